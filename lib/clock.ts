@@ -1,0 +1,27 @@
+// Time as the app sees it: two clocks and one kind of timer. Nothing but the platform's clock reads the system's.
+import { abortError } from './coded-error';
+
+export interface Clock {
+  /** Milliseconds since the Unix epoch. The user or the network may set it forward or back. */
+  wall(): number;
+  /** Milliseconds from an arbitrary start. Never goes back; stands still while the phone sleeps. */
+  monotonic(): number;
+  /** Runs `run` once after `ms`; the result cancels it and may be called at any time. */
+  schedule(run: () => void, ms: number): () => void;
+}
+
+/** Settles after `ms`, or at once with the signal's reason when the signal aborts. */
+export function wait(clock: Clock, ms: number, signal?: AbortSignal): Promise<void> {
+  return new Promise((resolve, reject) => {
+    const leave = () => {
+      cancel();
+      reject(signal?.reason instanceof Error ? signal.reason : abortError('request_aborted'));
+    };
+    const cancel = clock.schedule(() => {
+      signal?.removeEventListener('abort', leave);
+      resolve();
+    }, ms);
+    if (signal?.aborted === true) leave();
+    else signal?.addEventListener('abort', leave, { once: true });
+  });
+}

@@ -1,0 +1,37 @@
+// Errors that callers tell apart by a code, never by a sentence.
+
+/** An error whose message is its code, so that both read the same in a log and in a test. */
+export class CodedError extends Error {
+  readonly code: string;
+
+  constructor(code: string, options?: ErrorOptions) {
+    super(code, options);
+    this.name = 'CodedError';
+    this.code = code;
+  }
+}
+
+export function codedError(code: string, options?: ErrorOptions): CodedError {
+  return new CodedError(code, options);
+}
+
+/** A cancellation: callers drop their work silently and show nothing. */
+export function abortError(code: string, options?: ErrorOptions): CodedError {
+  const error = new CodedError(code, options);
+  error.name = 'AbortError';
+  return error;
+}
+
+export function isAbort(error: unknown): boolean {
+  return error instanceof Error && error.name === 'AbortError';
+}
+
+/** The text that names a failure in logs: an error's message, or "unknown". */
+export function messageOf(error: unknown): string {
+  return error instanceof Error && error.message !== '' ? error.message : 'unknown';
+}
+
+/** Closes a switch over a union: a member that was forgotten is a type error here. */
+export function never(value: never): never {
+  throw codedError('unreachable', { cause: value });
+}

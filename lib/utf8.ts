@@ -1,0 +1,12 @@
+/** How many bytes a text takes in UTF-8. Every byte limit of the system counts this way. */
+export function utf8ByteLength(text: string): number {
+  let bytes = text.length;
+  for (let at = 0; at < text.length; at++) {
+    const code = text.charCodeAt(at);
+    if (code < 0x80) continue;
+    bytes += code < 0x800 ? 1 : 2;
+    // A surrogate pair is two units and four bytes.
+    if (code >= 0xd800 && code < 0xdc00 && (text.charCodeAt(at + 1) & 0xfc00) === 0xdc00) at++;
+  }
+  return bytes;
+}

@@ -1,0 +1,140 @@
+// Checks what no linter sees: which room may import which, exports that nothing imports, files that nothing reaches.
+import { execFileSync } from 'node:child_process';
+import { readFileSync } from 'node:fs';
+import { dirname, join } from 'node:path/posix';
+
+const core = 'src/features/control-plane';
+
+/** What each room may import besides itself; the longest matching name counts. */
+const rooms: Readonly<Record<string, readonly string[]>> = {
+  lib: [],
+  shared: ['lib'],
+  modules: ['lib'],
+  'src/platform': ['lib', 'modules'],
+  'src/theme': ['lib', 'src/platform'],
+  'src/features': ['lib', 'shared', 'src/platform', core],
+  [core]: ['lib', 'shared'],
+  [`${core}/core`]: ['lib', 'shared'],
+  [`${core}/runtime`]: ['lib', 'shared', 'src/platform', 'src/features'],
+  'src/components': ['lib', 'shared', 'src/platform', 'src/theme', 'src/features'],
+  screens: ['lib', 'src'],
+  sandbox: ['lib', 'shared'],
+  tests: ['lib', 'shared', 'src', 'sandbox'],
+  bench: ['lib', 'shared', 'src', 'sandbox', 'tests'],
+  scripts: ['sandbox', 'tests', 'bench'],
+};
+
+/** Rooms whose exports wait for callers that are still to be built. Shorten this list with every room that gets its callers. */
+const awaitingCallers: readonly string[] = ['src/platform/', 'src/theme/', 'src/components/ui/', `${core}/`, 'shared/', 'lib/'];
+
+const entries = /^(screens|tests|bench|scripts)\/|^sandbox\/main\.ts$|\.test\.tsx?$|\.config\.m?ts$|^index\.ts$|\.d\.ts$/;
+
+const files = execFileSync('git', ['ls-files', '--cached', '--others', '--exclude-standard', '*.ts', '*.tsx', '*.mts'], {
+  encoding: 'utf8',
+})
+  .split('\n')
+  .filter(Boolean);
+const texts = new Map<string, string>();
+for (const file of files) {
+  try {
+    texts.set(file, readFileSync(file, 'utf8'));
+  } catch {
+    // Deleted in the working tree and not committed yet.
+  }
+}
+
+const roomOf = (file: string) =>
+  Object.keys(rooms)
+    .filter((name) => file.startsWith(`${name}/`))
+    .sort((a, b) => b.length - a.length)[0];
+
+/** A subsystem of the core: they need each other in circles, so values come from a neighbour's `model/` only. */
+const subsystemOf = (file: string) => (file.startsWith(`${core}/`) ? file.slice(core.length + 1).split('/')[0] : undefined);
+
+function refusal(file: string, target: string, typesOnly: boolean): string | undefined {
+  const own = roomOf(file);
+  const other = roomOf(target);
+  if (own === undefined || other === undefined || /\.test\.tsx?$/.test(file)) return undefined;
+  const from = subsystemOf(file);
+  const to = subsystemOf(target);
+  if (from !== undefined && to !== undefined) {
+    if (from === to || typesOnly || from === 'runtime') return undefined;
+    if (to === 'runtime') return 'only the runtime builds services';
+    return to === 'core' || target.startsWith(`${core}/${to}/model/`)
+      ? undefined
+      : `take ${to}'s services as arguments, values from its model/ only`;
+  }
+  if (own === other || rooms[own]?.some((allowed) => target.startsWith(`${allowed}/`)) === true) return undefined;
+  // The contract of a platform capability may be named anywhere; its implementation is handed in.
+  if (typesOnly && /^src\/platform\/[^/]+\/port\.ts$/.test(target)) return undefined;
+  return `${own}/ may not import ${other}/`;
+}
+
+const problems: string[] = [];
+const imported = new Map<string, Set<string>>();
+const edges = new Map<string, string[]>();
+const fromClause = /^(?:import|export)\s+(type\s+)?([^'";]*?)\s*from\s+'(\.[^']+)'|^import\s+'(\.[^']+)'|import\('(\.[^']+)'\)/gm;
+
+for (const [file, text] of texts) {
+  const targets: string[] = [];
+  for (const [, type, names = '', a, b, c] of text.matchAll(fromClause)) {
+    const base = join(dirname(file), a ?? b ?? c ?? '');
+    const found = [
+      '.ts',
+      '.tsx',
+      '.web.ts',
+      '.web.tsx',
+      '.native.ts',
+      '.native.tsx',
+      '/index.ts',
+      '/index.tsx',
+      '/index.web.ts',
+      '/index.web.tsx',
+    ]
+      .map((ending) => base + ending)
+      .filter((name) => texts.has(name));
+    for (const target of found) {
+      targets.push(target);
+      const used = imported.get(target) ?? new Set<string>();
+      imported.set(target, used);
+      const list = names
+        .replace(/[{}]/g, ',')
+        .split(',')
+        .map((name) => name.trim())
+        .filter(Boolean);
+      for (const name of list) used.add(name.replace(/^type /, '').split(' as ')[0] ?? '');
+      const typesOnly = type !== undefined || (list.length > 0 && list.every((name) => name.startsWith('type ')));
+      const why = refusal(file, target, typesOnly);
+      if (why !== undefined) problems.push(`${file}: ${target}: ${why}`);
+    }
+  }
+  edges.set(file, targets);
+}
+
+/** Time, chance and the network come in as arguments, so that a run can be repeated. Only these places may touch them. */
+const free = /^(src\/platform|tests|bench|scripts|sandbox\/serve)\/|^sandbox\/main\.ts$|^lib\/manual-clock\.ts$|\.test\.tsx?$/;
+const touches = /\bDate\.now\(|new Date\(\)|\bMath\.random\(|\bperformance\.now\(|(?<![.\w])(?:setTimeout|setInterval|fetch)\(/;
+for (const [file, text] of texts) {
+  const found = free.test(file) ? null : touches.exec(text);
+  if (found !== null) problems.push(`${file}: ${found[0]}…) belongs to src/platform; take it as an argument`);
+}
+
+const reached = new Set<string>();
+const visit = (file: string) => {
+  if (reached.has(file)) return;
+  reached.add(file);
+  edges.get(file)?.forEach(visit);
+};
+files.filter((file) => entries.test(file)).forEach(visit);
+for (const [file, text] of texts) {
+  if (entries.test(file) || awaitingCallers.some((room) => file.startsWith(room))) continue;
+  if (!reached.has(file)) problems.push(`${file}: nothing imports this file`);
+  else
+    for (const [, name = ''] of text.matchAll(
+      /^export (?:async )?(?:function\*?|const|let|class|interface|type|enum|abstract class) (\w+)/gm,
+    ))
+      if (imported.get(file)?.has(name) !== true) problems.push(`${file}: nothing imports ${name}`);
+}
+console.log(problems.slice(0, 40).join('\n'));
+console.log(`${texts.size} files, ${problems.length} problems`);
+process.exitCode = problems.length === 0 ? 0 : 1;

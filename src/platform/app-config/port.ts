@@ -1,0 +1,21 @@
+/**
+ * What a build or the place that hosts it decides: one text each, empty when not set.
+ *
+ * On the phone these are the extras of the app's configuration; in the browser the host's `settings.js` gives them.
+ */
+export interface AppConfig {
+  readonly version: string;
+  /** "production", "test" or "dev"; empty means production. */
+  readonly environment: string;
+  readonly accountBaseUrl: string;
+  readonly serverBaseUrl: string;
+  readonly buildStamp: string;
+  readonly orvoPcBaseUrl: string;
+  readonly orvoWorkspacePath: string;
+  readonly paymentSupportUrl: string;
+  /** Host and port of the development server that the app was loaded from. */
+  readonly developmentHost: string;
+  /** "1" switches the link control on. */
+  readonly linkControl: string;
+  readonly linkUrl: string;
+}

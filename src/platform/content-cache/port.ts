@@ -1,0 +1,16 @@
+/**
+ * Large texts by key: the outbox, drafts and snapshots.
+ *
+ * Answers unit for unit what was written, up to 16 MiB a value. A write settles once it is durable; one that was cut off
+ * leaves the old value, never a torn one. Digests are SHA-256 of the UTF-8 bytes as 64 lower-case hexadecimal digits,
+ * computed off the script thread where the platform can.
+ */
+export interface ContentCache {
+  readContentCache(key: string): Promise<string | null>;
+  writeContentCache(key: string, text: string): Promise<void>;
+  deleteContentCache(key: string): Promise<void>;
+  /** Keys that an older store of this phone still holds. */
+  listLegacyContentCacheKeys(): Promise<readonly string[]>;
+  hashContentCacheValue(text: string): Promise<string>;
+  readContentCacheWithHash(key: string): Promise<{ readonly value: string | null; readonly digest: string | null }>;
+}

@@ -1,0 +1,17 @@
+export interface DialogButton {
+  readonly text: string;
+  readonly style?: 'default' | 'cancel' | 'destructive';
+  readonly onPress?: () => void;
+}
+
+export interface DialogRequest {
+  readonly title: string;
+  readonly message?: string;
+  /** Default: one button "好". */
+  readonly buttons?: readonly DialogButton[];
+  /** Whether a tap outside or the back button closes it without an answer. Default: no. */
+  readonly dismissable?: boolean;
+}
+
+/** Asks the user, above everything else. Requests wait for each other. The root layout mounts `DialogHost`. */
+export type ShowDialog = (request: DialogRequest) => void;

@@ -1,0 +1,4 @@
+export interface Locale {
+  /** The device's first language, such as "zh-CN". */
+  current(): string;
+}
