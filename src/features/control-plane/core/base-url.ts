@@ -1,0 +1,9 @@
+// Addresses as the configuration keeps them: an origin, or the empty text.
+
+/** The origin of an address that a person or a service wrote. Throws when it is no address. */
+export function normalizeBaseUrl(text: string): string {
+  const trimmed = text.trim();
+  if (trimmed === '') return '';
+  const { protocol, host } = new URL(/^https?:\/\//i.test(trimmed) ? trimmed : `http://${trimmed}`);
+  return `${protocol}//${host}`;
+}
