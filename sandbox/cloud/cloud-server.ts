@@ -1,0 +1,70 @@
+// The cloud server: the list of a user's computers, and a tunnel to each that is online.
+import type { Clock } from '../../lib/clock';
+import type { AccountService } from '../account/account-service';
+import type { Peer } from '../wire/peer';
+import { json, Refusal } from '../wire/reply';
+import { routes, type Call } from '../wire/routes';
+import type { ComputerFacts } from './computers';
+
+export interface Computer extends Omit<ComputerFacts, 'online' | 'workspace'> {
+  online: boolean;
+  /** Where the engine listens in the home network. */
+  readonly lanOrigin: string;
+  readonly workspace: () => string;
+  /** The engine as the server reaches it. */
+  readonly tunnel: Peer;
+}
+
+interface CloudServerOptions {
+  readonly clock: Clock;
+  readonly account: Pick<AccountService, 'personOf'>;
+  readonly computers: readonly Computer[];
+}
+
+export function createCloudServer({ clock, account, computers }: CloudServerOptions): Peer {
+  const record = ({ id, name, platform, online, workspace, agentVersion, lanOrigin }: Computer) => ({
+    device_id: id,
+    name,
+    platform,
+    status: online ? 'online' : 'offline',
+    workspace_path: workspace(),
+    last_seen_at: Math.floor(clock.wall() / 1000) - (online ? 0 : 93_600),
+    capabilities: ['sessions', 'mini-apps', 'lan-direct'],
+    agent_version: agentVersion,
+    pc_base_url: lanOrigin,
+  });
+
+  const owned = (call: Call): Computer => {
+    const person = account.personOf(call);
+    const found = computers.find(({ id, ownerId }) => id === call.params['id'] && ownerId === person.id);
+    if (found === undefined) throw new Refusal(json({ error: 'device_not_found', message: 'No such computer.' }, 404));
+    return found;
+  };
+  const online = (call: Call): Computer => {
+    const found = owned(call);
+    if (!found.online) throw new Refusal(json({ error: 'device_offline', message: 'The computer is offline.' }, 503));
+    return found;
+  };
+
+  const throughTunnel = (call: Call) => {
+    const url = new URL(call.url);
+    url.pathname = `/agent/${url.pathname.split('/agent/').slice(1).join('/agent/')}`;
+    return online(call).tunnel({ method: call.method, url, headers: call.headers, body: call.body, signal: call.signal });
+  };
+
+  return routes({
+    'GET /api/v1/mobile/devices': (call) => {
+      const person = account.personOf(call);
+      return json({ devices: computers.filter(({ ownerId }) => ownerId === person.id).map(record) });
+    },
+    'POST /api/v1/mobile/devices/:id/connect': (call) => {
+      const computer = online(call);
+      return json({ device: record(computer), path: { directory: computer.workspace() }, workspace_path: computer.workspace() });
+    },
+    'GET /api/v1/mobile/devices/:id/agent/:rest*': throughTunnel,
+    'POST /api/v1/mobile/devices/:id/agent/:rest*': throughTunnel,
+    'PUT /api/v1/mobile/devices/:id/agent/:rest*': throughTunnel,
+    'PATCH /api/v1/mobile/devices/:id/agent/:rest*': throughTunnel,
+    'DELETE /api/v1/mobile/devices/:id/agent/:rest*': throughTunnel,
+  });
+}

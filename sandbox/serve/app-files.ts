@@ -1,0 +1,39 @@
+// The built app, as any web host would serve it, with this host's own settings.
+import { readFile } from 'node:fs/promises';
+import { extname, join, normalize } from 'node:path';
+import type { Peer } from '../wire/peer';
+
+const types: Readonly<Record<string, string>> = {
+  '.html': 'text/html; charset=utf-8',
+  '.js': 'text/javascript; charset=utf-8',
+  '.json': 'application/json',
+  '.png': 'image/png',
+  '.svg': 'image/svg+xml',
+  '.ico': 'image/x-icon',
+  '.ttf': 'font/ttf',
+  '.wasm': 'application/wasm',
+};
+
+export function serveAppFiles(folder: string, settings: Readonly<Record<string, string>>): Peer {
+  return async ({ url }) => {
+    const path = normalize(decodeURIComponent(url.pathname));
+    if (path === '/settings.js') return { status: 200, headers: { 'content-type': types['.js'] ?? '' }, body: settingsScript(settings) };
+    const ending = extname(path);
+    const headers = {
+      'content-type': types[ending] ?? 'application/octet-stream',
+      'cache-control': path.startsWith('/_expo/static/') ? 'public, max-age=31536000, immutable' : 'no-cache',
+    };
+    try {
+      if (ending !== '') return { status: 200, headers, body: await readFile(join(folder, path)) };
+    } catch {
+      return { status: 404 };
+    }
+    // Every route of the app is the same page.
+    return { status: 200, headers: { ...headers, 'content-type': types['.html'] ?? '' }, body: await readFile(join(folder, 'index.html')) };
+  };
+}
+
+/** What the app's page loads before the app. */
+function settingsScript(settings: Readonly<Record<string, string>>): string {
+  return `globalThis.orvoSettings = ${JSON.stringify(settings)};\n`;
+}

@@ -1,0 +1,81 @@
+// The bad network, as rules: which requests meet which trouble, how often and how likely.
+import type { Random } from '../../lib/random';
+import type { Door } from './request-log';
+
+interface Trouble {
+  /** Takes this long on the way, and by chance up to `jitterMs` longer, so that requests overtake each other. */
+  readonly delayMs?: number;
+  readonly jitterMs?: number;
+  /** Never arrives; or the work is done and its reply never comes back. */
+  readonly lose?: 'request' | 'reply';
+  /** Arrives twice; the asker hears the first answer. */
+  readonly repeat?: boolean;
+  /** Arrives, and the line stays open without a word. */
+  readonly silent?: boolean;
+  /** Answers in the peer's place, which never hears of it. */
+  readonly answer?: { readonly status: number; readonly headers?: Readonly<Record<string, string>>; readonly body?: string };
+  /** Breaks the line after so many pieces of the body. */
+  readonly cutAfter?: number;
+  /** Keeps the line open after so many pieces of the body, but says nothing more. */
+  readonly muteAfter?: number;
+}
+
+interface FaultRule extends Trouble {
+  readonly door?: Door;
+  readonly computer?: string;
+  readonly method?: string;
+  /** A text that the path with its query contains. */
+  readonly path?: string;
+  /** How many requests it meets before it is gone. Default: all. */
+  readonly times?: number;
+  /** How likely it meets each, from 0 to 1. Default: surely. */
+  readonly chance?: number;
+}
+
+export interface FaultTarget {
+  readonly door: Door;
+  readonly computer?: string;
+  readonly method: string;
+  readonly path: string;
+}
+
+export interface Faults {
+  /** Adds a rule; the result takes it back. Of two rules that meet one request, the later decides. */
+  add(rule: FaultRule): () => void;
+  list(): readonly FaultRule[];
+  clear(): void;
+  /** What one request meets. Counts it. */
+  meet(target: FaultTarget): Trouble;
+}
+
+export function createFaults(random: Random): Faults {
+  let rules: { readonly rule: FaultRule; left: number }[] = [];
+  return {
+    add(rule) {
+      const entry = { rule, left: rule.times ?? Infinity };
+      rules.push(entry);
+      return () => {
+        rules = rules.filter((other) => other !== entry);
+      };
+    },
+    list: () => rules.map(({ rule }) => rule),
+    clear() {
+      rules = [];
+    },
+    meet(target) {
+      let trouble: Trouble = {};
+      for (const entry of rules) {
+        const { door, computer, method, path, times: _times, chance = 1, ...what } = entry.rule;
+        if (door !== undefined && door !== target.door) continue;
+        if (computer !== undefined && computer !== target.computer) continue;
+        if (method !== undefined && method !== target.method) continue;
+        if (path !== undefined && !target.path.includes(path)) continue;
+        if (chance < 1 && random() >= chance) continue;
+        entry.left--;
+        trouble = { ...trouble, ...what };
+      }
+      rules = rules.filter(({ left }) => left > 0);
+      return trouble;
+    },
+  };
+}

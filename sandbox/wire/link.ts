@@ -1,0 +1,60 @@
+// The line between an asker and a peer: it delays, loses, repeats, reorders and breaks, as the rules say.
+import { wait, type Clock } from '../../lib/clock';
+import { codedError } from '../../lib/coded-error';
+import type { Random } from '../../lib/random';
+import type { Faults, FaultTarget } from './faults';
+import type { Peer, PeerReply } from './peer';
+
+interface Weather {
+  readonly clock: Clock;
+  readonly random: Random;
+  readonly faults: Faults;
+}
+
+/** What the asker meets when there is no answer: for it this is a failure of the network. */
+const lineLost = () => codedError('line_lost');
+
+export function link(peer: Peer, place: Pick<FaultTarget, 'door' | 'computer'>, { clock, random, faults }: Weather): Peer {
+  return async (request) => {
+    const { pathname, search } = request.url;
+    const { delayMs = 0, jitterMs = 0, ...trouble } = faults.meet({ ...place, method: request.method, path: pathname + search });
+    const delay = delayMs + random() * jitterMs;
+    if (delay > 0) await wait(clock, delay, request.signal);
+    if (trouble.lose === 'request') throw lineLost();
+    if (trouble.answer !== undefined) return trouble.answer;
+    const reply = await peer(request);
+    if (trouble.repeat === true) await peer(request);
+    if (trouble.lose === 'reply') throw lineLost();
+    if (trouble.silent === true) await gone(request.signal);
+    return trouble.cutAfter === undefined && trouble.muteAfter === undefined
+      ? reply
+      : { ...reply, body: broken(reply.body ?? '', request.signal, trouble) };
+  };
+}
+
+async function* broken(
+  body: NonNullable<PeerReply['body']>,
+  signal: AbortSignal,
+  { cutAfter = Infinity, muteAfter = Infinity }: { readonly cutAfter?: number; readonly muteAfter?: number },
+): AsyncGenerator<string | Uint8Array> {
+  let pieces = 0;
+  if (cutAfter <= 0) throw lineLost();
+  if (muteAfter <= 0) await gone(signal);
+  for await (const piece of typeof body === 'string' || body instanceof Uint8Array ? [body] : body) {
+    yield piece;
+    pieces++;
+    if (pieces >= cutAfter) throw lineLost();
+    if (pieces >= muteAfter) await gone(signal);
+  }
+}
+
+/** Rejects when the asker has given up. */
+function gone(signal: AbortSignal): Promise<never> {
+  return new Promise((_, reject) => {
+    const leave = () => {
+      reject(lineLost());
+    };
+    if (signal.aborted) leave();
+    else signal.addEventListener('abort', leave, { once: true });
+  });
+}

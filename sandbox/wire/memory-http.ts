@@ -1,0 +1,115 @@
+// The sandbox's services without sockets: an HTTP client over peers, for whole-core runs on a clock of their own.
+import { abortError } from '../../lib/coded-error';
+import type { Peer, PeerReply } from './peer';
+
+interface MemoryRequest {
+  readonly url: string;
+  readonly method: string;
+  readonly headers?: Readonly<Record<string, string>>;
+  readonly body?: string | Uint8Array;
+  readonly signal?: AbortSignal;
+  readonly refuseRedirects?: boolean;
+}
+
+interface MemoryReply {
+  readonly status: number;
+  readonly statusText: string;
+  readonly headers: Readonly<Record<string, string>>;
+  text(): Promise<string>;
+  bytes(): Promise<Uint8Array>;
+  pieces(): AsyncIterable<Uint8Array>;
+}
+
+export interface MemoryHttp {
+  request(request: MemoryRequest): Promise<MemoryReply>;
+}
+
+/** Asks the peer that lives at a URL's origin; where nobody lives the request fails as an unreachable host does. */
+export function createMemoryHttp(peerAt: (origin: string) => Peer | undefined): MemoryHttp {
+  return {
+    async request({ url, method, headers = {}, body = '', signal, refuseRedirects = false }) {
+      const target = new URL(url);
+      const asker = new AbortController();
+      const stopped = whenAborted(signal, asker);
+      const orStopped = async <T>(work: Promise<T>): Promise<T> => {
+        try {
+          return await Promise.race([work, stopped]);
+        } catch (error) {
+          if (signal?.aborted === true) throw reasonOf(signal);
+          throw new TypeError('network request failed', { cause: error });
+        }
+      };
+      const reply = await orStopped(
+        ask(peerAt(target.origin), {
+          method,
+          url: target,
+          headers: Object.fromEntries(Object.entries(headers).map(([name, value]) => [name.toLowerCase(), value])),
+          body: typeof body === 'string' ? new TextEncoder().encode(body) : body,
+          signal: asker.signal,
+        }),
+      );
+      if (refuseRedirects && reply.status >= 300 && reply.status < 400) throw new TypeError('redirect refused');
+
+      async function* pieces(): AsyncGenerator<Uint8Array> {
+        const source = reply.body ?? '';
+        const whole = typeof source === 'string' || source instanceof Uint8Array;
+        const iterator = (whole ? once(source) : source)[Symbol.asyncIterator]();
+        try {
+          for (;;) {
+            const next = await orStopped(iterator.next());
+            if (next.done === true) return;
+            yield typeof next.value === 'string' ? new TextEncoder().encode(next.value) : next.value;
+          }
+        } finally {
+          asker.abort();
+        }
+      }
+      const bytes = async () => {
+        const parts: Uint8Array[] = [];
+        for await (const piece of pieces()) parts.push(piece);
+        const all = new Uint8Array(parts.reduce((sum, { length }) => sum + length, 0));
+        let at = 0;
+        for (const part of parts) {
+          all.set(part, at);
+          at += part.length;
+        }
+        return all;
+      };
+      return {
+        status: reply.status,
+        statusText: '',
+        headers: reply.headers ?? {},
+        pieces,
+        bytes,
+        text: async () => new TextDecoder().decode(await bytes()),
+      };
+    },
+  };
+}
+
+async function* once<T>(value: T): AsyncGenerator<T> {
+  yield value;
+}
+
+async function ask(peer: Peer | undefined, request: Parameters<Peer>[0]): Promise<PeerReply> {
+  if (peer === undefined) throw new Error(`nobody answers at ${request.url.origin}`);
+  return peer(request);
+}
+
+function whenAborted(signal: AbortSignal | undefined, asker: AbortController): Promise<never> {
+  const stopped = new Promise<never>((_, reject) => {
+    const leave = () => {
+      asker.abort();
+      reject(new Error('aborted'));
+    };
+    if (signal?.aborted === true) leave();
+    else signal?.addEventListener('abort', leave, { once: true });
+  });
+  stopped.catch(() => undefined);
+  return stopped;
+}
+
+function reasonOf(signal: AbortSignal): Error {
+  const reason: unknown = signal.reason;
+  return reason instanceof Error ? reason : abortError('request_aborted');
+}

@@ -1,0 +1,81 @@
+// Everything outside the phone, in one place: account service, cloud server and the engines on the computers.
+//
+// The same clock, random source and settings build the same world, and the same requests get the same answers.
+import type { Clock } from '../lib/clock';
+import type { Random } from '../lib/random';
+import { createAccountService, type AccountService } from './account/account-service';
+import type { TextMessage } from './account/text-codes';
+import { createCloudServer, type Computer } from './cloud/cloud-server';
+import { firstComputers } from './cloud/computers';
+import { createEngine, type Engine } from './engine/engine';
+import { createFaults, type Faults } from './wire/faults';
+import { link } from './wire/link';
+import { createMemoryHttp, type MemoryHttp } from './wire/memory-http';
+import type { Peer } from './wire/peer';
+import { createRequestLog, type Door, type RequestLog } from './wire/request-log';
+
+interface WorldOptions {
+  readonly clock: Clock;
+  readonly random: Random;
+  /** Where a service or a computer's engine answers. Default: names that only this world knows. */
+  readonly originOf?: (name: string) => string;
+  /** Hears of every text message with a code. */
+  readonly deliver?: (message: TextMessage) => void;
+}
+
+export interface World {
+  /** The settings that a phone needs to live here. */
+  readonly settings: { readonly accountBaseUrl: string; readonly serverBaseUrl: string };
+  readonly account: AccountService;
+  readonly computers: readonly (Computer & { readonly engine: Engine })[];
+  /** What arrived where. */
+  readonly log: RequestLog;
+  /** The trouble on the lines. */
+  readonly faults: Faults;
+  /** An HTTP client for phones in this process. */
+  readonly http: MemoryHttp;
+  /** Who answers at an origin. */
+  peerAt(origin: string): Peer | undefined;
+}
+
+/** The names that `originOf` is asked for. */
+export const placesInWorld: readonly string[] = ['account', 'server', ...firstComputers.map(({ id }) => id)];
+
+export function createWorld(options: WorldOptions): World {
+  const { clock, random, originOf = (name) => `http://${name}.orvo.test`, deliver = () => undefined } = options;
+  const log = createRequestLog(clock);
+  const faults = createFaults(random);
+  const door = (peer: Peer, name: Door, computer?: string) => {
+    const place = computer === undefined ? { door: name } : { door: name, computer };
+    return link(log.keep(peer, place), place, { clock, random, faults });
+  };
+
+  const account = createAccountService({ clock, random, deliver });
+  const computers = firstComputers.map((facts) => {
+    const engine = createEngine({ clock, random, facts });
+    return {
+      ...facts,
+      engine,
+      workspace: engine.workspace,
+      lanOrigin: originOf(facts.id),
+      tunnel: door(engine.peer, 'tunnel', facts.id),
+    };
+  });
+  const server = createCloudServer({ clock, account, computers });
+
+  const peers = new Map<string, Peer>([
+    [originOf('account'), door(account.peer, 'account')],
+    [originOf('server'), door(server, 'server')],
+    ...computers.map(({ id, lanOrigin, engine }) => [lanOrigin, door(engine.lanPeer, 'lan', id)] as const),
+  ]);
+  const peerAt = (origin: string) => peers.get(origin);
+  return {
+    settings: { accountBaseUrl: originOf('account'), serverBaseUrl: originOf('server') },
+    account,
+    computers,
+    log,
+    faults,
+    peerAt,
+    http: createMemoryHttp(peerAt),
+  };
+}
