@@ -1,7 +1,9 @@
 /**
  * What a build or the place that hosts it decides: one text each, empty when not set.
  *
- * On the phone these are the extras of the app's configuration; in the browser the host's `settings.js` gives them.
+ * On the phone these are the extras of the app's configuration. In the browser the page loads `/settings.js` from its host
+ * before the app; that script may set `globalThis.orvoSettings` to an object with any of these fields. A host without the
+ * file gets the release's defaults.
  */
 export interface AppConfig {
   readonly version: string;

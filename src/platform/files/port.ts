@@ -8,7 +8,8 @@ export interface FileInfo {
 /**
  * The app's own files, synchronously: nothing can come between the steps of one write.
  *
- * Places are `file:` addresses below the two directories. A failure throws; reading or deleting what is not there does too.
+ * Places are `file:` addresses below the two directories, which end in "/". A failure throws; reading or deleting what is not
+ * there does too, and so does writing below a directory that was not made.
  * In the browser the tree lies in memory, filled by `ready` before the app starts and written behind in order.
  */
 export interface Files {
@@ -18,16 +19,20 @@ export interface Files {
   /** Settles when every change so far would survive the end of the process. */
   flushed(): Promise<void>;
   info(uri: string): FileInfo | null;
+  /** The names in a directory, as they stand in an address, in alphabetical order. */
   list(directory: string): readonly string[];
+  /** Makes the missing ones above it too; one that is there stays as it is. */
   makeDirectory(uri: string): void;
   readText(uri: string): string;
   writeText(uri: string, text: string): void;
+  /** Fewer bytes than asked for at the file's end. */
   readBytes(uri: string, offset: number, length: number): Uint8Array;
-  /** Writes at a position; at the file's end it appends. Pieces of at most 1 MiB, since this holds up the script. */
+  /** Writes at a position up to the file's end; there it appends. Pieces of at most 1 MiB, since this holds up the script. */
   writeBytes(uri: string, offset: number, bytes: Uint8Array): void;
   md5(uri: string): string;
-  /** Renames over an existing file in one step where the platform can. */
+  /** Renames a file or a directory. A file replaces a file, in one step where the platform can. */
   move(from: string, to: string): void;
+  /** Deletes a file, or a directory with all that it holds. */
   delete(uri: string): void;
   freeBytes(): number;
 }

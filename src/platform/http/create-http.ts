@@ -1,0 +1,144 @@
+// HTTP over the platform's `fetch`, with the promises of the port where the platform breaks them: the phone answers a body
+// that was cut off as if it were whole, names its failures as it likes, and lets an aborted read wait.
+import { abortError } from '../../../lib/coded-error';
+import type { Http, HttpReply, HttpRequest } from './port';
+
+/** The part of `fetch` that is used here; each platform's own has more. */
+export type Fetch = (url: string, request: FetchRequest) => Promise<FetchReply>;
+
+interface FetchRequest {
+  readonly method: string;
+  readonly headers: Record<string, string>;
+  readonly body?: string | Uint8Array<ArrayBuffer>;
+  readonly signal?: AbortSignal;
+  readonly redirect: 'error' | 'follow';
+  readonly credentials: 'omit';
+  readonly cache: 'no-store';
+}
+
+export interface FetchReply {
+  readonly status: number;
+  readonly statusText: string;
+  readonly headers: { forEach(see: (value: string, name: string) => void): void };
+  readonly body: { getReader(): BodyReader } | null;
+}
+
+interface BodyReader {
+  read(): Promise<{ readonly done: boolean; readonly value?: Uint8Array | undefined }>;
+  cancel(): Promise<void>;
+}
+
+interface HttpOptions {
+  readonly fetch: Fetch;
+  /** Sent with every request unless it names them itself. */
+  readonly headers?: Readonly<Record<string, string>>;
+  /**
+   * Compares a body's length with what was announced. The phone needs it. In a browser it would mislead, since the length of a
+   * compressed body stands there without its encoding.
+   */
+  readonly checkLength?: boolean;
+}
+
+function reasonOf(signal: AbortSignal): Error {
+  return signal.reason instanceof Error ? signal.reason : abortError('request_aborted');
+}
+
+/** The result of `work`; the signal's reason once it aborts; a `TypeError` for any other failure. */
+function unlessAborted<T>(signal: AbortSignal | undefined, work: Promise<T>): Promise<T> {
+  return new Promise((resolve, reject) => {
+    const leave = () => {
+      if (signal !== undefined) reject(reasonOf(signal));
+    };
+    signal?.addEventListener('abort', leave, { once: true });
+    work
+      .then(resolve, (error: unknown) => {
+        if (signal?.aborted === true) leave();
+        else reject(error instanceof TypeError ? error : new TypeError('network_failed', { cause: error }));
+      })
+      .finally(() => signal?.removeEventListener('abort', leave));
+  });
+}
+
+export function createHttp({ fetch, headers: always = {}, checkLength = false }: HttpOptions): Http {
+  return {
+    async request(request) {
+      const { url, method, headers = {}, body, signal, refuseRedirects = false } = request;
+      if (signal?.aborted === true) throw reasonOf(signal);
+      const reply = await unlessAborted(
+        signal,
+        fetch(url, {
+          method,
+          headers: { ...always, ...headers },
+          ...(body === undefined ? {} : { body: body as string | Uint8Array<ArrayBuffer> }),
+          ...(signal === undefined ? {} : { signal }),
+          redirect: refuseRedirects ? 'error' : 'follow',
+          credentials: 'omit',
+          cache: 'no-store',
+        }),
+      );
+      return readReply(request, reply, checkLength);
+    },
+  };
+}
+
+function readReply({ method, signal }: HttpRequest, reply: FetchReply, checkLength: boolean): HttpReply {
+  const headers: Record<string, string> = {};
+  reply.headers.forEach((value, name) => {
+    headers[name.toLowerCase()] = value;
+  });
+  const announced = checkLength && method !== 'HEAD' && headers['content-encoding'] === undefined ? headers['content-length'] : undefined;
+  const reader = reply.body?.getReader();
+  // Asked for at once: the phone forgets a failure that comes before the first read.
+  let next = reader?.read();
+  next?.catch(() => undefined);
+
+  async function* pieces(): AsyncGenerator<Uint8Array, void, undefined> {
+    if (reader === undefined || next === undefined) return;
+    let received = 0;
+    let whole = false;
+    try {
+      for (;;) {
+        const { done, value } = await unlessAborted(signal, next);
+        if (done) break;
+        next = reader.read();
+        next.catch(() => undefined);
+        if (value === undefined || value.length === 0) continue;
+        received += value.length;
+        yield value;
+      }
+      whole = true;
+      if (announced !== undefined && received !== Number(announced)) throw new TypeError('network_body_cut_off');
+    } finally {
+      if (!whole) reader.cancel().catch(() => undefined);
+    }
+  }
+
+  async function bytes(): Promise<Uint8Array> {
+    const received: Uint8Array[] = [];
+    let length = 0;
+    for await (const piece of pieces()) {
+      received.push(piece);
+      length += piece.length;
+    }
+    const [only] = received;
+    if (received.length === 1 && only !== undefined) return only;
+    const result = new Uint8Array(length);
+    let at = 0;
+    for (const piece of received) {
+      result.set(piece, at);
+      at += piece.length;
+    }
+    return result;
+  }
+
+  return {
+    status: reply.status,
+    statusText: reply.statusText,
+    headers,
+    pieces,
+    bytes,
+    async text() {
+      return new TextDecoder().decode(await bytes());
+    },
+  };
+}
