@@ -1,0 +1,19 @@
+// Plain records keyed by ids that come from outside: names such as "constructor" or "__proto__" are ids like any other.
+
+/** The value under `key`, and never something that the record inherits. */
+export function entryOf<Value>(record: Readonly<Record<string, Value>>, key: string): Value | undefined {
+  return Object.hasOwn(record, key) ? record[key] : undefined;
+}
+
+/** A copy with the entry set. */
+export function withEntry<Value>(record: Readonly<Record<string, Value>>, key: string, value: Value): Readonly<Record<string, Value>> {
+  return { ...record, [key]: value };
+}
+
+/** The very same record when there is nothing to remove. */
+export function withoutEntry<Value>(record: Readonly<Record<string, Value>>, key: string): Readonly<Record<string, Value>> {
+  if (!Object.hasOwn(record, key)) return record;
+  const copy = { ...record };
+  delete copy[key];
+  return copy;
+}

@@ -1,0 +1,266 @@
+// Everything that the store publishes, divided among thirteen domains. A field changes only through its own domain.
+//
+// Maps are plain records keyed by id; read them with `entryOf` where the id comes from outside.
+import type { MobileModelInfo, MobileProviderSummary, ModelSelection } from '../../../../shared/agent-contract/mobile-sync/catalog';
+import type { AccountUser } from '../clients/model/account-user';
+import type { Computer } from '../clients/model/computer';
+import type { PendingFirstMessage } from '../prompts/model/pending-first-message';
+import type { PendingPermission, PendingQuestion } from '../prompts/model/pending-request';
+import type { StopEpisode } from '../prompts/model/stop-episode';
+import type { ChatRow, SessionExtras, TailStatus, UsageLine } from '../sessions/model/chat-row';
+import type { Conversation } from '../sessions/model/conversation';
+import type { PowerSaveLevel, RemotePreference } from '../storage/preferences';
+import type { RuntimeConfig } from './runtime-config';
+import { ACCOUNT_CONFIG_FIELDS, CONNECTION_CONFIG_FIELDS, DEVICE_CONFIG_FIELDS, WORKSPACE_CONFIG_FIELDS } from './runtime-config';
+
+type ById<Value> = Readonly<Record<string, Value>>;
+
+export interface HydrationData {
+  /** Saved data is on screen. */
+  readonly hydrated: boolean;
+  readonly hydrationError: string | null;
+}
+
+export interface AccountData {
+  readonly accountAccessToken: string | null;
+  readonly accountRefreshToken: string | null;
+  readonly accountUser: AccountUser | null;
+}
+
+export interface ConnectionData {
+  /** The account's access token while engine calls may use it. */
+  readonly accessToken: string | null;
+  readonly connectionState: 'needs-setup' | 'connecting' | 'connected' | 'error';
+  /** Keeps the state from becoming "connected" by itself. */
+  readonly connectionFence: 'none' | 'auth' | 'manual_recovery';
+  readonly realtimeHealth: 'live' | 'reconnecting' | 'offline';
+  readonly hasConnectedOnce: boolean;
+  readonly transportMode: 'tunnel' | 'lan-direct' | 'webrtc';
+  /** A data channel carries the engine's calls. */
+  readonly dcActive: boolean;
+  readonly lanTicket: string | null;
+  readonly lanTicketExpiresAtMs: number;
+  /** "none", "wifi", "cellular", "unknown" or another type that the phone reports. */
+  readonly networkType: string;
+  readonly networkRevision: number;
+  readonly rtcRoute: 'unknown' | 'direct' | 'relay';
+  readonly directPreparationStatus: 'idle' | 'preparing' | 'retrying' | 'ready' | 'exhausted';
+  readonly directPreparationAttempts: number;
+  readonly directPreparationIntentId: string | null;
+}
+
+/** How often each way to the computer was tried and how often it worked, over all runs of the app. */
+export interface TransportStats {
+  readonly lanTry: number;
+  readonly lanOk: number;
+  readonly rtcTry: number;
+  readonly rtcOk: number;
+  readonly tunnelTry: number;
+  readonly tunnelOk: number;
+}
+
+export interface LatencyProbe {
+  readonly probing: boolean;
+  readonly at: number;
+  readonly via: ConnectionData['transportMode'];
+  /** Milliseconds per round trip; -1 for one that failed. */
+  readonly rtts: readonly number[];
+}
+
+export interface DiagnosticsData {
+  readonly transportStats: TransportStats;
+  readonly latencyProbe: LatencyProbe | null;
+}
+
+export interface MobileSyncData {
+  readonly realtimeSyncStatus: 'idle' | 'syncing' | 'ready' | 'retrying' | 'failed';
+  /** Rises whenever an event stream opens or starts over. */
+  readonly realtimeSyncNonce: number;
+}
+
+export interface WorkspaceMetaEntry {
+  /** When it was pinned; the larger number stands first. */
+  readonly pinned?: number;
+  readonly folded?: boolean;
+  readonly removed?: boolean;
+}
+
+export interface VersionControlEntry {
+  readonly type: string;
+  readonly repoName: string;
+  readonly branch: string;
+}
+
+export interface WorkspaceData {
+  readonly workspaceMeta: ById<WorkspaceMetaEntry>;
+  /** Newest first. */
+  readonly workspaceRecents: readonly string[];
+  readonly currentWorkspacePath: string;
+  readonly vcsByWorkspace: ById<readonly VersionControlEntry[]>;
+}
+
+export interface DeviceData {
+  readonly deviceRefreshState: 'idle' | 'refreshing' | 'success' | 'error';
+  readonly deviceRefreshMessage: string | null;
+  readonly selectedDeviceId: string | null;
+  readonly deviceSelectionState: 'loading' | 'required' | 'selected' | 'error';
+  readonly deviceSelectionMessage: string | null;
+  readonly availableDevices: readonly Computer[];
+}
+
+export interface ConversationReadsData {
+  readonly conversations: readonly Conversation[];
+  readonly hasMoreConversations: boolean;
+  readonly loadingMoreConversations: boolean;
+  readonly loadingOlderBySession: ById<true>;
+  readonly lastMessagesPageBytes: number | null;
+}
+
+export interface ReadModelData {
+  readonly activeSessionId: string | null;
+  readonly activeSessionRows: readonly ChatRow[];
+  readonly activeTailStatus: TailStatus | null;
+  readonly activeUsageLine: UsageLine | null;
+  readonly sessionModelById: ById<ModelSelection>;
+  readonly sessionThinkingById: ById<string>;
+  readonly activeSessionExtras: SessionExtras;
+}
+
+export interface InteractionData {
+  readonly pendingPermissionsByConversation: ById<readonly PendingPermission[]>;
+  readonly pendingQuestionsByConversation: ById<readonly PendingQuestion[]>;
+  readonly stopEpisodeBySessionId: ById<StopEpisode>;
+  /** How many stops of this phone are on their way. */
+  readonly stopRequestsBySessionId: ById<number>;
+}
+
+export interface AgentCatalog {
+  readonly models: readonly MobileModelInfo[];
+  readonly providers: readonly (MobileProviderSummary & { readonly models: readonly MobileModelInfo[] })[];
+  readonly at: number;
+}
+
+export interface CatalogData {
+  readonly agentCatalog: AgentCatalog | null;
+  /** Rises whenever the computer's mini apps change. */
+  readonly extCatalogVersion: number;
+}
+
+export interface PromptData {
+  readonly pendingFirstMessage: PendingFirstMessage | null;
+}
+
+export type NoticeSource = 'hydration' | 'recovery' | 'account' | 'device' | 'prompt' | 'interaction' | 'conversation' | 'sync' | 'ui';
+
+/** What the app has to tell, wherever the user is. */
+export interface Notice {
+  readonly source: NoticeSource;
+  /** "exhausted": recovery gave up and needs the user. */
+  readonly kind: 'failure' | 'exhausted' | 'info';
+  readonly text: string;
+}
+
+export interface UiData {
+  readonly remotePreference: RemotePreference;
+  readonly pinnedSessionIds: ReadonlySet<string>;
+  readonly conversationReadAtById: ById<number>;
+  readonly railDragging: boolean;
+  readonly favEditing: boolean;
+  readonly powerSaveLevel: PowerSaveLevel;
+  readonly diagnosticsUnlocked: boolean;
+  /** The text of `notice`. */
+  readonly error: string | null;
+  readonly notice: Notice | null;
+}
+
+export interface RuntimeData
+  extends
+    HydrationData,
+    AccountData,
+    ConnectionData,
+    DiagnosticsData,
+    MobileSyncData,
+    WorkspaceData,
+    DeviceData,
+    ConversationReadsData,
+    ReadModelData,
+    InteractionData,
+    CatalogData,
+    PromptData,
+    UiData {
+  /** The one field that several domains share, member by member. */
+  readonly runtimeConfig: RuntimeConfig;
+}
+
+/** Every path that a domain can own, with the type of its value. */
+export type DataFields = Omit<RuntimeData, 'runtimeConfig'> & {
+  readonly [Member in keyof RuntimeConfig as `runtimeConfig.${Member}`]-?: RuntimeConfig[Member];
+};
+export type DataPath = keyof DataFields;
+
+export const DOMAIN_FIELDS = {
+  hydration: ['hydrated', 'hydrationError'],
+  account: ['accountAccessToken', 'accountRefreshToken', 'accountUser', ...ACCOUNT_CONFIG_FIELDS],
+  connection: [
+    'accessToken',
+    'connectionState',
+    'connectionFence',
+    'realtimeHealth',
+    'hasConnectedOnce',
+    'transportMode',
+    'dcActive',
+    'lanTicket',
+    'lanTicketExpiresAtMs',
+    'networkType',
+    'networkRevision',
+    'rtcRoute',
+    'directPreparationStatus',
+    'directPreparationAttempts',
+    'directPreparationIntentId',
+    ...CONNECTION_CONFIG_FIELDS,
+  ],
+  diagnostics: ['transportStats', 'latencyProbe'],
+  mobileSync: ['realtimeSyncStatus', 'realtimeSyncNonce'],
+  workspace: ['workspaceMeta', 'workspaceRecents', 'currentWorkspacePath', 'vcsByWorkspace', ...WORKSPACE_CONFIG_FIELDS],
+  device: [
+    'deviceRefreshState',
+    'deviceRefreshMessage',
+    'selectedDeviceId',
+    'deviceSelectionState',
+    'deviceSelectionMessage',
+    'availableDevices',
+    ...DEVICE_CONFIG_FIELDS,
+  ],
+  conversationReads: [
+    'conversations',
+    'hasMoreConversations',
+    'loadingMoreConversations',
+    'loadingOlderBySession',
+    'lastMessagesPageBytes',
+  ],
+  readModel: [
+    'activeSessionId',
+    'activeSessionRows',
+    'activeTailStatus',
+    'activeUsageLine',
+    'sessionModelById',
+    'sessionThinkingById',
+    'activeSessionExtras',
+  ],
+  interaction: ['pendingPermissionsByConversation', 'pendingQuestionsByConversation', 'stopEpisodeBySessionId', 'stopRequestsBySessionId'],
+  catalog: ['agentCatalog', 'extCatalogVersion'],
+  prompt: ['pendingFirstMessage'],
+  ui: [
+    'remotePreference',
+    'pinnedSessionIds',
+    'conversationReadAtById',
+    'railDragging',
+    'favEditing',
+    'powerSaveLevel',
+    'diagnosticsUnlocked',
+    'error',
+    'notice',
+  ],
+} as const satisfies Readonly<Record<string, readonly DataPath[]>>;
+
+export const ALL_DATA_PATHS: readonly DataPath[] = Object.values(DOMAIN_FIELDS).flat();

@@ -1,0 +1,13 @@
+import type { ModelSelection } from '../../../../../shared/agent-contract/mobile-sync/catalog';
+import type { ComposerAttachment } from './prompt-attachment';
+
+/** A saved draft as it is handed to a send, which uses it up once the prompt itself is saved. */
+export interface DraftHandoff {
+  readonly ownerKey: string;
+  readonly key: string;
+  readonly revision: number;
+  readonly text: string;
+  readonly attachments: readonly ComposerAttachment[];
+  /** The model and thinking level chosen in the composer. */
+  readonly draftSelection?: { readonly model: ModelSelection | null; readonly thinkingLevel?: string };
+}

@@ -1,0 +1,28 @@
+// The first message of a new session, while the session is created and the message delivered.
+import type { ModelSelection } from '../../../../../shared/agent-contract/mobile-sync/catalog';
+import type { OutboxScope } from '../../core/owner-keys';
+import type { DraftHandoff } from './draft-handoff';
+import type { PromptAttachment } from './prompt-attachment';
+
+export interface PendingFirstMessage {
+  /** "error": surely nothing was sent. "unconfirmed": a request went out and its outcome is unknown. */
+  readonly status: 'creating' | 'ready' | 'error' | 'unconfirmed';
+  readonly text: string;
+  readonly attachments: readonly PromptAttachment[];
+  readonly model: ModelSelection | null;
+  readonly thinkingLevel: string | null;
+  /** Shared by the creation of the session and the prompt. */
+  readonly clientRequestId: string;
+  readonly scope: OutboxScope;
+  /** Whether its outbox entry is saved. */
+  readonly originalOutboxDurable: boolean;
+  /** When it was first tried; kept across retries. */
+  readonly since: number;
+  /** Whether a request may have reached the engine. */
+  readonly promptIssued: boolean;
+  /** The draft to use up once the outbox entry is saved. */
+  readonly draftHandoff?: DraftHandoff;
+  readonly sessionId?: string;
+  readonly deliveryConfirmed?: boolean;
+  readonly error?: string;
+}

@@ -1,0 +1,33 @@
+// A row of the conversation list, and the order of the rows.
+
+export interface Conversation {
+  readonly id: string;
+  readonly title: string;
+  /** The workspace on the computer that the session works in. */
+  readonly directory: string;
+  readonly deviceId: string;
+  readonly deviceName: string;
+  readonly workspaceName: string;
+  readonly status: 'idle' | 'running' | 'queued' | 'attention';
+  readonly preview: string;
+  /** ISO time of the last activity. */
+  readonly updatedAt: string;
+  readonly unreadCount: number;
+  /** How the session's last turn ended. */
+  readonly lastTerminalReason?: 'completed' | 'error' | 'aborted';
+}
+
+/** Pinned rows first; otherwise the order stays. */
+export function hoistPinnedConversations(rows: readonly Conversation[], pins: ReadonlySet<string>): readonly Conversation[] {
+  if (pins.size === 0) return rows;
+  return [...rows.filter(({ id }) => pins.has(id)), ...rows.filter(({ id }) => !pins.has(id))];
+}
+
+/** Newest first, with the pinned rows above the others. */
+export function sortConversations(rows: readonly Conversation[], pins: ReadonlySet<string>): readonly Conversation[] {
+  const time = ({ updatedAt }: Conversation) => Date.parse(updatedAt) || 0;
+  return hoistPinnedConversations(
+    [...rows].sort((a, b) => time(b) - time(a)),
+    pins,
+  );
+}
