@@ -1,0 +1,70 @@
+// Who is signed in, on which phone, and which computers they have. Kept bare in the phone's secure store.
+import type { SecureStore } from '../../../platform/secure-store/port';
+import type { AccountUser } from '../clients/model/account-user';
+import type { Computer } from '../clients/model/computer';
+import { persistedRuntimeConfig, type PersistedRuntimeConfig, type RuntimeConfig } from '../core/runtime-config';
+import { isRecord, parseStored, readStored } from './stored-json';
+
+export interface AccountSession {
+  readonly accessToken: string;
+  readonly refreshToken: string;
+  readonly user: AccountUser;
+  readonly environment: string;
+}
+
+/** The phone as the account service knows it. */
+export interface DeviceSession {
+  readonly deviceId: string;
+  readonly registeredUserId: string | null;
+  readonly fingerprint?: string;
+}
+
+const keys = {
+  config: 'orvo.mobile.runtime-config',
+  account: 'orvo.mobile.account-session',
+  computers: 'orvo.mobile.known-devices',
+  device: 'orvo.mobile.device-session',
+} as const;
+
+interface AccountRecordsDeps {
+  readonly store: SecureStore;
+  /** Tells the phone's file cache that nobody is signed in any more. */
+  readonly releaseFiles: () => Promise<void>;
+}
+
+export function createAccountRecords({ store, releaseFiles }: AccountRecordsDeps) {
+  const read = (key: string) => readStored({ read: store.get }, key);
+  const write = (key: string, record: unknown) => store.set(key, JSON.stringify(record));
+  const readRecord = async (key: string) => {
+    const record = await read(key);
+    return isRecord(record) ? record : null;
+  };
+
+  return {
+    /** As it was saved: readers normalise it. */
+    loadRuntimeConfig: () => readRecord(keys.config) as Promise<Partial<PersistedRuntimeConfig> | null>,
+    saveRuntimeConfig: (config: RuntimeConfig) => write(keys.config, persistedRuntimeConfig(config)),
+
+    loadAccountSession: () => readRecord(keys.account) as Promise<Partial<AccountSession> | null>,
+    saveAccountSession: (session: AccountSession) => write(keys.account, session),
+    async clearAccountSession(): Promise<void> {
+      await Promise.all([store.delete(keys.account), releaseFiles().catch(() => undefined)]);
+    },
+
+    async loadDeviceSession(): Promise<DeviceSession | null> {
+      const session = await readRecord(keys.device);
+      return typeof session?.['deviceId'] === 'string' && session['deviceId'] !== '' ? (session as unknown as DeviceSession) : null;
+    },
+    saveDeviceSession: (session: DeviceSession) => write(keys.device, session),
+
+    async loadKnownDevices(owner: string): Promise<readonly Computer[]> {
+      const computers = (await readRecord(keys.computers))?.[owner];
+      return Array.isArray(computers) ? (computers as readonly Computer[]) : [];
+    },
+    /** A store that cannot be read fails the save: writing a fresh map would forget the computers of all other accounts. */
+    async saveKnownDevices(owner: string, computers: readonly Computer[]): Promise<void> {
+      const known = parseStored(await store.get(keys.computers));
+      await write(keys.computers, { ...(isRecord(known) ? known : {}), [owner]: computers });
+    },
+  };
+}

@@ -1,0 +1,94 @@
+// What the user has set: pinned and read conversations, switches, the power level.
+import type { RawKeys } from './content-cache-store';
+import { isRecord, parseStored } from './stored-json';
+
+export type RemotePreference = 'webrtc' | 'tunnel';
+export type PowerSaveLevel = 'performance' | 'balanced' | 'saver';
+
+export const DEFAULT_REMOTE_PREFERENCE: RemotePreference = 'webrtc';
+
+const powerSaveLevels: readonly string[] = ['performance', 'balanced', 'saver'] satisfies PowerSaveLevel[];
+const isPowerSaveLevel = (text: string | null): text is PowerSaveLevel => text !== null && powerSaveLevels.includes(text);
+
+const keys = {
+  pins: 'control-plane.pinned-sessions.v1',
+  reads: 'control-plane.conversation-reads.v1',
+  remotePreference: 'control-plane.remote-transport-preference.v1',
+  diagnostics: 'orvo.mobile.diagnostics-unlocked',
+  powerSaveLevel: 'orvo.mobile.power-save-level',
+  powerSaveFlag: 'orvo.mobile.power-save',
+  lanDirect: 'orvo.mobile.lan-direct-enabled',
+} as const;
+
+export function createPreferences(store: RawKeys) {
+  let lanDirect: boolean | undefined;
+  let lanDirectRead: Promise<boolean> | undefined;
+
+  const readLanDirect = async () => {
+    try {
+      const text = await store.read(keys.lanDirect);
+      // A save that came meanwhile has already decided.
+      lanDirect ??= text !== '0';
+      return lanDirect;
+    } finally {
+      lanDirectRead = undefined;
+    }
+  };
+
+  return {
+    async loadPinnedSessions(): Promise<ReadonlySet<string>> {
+      const stored = parseStored(await store.read(keys.pins));
+      const ids: readonly unknown[] = Array.isArray(stored) ? stored : [];
+      return new Set(ids.filter((id): id is string => typeof id === 'string' && id !== ''));
+    },
+    savePinnedSessions: (ids: ReadonlySet<string>) => store.write(keys.pins, JSON.stringify([...ids])),
+
+    async loadConversationReads(): Promise<Readonly<Record<string, number>>> {
+      const stored = parseStored(await store.read(keys.reads));
+      const marks = isRecord(stored) ? Object.entries(stored) : [];
+      return Object.fromEntries(marks.filter((mark): mark is [string, number] => Number.isFinite(mark[1])));
+    },
+    saveConversationReads: (marks: Readonly<Record<string, number>>) => store.write(keys.reads, JSON.stringify(marks)),
+
+    async loadRemotePreference(): Promise<RemotePreference> {
+      return (await store.read(keys.remotePreference)) === 'tunnel' ? 'tunnel' : DEFAULT_REMOTE_PREFERENCE;
+    },
+    saveRemotePreference: (preference: RemotePreference) => store.write(keys.remotePreference, preference),
+    /** Answers whether there was a saved preference to remove. */
+    async retireLegacyRemotePreference(): Promise<boolean> {
+      const stored = await store.read(keys.remotePreference).catch(() => null);
+      if (stored === null) return false;
+      await store.delete(keys.remotePreference).catch(() => undefined);
+      return true;
+    },
+
+    async loadDiagnosticsUnlocked(): Promise<boolean> {
+      return (await store.read(keys.diagnostics)) === '1';
+    },
+    saveDiagnosticsUnlocked: (unlocked: boolean) => store.write(keys.diagnostics, unlocked ? '1' : '0'),
+
+    async loadPowerSaveLevel(): Promise<PowerSaveLevel> {
+      try {
+        const level = await store.read(keys.powerSaveLevel);
+        if (isPowerSaveLevel(level)) return level;
+        // An older version kept a mere switch.
+        const flag = await store.read(keys.powerSaveFlag);
+        if (flag === null) return 'performance';
+        const adopted = flag === '1' ? 'saver' : 'performance';
+        await store.write(keys.powerSaveLevel, adopted);
+        return adopted;
+      } catch {
+        return 'performance';
+      }
+    },
+    savePowerSaveLevel: (level: PowerSaveLevel) => store.write(keys.powerSaveLevel, level),
+
+    async loadLanDirectEnabled(): Promise<boolean> {
+      return lanDirect ?? (lanDirectRead ??= readLanDirect());
+    },
+    async saveLanDirectEnabled(enabled: boolean): Promise<void> {
+      lanDirect = enabled;
+      await store.write(keys.lanDirect, enabled ? '1' : '0');
+    },
+  };
+}

@@ -1,0 +1,33 @@
+// All small state that outlives the app, by what it means. Where and under which key it lies is known here and below only.
+import type { Clock } from '../../../../lib/clock';
+import type { ContentCache } from '../../../platform/content-cache/port';
+import type { SecureStore } from '../../../platform/secure-store/port';
+import { createAccountRecords } from './account-records';
+import { createConnectionRecords } from './connection-records';
+import { ContentCacheStore } from './content-cache-store';
+import { createPreferences } from './preferences';
+import { createPendingInvite } from './pending-invite';
+import { SecureStoreRaw } from './secure-store-raw';
+
+interface StorageDeps {
+  readonly secureStore: SecureStore;
+  readonly contentCache: ContentCache;
+  readonly clock: Pick<Clock, 'wall'>;
+  /** Tells the phone's file cache whose files it may keep. */
+  readonly selectRangeCacheOwner: (owner: string | null) => Promise<void>;
+}
+
+export type StorageFacade = ReturnType<typeof createStorageFacade>;
+
+export function createStorageFacade({ secureStore, contentCache, clock, selectRangeCacheOwner }: StorageDeps) {
+  const store = new ContentCacheStore(contentCache, new SecureStoreRaw(secureStore));
+  return {
+    ...createAccountRecords({ store: secureStore, releaseFiles: () => selectRangeCacheOwner(null) }),
+    ...createPreferences(store),
+    ...createConnectionRecords(store, clock),
+    ...createPendingInvite(store),
+    deleteSessionPageCache: (sessionId: string) => store.delete(`orvo.mobile.session-page.${sessionId}`),
+    /** Moves what an older version kept elsewhere; answers how many records there were. */
+    migrateContentCache: () => store.migrate(),
+  };
+}
