@@ -1,0 +1,72 @@
+import { LinearGradient } from 'expo-linear-gradient';
+import { Pressable, StyleSheet, type StyleProp, type ViewStyle } from 'react-native';
+import { useTheme } from '../../theme/AppThemeProvider';
+import { makeStyles } from '../../theme/make-styles';
+import { Icon } from './Icon';
+import type { IconName } from './icon-shapes';
+import { Spinner } from './Spinner';
+import { Text, type TextTone } from './Text';
+
+/** "primary" is the one thing a screen is about; "quiet" is a text that can be pressed. */
+export type ButtonKind = 'primary' | 'secondary' | 'quiet' | 'danger';
+
+export interface ButtonProps {
+  readonly label: string;
+  /** What a screen reader says, when the label is laid out for the eye. */
+  readonly spoken?: string;
+  readonly kind?: ButtonKind;
+  readonly icon?: IconName;
+  /** Work runs that this button started: it shows so and takes no press. */
+  readonly busy?: boolean;
+  readonly disabled?: boolean;
+  readonly role?: 'button' | 'link';
+  readonly style?: StyleProp<ViewStyle>;
+  readonly onPress: () => void;
+}
+
+const tones: Readonly<Record<ButtonKind, TextTone>> = { primary: 'onAccent', secondary: 'plain', quiet: 'accent', danger: 'danger' };
+
+export function Button({ label, spoken = label, kind = 'primary', icon, busy = false, disabled = false, ...rest }: ButtonProps) {
+  const styles = useStyles();
+  const { colors, ctaGradient } = useTheme();
+  const ink = { primary: '#FFFFFF', secondary: colors.text1, quiet: colors.accentBright, danger: colors.danger }[kind];
+  const idle = busy || disabled;
+  return (
+    <Pressable
+      role={rest.role ?? 'button'}
+      aria-label={spoken}
+      aria-disabled={idle}
+      aria-busy={busy}
+      disabled={idle}
+      onPress={rest.onPress}
+      style={({ pressed }) => [styles.button, styles[kind], (pressed || idle) && styles.dimmed, rest.style]}
+    >
+      {kind === 'primary' && (
+        <LinearGradient colors={ctaGradient} start={{ x: 0, y: 0 }} end={{ x: 1, y: 0 }} style={StyleSheet.absoluteFill} />
+      )}
+      {busy ? <Spinner color={ink} /> : icon !== undefined && <Icon name={icon} size={18} color={ink} />}
+      <Text variant={kind === 'primary' ? 'title' : 'label'} tone={tones[kind]} numberOfLines={1} style={styles.label}>
+        {label}
+      </Text>
+    </Pressable>
+  );
+}
+
+const useStyles = makeStyles(({ colors, spacing, radius, size }) => ({
+  button: {
+    minHeight: size.touchMin,
+    paddingHorizontal: spacing.lg,
+    gap: spacing.sm,
+    borderRadius: radius.pill,
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'center',
+    overflow: 'hidden',
+  },
+  primary: { minHeight: size.inputPill, borderRadius: size.inputPill / 2 },
+  secondary: { backgroundColor: colors.bgPanel, borderWidth: 1, borderColor: colors.hairline },
+  quiet: {},
+  danger: { backgroundColor: colors.dangerSoft },
+  dimmed: { opacity: 0.6 },
+  label: { flexShrink: 1 },
+}));

@@ -1,0 +1,102 @@
+import type { ReactNode } from 'react';
+import { Pressable, View } from 'react-native';
+import { useTheme } from '../../theme/AppThemeProvider';
+import { makeStyles } from '../../theme/make-styles';
+import { Icon } from './Icon';
+import type { IconName } from './icon-shapes';
+import { Text } from './Text';
+
+export interface ListRowProps {
+  readonly icon: IconName;
+  readonly title: string;
+  readonly subtitle?: string;
+  /** What a screen reader says of the row as a button. Default: the title. */
+  readonly spoken?: string;
+  /** At the row's end. */
+  readonly right?: ReactNode;
+  readonly onPress?: () => void;
+  readonly disabled?: boolean;
+  readonly selected?: boolean;
+  /** The first row of a group has no line above it. */
+  readonly first?: boolean;
+  /** Below title and subtitle. */
+  readonly children?: ReactNode;
+}
+
+/** One line of a list: what it is, what it says now, and where it leads. Without `onPress` it only shows. */
+export function ListRow({
+  icon,
+  title,
+  subtitle,
+  spoken = title,
+  right,
+  onPress,
+  disabled = false,
+  selected,
+  first = false,
+  children,
+}: ListRowProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const active = onPress !== undefined && !disabled;
+  const content = (
+    <>
+      <View style={[styles.icon, selected === true && styles.selectedIcon]}>
+        <Icon name={icon} size={18} color={selected === true ? colors.accentBright : colors.text2} />
+      </View>
+      <View style={styles.body}>
+        <Text variant="body" tone={selected === true ? 'accent' : 'plain'} numberOfLines={1} style={styles.title}>
+          {title}
+        </Text>
+        {subtitle !== undefined && subtitle !== '' && (
+          <Text variant="caption" tone="quiet" numberOfLines={1}>
+            {subtitle}
+          </Text>
+        )}
+        {children}
+      </View>
+      {right}
+    </>
+  );
+  const look = [styles.row, !first && styles.divided, selected === true && styles.selected, disabled && styles.disabled];
+  if (onPress === undefined) return <View style={look}>{content}</View>;
+  return (
+    <Pressable
+      role="button"
+      aria-label={spoken}
+      aria-disabled={disabled}
+      {...(selected === undefined ? {} : { 'aria-selected': selected })}
+      disabled={disabled}
+      onPress={onPress}
+      style={({ pressed }) => [look, pressed && active && styles.pressed]}
+    >
+      {content}
+    </Pressable>
+  );
+}
+
+const useStyles = makeStyles(({ colors, spacing, radius }) => ({
+  row: {
+    minHeight: 60,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: spacing.md,
+    paddingHorizontal: spacing.lg,
+    paddingVertical: spacing.sm + 2,
+  },
+  divided: { borderTopWidth: 1, borderTopColor: colors.hairline },
+  selected: { backgroundColor: colors.accentSoft },
+  disabled: { opacity: 0.45 },
+  pressed: { backgroundColor: colors.inputFill },
+  icon: {
+    width: 34,
+    height: 34,
+    borderRadius: radius.sm,
+    backgroundColor: colors.inputFill,
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
+  selectedIcon: { backgroundColor: colors.accentSoft },
+  body: { flex: 1, minWidth: 0, gap: spacing.xxs },
+  title: { fontWeight: '500' },
+}));

@@ -1,0 +1,33 @@
+import { Text as NativeText, type TextProps as NativeTextProps } from 'react-native';
+import { makeStyles } from '../../theme/make-styles';
+
+export type TextVariant = 'caption' | 'label' | 'body' | 'title' | 'heading' | 'hero';
+export type TextTone = 'plain' | 'quiet' | 'faint' | 'accent' | 'ok' | 'warn' | 'danger' | 'onAccent';
+
+export interface TextProps extends NativeTextProps {
+  /** What the text is for; size and weight follow. Default: "body". */
+  readonly variant?: TextVariant;
+  readonly tone?: TextTone;
+}
+
+export function Text({ variant = 'body', tone = 'plain', style, ...rest }: TextProps) {
+  const styles = useStyles();
+  return <NativeText {...rest} style={[styles[variant], styles[tone], style]} />;
+}
+
+const useStyles = makeStyles(({ colors, fontSize }) => ({
+  caption: { fontSize: fontSize.sm, lineHeight: 17 },
+  label: { fontSize: fontSize.md, lineHeight: 19, fontWeight: '600' },
+  body: { fontSize: fontSize.base, lineHeight: 21 },
+  title: { fontSize: fontSize.xl, lineHeight: 24, fontWeight: '600' },
+  heading: { fontSize: 22, lineHeight: 30, fontWeight: '700' },
+  hero: { fontSize: fontSize.hero, lineHeight: 36, fontWeight: '700' },
+  plain: { color: colors.text1 },
+  quiet: { color: colors.text2 },
+  faint: { color: colors.text3 },
+  accent: { color: colors.accentBright },
+  ok: { color: colors.ok },
+  warn: { color: colors.warn },
+  danger: { color: colors.danger },
+  onAccent: { color: '#FFFFFF' },
+}));

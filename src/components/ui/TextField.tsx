@@ -1,0 +1,78 @@
+import { useState, type ReactNode, type Ref } from 'react';
+import { TextInput, View, type TextInputProps } from 'react-native';
+import { useTheme } from '../../theme/AppThemeProvider';
+import { makeStyles } from '../../theme/make-styles';
+import { Icon } from './Icon';
+import type { IconName } from './icon-shapes';
+import { Text } from './Text';
+
+export interface TextFieldProps extends Omit<TextInputProps, 'style'> {
+  /** Written above the field and read with it. */
+  readonly label?: string;
+  readonly icon?: IconName;
+  /** What stands at the field's end: a button. */
+  readonly trailing?: ReactNode;
+  readonly inputRef?: Ref<TextInput>;
+}
+
+export function TextField({ label, icon, trailing, inputRef, onFocus, onBlur, ...input }: TextFieldProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const [focused, setFocused] = useState(false);
+  return (
+    <View style={styles.field}>
+      {label !== undefined && (
+        <Text variant="label" tone="quiet" aria-hidden>
+          {label}
+        </Text>
+      )}
+      <View style={[styles.box, focused && styles.focused]}>
+        {icon !== undefined && <Icon name={icon} size={18} color={focused ? colors.accentBright : colors.text3} />}
+        <TextInput
+          aria-label={label}
+          placeholderTextColor={colors.text3}
+          selectionColor={colors.accent}
+          {...input}
+          ref={inputRef}
+          style={styles.input}
+          onFocus={(event) => {
+            setFocused(true);
+            onFocus?.(event);
+          }}
+          onBlur={(event) => {
+            setFocused(false);
+            onBlur?.(event);
+          }}
+        />
+        {trailing}
+      </View>
+    </View>
+  );
+}
+
+const useStyles = makeStyles(({ colors, fontSize, spacing, radius, size }) => ({
+  field: { gap: spacing.sm },
+  box: {
+    minHeight: size.inputPill,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: spacing.md,
+    paddingLeft: spacing.lg,
+    paddingRight: spacing.xs,
+    borderRadius: radius.xl,
+    borderWidth: 1,
+    borderColor: colors.hairline,
+    backgroundColor: colors.inputFill,
+  },
+  focused: { borderColor: colors.accent, backgroundColor: colors.inputFillFocus },
+  input: {
+    flex: 1,
+    minWidth: 0,
+    alignSelf: 'stretch',
+    paddingVertical: spacing.md,
+    paddingRight: spacing.sm,
+    fontSize: fontSize.input,
+    color: colors.text1,
+    outlineWidth: 0,
+  },
+}));

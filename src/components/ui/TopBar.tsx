@@ -1,0 +1,30 @@
+import { View } from 'react-native';
+import { makeStyles } from '../../theme/make-styles';
+import { IconButton } from './IconButton';
+import { Text } from './Text';
+
+/** A screen's own bar: the way back and where one is. */
+export function TopBar({
+  title,
+  back,
+}: {
+  readonly title: string;
+  readonly back: { readonly label: string; readonly onPress: () => void };
+}) {
+  const styles = useStyles();
+  return (
+    <View style={styles.bar}>
+      <IconButton icon="arrow-left" {...back} style={styles.back} />
+      <Text variant="title" role="heading" numberOfLines={1} style={styles.title}>
+        {title}
+      </Text>
+    </View>
+  );
+}
+
+const useStyles = makeStyles(({ spacing, size }) => ({
+  bar: { minHeight: size.topBar, flexDirection: 'row', alignItems: 'center', gap: spacing.xs },
+  // The arrow itself lines up with the text below; its touch area reaches past the margin.
+  back: { marginLeft: -10 },
+  title: { flex: 1 },
+}));

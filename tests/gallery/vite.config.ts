@@ -1,0 +1,12 @@
+import { defineConfig } from 'vite';
+
+/** The app's components in a page of their own, without the app: `npx vite tests/gallery`. */
+export default defineConfig({
+  root: import.meta.dirname,
+  cacheDir: '../../node_modules/.cache/gallery',
+  resolve: {
+    alias: [{ find: /^react-native$/, replacement: 'react-native-web' }],
+    extensions: ['.web.ts', '.web.tsx', '.web.js', '.ts', '.tsx', '.mjs', '.js', '.json'],
+  },
+  define: { __DEV__: 'true', 'process.env.EXPO_OS': '"web"', global: 'globalThis' },
+});
