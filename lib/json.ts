@@ -1,0 +1,23 @@
+// What a parsed JSON text can be, and the few questions that every decoder asks of it.
+
+/** A JSON object whose fields nobody has checked yet. */
+export type JsonRecord = Readonly<Record<string, unknown>>;
+
+/** The fields of `T` before they were checked: the names are known, the values are not. */
+export type Unchecked<T> = { readonly [Field in keyof T]?: unknown };
+
+export function isRecord(value: unknown): value is JsonRecord {
+  return typeof value === 'object' && value !== null && !Array.isArray(value);
+}
+
+/** A count, an offset or a version: a whole number that is exact and not negative. */
+export function isWhole(value: unknown): value is number {
+  return Number.isSafeInteger(value) && (value as number) >= 0;
+}
+
+/** The entries that have a value, for `{ ...present({ title }) }`: an option that was not given leaves no field behind. */
+export function present<T extends object>(entries: T): { [Field in keyof T]?: Exclude<T[Field], undefined> } {
+  return Object.fromEntries(Object.entries(entries).filter(([, value]) => value !== undefined)) as {
+    [Field in keyof T]?: Exclude<T[Field], undefined>;
+  };
+}
