@@ -14,10 +14,10 @@ const types: Readonly<Record<string, string>> = {
   '.wasm': 'application/wasm',
 };
 
-export function serveAppFiles(folder: string, settings: Readonly<Record<string, string>>): Peer {
+export function serveAppFiles(folder: string, settingsScript: string): Peer {
   return async ({ url }) => {
     const path = normalize(decodeURIComponent(url.pathname));
-    if (path === '/settings.js') return { status: 200, headers: { 'content-type': types['.js'] ?? '' }, body: settingsScript(settings) };
+    if (path === '/settings.js') return { status: 200, headers: { 'content-type': types['.js'] ?? '' }, body: settingsScript };
     const ending = extname(path);
     const headers = {
       'content-type': types[ending] ?? 'application/octet-stream',
@@ -31,9 +31,4 @@ export function serveAppFiles(folder: string, settings: Readonly<Record<string, 
     // Every route of the app is the same page.
     return { status: 200, headers: { ...headers, 'content-type': types['.html'] ?? '' }, body: await readFile(join(folder, 'index.html')) };
   };
-}
-
-/** What the app's page loads before the app. */
-function settingsScript(settings: Readonly<Record<string, string>>): string {
-  return `globalThis.orvoSettings = ${JSON.stringify(settings)};\n`;
 }

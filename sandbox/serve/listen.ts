@@ -12,7 +12,7 @@ interface Port {
   close(): Promise<void>;
 }
 
-/** Opens a port; 0 takes any that is free. Fails with "port_taken". */
+/** Opens a port; 0 takes any that is free. Fails with "port_taken", and the port as its cause. */
 export async function listen(port = 0): Promise<Port> {
   let peer: Peer = () => Promise.resolve({ status: 503 });
   const server = createServer((request, response) => {
@@ -20,7 +20,7 @@ export async function listen(port = 0): Promise<Port> {
   });
   await new Promise<void>((resolve, reject) => {
     server.once('error', (cause: NodeJS.ErrnoException) => {
-      reject(cause.code === 'EADDRINUSE' ? codedError('port_taken', { cause: `${port}` }) : cause);
+      reject(cause.code === 'EADDRINUSE' ? codedError('port_taken', { cause: port }) : cause);
     });
     server.listen(port, '127.0.0.1', resolve);
   });
