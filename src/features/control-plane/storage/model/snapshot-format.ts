@@ -1,0 +1,198 @@
+// The stored form of checkpoints: what lies under which key, and when a stored text may be trusted.
+//
+//   index      every fact of every owner that may still lie in storage
+//   manifest   one owner's checkpoint: a reference to each of its facts, and how far in the event stream it reaches
+//   fact       one JSON value; never rewritten in place
+import { CodedError } from '../../../../../lib/coded-error';
+import { isRecord, isWhole } from '../../../../../lib/json';
+import type { JsonRecord, Unchecked } from '../../../../../lib/json';
+import { sha256HexOfText } from '../../../../../lib/sha256';
+
+/** The largest fact, index or manifest, in UTF-8 bytes. */
+export const SNAPSHOT_MAX_BYTES = 16 * 1024 * 1024;
+/** What all facts of all owners may take together. */
+export const SNAPSHOT_CACHE_MAX_BYTES = 128 * 1024 * 1024;
+export const SNAPSHOT_CACHE_MAX_ENTRIES = 512;
+
+export const SNAPSHOT_INDEX_KEY = 'orvo.mobile.snapshot-index.v1';
+const MANIFEST_PREFIX = 'orvo.mobile.snapshot-manifest.v1.';
+const FACT_PREFIX = 'orvo.mobile.snapshot.v1.';
+
+/** Names one fact of an owner. */
+export interface SnapshotSelection {
+  readonly domain: string;
+  readonly key: string;
+}
+
+export interface SnapshotReference extends SnapshotSelection {
+  readonly storageKey: string;
+  readonly ownerKey: string;
+  /** When the fact was written, by the wall clock. */
+  readonly savedAt: number;
+  readonly bytes: number;
+  readonly hash: string;
+  /** Never given up to make room. */
+  readonly durable: boolean;
+}
+
+/** A place in the computer's stream of events. */
+export interface SnapshotCursor {
+  readonly boot: string;
+  readonly scope: string;
+  readonly seq: number;
+}
+
+/** References by the entry ids of their facts. */
+export type SnapshotEntries = Readonly<Record<string, SnapshotReference>>;
+
+export interface SnapshotManifest {
+  readonly schema: 1;
+  readonly ownerKey: string;
+  readonly generation: string;
+  readonly savedAt: number;
+  readonly entries: SnapshotEntries;
+  readonly cursor?: SnapshotCursor;
+}
+
+export interface SnapshotFact extends SnapshotSelection {
+  readonly schema: 1;
+  readonly ownerKey: string;
+  readonly savedAt: number;
+  readonly data: unknown;
+}
+
+/** The store's own refusals. Failures of the storage below pass through as they are. */
+export class SnapshotIntegrityError extends CodedError {
+  constructor(code = 'snapshot_integrity') {
+    super(code);
+    this.name = 'SnapshotIntegrityError';
+  }
+}
+
+export const snapshotHash = sha256HexOfText;
+
+/** What this app keeps in step with one computer lies under an owner of its own, apart from all else of that computer. */
+export const controlSnapshotOwner = (ownerKey: string) => JSON.stringify([ownerKey, 'control-plane-v3']);
+
+export const entryIdOf = ({ domain, key }: SnapshotSelection) => JSON.stringify([domain, key]);
+export const protectedEntryIdOf = (owner: string, { domain, key }: SnapshotSelection) => JSON.stringify([owner, domain, key]);
+export const manifestKeyOf = (ownerKey: string) => MANIFEST_PREFIX + snapshotHash(ownerKey);
+export const factKeyOf = (ownerKey: string, generation: string, entryId: string) =>
+  `${FACT_PREFIX}${snapshotHash(ownerKey)}.${generation}.${snapshotHash(entryId)}`;
+
+/** The names that a fact may have; refuses before anything is done. */
+export function checkIdentity(ownerKey: string, selections: readonly SnapshotSelection[]): void {
+  const valid = selections.every(
+    ({ domain, key }) => isShort(ownerKey, 4096) && /^[a-z][\w.:-]{0,63}$/i.test(domain) && isShort(key, 2048),
+  );
+  if (!valid) throw new SnapshotIntegrityError('snapshot_identity_invalid');
+}
+
+const isShort = (text: string, limit: number) => text !== '' && text.length <= limit;
+
+/** `data` comes as its JSON text, so that a large value is written out once. */
+export function factText(ownerKey: string, { domain, key }: SnapshotSelection, savedAt: number, data: string): string {
+  const names = `"ownerKey":${JSON.stringify(ownerKey)},"domain":${JSON.stringify(domain)},"key":${JSON.stringify(key)}`;
+  return `{"schema":1,${names},"savedAt":${savedAt},"data":${data}}`;
+}
+
+/** The fact that a text holds, provided that it is the one the reference means. */
+export function parseFact(text: string, reference: SnapshotReference): SnapshotFact {
+  const fact = parseRecord(text);
+  const fits =
+    fact['schema'] === 1 &&
+    'data' in fact &&
+    (['ownerKey', 'domain', 'key', 'savedAt'] as const).every((name) => fact[name] === reference[name]);
+  if (!fits) throw new SnapshotIntegrityError();
+  return fact as unknown as SnapshotFact;
+}
+
+export function parseManifest(text: string, ownerKey: string): SnapshotManifest {
+  const manifest = parseRecord(text);
+  const { schema, generation, savedAt, entries, cursor } = manifest as Unchecked<SnapshotManifest>;
+  const valid =
+    schema === 1 &&
+    manifest['ownerKey'] === ownerKey &&
+    typeof generation === 'string' &&
+    isTime(savedAt) &&
+    isRecord(entries) &&
+    Object.entries(entries).every(([id, entry]) => isReference(entry) && entry.ownerKey === ownerKey && entryIdOf(entry) === id) &&
+    (cursor === undefined || isCursor(cursor));
+  if (!valid) throw new SnapshotIntegrityError('snapshot_manifest_integrity');
+  return manifest as unknown as SnapshotManifest;
+}
+
+/** The index in the order in which its facts were first written. */
+export type SnapshotRecords = Map<string, SnapshotReference>;
+
+export function parseIndex(text: string | null): SnapshotRecords {
+  if (text === null) return new Map();
+  const { schema, records } = parseRecord(text);
+  const found = isRecord(records) ? Object.entries(records) : [];
+  const valid =
+    schema === 1 && isRecord(records) && found.every(([storageKey, record]) => isReference(record) && record.storageKey === storageKey);
+  if (!valid) throw new SnapshotIntegrityError('snapshot_index_integrity');
+  return new Map(found as [string, SnapshotReference][]);
+}
+
+export const indexText = (records: SnapshotRecords) => JSON.stringify({ schema: 1, records: Object.fromEntries(records) });
+
+export function isCursor(value: unknown): value is SnapshotCursor {
+  if (!isRecord(value)) return false;
+  const { boot, scope, seq } = value;
+  return typeof boot === 'string' && boot !== '' && typeof scope === 'string' && isWhole(seq);
+}
+
+export function sameCursor(a: SnapshotCursor | undefined, b: SnapshotCursor | undefined): boolean {
+  return a?.boot === b?.boot && a?.scope === b?.scope && a?.seq === b?.seq;
+}
+
+export function sameReference(a: SnapshotReference | undefined, b: SnapshotReference | undefined): boolean {
+  return a === b || (a !== undefined && b !== undefined && referenceFields.every((field) => a[field] === b[field]));
+}
+
+export function sameManifest(a: SnapshotManifest, b: SnapshotManifest): boolean {
+  const ids = Object.keys(a.entries);
+  return (
+    a.ownerKey === b.ownerKey &&
+    a.generation === b.generation &&
+    a.savedAt === b.savedAt &&
+    sameCursor(a.cursor, b.cursor) &&
+    ids.length === Object.keys(b.entries).length &&
+    ids.every((id) => sameReference(a.entries[id], b.entries[id]))
+  );
+}
+
+const referenceFields = ['storageKey', 'ownerKey', 'domain', 'key', 'savedAt', 'bytes', 'hash', 'durable'] as const;
+
+function isReference(value: unknown): value is SnapshotReference {
+  if (!isRecord(value)) return false;
+  const { storageKey, ownerKey, domain, key, savedAt, bytes, hash, durable } = value as Unchecked<SnapshotReference>;
+  return (
+    typeof storageKey === 'string' &&
+    /^orvo\.mobile\.snapshot\.v1\.[\w.-]+$/.test(storageKey) &&
+    typeof ownerKey === 'string' &&
+    typeof domain === 'string' &&
+    typeof key === 'string' &&
+    isTime(savedAt) &&
+    isTime(bytes) &&
+    bytes <= SNAPSHOT_MAX_BYTES &&
+    isDigest(hash) &&
+    typeof durable === 'boolean'
+  );
+}
+
+export const isDigest = (value: unknown): value is string => typeof value === 'string' && /^[0-9a-f]{64}$/.test(value);
+
+const isTime = (value: unknown): value is number => typeof value === 'number' && Number.isFinite(value) && value >= 0;
+
+function parseRecord(text: string): JsonRecord {
+  let value: unknown;
+  try {
+    value = JSON.parse(text);
+  } catch {
+    // Answered below like any other text that holds no record.
+  }
+  if (!isRecord(value)) throw new SnapshotIntegrityError();
+  return value;
+}

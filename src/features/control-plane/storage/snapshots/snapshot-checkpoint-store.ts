@@ -1,0 +1,170 @@
+// Saved facts, grouped by owner, so that the app shows them at once after a restart and never shows one owner's under another.
+//
+// The facts of one owner form a checkpoint. A load hands it out only when every fact in it has been read and found whole;
+// a commit replaces it in one step. All owners together stay within the limits.
+import type { Clock } from '../../../../../lib/clock';
+import type { Random } from '../../../../../lib/random';
+import { createSnapshotCheckpointObservation } from './checkpoint-observation';
+import type { CheckpointObservationRecord, CheckpointObserver } from './checkpoint-observation';
+import { checkIdentity, entryIdOf, protectedEntryIdOf } from '../model/snapshot-format';
+import { SNAPSHOT_CACHE_MAX_BYTES, SNAPSHOT_CACHE_MAX_ENTRIES, SnapshotIntegrityError } from '../model/snapshot-format';
+import type { SnapshotFact, SnapshotManifest, SnapshotSelection } from '../model/snapshot-format';
+import { createSnapshotCleaner } from './snapshot-cleaner';
+import { createSnapshotCommitter } from './snapshot-committer';
+import type { SnapshotCommitter } from './snapshot-committer';
+import { coordinatorOf } from './snapshot-coordinator';
+import type { SnapshotProtection } from './snapshot-coordinator';
+import type { SnapshotIO } from './snapshot-io';
+import type { SnapshotLimits } from './snapshot-pruner';
+import { checkSignal, createSnapshotReader } from './snapshot-reader';
+import { createSnapshotReceipts } from './snapshot-receipts';
+import type { SnapshotReceipts } from './snapshot-receipts';
+
+export interface SnapshotStoreDeps {
+  /** Stores on the same object respect each other's holds and protections. */
+  readonly io: SnapshotIO;
+  readonly clock: Clock;
+  readonly random: Random;
+  readonly limits?: SnapshotLimits;
+  readonly observer?: CheckpointObserver | undefined;
+}
+
+export interface LoadOptions {
+  readonly signal?: AbortSignal;
+}
+
+export interface CheckpointContents {
+  readonly checkpoint: SnapshotManifest;
+  /** The wanted facts that exist, in the checkpoint's order. */
+  readonly snapshots: readonly SnapshotFact[];
+}
+
+export interface ProtectedEntry extends SnapshotSelection {
+  readonly owner: string;
+}
+
+export interface SnapshotCheckpointStore extends SnapshotCommitter, Omit<SnapshotReceipts, 'issue'> {
+  load(ownerKey: string, domain: string, key: string): Promise<SnapshotFact | null>;
+  loadCheckpoint(ownerKey: string, options?: LoadOptions): Promise<SnapshotManifest | null>;
+  loadCheckpointContents(ownerKey: string, wanted: readonly SnapshotSelection[], options?: LoadOptions): Promise<CheckpointContents | null>;
+  /** Answers the fact as it is stored; saving the same data again changes nothing. */
+  save(ownerKey: string, domain: string, key: string, data: unknown): Promise<SnapshotFact>;
+  delete(ownerKey: string, domain: string, key: string): Promise<void>;
+  /** Replaces the owners, or the entries, that this store keeps from being given up for room. */
+  protectOwners(owners: readonly string[]): void;
+  protectEntries(entries: readonly ProtectedEntry[]): void;
+  /** Ends the protection. */
+  dispose(): void;
+  /** Settles when the owner's running publish has ended. */
+  settledOwner(ownerKey: string): Promise<void>;
+  settledCleanup(): Promise<void>;
+}
+
+const defaultLimits: SnapshotLimits = { bytes: SNAPSHOT_CACHE_MAX_BYTES, entries: SNAPSHOT_CACHE_MAX_ENTRIES };
+
+export function createSnapshotCheckpointStore(deps: SnapshotStoreDeps): SnapshotCheckpointStore {
+  const { io, clock, random, limits = defaultLimits, observer } = deps;
+  const shared = coordinatorOf(io);
+  const observe = (kind: CheckpointObservationRecord['kind']) => createSnapshotCheckpointObservation({ observer, clock, random }, kind);
+  const reader = createSnapshotReader(io, shared);
+  const cleaner = createSnapshotCleaner(io, shared, reader);
+  const { issue, ...receipts } = createSnapshotReceipts(shared, cleaner, () => observe('commit'));
+  const committer = createSnapshotCommitter({
+    io,
+    shared,
+    reader,
+    cleaner,
+    issue,
+    limits,
+    clock,
+    random,
+    observe: () => observe('commit'),
+  });
+
+  let protection: SnapshotProtection = { owners: new Set(), entries: new Set() };
+  const protect = (next: SnapshotProtection) => {
+    shared.protections.delete(protection);
+    protection = next;
+    if (next.owners.size > 0 || next.entries.size > 0) shared.protections.add(next);
+  };
+
+  /** Keeps the owner's facts from being deleted while the task reads them. */
+  const whileLeased = async <T>(ownerKey: string, task: () => Promise<T>) => {
+    const release = shared.readLeases.take(ownerKey);
+    try {
+      return await task();
+    } finally {
+      release();
+    }
+  };
+
+  const store: SnapshotCheckpointStore = {
+    ...committer,
+    ...receipts,
+
+    async load(ownerKey, domain, key) {
+      checkIdentity(ownerKey, [{ domain, key }]);
+      return whileLeased(ownerKey, async () => {
+        const manifest = await reader.manifest(ownerKey);
+        const reference = manifest?.entries[entryIdOf({ domain, key })];
+        return reference === undefined ? null : reader.fact(reference);
+      });
+    },
+
+    async loadCheckpoint(ownerKey, options) {
+      return (await store.loadCheckpointContents(ownerKey, [], options))?.checkpoint ?? null;
+    },
+
+    async loadCheckpointContents(ownerKey, wanted, { signal } = {}) {
+      checkSignal(signal);
+      checkIdentity(ownerKey, wanted);
+      const observation = observe('load');
+      return whileLeased(ownerKey, async () => {
+        const checkpoint = await reader.manifest(ownerKey);
+        checkSignal(signal);
+        if (checkpoint === undefined) return null;
+        const ids = new Set(wanted.map(entryIdOf));
+        const references = Object.values(checkpoint.entries);
+        const found = new Map<string, SnapshotFact>();
+        const bytes = references.reduce((sum, reference) => sum + reference.bytes, 0);
+        await observation.run('reference-validation', references.length, bytes, () =>
+          reader.facts(references, observation, signal, (fact) => {
+            const id = entryIdOf(fact);
+            if (ids.has(id)) found.set(id, fact);
+          }),
+        );
+        return { checkpoint, snapshots: Object.keys(checkpoint.entries).flatMap((id) => found.get(id) ?? []) };
+      });
+    },
+
+    async save(ownerKey, domain, key, data) {
+      const text = JSON.stringify(data) as string | undefined;
+      if (text === undefined) throw new SnapshotIntegrityError('snapshot_data_missing');
+      const copy: unknown = JSON.parse(text);
+      const { entries } = await committer.commit(ownerKey, [{ domain, key, data: copy }]);
+      const savedAt = entries[entryIdOf({ domain, key })]?.savedAt ?? 0;
+      return { schema: 1, ownerKey, domain, key, savedAt, data: copy };
+    },
+
+    async delete(ownerKey, domain, key) {
+      await committer.commit(ownerKey, [{ domain, key, remove: true }]);
+    },
+
+    protectOwners(owners) {
+      protect({ ...protection, owners: new Set(owners) });
+    },
+    protectEntries(entries) {
+      for (const { owner, ...selection } of entries) checkIdentity(owner, [selection]);
+      protect({ ...protection, entries: new Set(entries.map((entry) => protectedEntryIdOf(entry.owner, entry))) });
+    },
+    dispose() {
+      protect({ owners: new Set(), entries: new Set() });
+    },
+
+    async settledOwner(ownerKey) {
+      await shared.owners.get(ownerKey)?.publishing;
+    },
+    settledCleanup: cleaner.settled,
+  };
+  return store;
+}

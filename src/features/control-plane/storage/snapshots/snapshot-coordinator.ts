@@ -1,0 +1,105 @@
+// What all snapshot stores on one storage share, so that none of them takes away what another still needs.
+import { createSerialQueue } from '../../../../../lib/serial-queue';
+import type { SerialQueue } from '../../../../../lib/serial-queue';
+import type { CheckpointObservation } from './checkpoint-observation';
+import { createLeases } from './leases';
+import type { Leases } from './leases';
+import type { SnapshotReceipt } from '../model/snapshot-change';
+import { protectedEntryIdOf } from '../model/snapshot-format';
+import type { SnapshotManifest, SnapshotReference } from '../model/snapshot-format';
+import type { SnapshotIO } from './snapshot-io';
+
+/** What this process knows of an owner's stored checkpoint. */
+export interface OwnerPublication {
+  /** Counts the manifests published since this record was made. */
+  version: number;
+  /** Raised whenever the stored checkpoint may not be the one that was published; older receipts then prove nothing. */
+  failureEpoch: number;
+  /** Whether `manifest` is trusted to be the stored one. */
+  known: boolean;
+  manifest: SnapshotManifest | undefined;
+  /** Settles when the running publish has ended. */
+  publishing: Promise<void> | undefined;
+  receipts: number;
+}
+
+/** What a receipt keeps alive. */
+export interface ReceiptHold {
+  readonly owner: OwnerPublication;
+  readonly failureEpoch: number;
+  readonly references: readonly SnapshotReference[];
+  readonly leases: readonly (() => void)[];
+  holds: number;
+}
+
+export interface SnapshotProtection {
+  readonly owners: ReadonlySet<string>;
+  readonly entries: ReadonlySet<string>;
+}
+
+export interface SnapshotCoordinator {
+  readonly commits: SerialQueue;
+  readonly owners: Map<string, OwnerPublication>;
+  /** Owners being loaded. */
+  readonly readLeases: Leases;
+  /** Facts that a receipt holds, by storage key. */
+  readonly referenceLeases: Leases;
+  /** Facts that a receipt or a running commit holds, by owner, domain and key. */
+  readonly entryLeases: Leases;
+  readonly protections: Set<SnapshotProtection>;
+  /** Facts of the running commit, which no manifest names yet. */
+  readonly staged: Set<string>;
+  /** Facts that are certainly gone, although the index may still list them. */
+  readonly deleted: Map<string, SnapshotReference>;
+  /** Facts that this process has read and found whole. They never change, so a commit need not read them again. */
+  readonly verified: Map<string, SnapshotReference>;
+  readonly cleanup: Map<string, { readonly reference: SnapshotReference; readonly observation: CheckpointObservation }>;
+  cleaning: Promise<void> | undefined;
+  readonly receipts: WeakMap<SnapshotReceipt, ReceiptHold>;
+  receiptCount: number;
+  /** Counts the generations made, so that no fact ever gets a key that was used before. */
+  generations: number;
+}
+
+const coordinators = new WeakMap<SnapshotIO, SnapshotCoordinator>();
+
+export function coordinatorOf(io: SnapshotIO): SnapshotCoordinator {
+  const found = coordinators.get(io);
+  if (found !== undefined) return found;
+  const made: SnapshotCoordinator = {
+    commits: createSerialQueue(),
+    owners: new Map(),
+    readLeases: createLeases(),
+    referenceLeases: createLeases(),
+    entryLeases: createLeases(),
+    protections: new Set(),
+    staged: new Set(),
+    deleted: new Map(),
+    verified: new Map(),
+    cleanup: new Map(),
+    cleaning: undefined,
+    receipts: new WeakMap(),
+    receiptCount: 0,
+    generations: 0,
+  };
+  coordinators.set(io, made);
+  return made;
+}
+
+/** Whether a fact is in use by somebody right now, so that it must not be deleted. */
+export function isInUse(shared: SnapshotCoordinator, { storageKey, ownerKey }: SnapshotReference): boolean {
+  return shared.staged.has(storageKey) || shared.readLeases.has(ownerKey) || shared.referenceLeases.has(storageKey);
+}
+
+/** Whether a fact must stay although room is short. */
+export function isProtected(shared: SnapshotCoordinator, reference: SnapshotReference): boolean {
+  const { storageKey, ownerKey, durable } = reference;
+  const entry = protectedEntryIdOf(ownerKey, reference);
+  return (
+    durable ||
+    shared.readLeases.has(ownerKey) ||
+    shared.referenceLeases.has(storageKey) ||
+    shared.entryLeases.has(entry) ||
+    [...shared.protections].some(({ owners, entries }) => owners.has(ownerKey) || entries.has(entry))
+  );
+}

@@ -1,0 +1,124 @@
+// Keeps all owners together within their room: forgets what is gone, then gives up the oldest facts that nobody protects.
+import type { Clock } from '../../../../../lib/clock';
+import type { CheckpointObservation } from './checkpoint-observation';
+import { entryIdOf, SnapshotIntegrityError } from '../model/snapshot-format';
+import type { SnapshotManifest, SnapshotRecords, SnapshotReference } from '../model/snapshot-format';
+import type { SnapshotCleaner } from './snapshot-cleaner';
+import { isInUse, isProtected } from './snapshot-coordinator';
+import type { SnapshotCoordinator } from './snapshot-coordinator';
+import type { SnapshotReader } from './snapshot-reader';
+
+const LONGEST_WAIT_MS = 100;
+
+export interface SnapshotLimits {
+  readonly bytes: number;
+  readonly entries: number;
+}
+
+export interface PrunerDeps {
+  readonly shared: SnapshotCoordinator;
+  readonly reader: SnapshotReader;
+  readonly cleaner: SnapshotCleaner;
+  readonly limits: SnapshotLimits;
+  readonly clock: Clock;
+  /** Puts a manifest without the given fact in force for another owner. */
+  readonly republish: (manifest: SnapshotManifest, without: string, observation: CheckpointObservation) => Promise<void>;
+}
+
+export interface PruneRequest {
+  /** The index with the facts of this commit; what is forgotten goes out of it. */
+  readonly records: SnapshotRecords;
+  /** The entries that the commit would publish; what is given up goes out of them. */
+  readonly entries: Map<string, SnapshotReference>;
+  readonly ownerKey: string;
+  readonly previous: SnapshotManifest | undefined;
+  readonly observation: CheckpointObservation;
+}
+
+/** Answers whether an entry of the committing owner had to go. */
+export type Prune = (request: PruneRequest) => Promise<boolean>;
+
+export function createPrune({ shared, reader, cleaner, limits, clock, republish }: PrunerDeps): Prune {
+  const isNamedBy = (manifest: SnapshotManifest | undefined, reference: SnapshotReference) =>
+    manifest?.entries[entryIdOf(reference)]?.storageKey === reference.storageKey;
+
+  /** Takes a fact that is certainly gone out of the index. */
+  const forget = (records: SnapshotRecords, { storageKey, hash, ownerKey }: SnapshotReference) => {
+    const gone = shared.deleted.get(storageKey);
+    if (!records.has(storageKey) || gone?.hash !== hash || gone.ownerKey !== ownerKey) return false;
+    shared.deleted.delete(storageKey);
+    return records.delete(storageKey);
+  };
+
+  /** The facts that no manifest names; their deletion is on its way. */
+  const findOrphans = async ({ records, ownerKey, previous, observation }: PruneRequest) => {
+    const manifests = new Map([[ownerKey, previous]]);
+    const orphans = new Map<string, SnapshotReference>();
+    for (const [storageKey, record] of records) {
+      if (isInUse(shared, record) && !shared.deleted.has(storageKey)) continue;
+      if (!manifests.has(record.ownerKey)) manifests.set(record.ownerKey, await reader.manifest(record.ownerKey));
+      if (isNamedBy(manifests.get(record.ownerKey), record) || forget(records, record)) continue;
+      orphans.set(storageKey, record);
+      cleaner.queue(record, observation);
+    }
+    return orphans;
+  };
+
+  /** What will lie in storage once this commit is in force and its superseded facts are deleted. */
+  const account = ({ records, entries, previous }: PruneRequest) => {
+    const accounted = new Map(records);
+    for (const [id, { storageKey }] of Object.entries(previous?.entries ?? {})) {
+      if (entries.get(id)?.storageKey !== storageKey && !shared.referenceLeases.has(storageKey)) accounted.delete(storageKey);
+    }
+    for (const reference of entries.values()) accounted.set(reference.storageKey, reference);
+    return [...accounted.values()];
+  };
+
+  return async (request) => {
+    const { records, entries, observation } = request;
+    const orphans = await findOrphans(request);
+    const accounted = account(request);
+    const total = { bytes: accounted.reduce((sum, { bytes }) => sum + bytes, 0), entries: accounted.length };
+    const fits = () => total.bytes <= limits.bytes && total.entries <= limits.entries;
+    const subtract = ({ bytes }: SnapshotReference) => {
+      total.bytes -= bytes;
+      total.entries--;
+    };
+    if (fits()) return false;
+
+    let dropped = false;
+    const candidates = accounted.filter(({ storageKey }) => !orphans.has(storageKey) && !shared.staged.has(storageKey));
+    for (const candidate of candidates.sort((a, b) => a.savedAt - b.savedAt)) {
+      if (fits()) break;
+      if (isProtected(shared, candidate)) continue;
+      const id = entryIdOf(candidate);
+      if (entries.get(id)?.storageKey === candidate.storageKey) {
+        dropped = entries.delete(id);
+        subtract(candidate);
+        continue;
+      }
+      const manifest = await reader.manifest(candidate.ownerKey);
+      if (manifest === undefined || isProtected(shared, candidate) || !isNamedBy(manifest, candidate)) continue;
+      await republish(manifest, id, observation);
+      cleaner.queue(candidate, observation);
+      subtract(candidate);
+    }
+
+    if (!fits() && orphans.size > 0 && shared.cleaning !== undefined) {
+      await settledWithin(shared.cleaning, clock);
+      for (const orphan of orphans.values()) if (forget(records, orphan)) subtract(orphan);
+    }
+    if (!fits()) throw new SnapshotIntegrityError('snapshot_quota_protected');
+    return dropped;
+  };
+}
+
+function settledWithin(work: Promise<void>, clock: Clock): Promise<void> {
+  return new Promise((resolve) => {
+    const cancel = clock.schedule(resolve, LONGEST_WAIT_MS);
+    void work.then(() => {
+      cancel();
+      resolve();
+    });
+  });
+}
