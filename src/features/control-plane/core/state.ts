@@ -10,7 +10,7 @@ import type { StopEpisode } from '../prompts/model/stop-episode';
 import type { ChatRow, SessionExtras, TailStatus, UsageLine } from '../sessions/model/chat-row';
 import type { Conversation } from '../sessions/model/conversation';
 import type { PowerSaveLevel, RemotePreference } from '../storage/preferences';
-import type { RuntimeConfig } from './runtime-config';
+import type { PersistedRuntimeConfig, RuntimeConfig } from './runtime-config';
 import { ACCOUNT_CONFIG_FIELDS, CONNECTION_CONFIG_FIELDS, DEVICE_CONFIG_FIELDS, WORKSPACE_CONFIG_FIELDS } from './runtime-config';
 
 type ById<Value> = Readonly<Record<string, Value>>;
@@ -194,7 +194,10 @@ export interface RuntimeData
 
 /** Every path that a domain can own, with the type of its value. */
 export type DataFields = Omit<RuntimeData, 'runtimeConfig'> & {
-  readonly [Member in keyof RuntimeConfig as `runtimeConfig.${Member}`]-?: RuntimeConfig[Member];
+  readonly [Member in keyof PersistedRuntimeConfig as `runtimeConfig.${Member}`]: PersistedRuntimeConfig[Member];
+} & {
+  /** Undefined removes it. */
+  readonly 'runtimeConfig.lanBaseUrl': string | undefined;
 };
 export type DataPath = keyof DataFields;
 

@@ -1,0 +1,340 @@
+// Changes a store whose fields are divided among domains: all of a change or nothing, one change after another.
+//
+//   current? ─ plan ─ valid? ─ fence ─ write ─ local effects ─ after the commit ─ releases
+//
+// Plans are pure, so they may run several times: a reset can depend on a domain that is planned later. Fences stop the
+// work of a former owner before anybody sees the new state; what they hold is released after it.
+import { CodedError } from './coded-error';
+
+/** A domain or a hook found that the change itself is wrong. */
+export class InvalidTransitionError extends CodedError {
+  override name = 'InvalidTransitionError';
+}
+
+/** A value that names an owner is about to change: an account, a computer, a session. */
+export interface LayerChange<Layer extends string = string> {
+  readonly layer: Layer;
+  readonly previous: string | null;
+  readonly next: string | null;
+}
+
+/** What a domain is asked to do, made by the domain itself. The guard decides when the change's turn comes. */
+export interface Command<Domain extends string = string> {
+  readonly domain: Domain;
+  readonly intent: unknown;
+  readonly guard?: (() => boolean) | undefined;
+}
+
+export type TransitionResult =
+  | { readonly status: 'committed' }
+  | { readonly status: 'stale' }
+  | { readonly status: 'invalid'; readonly reason: string };
+
+/** A domain as the engine sees it. */
+export interface DomainRegistration {
+  readonly name: string;
+  readonly fields: readonly string[];
+  readonly reads: readonly string[];
+  readonly resets: readonly string[];
+  readonly plan: (input: ErasedInput) => { readonly patch: object; readonly local?: unknown };
+}
+
+interface ErasedInput {
+  readonly own: object;
+  readonly reads: object;
+  readonly intent: unknown;
+  readonly resets: readonly LayerChange[];
+}
+
+/** New values of a domain's own fields; a field of another domain is a type error. */
+export type Patch<Fields, Own extends keyof Fields> = { readonly [Field in Own]?: Fields[Field] } & {
+  readonly [Field in Exclude<keyof Fields, Own>]?: never;
+};
+
+export interface Declaration<
+  Fields,
+  Layer extends string,
+  Intent,
+  Local,
+  Name extends string,
+  Own extends keyof Fields,
+  Read extends keyof Fields,
+> {
+  readonly name: Name;
+  /** "config.address" names a member of a field that several domains share. */
+  readonly fields: readonly Own[];
+  /** Fields of domains that are registered earlier: their values after this very change. */
+  readonly reads?: readonly Read[];
+  readonly resets?: readonly Layer[];
+  /** Runs for a command, and for a change of a layer named in `resets`. Must not touch anything. */
+  readonly plan: (input: {
+    readonly own: Readonly<Pick<Fields, Own>>;
+    readonly reads: Readonly<Pick<Fields, Read>>;
+    readonly intent: Intent | undefined;
+    readonly resets: readonly LayerChange<Layer>[];
+  }) => { readonly patch: Patch<Fields, Own>; readonly local?: Local | undefined };
+}
+
+export interface Domain<Name extends string, Intent> {
+  readonly registration: DomainRegistration;
+  command(intent: Intent, guard?: () => boolean): Command<Name>;
+}
+
+/** Answers the declarer of a domain that takes `Intent`s; `Fields` maps every path to the type of its value. */
+export function defineDomain<Fields, Layer extends string, Intent, Local = never>() {
+  return <const Name extends string, Own extends keyof Fields & string, Read extends keyof Fields & string = never>(
+    declaration: Declaration<Fields, Layer, Intent, Local, Name, Own, Read>,
+  ): Domain<Name, Intent> => {
+    const { name, fields, reads = [], resets = [], plan } = declaration;
+    return {
+      // The engine hands a plan exactly the fields that its declaration names.
+      registration: { name, fields, reads, resets, plan: plan as unknown as DomainRegistration['plan'] },
+      command: (intent, guard) => ({ domain: name, intent, guard }),
+    };
+  };
+}
+
+/** What each domain wants to happen outside the store, by the domain's name. */
+export type Locals = ReadonlyMap<string, unknown>;
+
+export interface TransitionContext<State, Layer extends string> {
+  readonly before: State;
+  readonly after: State;
+  readonly commands: readonly Command[];
+  readonly local: Locals;
+  /** The layers that change. */
+  readonly identities: readonly LayerChange<Layer>[];
+}
+
+export interface IdentityRule<State, Layer extends string> {
+  readonly layer: Layer;
+  of(state: State, locals: Locals): string | null;
+  lastApplied(): string | null;
+}
+
+export interface Captures {
+  /** Keeps a release until the store is written. It runs once, in ascending order of its first rank; without one, last. */
+  add(release: Release, rank?: number): void;
+}
+
+/** A promise that it answers is not waited for; its failure is reported. */
+export type Release = () => unknown;
+export type CommitPhase = 'after-commit' | 'release' | 'fault';
+
+export interface TransitionOptions<State extends object, Layer extends string> {
+  readonly domains: readonly DomainRegistration[];
+  /** Every path; each must belong to exactly one domain. */
+  readonly expectedFields: readonly string[];
+  readonly identities: readonly IdentityRule<State, Layer>[];
+  read(): State;
+  /** Merges the fields in one store change. Not called when nothing changes. */
+  set(changes: Partial<State>): void;
+  current(): boolean;
+  /** Answers the code of a rule that the new state breaks. */
+  validate(change: { readonly before: State; readonly after: State }): string | null;
+  fenceAndCapture(context: TransitionContext<State, Layer>, captures: Captures): void;
+  applyLocal(context: TransitionContext<State, Layer>): void;
+  afterCommit(context: TransitionContext<State, Layer>): void;
+  /** The store may be half written. Stops everything at once; what it answers runs when the change has ended. */
+  onCommitFault(error: unknown): () => void;
+  /** A failure that leaves the change committed. */
+  onError(error: unknown, phase: CommitPhase): void;
+}
+
+export interface StateTransition {
+  /** Does all its work within the call, unless another change is running: then it waits for its turn. */
+  submit(...commands: readonly Command[]): Promise<TransitionResult>;
+}
+
+export function createStateTransition<State extends object, Layer extends string>(
+  options: TransitionOptions<State, Layer>,
+): StateTransition {
+  assertOwnership(options.domains, options.expectedFields);
+  const planner = createPlanner(options);
+  const waiting: (() => void)[] = [];
+  let running = false;
+
+  const attempt = <T>(phase: CommitPhase, step: () => T): T | undefined => {
+    try {
+      return step();
+    } catch (error) {
+      options.onError(error, phase);
+      return undefined;
+    }
+  };
+
+  const release = (captured: ReadonlyMap<Release, number>) => {
+    for (const [run] of [...captured].sort(([, a], [, b]) => (a === b ? 0 : a - b))) {
+      const result = attempt('release', run);
+      if (result instanceof Promise) {
+        result.catch((error: unknown) => {
+          options.onError(error, 'release');
+        });
+      }
+    }
+  };
+
+  const commit = (commands: readonly Command[]): TransitionResult => {
+    if (!options.current() || commands.some(({ guard }) => guard?.() === false)) return { status: 'stale' };
+    const { changes, ...planned } = planner.plan(options.read(), commands);
+    const context = { ...planned, commands };
+    const fault = options.validate(context);
+    if (fault !== null) return { status: 'invalid', reason: fault };
+
+    const captured = new Map<Release, number>();
+    const captures: Captures = {
+      add(run, rank = Infinity) {
+        if ((captured.get(run) ?? Infinity) === Infinity) captured.set(run, rank);
+      },
+    };
+    try {
+      options.fenceAndCapture(context, captures);
+    } catch (error) {
+      // What was stopped stays stopped, so it must not be held on to either.
+      release(captured);
+      throw error;
+    }
+    try {
+      if (changes !== undefined) options.set(changes);
+      options.applyLocal(context);
+    } catch (error) {
+      const finish = attempt('fault', () => options.onCommitFault(error));
+      release(captured);
+      if (finish !== undefined) attempt('fault', finish);
+      throw error;
+    }
+    attempt('after-commit', () => {
+      options.afterCommit(context);
+    });
+    release(captured);
+    return { status: 'committed' };
+  };
+
+  return {
+    submit: (...commands) =>
+      new Promise((resolve, reject) => {
+        waiting.push(() => {
+          try {
+            resolve(commit(commands));
+          } catch (error) {
+            reject(error as Error);
+          }
+        });
+        if (running) return;
+        running = true;
+        for (let next = waiting.shift(); next !== undefined; next = waiting.shift()) next();
+        running = false;
+      }),
+  };
+}
+
+function assertOwnership(domains: readonly DomainRegistration[], expected: readonly string[]): void {
+  const owned = domains.flatMap(({ fields }) => fields);
+  const wrong = [
+    ...owned.filter((path, at) => owned.indexOf(path) !== at || !expected.includes(path)),
+    ...expected.filter((path) => !owned.includes(path)),
+  ];
+  if (wrong.length > 0) throw new InvalidTransitionError(`transition_field_owner:${wrong.join(',')}`);
+}
+
+interface Planned<State, Layer extends string> {
+  readonly before: State;
+  readonly after: State;
+  readonly local: Locals;
+  readonly identities: readonly LayerChange<Layer>[];
+  /** The fields of the store that differ; absent when there are none. */
+  readonly changes: Partial<State> | undefined;
+}
+
+type Fields = Record<string, unknown>;
+
+function createPlanner<State extends object, Layer extends string>({ domains, identities }: TransitionOptions<State, Layer>) {
+  const names = new Set(domains.map(({ name }) => name));
+
+  /** Plans every domain that has a command or must reset, each on top of those before it. */
+  const planOnce = (before: State, commands: ReadonlyMap<string, Command>, changed: readonly LayerChange<Layer>[]) => {
+    const local = new Map<string, unknown>();
+    const draft = createDraft(before);
+    for (const domain of domains) {
+      const command = commands.get(domain.name);
+      const resets = changed.length === 0 ? changed : changed.filter(({ layer }) => domain.resets.includes(layer));
+      if (command === undefined && resets.length === 0) continue;
+      const plan = domain.plan({ own: draft.pick(domain.fields), reads: draft.pick(domain.reads), intent: command?.intent, resets });
+      for (const [path, value] of Object.entries(plan.patch)) {
+        if (!domain.fields.includes(path)) throw new InvalidTransitionError(`transition_foreign_field:${path}`);
+        draft.write(path, value);
+      }
+      if (plan.local !== undefined) local.set(domain.name, plan.local);
+    }
+    return { ...draft.result(), local };
+  };
+
+  const layerChanges = (before: State, after: State, local: Locals) => {
+    const changes: LayerChange<Layer>[] = [];
+    for (const rule of identities) {
+      const previous = rule.lastApplied() ?? rule.of(before, new Map());
+      const next = rule.of(after, local);
+      if (previous !== next) changes.push({ layer: rule.layer, previous, next });
+    }
+    return changes;
+  };
+
+  return {
+    plan(before: State, list: readonly Command[]): Planned<State, Layer> {
+      const commands = new Map(list.map((command) => [command.domain, command]));
+      const foreign = list.find(({ domain }) => !names.has(domain));
+      if (foreign !== undefined || commands.size < list.length) throw new InvalidTransitionError('transition_commands_invalid');
+      let changed: readonly LayerChange<Layer>[] = [];
+      // Every pass that is not the last has changed a layer; more passes than layers means that resets undo each other.
+      for (let pass = 0; pass <= identities.length + 1; pass++) {
+        const planned = planOnce(before, commands, changed);
+        const found = layerChanges(before, planned.after, planned.local);
+        const stable =
+          found.length === changed.length &&
+          found.every(({ layer, next }, at) => changed[at]?.layer === layer && changed[at].next === next);
+        if (stable) return { ...planned, before, identities: found };
+        changed = found;
+      }
+      throw new InvalidTransitionError('transition_layers_unstable');
+    },
+  };
+}
+
+/** A state being planned: reads see what was written, and the state it began from stays as it is. */
+function createDraft<State extends object>(before: State) {
+  let after = before as Fields;
+  let changes: Fields | undefined;
+
+  const put = (field: string, value: unknown) => {
+    if (changes === undefined) after = { ...after };
+    changes ??= {};
+    after[field] = value;
+    changes[field] = value;
+  };
+  const locate = (path: string) => {
+    const dot = path.indexOf('.');
+    return dot < 0 ? ([path, undefined] as const) : ([path.slice(0, dot), path.slice(dot + 1)] as const);
+  };
+
+  const read = (path: string) => {
+    const [field, member] = locate(path);
+    return member === undefined ? after[field] : (after[field] as Fields)[member];
+  };
+
+  return {
+    pick: (paths: readonly string[]) => Object.fromEntries(paths.map((path) => [path, read(path)])),
+    /** A member that becomes undefined is removed. */
+    write(path: string, value: unknown) {
+      if (Object.is(read(path), value)) return;
+      const [field, member] = locate(path);
+      if (member === undefined) {
+        put(field, value);
+        return;
+      }
+      const members = { ...(after[field] as Fields), [member]: value };
+      if (value === undefined) delete members[member];
+      put(field, members);
+    },
+    result: () => ({ after: after as State, changes: changes as Partial<State> | undefined }),
+  };
+}

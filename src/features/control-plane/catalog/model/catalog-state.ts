@@ -1,0 +1,18 @@
+import { createOwnedSlice } from '../../core/owned-slice';
+import { DOMAIN_FIELDS } from '../../core/state';
+import type { Guard } from '../../core/state-domain';
+
+/** The models and providers of the chosen computer, and the version of its mini apps. */
+export function createCatalogState() {
+  const slice = createOwnedSlice({
+    name: 'catalog',
+    fields: DOMAIN_FIELDS.catalog,
+    resets: ['pc'],
+    reset: () => ({ agentCatalog: null }),
+  });
+  return {
+    ...slice,
+    bumpVersion: (guard?: Guard) => slice.update(({ extCatalogVersion }) => ({ extCatalogVersion: extCatalogVersion + 1 }), guard),
+  };
+}
+export type CatalogState = ReturnType<typeof createCatalogState>;
