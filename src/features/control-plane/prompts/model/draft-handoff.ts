@@ -1,4 +1,4 @@
-import type { ModelSelection } from '../../../../../shared/agent-contract/mobile-sync/catalog';
+import type { DraftSelection } from './draft-selection';
 import type { ComposerAttachment } from './prompt-attachment';
 
 /** A saved draft as it is handed to a send, which uses it up once the prompt itself is saved. */
@@ -9,5 +9,5 @@ export interface DraftHandoff {
   readonly text: string;
   readonly attachments: readonly ComposerAttachment[];
   /** The model and thinking level chosen in the composer. */
-  readonly draftSelection?: { readonly model: ModelSelection | null; readonly thinkingLevel?: string };
+  readonly draftSelection?: DraftSelection;
 }

@@ -1,0 +1,67 @@
+// The prompts that the computer has not yet confirmed. What was reported as saved is there after any end of the app.
+//
+// One change at a time: each reads the list as it is then, and writes it whole or not at all.
+import { abortError } from '../../../../lib/coded-error';
+import { createSerialQueue } from '../../../../lib/serial-queue';
+import type { OutboxScope } from '../core/owner-keys';
+import { acknowledge, addEntry, bindSession, entryOf, removeEntry } from '../prompts/model/outbox-changes';
+import type { Outbox } from '../prompts/model/outbox-changes';
+import { decodeOutbox } from '../prompts/model/outbox-entry';
+import type { OutboxEntry } from '../prompts/model/outbox-entry';
+import { OUTBOX_KEY } from './content-cache-store';
+import type { RawKeys } from './content-cache-store';
+
+export type OutboxStore = ReturnType<typeof createOutboxStore>;
+
+export function createOutboxStore(store: RawKeys) {
+  const changes = createSerialQueue();
+
+  const read = async (): Promise<Outbox> => {
+    const text = await store.read(OUTBOX_KEY);
+    return text === null ? [] : decodeOutbox(text);
+  };
+
+  const change = (decide: (outbox: Outbox) => Outbox, signal?: AbortSignal) =>
+    changes.run(async () => {
+      checkSignal(signal);
+      const outbox = await read();
+      const next = decide(outbox);
+      if (next === outbox) return next;
+      checkSignal(signal);
+      await store.write(OUTBOX_KEY, JSON.stringify(next));
+      return next;
+    });
+
+  return {
+    /** Sees every change that was asked for before. */
+    async loadOutbox(): Promise<Outbox> {
+      await changes.idle();
+      return read();
+    },
+
+    /** Saving the same prompt again is accepted and changes nothing. */
+    async saveOutboxEntry(entry: OutboxEntry): Promise<void> {
+      const sound = decodeOutbox(JSON.stringify([entry]));
+      await change((outbox) => sound.reduce(addEntry, outbox));
+    },
+
+    /** A cancellation after the write leaves the session bound. */
+    async bindOutboxCreatedSession(clientRequestId: string, sessionId: string, scope: OutboxScope, signal?: AbortSignal) {
+      const outbox = await change((current) => bindSession(current, clientRequestId, sessionId, scope), signal);
+      checkSignal(signal);
+      return entryOf(outbox, clientRequestId, 'outbox_creation_missing');
+    },
+
+    async recordOutboxAcknowledgement(clientRequestId: string, ack: unknown, signal?: AbortSignal): Promise<void> {
+      await change((outbox) => acknowledge(outbox, clientRequestId, ack), signal);
+    },
+
+    async removeOutboxEntry(clientRequestId: string): Promise<void> {
+      await change((outbox) => removeEntry(outbox, clientRequestId));
+    },
+  };
+}
+
+function checkSignal(signal: AbortSignal | undefined): void {
+  if (signal?.aborted === true) throw abortError('intent_scope_cancelled');
+}
