@@ -1,23 +1,10 @@
-import { sha256HexOfText } from '../../../lib/sha256';
-import { createStorageProcess } from '../storage-faults';
+import { memoryDigest } from '../digest/memory';
+import type { StorageProcess } from '../storage-faults';
+import { createMemoryTextStore } from '../text-store/memory';
+import { createContentCache } from './create-content-cache';
 import type { ContentCache } from './port';
 
 /** Keeps its texts in the given map, which a later process may take over. */
-export function createMemoryContentCache(texts = new Map<string, string>(), process = createStorageProcess()): ContentCache {
-  const readContentCache = (key: string) => process.call('read', key, () => texts.get(key) ?? null);
-  return {
-    readContentCache,
-    async writeContentCache(key, text) {
-      await process.call('change', key, () => texts.set(key, text));
-    },
-    async deleteContentCache(key) {
-      await process.call('change', key, () => texts.delete(key));
-    },
-    listLegacyContentCacheKeys: () => Promise.resolve([]),
-    hashContentCacheValue: (text) => Promise.resolve(sha256HexOfText(text)),
-    async readContentCacheWithHash(key) {
-      const value = await readContentCache(key);
-      return { value, digest: value === null ? null : sha256HexOfText(value) };
-    },
-  };
+export function createMemoryContentCache(texts?: Map<string, string>, process?: StorageProcess): ContentCache {
+  return createContentCache(createMemoryTextStore(texts, process), memoryDigest);
 }

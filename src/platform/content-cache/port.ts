@@ -1,7 +1,7 @@
 /**
  * Large texts by key: the outbox, drafts and snapshots.
  *
- * Answers unit for unit what was written, up to 16 MiB a value. A write settles once it is durable; one that was cut off
+ * Answers unit for unit the JSON text that was written, up to 16 MiB a value. A write settles once it is durable; one that was cut off
  * leaves the old value, never a torn one. Digests are SHA-256 of the UTF-8 bytes as 64 lower-case hexadecimal digits,
  * computed off the script thread where the platform can.
  */

@@ -7,7 +7,7 @@ import type { Files } from './port';
 export const PIECE_BYTES = 1_048_576;
 
 export interface FileEntry {
-  readonly id: number;
+  readonly id: string;
   readonly directory: boolean;
   size: number;
   modifiedAt: number;
@@ -21,6 +21,7 @@ interface FileTreeOptions {
   /** By path, without a "/" at the end. */
   readonly entries: FileEntries;
   readonly now: () => number;
+  readonly newId: () => string;
   /** Hears of each change after it: the path, and which pieces of its entry are new; without them only the path has changed. */
   readonly changed?: (path: string, pieces: readonly number[]) => void;
 }
@@ -35,9 +36,7 @@ function pathOf(uri: string): string {
   return new URL(uri).pathname.replace(/\/$/, '');
 }
 
-export function createFileTree({ entries, now, changed = () => undefined }: FileTreeOptions): FileTree {
-  let lastId = Math.max(0, ...Array.from(entries.values(), ({ id }) => id));
-
+export function createFileTree({ entries, now, newId, changed = () => undefined }: FileTreeOptions): FileTree {
   const requireDirectoryAbove = (path: string) => {
     const above = path.slice(0, path.lastIndexOf('/'));
     if (above !== '' && entries.get(above)?.directory !== true) throw codedError('file_directory_missing');
@@ -45,7 +44,7 @@ export function createFileTree({ entries, now, changed = () => undefined }: File
 
   const add = (path: string, directory: boolean): FileEntry => {
     requireDirectoryAbove(path);
-    const entry = { id: ++lastId, directory, size: 0, modifiedAt: now(), pieces: [] };
+    const entry = { id: newId(), directory, size: 0, modifiedAt: now(), pieces: [] };
     entries.set(path, entry);
     return entry;
   };
@@ -88,7 +87,9 @@ export function createFileTree({ entries, now, changed = () => undefined }: File
   return {
     info(uri) {
       const entry = entries.get(pathOf(uri));
-      return entry === undefined ? null : { size: entry.size, modifiedAt: entry.modifiedAt, directory: entry.directory };
+      if (entry === undefined) return null;
+      const { size, modifiedAt, directory } = entry;
+      return { size, modifiedAt: directory ? 0 : modifiedAt, directory };
     },
     list(directory) {
       const path = pathOf(directory);

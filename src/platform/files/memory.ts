@@ -13,7 +13,8 @@ export function createMemoryFiles(
   process = createStorageProcess(),
   { now = () => 0, freeBytes = () => 2 ** 36 }: MemoryFilesOptions = {},
 ): Files {
-  const tree = createFileTree({ entries, now });
+  let lastId = entries.size;
+  const tree = createFileTree({ entries, now, newId: () => `${++lastId}` });
   makeDirectories(tree);
   const read = <T>(uri: string, run: () => T) => process.callNow('read', uri, run);
   const change = (uri: string, run: () => void, half?: () => void) => {

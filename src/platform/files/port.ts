@@ -1,6 +1,7 @@
 export interface FileInfo {
+  /** 0 for a directory. */
   readonly size: number;
-  /** Milliseconds since the Unix epoch. */
+  /** Milliseconds since the Unix epoch; 0 for a directory. */
   readonly modifiedAt: number;
   readonly directory: boolean;
 }
@@ -30,7 +31,7 @@ export interface Files {
   /** Writes at a position up to the file's end; there it appends. Pieces of at most 1 MiB, since this holds up the script. */
   writeBytes(uri: string, offset: number, bytes: Uint8Array): void;
   md5(uri: string): string;
-  /** Renames a file or a directory. A file replaces a file, in one step where the platform can. */
+  /** Renames a file or a directory. A file replaces a file; a process that ends meanwhile may leave `from` alone. */
   move(from: string, to: string): void;
   /** Deletes a file, or a directory with all that it holds. */
   delete(uri: string): void;

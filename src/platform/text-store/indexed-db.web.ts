@@ -1,0 +1,81 @@
+// The browser's durable storage. `localStorage` is no substitute: a killed browser forgets its last seconds.
+import { inGroups } from './in-groups';
+import type { TextStore } from './port';
+
+/** Asked for when first needed, so that the module loads where there is none. */
+export type Databases = () => IDBFactory;
+
+export const browserDatabases: Databases = () => indexedDB;
+
+/** The answer of one request. A request that fails does not take the others of its transaction with it. */
+export function answered<T>(request: IDBRequest<T>): Promise<T> {
+  return new Promise((resolve, reject) => {
+    request.onsuccess = () => {
+      resolve(request.result);
+    };
+    request.onerror = (event) => {
+      event.preventDefault();
+      reject(request.error ?? new Error('storage_failed'));
+    };
+  });
+}
+
+/** Settles when everything that the transaction changed is on disk; fails when nothing of it is. */
+export function committed(transaction: IDBTransaction): Promise<void> {
+  return new Promise((resolve, reject) => {
+    transaction.oncomplete = () => {
+      resolve();
+    };
+    transaction.onabort = () => {
+      reject(transaction.error ?? new Error('storage_failed'));
+    };
+  });
+}
+
+/** Opens a database with these object stores when it is first asked for, and anew when the browser has closed it. */
+export function openLater(databases: Databases, name: string, stores: readonly string[]): () => Promise<IDBDatabase> {
+  let opened: Promise<IDBDatabase> | undefined;
+  const open = async () => {
+    const request = databases().open(name, 1);
+    request.onupgradeneeded = () => {
+      for (const store of stores) request.result.createObjectStore(store);
+    };
+    const database = await answered(request);
+    database.onclose = () => {
+      opened = undefined;
+    };
+    return database;
+  };
+  return async () => {
+    opened ??= open();
+    try {
+      return await opened;
+    } catch (error) {
+      opened = undefined;
+      throw error;
+    }
+  };
+}
+
+export function createBrowserTextStore(databases: Databases, name: string): TextStore {
+  const open = openLater(databases, name, ['texts']);
+  const get = inGroups(async (keys: readonly string[]) => {
+    const texts = (await open()).transaction('texts').objectStore('texts');
+    return keys.map((key) => answered<string | undefined>(texts.get(key) as IDBRequest<string | undefined>));
+  });
+  const change = inGroups(async (changes: readonly { readonly key: string; readonly text: string | null }[]) => {
+    const transaction = (await open()).transaction('texts', 'readwrite', { durability: 'strict' });
+    const texts = transaction.objectStore('texts');
+    for (const { key, text } of changes) {
+      if (text === null) texts.delete(key);
+      else texts.put(text, key);
+    }
+    await committed(transaction);
+    return [];
+  });
+  return {
+    get: async (key) => (await get(key)) ?? null,
+    set: (key, text) => change({ key, text }),
+    delete: (key) => change({ key, text: null }),
+  };
+}

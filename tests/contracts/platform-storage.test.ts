@@ -1,0 +1,94 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { IDBFactory, IDBKeyRange } from 'fake-indexeddb';
+import { Database } from 'node-sqlite3-wasm';
+import { afterAll, describe, expect, it, vi } from 'vitest';
+import { createDeviceFiles } from '../../src/platform/files/create-device-files';
+import type { FileEntries } from '../../src/platform/files/file-tree';
+import { createBrowserFiles } from '../../src/platform/files/indexed-db.web';
+import { createMemoryFiles } from '../../src/platform/files/memory';
+import { createBrowserTextStore } from '../../src/platform/text-store/indexed-db.web';
+import { createMemoryTextStore } from '../../src/platform/text-store/memory';
+import { createSqliteTextStore, type SqlDatabase } from '../../src/platform/text-store/sqlite';
+import { createNodeFileSystem } from './node-file-system';
+import { filesContract, textStoreContract, type Reopen } from './platform-storage';
+
+const folder = mkdtempSync(join(tmpdir(), 'orvo-storage-'));
+let count = 0;
+const newPlace = () => join(folder, `${++count}`);
+afterAll(() => {
+  rmSync(folder, { recursive: true });
+});
+
+/** The phone's database module over SQLite in WebAssembly. It has no write-ahead log there. */
+function openSqlite(path: string): Promise<SqlDatabase> {
+  const database = new Database(path);
+  return Promise.resolve({
+    async execAsync(source) {
+      await Promise.resolve();
+      database.exec(source.replace('WAL', 'DELETE'));
+    },
+    async runAsync(source, values) {
+      await Promise.resolve();
+      return database.run(source, values);
+    },
+    async getAllAsync<Row>(source: string, values: string[]) {
+      await Promise.resolve();
+      return database.all(source, values) as Row[];
+    },
+  });
+}
+
+const textStores: Readonly<Record<string, () => Reopen<ReturnType<typeof createMemoryTextStore>>>> = {
+  memory() {
+    const texts = new Map<string, string>();
+    return () => createMemoryTextStore(texts);
+  },
+  browser() {
+    const factory = new IDBFactory();
+    return () => createBrowserTextStore(() => factory, 'texts');
+  },
+  device() {
+    const path = newPlace();
+    return () => createSqliteTextStore(() => openSqlite(path));
+  },
+};
+
+const fileTrees: Readonly<Record<string, () => Reopen<ReturnType<typeof createMemoryFiles>>>> = {
+  memory() {
+    const entries: FileEntries = new Map();
+    return () => createMemoryFiles(entries);
+  },
+  browser() {
+    vi.stubGlobal('IDBKeyRange', IDBKeyRange);
+    const factory = new IDBFactory();
+    let id = 0;
+    return async () => {
+      const files = createBrowserFiles({
+        databases: () => factory,
+        now: () => 1,
+        newId: () => `${++id}`,
+        estimateFreeBytes: () => Promise.resolve(1),
+      });
+      await files.ready();
+      return files;
+    };
+  },
+  device() {
+    const fileSystem = createNodeFileSystem(newPlace());
+    return () => createDeviceFiles(fileSystem);
+  },
+};
+
+describe.each(Object.entries(textStores))('texts by key: %s', (_name, create) => {
+  it.each(Object.entries(textStoreContract))('%s', async (_promise, keep) => {
+    await expect(keep(create())).resolves.toBeUndefined();
+  });
+});
+
+describe.each(Object.entries(fileTrees))('files: %s', (_name, create) => {
+  it.each(Object.entries(filesContract))('%s', async (_promise, keep) => {
+    await expect(keep(create())).resolves.toBeUndefined();
+  });
+});
