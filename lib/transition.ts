@@ -75,21 +75,24 @@ export interface Declaration<
   }) => { readonly patch: Patch<Fields, Own>; readonly local?: Local | undefined };
 }
 
-export interface Domain<Name extends string, Intent> {
+export interface Domain<Name extends string, Intent, Local> {
   readonly registration: DomainRegistration;
   command(intent: Intent, guard?: () => boolean): Command<Name>;
+  /** What this domain's own plan has answered for a change. */
+  localOf(locals: Locals): Local | undefined;
 }
 
 /** Answers the declarer of a domain that takes `Intent`s; `Fields` maps every path to the type of its value. */
 export function defineDomain<Fields, Layer extends string, Intent, Local = never>() {
   return <const Name extends string, Own extends keyof Fields & string, Read extends keyof Fields & string = never>(
     declaration: Declaration<Fields, Layer, Intent, Local, Name, Own, Read>,
-  ): Domain<Name, Intent> => {
+  ): Domain<Name, Intent, Local> => {
     const { name, fields, reads = [], resets = [], plan } = declaration;
     return {
       // The engine hands a plan exactly the fields that its declaration names.
       registration: { name, fields, reads, resets, plan: plan as unknown as DomainRegistration['plan'] },
       command: (intent, guard) => ({ domain: name, intent, guard }),
+      localOf: (locals) => locals.get(name) as Local | undefined,
     };
   };
 }

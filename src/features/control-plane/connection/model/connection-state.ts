@@ -1,0 +1,171 @@
+// The phone's link to the chosen computer: which way carries its calls, and whether it works.
+//
+//   needs-setup ─ a computer is chosen ─> connecting ─ a way is adopted, or events flow ─> connected
+//                                            ^──────────── recovery ────────── error <──────┘
+//
+// A fence (a refused sign-in, or a recovery that gave up) keeps the state where it is until the user or a new recovery lifts it.
+import { createOwnedSlice } from '../../core/owned-slice';
+import { DOMAIN_FIELDS } from '../../core/state';
+import type { ConnectionData } from '../../core/state';
+import type { Guard } from '../../core/state-domain';
+
+type Health = ConnectionData['realtimeHealth'];
+type Fence = Exclude<ConnectionData['connectionFence'], 'none'>;
+interface SignedIn {
+  readonly accountAccessToken: string | null;
+}
+
+const rtcRetired = { dcActive: false, rtcRoute: 'unknown', realtimeHealth: 'offline' } as const;
+const lanCleared = { lanTicket: null, lanTicketExpiresAtMs: 0, 'runtimeConfig.lanBaseUrl': undefined } as const;
+const expose = ({ accountAccessToken }: SignedIn) => ({ accessToken: accountAccessToken });
+const connecting = { connectionState: 'connecting' } as const;
+
+/** What every adopted way has in common. */
+const adopted = ({ connectionFence }: Pick<ConnectionData, 'connectionFence'>, reads: SignedIn) => ({
+  ...expose(reads),
+  ...(connectionFence === 'none' ? ({ connectionState: 'connected' } as const) : {}),
+  hasConnectedOnce: true,
+});
+
+export function createConnectionState() {
+  const { registration, update } = createOwnedSlice({
+    name: 'connection',
+    fields: DOMAIN_FIELDS.connection,
+    reads: ['accountAccessToken'],
+  });
+
+  return {
+    registration,
+    exposeToken: (guard?: Guard) => update((_, reads) => expose(reads), guard),
+    beginRecovery: (quiet: boolean, guard?: Guard) => update((_, reads) => ({ ...expose(reads), ...(quiet ? {} : connecting) }), guard),
+    beginRoute: (quiet: boolean, lanBaseUrl: string | undefined, retireRtc: boolean, guard?: Guard, releaseFence = false) =>
+      update(
+        (_, reads) => ({
+          ...expose(reads),
+          'runtimeConfig.lanBaseUrl': lanBaseUrl,
+          ...(releaseFence ? { connectionFence: 'none' } : {}),
+          ...(quiet ? {} : connecting),
+          ...(retireRtc ? rtcRetired : {}),
+        }),
+        guard,
+      ),
+    networkTransition: (networkType: string, networkRevision: number, offline: boolean, wasLan: boolean, guard?: Guard) =>
+      update(
+        () => ({
+          networkType,
+          networkRevision,
+          ...(offline ? { ...connecting, realtimeHealth: 'offline' } : {}),
+          ...(offline && wasLan ? { transportMode: 'tunnel', ...lanCleared } : {}),
+        }),
+        guard,
+      ),
+    publishLan: (lanTicket: string, lanTicketExpiresAtMs: number, lanBaseUrl: string, guard?: Guard, preserveSource = false) =>
+      update(
+        (own, reads) => ({
+          ...(preserveSource ? {} : { realtimeHealth: 'offline' }),
+          dcActive: false,
+          rtcRoute: 'unknown',
+          transportMode: 'lan-direct',
+          lanTicket,
+          lanTicketExpiresAtMs,
+          'runtimeConfig.lanBaseUrl': lanBaseUrl,
+          ...adopted(own, reads),
+        }),
+        guard,
+      ),
+    publishRtc: (
+      lanTicket: string | null,
+      lanTicketExpiresAtMs: number,
+      rtcRoute: ConnectionData['rtcRoute'],
+      lanBaseUrl: string | undefined,
+      guard?: Guard,
+      preserveSource = false,
+    ) =>
+      update(
+        (own, reads) => ({
+          ...(preserveSource ? {} : { realtimeHealth: 'offline' }),
+          transportMode: 'webrtc',
+          dcActive: true,
+          rtcRoute,
+          lanTicket,
+          lanTicketExpiresAtMs,
+          'runtimeConfig.lanBaseUrl': lanBaseUrl,
+          ...adopted(own, reads),
+        }),
+        guard,
+      ),
+    publishTunnel: (lanBaseUrl: string | undefined, guard?: Guard) =>
+      update(
+        (own, reads) => ({
+          ...rtcRetired,
+          transportMode: 'tunnel',
+          lanTicket: null,
+          'runtimeConfig.lanBaseUrl': lanBaseUrl,
+          ...adopted(own, reads),
+        }),
+        guard,
+      ),
+    rejectRtc: (guard?: Guard) => update(() => ({ transportMode: 'tunnel', dcActive: false, rtcRoute: 'unknown' }), guard),
+    sourceLost: (guard?: Guard) => update(() => ({ transportMode: 'tunnel', ...rtcRetired }), guard),
+    tunnelMode: (guard?: Guard) => update(() => ({ transportMode: 'tunnel' }), guard),
+    dropLan: (guard?: Guard) => update(() => ({ transportMode: 'tunnel', ...rtcRetired, ...lanCleared }), guard),
+    renewLan: (lanTicket: string, lanTicketExpiresAtMs: number, guard?: Guard) =>
+      update(() => ({ lanTicket, lanTicketExpiresAtMs }), guard),
+    rtcClosed: (guard?: Guard) => update(() => ({ dcActive: false, rtcRoute: 'unknown' }), guard),
+    dataChannel: (dcActive: boolean, guard?: Guard) => update(() => ({ dcActive }), guard),
+    /** With `authorization` the stream ended because the sign-in was refused. */
+    health: (realtimeHealth: Health, guard?: Guard, authorization = false) =>
+      update(({ connectionState, connectionFence }, { accountAccessToken }) => {
+        if (authorization) return { realtimeHealth, connectionState: 'error', connectionFence: 'auth' };
+        const proves = realtimeHealth === 'live' && connectionState !== 'needs-setup' && connectionFence === 'none';
+        return proves && accountAccessToken ? { realtimeHealth, connectionState: 'connected' } : { realtimeHealth };
+      }, guard),
+    lifecycle: (connectionState: ConnectionData['connectionState'], guard?: Guard) => update(() => ({ connectionState }), guard),
+    /** A way that still carries calls keeps the state, unless the sign-in was refused. */
+    failed: (usable: boolean, guard?: Guard, retireRtc = false, fence: Fence | null = null) =>
+      update(
+        () => ({
+          ...(usable && fence !== 'auth' ? {} : { connectionState: 'error' }),
+          ...(fence === null ? {} : { connectionFence: fence }),
+          ...(retireRtc ? rtcRetired : {}),
+        }),
+        guard,
+      ),
+    loginReset: (guard?: Guard) =>
+      update(
+        () => ({
+          ...rtcRetired,
+          accessToken: null,
+          hasConnectedOnce: false,
+          transportMode: 'tunnel',
+          ...lanCleared,
+          connectionState: 'needs-setup',
+          connectionFence: 'none',
+        }),
+        guard,
+      ),
+    logoutReset: (guard?: Guard) =>
+      update(
+        () => ({
+          ...rtcRetired,
+          accessToken: null,
+          connectionState: 'needs-setup',
+          connectionFence: 'none',
+          'runtimeConfig.lanBaseUrl': undefined,
+        }),
+        guard,
+      ),
+    deviceSelected: (guard?: Guard) =>
+      update(() => ({ ...rtcRetired, ...connecting, accessToken: null, transportMode: 'tunnel', ...lanCleared }), guard),
+    network: (networkType: string, networkRevision: number, guard?: Guard) => update(() => ({ networkType, networkRevision }), guard),
+    networkOffline: (guard?: Guard) => update(() => ({ transportMode: 'tunnel', ...lanCleared }), guard),
+    /** What a mini app sees of the direct way that it asked for. */
+    preparation: (
+      directPreparationStatus: ConnectionData['directPreparationStatus'],
+      directPreparationAttempts: number,
+      directPreparationIntentId: string | null,
+      guard?: Guard,
+    ) => update(() => ({ directPreparationStatus, directPreparationAttempts, directPreparationIntentId }), guard),
+  };
+}
+export type ConnectionState = ReturnType<typeof createConnectionState>;

@@ -1,0 +1,70 @@
+// How far the phone is in step with the computer, and which of the two protocols the computer speaks.
+import { codedError } from '../../../../../lib/coded-error';
+import type { Locals } from '../../../../../lib/transition';
+import { DOMAIN_FIELDS } from '../../core/state';
+import type { MobileSyncData } from '../../core/state';
+import { defineStateDomain, layerChange, retiresPc } from '../../core/state-domain';
+import type { Guard } from '../../core/state-domain';
+
+type Status = MobileSyncData['realtimeSyncStatus'];
+type Intent = { readonly status: Status } | { readonly modern: boolean } | 'nonce';
+
+interface Local {
+  readonly modern: boolean;
+  readonly leavesComputer: boolean;
+}
+
+interface OwnerRuntime {
+  /** Forgets what was synced with the computer that is being left. */
+  resetOwnerFacts(): void;
+  resetCheckpointFacts(): void;
+}
+
+/** `cursorScope` answers whose events are being applied right now, or null. */
+export function createMobileSyncState(cursorScope: () => string | null) {
+  let modern = false;
+  let runtime: OwnerRuntime | undefined;
+
+  const domain = defineStateDomain<Intent, Local>()({
+    name: 'mobile-sync',
+    fields: DOMAIN_FIELDS.mobileSync,
+    resets: ['pc', 'realtimeScope'],
+    plan({ own, intent, resets }) {
+      const applied = cursorScope();
+      const scope = layerChange(resets, 'realtimeScope');
+      const strays = applied !== null && scope !== undefined && scope.next !== applied;
+      const idle = strays ? ({ realtimeSyncStatus: 'idle' } as const) : {};
+      const leavesComputer = retiresPc(resets);
+      const local = leavesComputer ? { modern, leavesComputer } : undefined;
+      if (intent === undefined) return { patch: idle, local };
+      if (intent === 'nonce') return { patch: { ...idle, realtimeSyncNonce: own.realtimeSyncNonce + 1 }, local };
+      if ('status' in intent) return { patch: { realtimeSyncStatus: intent.status }, local };
+      return { patch: idle, local: { modern: intent.modern, leavesComputer } };
+    },
+  });
+
+  return {
+    registration: domain.registration,
+    publishStatus: (status: Status, guard?: Guard) => domain.command({ status }, guard),
+    bumpNonce: (guard?: Guard) => domain.command('nonce', guard),
+    setProfile: (isModern: boolean, guard?: Guard) => domain.command({ modern: isModern }, guard),
+    /** Whether the computer speaks the newer protocol, as far as the phone knows. */
+    isModern: () => modern,
+    /** The same once the change with these local values is through. */
+    candidateProfile: (locals: Locals) => domain.localOf(locals)?.modern ?? modern,
+    bindOwnerRuntime(owner: OwnerRuntime) {
+      if (runtime !== undefined) throw codedError('mobile_sync_state_already_bound');
+      runtime = owner;
+    },
+    applyLocal(locals: Locals) {
+      const local = domain.localOf(locals);
+      if (local === undefined) return;
+      if (local.leavesComputer) {
+        runtime?.resetOwnerFacts();
+        runtime?.resetCheckpointFacts();
+      }
+      modern = local.modern;
+    },
+  };
+}
+export type MobileSyncState = ReturnType<typeof createMobileSyncState>;
