@@ -1,0 +1,87 @@
+// The page on which the user left each mini app: one small file per app and owner, replaced in one step.
+import type { Clock } from '../../../../lib/clock';
+import { codedError } from '../../../../lib/coded-error';
+import { isRecord } from '../../../../lib/json';
+import type { Files } from '../../../platform/files/port';
+import { appDataStorageKey, readAppNavigation, snapshotPageState } from './model/app-page-state';
+import type { AppPageData } from './model/app-page-state';
+import { parseStored } from './stored-json';
+
+interface PageStateDeps {
+  readonly files: Files;
+  readonly clock: Pick<Clock, 'wall'>;
+}
+
+/** What the page reports of itself; nothing in it is certain. */
+export interface ReportedPage {
+  readonly path?: string;
+  readonly pageState?: unknown;
+  readonly navigation?: unknown;
+}
+
+export function createAppPageStateStorage({ files, clock }: PageStateDeps) {
+  const directory = `${files.documentDirectory.replace(/\/$/, '')}/app-state`;
+  const fileOf = (appId: string, owner: string) => `${directory}/${appDataStorageKey(appId, owner)}.json`;
+
+  const readText = (file: string) => {
+    // A move that could not be done in one step may have left only the new text behind.
+    const found = [file, `${file}.tmp`].find((uri) => files.info(uri) !== null);
+    return found === undefined ? null : files.readText(found);
+  };
+
+  return {
+    /** Never fails: what is missing, damaged or another owner's reads as null. */
+    async loadAppPageState(pluginId: string, owner: string): Promise<AppPageData | null> {
+      if (owner === '') return null;
+      try {
+        return decodePage(parseStored(readText(fileOf(pluginId, owner))), pluginId, owner);
+      } catch {
+        return null;
+      }
+    },
+
+    async saveAppPageState(
+      pluginId: string,
+      pageId: string,
+      { path = '', pageState, navigation }: ReportedPage,
+      owner: string,
+      isCurrent: () => boolean = () => true,
+    ): Promise<void> {
+      if (owner === '') throw codedError('app_data_owner_required');
+      if (!isCurrent()) return;
+      const state = isRecord(pageState) ? snapshotPageState(pageState) : undefined;
+      if (state === null) throw codedError('app_page_state_over_budget');
+      const way = readAppNavigation(navigation, path || pageId);
+      const data: AppPageData = {
+        pageId,
+        at: clock.wall(),
+        ...(path === '' ? {} : { path }),
+        ...(state === undefined ? {} : { pageState: state }),
+        ...(way === undefined ? {} : { navigation: way }),
+      };
+      const file = fileOf(pluginId, owner);
+      // Nothing waits between these steps, so no other save of this page can come between them.
+      if (files.info(directory) === null) files.makeDirectory(directory);
+      files.writeText(`${file}.tmp`, JSON.stringify({ version: 1, owner, pluginId, data }));
+      files.move(`${file}.tmp`, file);
+      await files.flushed();
+    },
+  };
+}
+
+function decodePage(record: unknown, pluginId: string, owner: string): AppPageData | null {
+  if (!isRecord(record) || record['version'] !== 1 || record['owner'] !== owner || record['pluginId'] !== pluginId) return null;
+  const data = isRecord(record['data']) ? record['data'] : {};
+  const { pageId, at, path } = data;
+  if (typeof pageId !== 'string' || pageId === '') return null;
+  const hasPath = typeof path === 'string' && path !== '';
+  const pageState = snapshotPageState(data['pageState']);
+  const navigation = readAppNavigation(data['navigation'], hasPath ? path : pageId);
+  return {
+    pageId,
+    at: typeof at === 'number' ? at : 0,
+    ...(hasPath ? { path } : {}),
+    ...(pageState === null ? {} : { pageState }),
+    ...(navigation === undefined ? {} : { navigation }),
+  };
+}

@@ -1,0 +1,119 @@
+// What the phone remembers of the user's mini apps: the ones used lately, the favourites and their places, and the lists
+// that screens show before the computer has answered.
+import type { Clock } from '../../../../lib/clock';
+import { isRecord, isWhole } from '../../../../lib/json';
+import { createSerialQueue } from '../../../../lib/serial-queue';
+import type { RawKeys } from './content-cache-store';
+import type { FavoriteLayout } from './model/favorite-layout';
+import { decodeRecentApps, upsertRecentApp } from './model/recent-apps';
+import { parseStored, readStored } from './stored-json';
+
+interface AppShelfDeps {
+  readonly store: RawKeys;
+  readonly clock: Pick<Clock, 'wall'>;
+  /** Who is signed in, as it was last saved. */
+  readonly loadAccountSession: () => Promise<{ readonly environment?: string; readonly user?: { readonly id: string } } | null>;
+}
+
+/** The apps screen as it was last shown. */
+export interface AppsPageCache {
+  readonly rows: readonly unknown[];
+  readonly flags: Readonly<Record<string, boolean>>;
+  readonly at: number;
+}
+
+/** The rail of apps as it was last shown. */
+export interface RailAppsCache {
+  readonly rows: readonly unknown[];
+  readonly updateFlags: Readonly<Record<string, boolean>>;
+  readonly at: number;
+}
+
+const keys = {
+  recent: 'orvo.mobile.recent-apps',
+  favorites: 'orvo.mobile.favorites',
+  layout: 'orvo.mobile.fav-layout',
+  adopter: 'orvo.mobile.favorites.legacy-owner',
+  sync: 'orvo.mobile.favorites.sync.',
+  appsPage: 'orvo.mobile.apps-page',
+  rail: 'orvo.mobile.rail-apps',
+  groupStyle: 'orvo.mobile.group-style.',
+} as const;
+
+type FavoriteKey = typeof keys.favorites | typeof keys.layout;
+
+export function createAppShelf({ store, clock, loadAccountSession }: AppShelfDeps) {
+  const recording = createSerialQueue();
+  const save = (key: string, value: unknown) => store.write(key, JSON.stringify(value));
+
+  const favoritesScope = async () => {
+    const session = await loadAccountSession();
+    return session?.user?.id ? `.${session.environment}.${session.user.id}` : '';
+  };
+
+  /** Favourites from before there were accounts go to the first account that looks for its own, and to no other. */
+  const readFavorites = async (key: FavoriteKey): Promise<unknown> => {
+    const scope = await favoritesScope();
+    const own = await store.read(key + scope);
+    if (own !== null || scope === '') return parseStored(own);
+    const adopter = await store.read(keys.adopter);
+    if (adopter && adopter !== scope) return undefined;
+    await store.write(keys.adopter, scope);
+    const unscoped = await store.read(key);
+    if (unscoped !== null) await store.write(key + scope, unscoped);
+    return parseStored(unscoped);
+  };
+
+  /** A list that belongs to an account and its computer; for anybody else there is none. */
+  const readOwned = async (key: string, owner: string) => {
+    const cache = await readStored(store, key);
+    return isRecord(cache) && cache['owner'] === owner && Array.isArray(cache['rows']) ? cache : null;
+  };
+
+  return {
+    loadRecentApps: async () => decodeRecentApps(await readStored(store, keys.recent)),
+    recordRecentApp: (id: string) =>
+      recording.run(async () => {
+        const recent = decodeRecentApps(parseStored(await store.read(keys.recent)));
+        await save(keys.recent, upsertRecentApp(recent, id, clock.wall()));
+      }),
+
+    async loadFavorites(): Promise<readonly string[]> {
+      const ids = await readFavorites(keys.favorites).catch(() => undefined);
+      return Array.isArray(ids) ? ids.filter((id): id is string => typeof id === 'string' && id !== '') : [];
+    },
+    saveFavorites: async (ids: readonly string[]) => save(keys.favorites + (await favoritesScope()), ids),
+
+    async loadFavLayout(): Promise<FavoriteLayout> {
+      const layout = await readFavorites(keys.layout).catch(() => undefined);
+      const places = isRecord(layout) ? Object.entries(layout) : [];
+      return Object.fromEntries(places.filter((place): place is [string, number] => place[0] !== '' && isWhole(place[1])));
+    },
+    saveFavLayout: async (layout: FavoriteLayout) => save(keys.layout + (await favoritesScope()), layout),
+
+    /** `scope` is environment and account, joined by a dot. */
+    async saveScopedFavoriteView(scope: string, ids: readonly string[], layout: FavoriteLayout): Promise<void> {
+      await save(`${keys.layout}.${scope}`, layout);
+      await save(`${keys.favorites}.${scope}`, ids);
+    },
+    loadFavoriteSyncCache: async (scope: string): Promise<unknown> => (await readStored(store, keys.sync + scope)) ?? null,
+    saveFavoriteSyncCache: (scope: string, cache: unknown) => save(keys.sync + scope, cache),
+
+    async loadAppsPageCache(owner: string): Promise<AppsPageCache | null> {
+      const cache = await readOwned(keys.appsPage, owner);
+      if (cache === null) return null;
+      const { rows, flags, at } = cache as Partial<AppsPageCache>;
+      return { rows: rows ?? [], flags: flags ?? {}, at: typeof at === 'number' ? at : 0 };
+    },
+    saveAppsPageCache: (owner: string, cache: AppsPageCache) => save(keys.appsPage, { owner, ...cache }),
+
+    async loadRailAppsCache(owner: string): Promise<RailAppsCache | null> {
+      const cache = await readOwned(keys.rail, owner);
+      return typeof cache?.['at'] === 'number' ? (cache as unknown as RailAppsCache) : null;
+    },
+    saveRailAppsCache: (owner: string, cache: RailAppsCache) => save(keys.rail, { owner, ...cache }),
+
+    loadToolGroupStyle: (scope: string) => store.read(keys.groupStyle + scope),
+    saveToolGroupStyle: (scope: string, style: string) => store.write(keys.groupStyle + scope, style),
+  };
+}
