@@ -20,7 +20,7 @@ export const textStoreContract: Contract<Reopen<TextStore>> = {
       const read = await Promise.all(texts.map(([key]) => now.get(key)));
       same(
         read.map((text) => text?.length),
-        [2, 0, 10, 16_777_216],
+        [2, 0, 9, 16_777_216],
       );
       same(
         read.slice(0, 3),

@@ -1,0 +1,83 @@
+import { useSyncExternalStore } from 'react';
+import { Modal, Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
+import { dialogs as appDialogs } from './index';
+import type { Dialogs } from './create-dialogs';
+import type { DialogButton } from './port';
+
+export interface DialogColors {
+  readonly overlay: string;
+  readonly bgElevated: string;
+  readonly bgPanel: string;
+  readonly hairline: string;
+  readonly text1: string;
+  readonly text2: string;
+  readonly accentBright: string;
+  readonly danger: string;
+}
+
+const defaultButtons: readonly DialogButton[] = [{ text: '好' }];
+
+/** Shows the waiting dialogs, one after another, above everything else. The root layout mounts it once. */
+export function DialogHost({ colors, dialogs = appDialogs }: { readonly colors: DialogColors; readonly dialogs?: Dialogs }) {
+  const request = useSyncExternalStore(dialogs.subscribe, dialogs.current, dialogs.current);
+  if (request === null) return null;
+  const { title, message, buttons = defaultButtons, dismissable = false } = request;
+  const dismiss = () => {
+    if (dismissable) dialogs.answer(request);
+  };
+  const ink = { default: colors.accentBright, cancel: colors.text2, destructive: colors.danger };
+  return (
+    <Modal transparent animationType="fade" statusBarTranslucent navigationBarTranslucent onRequestClose={dismiss}>
+      <View style={[styles.window, { backgroundColor: colors.overlay }]}>
+        <Pressable accessible={false} tabIndex={-1} onPress={dismiss} style={StyleSheet.absoluteFill} />
+        <View
+          role="alertdialog"
+          aria-modal
+          aria-label={title}
+          style={[styles.card, { backgroundColor: colors.bgElevated, borderColor: colors.hairline }]}
+        >
+          <ScrollView style={styles.words} contentContainerStyle={styles.wordsContent}>
+            <Text role="heading" style={[styles.title, { color: colors.text1 }]}>
+              {title}
+            </Text>
+            {message !== undefined && <Text style={[styles.message, { color: colors.text2 }]}>{message}</Text>}
+          </ScrollView>
+          <View style={buttons.length === 2 ? styles.row : styles.column}>
+            {buttons.map((button, place) => (
+              <Pressable
+                key={place}
+                role="button"
+                onPress={() => {
+                  dialogs.answer(request, button);
+                }}
+                style={({ pressed }) => [
+                  styles.button,
+                  buttons.length === 2 && styles.half,
+                  { backgroundColor: colors.bgPanel },
+                  pressed && styles.pressed,
+                ]}
+              >
+                <Text style={[styles.label, { color: ink[button.style ?? 'default'] }]}>{button.text}</Text>
+              </Pressable>
+            ))}
+          </View>
+        </View>
+      </View>
+    </Modal>
+  );
+}
+
+const styles = StyleSheet.create({
+  window: { flex: 1, alignItems: 'center', justifyContent: 'center', padding: 28 },
+  card: { width: '100%', maxWidth: 340, maxHeight: '80%', borderRadius: 22, borderWidth: 1, padding: 20, gap: 20 },
+  words: { flexGrow: 0, flexShrink: 1 },
+  wordsContent: { gap: 8 },
+  title: { fontSize: 18, lineHeight: 25, fontWeight: '600' },
+  message: { fontSize: 15, lineHeight: 22 },
+  row: { flexDirection: 'row', gap: 10 },
+  column: { gap: 10 },
+  button: { minHeight: 46, borderRadius: 14, paddingHorizontal: 12, alignItems: 'center', justifyContent: 'center' },
+  half: { flex: 1 },
+  pressed: { opacity: 0.6 },
+  label: { fontSize: 16, fontWeight: '600', textAlign: 'center' },
+});

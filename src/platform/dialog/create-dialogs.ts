@@ -1,0 +1,31 @@
+import { createListeners } from '../../../lib/listeners';
+import type { DialogButton, DialogRequest, ShowDialog } from './port';
+
+export interface Dialogs {
+  readonly show: ShowDialog;
+  /** The oldest request without an answer. */
+  current(): DialogRequest | null;
+  subscribe(listener: () => void): () => void;
+  /** Closes the request and runs what its button does; a second press on one that is closing counts for nothing. */
+  answer(request: DialogRequest, button?: DialogButton): void;
+}
+
+export function createDialogs(): Dialogs {
+  const waiting: DialogRequest[] = [];
+  const changed = createListeners<undefined>();
+  return {
+    show(request) {
+      // A copy, so that showing the same object twice asks twice.
+      waiting.push({ ...request });
+      changed.tell(undefined);
+    },
+    current: () => waiting[0] ?? null,
+    subscribe: (listener) => changed.add(listener),
+    answer(request, button) {
+      if (waiting[0] !== request) return;
+      waiting.shift();
+      changed.tell(undefined);
+      button?.onPress?.();
+    },
+  };
+}

@@ -1,0 +1,3 @@
+import type { Locale } from './port';
+
+export const locale: Locale = { current: () => navigator.language };
