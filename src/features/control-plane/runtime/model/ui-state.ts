@@ -1,0 +1,82 @@
+// What the user has set, and the one notice that the whole app shows. No owner resets it: it belongs to the phone.
+import { withEntry } from '../../../../../lib/records';
+import type { Locals } from '../../../../../lib/transition';
+import type { SliceChange } from '../../core/owned-slice';
+import { DOMAIN_FIELDS } from '../../core/state';
+import type { Notice, UiData } from '../../core/state';
+import { defineStateDomain } from '../../core/state-domain';
+import type { Guard } from '../../core/state-domain';
+
+type Change = SliceChange<(typeof DOMAIN_FIELDS.ui)[number], 'connectionState'>;
+type Marks = UiData['conversationReadAtById'];
+
+const show = (notice: Notice | null) => ({ notice, error: notice?.text ?? null });
+
+/** The later time wins: a session that was read meanwhile stays read. */
+function mergeMarks(saved: Marks, current: Marks): Marks {
+  const merged = new Map(Object.entries(saved));
+  for (const [id, at] of Object.entries(current)) merged.set(id, Math.max(at, merged.get(id) ?? at));
+  return Object.fromEntries(merged);
+}
+
+export function createUiState() {
+  let marksRestored = false;
+
+  const domain = defineStateDomain<{ readonly change: Change; readonly restoresMarks?: true }, 'marks restored'>()({
+    name: 'ui',
+    fields: DOMAIN_FIELDS.ui,
+    reads: ['connectionState'],
+    plan: ({ own, reads, intent }) => ({
+      patch: intent?.change(own, reads) ?? {},
+      local: intent?.restoresMarks && 'marks restored',
+    }),
+  });
+  const update = (change: Change, guard?: Guard) => domain.command({ change }, guard);
+
+  return {
+    registration: domain.registration,
+    applyLocal(locals: Locals) {
+      if (domain.localOf(locals) !== undefined) marksRestored = true;
+    },
+    setRemotePreference: (remotePreference: UiData['remotePreference'], guard?: Guard) => update(() => ({ remotePreference }), guard),
+    togglePin: (id: string, guard?: Guard) =>
+      update(({ pinnedSessionIds }) => {
+        const pins = new Set(pinnedSessionIds);
+        if (!pins.delete(id)) pins.add(id);
+        return { pinnedSessionIds: pins };
+      }, guard),
+    markRead: (id: string, at: number, guard?: Guard) =>
+      update(({ conversationReadAtById: marks }) => (id === '' ? {} : { conversationReadAtById: withEntry(marks, id, at) }), guard),
+    /**
+     * Lays saved pins and read marks under what the user has set since the start. Only the first restore counts: one that
+     * was read earlier and arrives later would bring back what the user has removed.
+     */
+    restoreConversationMarks: (pins: ReadonlySet<string>, marks: Marks, guard?: Guard) =>
+      domain.command(
+        {
+          change: ({ pinnedSessionIds, conversationReadAtById }) => ({
+            pinnedSessionIds: new Set([...pins, ...pinnedSessionIds]),
+            conversationReadAtById: mergeMarks(marks, conversationReadAtById),
+          }),
+          restoresMarks: true,
+        },
+        () => !marksRestored && guard?.() !== false,
+      ),
+    /** Until then the state lacks what is saved, and must not be saved in its place. */
+    marksRestored: () => marksRestored,
+    setPowerSaveLevel: (powerSaveLevel: UiData['powerSaveLevel'], guard?: Guard) => update(() => ({ powerSaveLevel }), guard),
+    toggleDiagnostics: (guard?: Guard) => update(({ diagnosticsUnlocked }) => ({ diagnosticsUnlocked: !diagnosticsUnlocked }), guard),
+    restoreDiagnosticsUnlocked: (diagnosticsUnlocked: boolean, guard?: Guard) => update(() => ({ diagnosticsUnlocked }), guard),
+    setFavEditing: (favEditing: boolean, guard?: Guard) => update(() => ({ favEditing }), guard),
+    setRailDragging: (railDragging: boolean, guard?: Guard) => update(() => ({ railDragging }), guard),
+    /** Without a text whatever notice is up goes away. */
+    notice: (source: Notice['source'], text: string | null, kind: Notice['kind'] = 'failure', guard?: Guard) =>
+      update(() => show(text === null ? null : { source, kind, text }), guard),
+    /** After a healthy recovery: nobody needs to be asked for help any more. */
+    clearHealthyRecovery: (guard?: Guard) =>
+      update(({ notice }) => (notice?.source === 'recovery' && notice.kind === 'exhausted' ? show(null) : {}), guard),
+    /** After fresh data arrived. */
+    clearAfterRefresh: (guard?: Guard) => update((_, { connectionState }) => (connectionState === 'connected' ? show(null) : {}), guard),
+  };
+}
+export type UiState = ReturnType<typeof createUiState>;
