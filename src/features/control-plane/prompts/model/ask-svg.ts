@@ -1,0 +1,67 @@
+// Decides whether a drawing may be shown. It is read tag by tag, and whatever is not known to be harmless refuses it: there is no
+// script, no style, no reference to anything outside the drawing and no way to hide one.
+
+const LENGTH = 32_768;
+const NAMESPACE = 'http://www.w3.org/2000/svg';
+
+const ELEMENTS: ReadonlySet<string> = new Set(
+  'svg g path rect circle ellipse line polyline polygon text tspan title desc defs linearGradient radialGradient stop clipPath mask'.split(
+    ' ',
+  ),
+);
+
+const ATTRIBUTES: ReadonlySet<string> = new Set(
+  (
+    'xmlns viewBox width height x y x1 y1 x2 y2 cx cy r rx ry d points fill stroke stroke-width stroke-linecap stroke-linejoin ' +
+    'stroke-dasharray stroke-dashoffset fill-rule clip-rule opacity fill-opacity stroke-opacity transform id font-size font-family ' +
+    'font-weight text-anchor dominant-baseline dx dy rotate gradientUnits gradientTransform offset stop-color stop-opacity clip-path ' +
+    'mask preserveAspectRatio aria-label role'
+  ).split(' '),
+);
+
+// oxlint-disable-next-line no-control-regex -- these characters are what is refused
+const CONTROL = /[\u0000-\u0008\u000b\u000c\u000e-\u001f]/;
+const TAG = /<(\/?)([a-z][a-z0-9]*)([^<>]*)>/gi;
+const ATTRIBUTE = /\s+([a-z][a-z0-9-]*)\s*=\s*(?:"([^"]*)"|'([^']*)')/giy;
+const OWN_REFERENCE = /^url\(#[A-Za-z_][A-Za-z0-9_.-]*\)$/;
+
+function isSafeValue(name: string, value: string): boolean {
+  if (name === 'xmlns') return value === NAMESPACE;
+  if (/[&\\:]|\/\//.test(value)) return false;
+  return !/url\s*\(/i.test(value) || OWN_REFERENCE.test(value);
+}
+
+function hasSafeAttributes(text: string): boolean {
+  const seen = new Set<string>();
+  let end = 0;
+  for (const [whole, name = '', quoted, apostrophed] of text.matchAll(ATTRIBUTE)) {
+    if (!ATTRIBUTES.has(name) || seen.has(name) || !isSafeValue(name, quoted ?? apostrophed ?? '')) return false;
+    seen.add(name);
+    end += whole.length;
+  }
+  return text.slice(end).trim() === '';
+}
+
+export function safeAskSvg(markup: unknown): boolean {
+  if (typeof markup !== 'string' || markup.length > LENGTH || CONTROL.test(markup) || !markup.trimStart().startsWith('<svg')) return false;
+  const open: string[] = [];
+  let rootSeen = false;
+  let end = 0;
+  for (const { 0: tag, 1: slash, 2: name = '', 3: rest = '', index } of markup.matchAll(TAG)) {
+    const between = markup.slice(end, index);
+    if (/[<>]/.test(between) || (open.length === 0 && between.trim() !== '') || !ELEMENTS.has(name)) return false;
+    end = index + tag.length;
+    if (slash === '/') {
+      if (rest !== '' || open.pop() !== name) return false;
+      continue;
+    }
+    if (open.length === 0) {
+      if (rootSeen || name !== 'svg') return false;
+      rootSeen = true;
+    }
+    const closesItself = rest.endsWith('/');
+    if (!hasSafeAttributes(closesItself ? rest.slice(0, -1) : rest)) return false;
+    if (!closesItself) open.push(name);
+  }
+  return rootSeen && open.length === 0 && markup.slice(end).trim() === '';
+}

@@ -1,0 +1,85 @@
+// A prompt shows as a bubble the moment it is sent, long before the engine has confirmed anything.
+//
+//   sending ── bind ──▶ bound ──▶ retired by the engine's own message
+//      ├── failed
+//      └── unconfirmed: no answer said whether the engine took it
+import type { Message } from './session-records';
+import { isLive, type SessionProjection } from './session-projection';
+import { messageText } from './session-text';
+import { bubbleEntryId, placeFromEnd } from './timeline';
+
+export interface OptimisticUser {
+  /** The prompt's client request id. */
+  readonly localId: string;
+  readonly text: string;
+  readonly ts: number;
+  /** The id that the engine will give to the prompt's message. */
+  readonly expectedMessageId?: string;
+  /** The engine's message, once it is known. */
+  readonly boundMessageId?: string;
+  readonly failed?: boolean;
+  readonly unconfirmed?: boolean;
+  /** It has an entry of its own in the timeline. */
+  readonly placed?: boolean;
+}
+
+/** The message that a bubble stands for. */
+export const bubbleTarget = ({ boundMessageId, expectedMessageId }: OptimisticUser) => boundMessageId ?? expectedMessageId;
+
+/** Waiting bubbles of a busy or a live session show below the timeline, all others in it. */
+const keepsOutOfTimeline = (projection: SessionProjection) => projection.busy || isLive(projection);
+
+function place(projection: SessionProjection, { localId, ts }: OptimisticUser): SessionProjection {
+  const timeline = placeFromEnd(projection.timeline, { type: 'message', id: bubbleEntryId(localId), ts });
+  return { ...projection, timeline };
+}
+
+/** The same projection when no bubble `matches`. */
+function changeBubbles(
+  projection: SessionProjection,
+  matches: (bubble: OptimisticUser) => boolean,
+  change: Partial<OptimisticUser>,
+): SessionProjection {
+  if (!projection.optimistic.some(matches)) return projection;
+  return { ...projection, optimistic: projection.optimistic.map((bubble) => (matches(bubble) ? { ...bubble, ...change } : bubble)) };
+}
+
+export function addOptimisticUser(projection: SessionProjection, bubble: OptimisticUser): SessionProjection {
+  if (keepsOutOfTimeline(projection)) return { ...projection, optimistic: [...projection.optimistic, bubble] };
+  return place({ ...projection, optimistic: [...projection.optimistic, { ...bubble, placed: true }] }, bubble);
+}
+
+export function bindOptimisticUser(projection: SessionProjection, localId: string, messageId: string | undefined): SessionProjection {
+  const isUnbound = (bubble: OptimisticUser) => bubble.localId === localId && bubble.boundMessageId === undefined;
+  const bubble = projection.optimistic.find(isUnbound);
+  if (messageId === undefined || messageId === '' || bubble === undefined) return projection;
+  const isPlaced = projection.timeline.some(({ id }) => id === bubbleEntryId(localId));
+  if (keepsOutOfTimeline(projection) || isPlaced) return changeBubbles(projection, isUnbound, { boundMessageId: messageId });
+  return place(changeBubbles(projection, isUnbound, { boundMessageId: messageId, placed: true }), bubble);
+}
+
+export function markOptimisticFailed(projection: SessionProjection, localId: string): SessionProjection {
+  return changeBubbles(projection, (bubble) => bubble.localId === localId, { failed: true });
+}
+
+export function markOptimisticUnconfirmed(projection: SessionProjection, localId: string): SessionProjection {
+  return changeBubbles(projection, (bubble) => bubble.localId === localId, { failed: false, unconfirmed: true });
+}
+
+export function dropOptimisticUser(projection: SessionProjection, localId: string): SessionProjection {
+  return {
+    ...projection,
+    optimistic: projection.optimistic.filter((bubble) => bubble.localId !== localId),
+    timeline: projection.timeline.filter(({ id }) => id !== bubbleEntryId(localId)),
+  };
+}
+
+/** Binds a bubble to the engine's user message: by the expected id, or by its text when it has none. */
+export function reconcileOptimistic(projection: SessionProjection, message: Message): SessionProjection {
+  const unbound = projection.optimistic.filter(({ boundMessageId }) => boundMessageId === undefined);
+  const text = messageText(message).trim();
+  const found =
+    unbound.find(({ expectedMessageId }) => expectedMessageId === message.id) ??
+    unbound.find((bubble) => text !== '' && bubble.expectedMessageId === undefined && bubble.text.trim() === text);
+  return changeBubbles(projection, (bubble) => bubble === found, { boundMessageId: message.id });
+}
