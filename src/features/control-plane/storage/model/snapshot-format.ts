@@ -8,11 +8,23 @@ import { isRecord, isWhole } from '../../../../../lib/json';
 import type { JsonRecord, Unchecked } from '../../../../../lib/json';
 import { sha256HexOfText } from '../../../../../lib/sha256';
 
-/** The largest fact, index or manifest, in UTF-8 bytes. */
 export const SNAPSHOT_MAX_BYTES = 16 * 1024 * 1024;
-/** What all facts of all owners may take together. */
 export const SNAPSHOT_CACHE_MAX_BYTES = 128 * 1024 * 1024;
 export const SNAPSHOT_CACHE_MAX_ENTRIES = 512;
+
+export interface SnapshotLimits {
+  /** The largest fact, index or manifest, in UTF-8 bytes. */
+  readonly text: number;
+  /** What all facts of all owners may take together. */
+  readonly bytes: number;
+  readonly entries: number;
+}
+
+export const SNAPSHOT_LIMITS: SnapshotLimits = {
+  text: SNAPSHOT_MAX_BYTES,
+  bytes: SNAPSHOT_CACHE_MAX_BYTES,
+  entries: SNAPSHOT_CACHE_MAX_ENTRIES,
+};
 
 export const SNAPSHOT_INDEX_KEY = 'orvo.mobile.snapshot-index.v1';
 const MANIFEST_PREFIX = 'orvo.mobile.snapshot-manifest.v1.';

@@ -2,27 +2,27 @@ import { describe, expect, it } from 'vitest';
 import { createManualClock } from '../../../../../lib/manual-clock';
 import { createSeededRandom } from '../../../../../lib/random';
 import { createMemoryContentCache } from '../../../../platform/content-cache/memory';
+import { createStorageProcess } from '../../../../platform/storage-faults';
 import type { SnapshotChange, SnapshotCommitOptions } from '../model/snapshot-change';
-import { entryIdOf, manifestKeyOf, SNAPSHOT_INDEX_KEY } from '../model/snapshot-format';
+import { manifestKeyOf, SNAPSHOT_INDEX_KEY, SNAPSHOT_LIMITS } from '../model/snapshot-format';
 import { createSnapshotCheckpointStore } from './snapshot-checkpoint-store';
 import type { SnapshotCheckpointStore } from './snapshot-checkpoint-store';
 import { createSnapshotIO } from './snapshot-io';
-import type { SnapshotLimits } from './snapshot-pruner';
 
 const clock = createManualClock(1000);
 
 /** A store as it is after a start of the app: it knows only what lies in `texts`. */
-const start = (texts: Map<string, string>, limits?: SnapshotLimits) =>
+const start = (texts: Map<string, string>, limits = {}, process = createStorageProcess()) =>
   createSnapshotCheckpointStore({
-    io: createSnapshotIO(createMemoryContentCache(texts)),
+    io: createSnapshotIO(createMemoryContentCache(texts, process)),
     clock,
     random: createSeededRandom(1),
-    ...(limits === undefined ? {} : { limits }),
+    limits: { ...SNAPSHOT_LIMITS, ...limits },
   });
 
 const write = (key: string, data: unknown, durable = false): SnapshotChange => ({ domain: 'd', key, data, durable });
 const remove = (key: string): SnapshotChange => ({ domain: 'd', key, remove: true });
-const id = (key: string) => entryIdOf({ domain: 'd', key });
+const selections = (keys: string) => Array.from(keys, (key) => ({ domain: 'd', key }));
 
 async function contents(store: SnapshotCheckpointStore, owner = 'me') {
   const manifest = await store.loadCheckpoint(owner);
@@ -64,4 +64,175 @@ describe('commits', () => {
       expect((await reader.loadCheckpoint('me'))?.cursor?.seq).toBe(seq);
     }
   });
+});
+
+it('writes nothing for data that is stored already, and keeps what is durable so', async () => {
+  const texts = new Map<string, string>();
+  const store = start(texts);
+  const saved = await store.save('me', 'd', 'a', { x: 1 });
+  const before = new Map(texts);
+  await clock.advance(10);
+  expect(await store.save('me', 'd', 'a', { x: 1 })).toEqual(saved);
+  expect(texts).toEqual(before);
+
+  await store.commit('me', [write('a', { x: 1 }, true)]);
+  const { entries } = await store.commit('me', [write('a', { x: 2 })]);
+  expect(Object.values(entries)).toMatchObject([{ durable: true, savedAt: clock.wall() }]);
+  await expect(store.save('me', 'd', 'a', undefined)).rejects.toThrow('snapshot_data_missing');
+});
+
+describe('a damaged text', () => {
+  const edit = (part: string, change: (text: string) => string) => (texts: Map<string, string>) => {
+    for (const [key, text] of texts) if (key.includes(part)) texts.set(key, change(text));
+  };
+  const manifest = 'snapshot-manifest.v1.';
+  const fact = 'orvo.mobile.snapshot.v1.';
+
+  it.each<[string, (texts: Map<string, string>) => void, string]>([
+    ['a torn manifest', edit(manifest, (text) => text.slice(0, -1)), 'snapshot_integrity'],
+    ["another owner's manifest", edit(manifest, (text) => text.replaceAll('"me"', '"you"')), 'snapshot_manifest_integrity'],
+    [
+      'a manifest with an entry under a wrong name',
+      edit(manifest, (text) => text.replace('\\"a\\"', '\\"x\\"')),
+      'snapshot_manifest_integrity',
+    ],
+    ['a manifest with half an event', edit(manifest, (text) => text.replace('"seq":7', '"seq":7.5')), 'snapshot_manifest_integrity'],
+    ['a fact with one character changed', edit(fact, (text) => text.replace('one', 'onE')), 'snapshot_reference_integrity'],
+    [
+      'a missing fact',
+      (texts) => void texts.delete([...texts.keys()].find((key) => key.startsWith(fact)) ?? ''),
+      'snapshot_reference_integrity',
+    ],
+    [
+      'a fact that is whole, but not the one that the manifest means',
+      edit(manifest, (text) => text.replaceAll('"savedAt":1010', '"savedAt":1011')),
+      'snapshot_integrity',
+    ],
+  ])('%s is refused, told by its code and left as it is', async (_, damage, code) => {
+    const texts = new Map<string, string>();
+    const cursor = { boot: 'b', scope: '', seq: 7 };
+    await start(texts).commit('me', [write('a', 'one'), write('b', 'two')], { cursor });
+    await start(texts).commit('you', [write('a', 'yours')]);
+    damage(texts);
+    // The index lists the new fact of the commit that fails.
+    const damaged = [...texts].filter(([key]) => key !== SNAPSHOT_INDEX_KEY);
+    const store = start(texts);
+    await expect(store.loadCheckpoint('me')).rejects.toMatchObject({ name: 'SnapshotIntegrityError', code });
+    await expect(store.commit('me', [write('b', 'three')])).rejects.toMatchObject({ code });
+    await store.settledCleanup();
+    expect(damaged.filter(([key, text]) => texts.get(key) !== text)).toEqual([]);
+  });
+
+  it('stops every commit that needs the index, and no other', async () => {
+    const texts = new Map<string, string>();
+    await start(texts).commit('me', [write('a', 1)]);
+    texts.set(SNAPSHOT_INDEX_KEY, '{"schema":1,"records":{"x":{}}}');
+    const store = start(texts);
+    await expect(store.commit('you', [write('a', 1)])).rejects.toThrow('snapshot_index_integrity');
+    await store.commit('me', [write('a', 1)], { cursor: { boot: 'b', scope: '', seq: 1 } });
+    expect(await contents(store)).toEqual({ a: 1 });
+  });
+});
+
+describe('room', () => {
+  it('takes a fact of the largest size and not a byte more', async () => {
+    const store = start(new Map(), { text: 10_000 });
+    const { bytes = 0 } = Object.values((await store.commit('me', [write('a', '')])).entries)[0] ?? {};
+    const fits = `中${'x'.repeat(9997 - bytes)}`;
+    await store.commit('me', [write('a', fits)]);
+    await expect(store.commit('me', [write('a', `${fits}x`)])).rejects.toThrow('snapshot_quota');
+  });
+
+  it('gives up the oldest facts that nobody protects, whoever they belong to', async () => {
+    const store = start(new Map(), { entries: 4 });
+    const cursor = { boot: 'b', scope: '', seq: 7 };
+    await store.commit('you', [write('a', 1), write('b', 2)], { cursor });
+    await clock.advance(1);
+    await store.commit('me', [write('c', 3), write('d', 4, true)], { cursor });
+    store.protectEntries([{ owner: 'you', domain: 'd', key: 'a' }]);
+    await clock.advance(1);
+    await store.commit('me', [write('e', 5)]);
+    expect([await contents(store, 'you'), await contents(store)]).toEqual([{ a: 1 }, { c: 3, d: 4, e: 5 }]);
+    expect((await store.loadCheckpoint('you'))?.cursor).toBeUndefined();
+
+    const own = await store.commit('me', [write('f', 6)], { cursor });
+    expect([await contents(store), own.cursor]).toEqual([{ d: 4, e: 5, f: 6 }, undefined]);
+  });
+
+  it('refuses a new fact when all that lies there is durable, but still takes a cursor', async () => {
+    const texts = new Map<string, string>();
+    const store = start(texts);
+    await store.commit(
+      'me',
+      Array.from({ length: 512 }, (_, at) => write(`k${at}`, at, true)),
+    );
+    const before = new Map(texts);
+    await expect(store.commit('you', [write('a', 1)])).rejects.toThrow('snapshot_quota_protected');
+    expect(texts).toEqual(before);
+    await store.commit('me', [], { cursor: { boot: 'b', scope: '', seq: 1 } });
+    await store.commit('me', [remove('k1')]);
+    await store.commit('you', [write('a', 1)]);
+    expect(await contents(store, 'you')).toEqual({ a: 1 });
+  });
+
+  it('leaves nothing behind: what is superseded goes, and the index forgets it', async () => {
+    const texts = new Map<string, string>();
+    const store = start(texts);
+    for (let turn = 0; turn < 5; turn++) {
+      await store.commit('me', [write('a', turn)]);
+      await store.settledCleanup();
+    }
+    expect(texts.size).toBe(3);
+    expect(texts.get(SNAPSHOT_INDEX_KEY)?.match(/"storageKey"/g)).toHaveLength(2);
+  });
+});
+
+it('proves with a receipt that a commit still stands, and keeps its facts until the last hold is gone', async () => {
+  const texts = new Map<string, string>();
+  const store = start(texts);
+  const cursor = { boot: 'b', scope: '', seq: 7 };
+  const { receipt } = await store.commitWithReceipt('me', [write('a', 1), write('b', 1)], { cursor, retain: selections('a') });
+  const isCurrent = (keys?: string) => store.isReceiptCurrent(receipt, 'me', keys === undefined ? undefined : selections(keys), cursor);
+  expect([isCurrent(), store.isReceiptCurrent(receipt, 'you')]).toEqual([true, false]);
+
+  const held = Object.values(receipt.manifest.entries)[0]?.storageKey ?? '';
+  const next = store.commit('me', [write('a', 2)]);
+  await next;
+  await store.settledCleanup();
+  expect([isCurrent('b'), isCurrent('a'), isCurrent()]).toEqual([true, false, false]);
+  expect([store.retainReceipt(receipt), texts.has(held)]).toEqual([true, true]);
+  store.releaseReceipt(receipt);
+  store.releaseReceipt(receipt);
+  store.releaseReceipt(receipt);
+  await store.settledCleanup();
+  expect([store.retainReceipt(receipt), isCurrent('b'), texts.has(held)]).toEqual([false, false, false]);
+  expect(store.receiptDiagnostics()).toEqual({ owners: 0, receipts: 0, referenceLeases: 0, entryLeases: 0 });
+});
+
+it('trusts no earlier receipt after a publish that failed, or a read that found damage', async () => {
+  let failing = false;
+  const texts = new Map<string, string>();
+  const faults = createStorageProcess(({ kind, key }) =>
+    failing && kind === 'change' && key === manifestKeyOf('me') ? 'fail' : undefined,
+  );
+  const store = start(texts, {}, faults);
+  const commit = async () => (await store.commitWithReceipt('me', [write('a', 1)])).receipt;
+  const first = await commit();
+  failing = true;
+  await expect(store.commit('me', [write('b', 1)])).rejects.toThrow('storage_failed');
+  failing = false;
+  const second = await commit();
+  expect([first, second].map((receipt) => store.isReceiptCurrent(receipt, 'me'))).toEqual([false, true]);
+
+  const [storageKey = ''] = Object.values(second.manifest.entries).map((entry) => entry.storageKey);
+  const text = texts.get(storageKey) ?? '';
+  texts.set(storageKey, 'damaged');
+  const signal = AbortSignal.abort('no error');
+  await expect(store.loadCheckpoint('me', { signal })).rejects.toMatchObject({ name: 'AbortError', code: 'snapshot_read_cancelled' });
+  expect(store.isReceiptCurrent(second, 'me')).toBe(true);
+  await expect(store.load('me', 'd', 'a')).rejects.toThrow('snapshot_reference_integrity');
+  expect(store.isReceiptCurrent(second, 'me')).toBe(false);
+  await expect(store.commit('me', [write('b', 2)])).rejects.toThrow('snapshot_reference_integrity');
+  texts.set(storageKey, text);
+  await store.commit('me', [write('b', 2)]);
 });

@@ -6,16 +6,14 @@ import type { Clock } from '../../../../../lib/clock';
 import type { Random } from '../../../../../lib/random';
 import { createSnapshotCheckpointObservation } from './checkpoint-observation';
 import type { CheckpointObservationRecord, CheckpointObserver } from './checkpoint-observation';
-import { checkIdentity, entryIdOf, protectedEntryIdOf } from '../model/snapshot-format';
-import { SNAPSHOT_CACHE_MAX_BYTES, SNAPSHOT_CACHE_MAX_ENTRIES, SnapshotIntegrityError } from '../model/snapshot-format';
-import type { SnapshotFact, SnapshotManifest, SnapshotSelection } from '../model/snapshot-format';
+import { checkIdentity, entryIdOf, protectedEntryIdOf, SNAPSHOT_LIMITS, SnapshotIntegrityError } from '../model/snapshot-format';
+import type { SnapshotFact, SnapshotLimits, SnapshotManifest, SnapshotSelection } from '../model/snapshot-format';
 import { createSnapshotCleaner } from './snapshot-cleaner';
 import { createSnapshotCommitter } from './snapshot-committer';
 import type { SnapshotCommitter } from './snapshot-committer';
 import { coordinatorOf } from './snapshot-coordinator';
 import type { SnapshotProtection } from './snapshot-coordinator';
 import type { SnapshotIO } from './snapshot-io';
-import type { SnapshotLimits } from './snapshot-pruner';
 import { checkSignal, createSnapshotReader } from './snapshot-reader';
 import { createSnapshotReceipts } from './snapshot-receipts';
 import type { SnapshotReceipts } from './snapshot-receipts';
@@ -60,10 +58,8 @@ export interface SnapshotCheckpointStore extends SnapshotCommitter, Omit<Snapsho
   settledCleanup(): Promise<void>;
 }
 
-const defaultLimits: SnapshotLimits = { bytes: SNAPSHOT_CACHE_MAX_BYTES, entries: SNAPSHOT_CACHE_MAX_ENTRIES };
-
 export function createSnapshotCheckpointStore(deps: SnapshotStoreDeps): SnapshotCheckpointStore {
-  const { io, clock, random, limits = defaultLimits, observer } = deps;
+  const { io, clock, random, limits = SNAPSHOT_LIMITS, observer } = deps;
   const shared = coordinatorOf(io);
   const observe = (kind: CheckpointObservationRecord['kind']) => createSnapshotCheckpointObservation({ observer, clock, random }, kind);
   const reader = createSnapshotReader(io, shared);

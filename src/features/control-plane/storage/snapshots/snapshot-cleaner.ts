@@ -1,7 +1,7 @@
-// Deletes facts that no manifest names any more, one after another, beside all other work.
+// Deletes facts that no manifest names any more, beside all other work.
 import type { CheckpointObservation } from './checkpoint-observation';
 import { entryIdOf, SnapshotIntegrityError } from '../model/snapshot-format';
-import type { SnapshotReference } from '../model/snapshot-format';
+import type { SnapshotManifest, SnapshotReference } from '../model/snapshot-format';
 import { isInUse } from './snapshot-coordinator';
 import type { SnapshotCoordinator } from './snapshot-coordinator';
 import type { SnapshotIO } from './snapshot-io';
@@ -16,10 +16,10 @@ export interface SnapshotCleaner {
 }
 
 export function createSnapshotCleaner(io: SnapshotIO, shared: SnapshotCoordinator, reader: SnapshotReader): SnapshotCleaner {
-  const clean = async (reference: SnapshotReference) => {
+  const clean = async (reference: SnapshotReference, readManifest: (ownerKey: string) => Promise<SnapshotManifest | undefined>) => {
     const { storageKey, ownerKey } = reference;
     if (isInUse(shared, reference)) return;
-    const manifest = await reader.manifest(ownerKey);
+    const manifest = await readManifest(ownerKey);
     if (isInUse(shared, reference) || manifest?.entries[entryIdOf(reference)]?.storageKey === storageKey) return;
     await io.delete(storageKey);
     shared.verified.delete(storageKey);
@@ -27,10 +27,20 @@ export function createSnapshotCleaner(io: SnapshotIO, shared: SnapshotCoordinato
     shared.deleted.set(storageKey, reference);
   };
 
+  /** All that is queued goes together, so that the storage is asked once. A fact that is not named now never will be again. */
   const work = async () => {
-    for (const [storageKey, { reference, observation }] of shared.cleanup) {
-      await observation.run('cleanup', 1, reference.bytes, () => clean(reference)).catch(() => undefined);
-      shared.cleanup.delete(storageKey);
+    while (shared.cleanup.size > 0) {
+      const manifests = new Map<string, Promise<SnapshotManifest | undefined>>();
+      const readManifest = (ownerKey: string) => {
+        const manifest = manifests.get(ownerKey) ?? reader.manifest(ownerKey);
+        manifests.set(ownerKey, manifest);
+        return manifest;
+      };
+      const jobs = Array.from(shared.cleanup, async ([storageKey, { reference, observation }]) => {
+        await observation.run('cleanup', 1, reference.bytes, () => clean(reference, readManifest)).catch(() => undefined);
+        shared.cleanup.delete(storageKey);
+      });
+      await Promise.all(jobs);
     }
     shared.cleaning = undefined;
   };

@@ -11,13 +11,12 @@ import { isRemoval } from '../model/snapshot-change';
 import type { SnapshotChange, SnapshotCommitOptions, SnapshotReceipt } from '../model/snapshot-change';
 import { checkIdentity, indexText, isCursor, parseIndex, protectedEntryIdOf, sameCursor } from '../model/snapshot-format';
 import { sameReference, SNAPSHOT_INDEX_KEY, SnapshotIntegrityError } from '../model/snapshot-format';
-import type { SnapshotCursor, SnapshotManifest, SnapshotReference, SnapshotSelection } from '../model/snapshot-format';
+import type { SnapshotCursor, SnapshotLimits, SnapshotManifest, SnapshotReference, SnapshotSelection } from '../model/snapshot-format';
 import type { SnapshotCleaner } from './snapshot-cleaner';
 import type { SnapshotCoordinator } from './snapshot-coordinator';
 import type { SnapshotIO } from './snapshot-io';
 import { createPrune } from './snapshot-pruner';
-import type { SnapshotLimits } from './snapshot-pruner';
-import { ownerPublication, publishManifest, retireUnusedOwners, verifiedWrite } from './snapshot-publisher';
+import { createSnapshotPublisher, ownerPublication, retireUnusedOwners } from './snapshot-publisher';
 import type { SnapshotReader } from './snapshot-reader';
 import type { SnapshotReceipts } from './snapshot-receipts';
 import { captureChange, stageChanges } from './snapshot-staging';
@@ -62,7 +61,8 @@ interface CheckpointWrite {
 }
 
 export function createSnapshotCommitter(deps: CommitterDeps): SnapshotCommitter {
-  const { io, shared, reader, cleaner, issue, clock, random, observe } = deps;
+  const { io, shared, reader, cleaner, issue, limits, clock, random, observe } = deps;
+  const publisher = createSnapshotPublisher(io, shared, limits.text);
 
   const stampOf = (ownerKey: string): Stamp => {
     const savedAt = clock.wall();
@@ -77,7 +77,7 @@ export function createSnapshotCommitter(deps: CommitterDeps): SnapshotCommitter 
     observation: CheckpointObservation,
   ) => {
     const manifest: SnapshotManifest = { ...stamp, entries, ...(cursor === undefined ? {} : { cursor }) };
-    await publishManifest(io, shared, manifest, observation);
+    await publisher.publish(manifest, observation);
     return manifest;
   };
 
@@ -106,10 +106,12 @@ export function createSnapshotCommitter(deps: CommitterDeps): SnapshotCommitter 
     }
     const dropped = await prune({ records, entries, ownerKey, previous, observation });
     const index = indexText(records);
-    await observation.run('index-publish', records.size, utf8ByteLength(index), () => verifiedWrite(io, SNAPSHOT_INDEX_KEY, index));
+    await observation.run('index-publish', records.size, utf8ByteLength(index), () => publisher.write(SNAPSHOT_INDEX_KEY, index));
     const written = [...facts.values()].map(({ reference }) => reference);
     await observation.run('fact-write', facts.size, sumOfBytes(written), async () => {
-      for (const [storageKey, { text }] of facts) await io.write(storageKey, text);
+      // Asked for together, they wait for the disk once. None may still be on its way when this commit ends.
+      const writes = await Promise.allSettled(Array.from(facts, ([storageKey, { text }]) => io.write(storageKey, text)));
+      for (const one of writes) if (one.status === 'rejected') throw one.reason;
     });
     await prove([...entries.values()], observation);
     const manifest = await publish(stamp, Object.fromEntries(entries), dropped ? undefined : cursor, observation);
@@ -140,7 +142,7 @@ export function createSnapshotCommitter(deps: CommitterDeps): SnapshotCommitter 
       try {
         const previous = await reader.manifest(ownerKey);
         const stamp = stampOf(ownerKey);
-        const staged = await stageChanges({ io, previous, observation, ...stamp }, captured);
+        const staged = await stageChanges({ io, largestText: limits.text, previous, observation, ...stamp }, captured);
         endPrepare();
         const kept = changes.some(isRemoval) ? undefined : previous?.cursor;
         const nextCursor = cursor === undefined ? kept : (cursor ?? undefined);

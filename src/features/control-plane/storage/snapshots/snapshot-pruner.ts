@@ -2,18 +2,13 @@
 import type { Clock } from '../../../../../lib/clock';
 import type { CheckpointObservation } from './checkpoint-observation';
 import { entryIdOf, SnapshotIntegrityError } from '../model/snapshot-format';
-import type { SnapshotManifest, SnapshotRecords, SnapshotReference } from '../model/snapshot-format';
+import type { SnapshotLimits, SnapshotManifest, SnapshotRecords, SnapshotReference } from '../model/snapshot-format';
 import type { SnapshotCleaner } from './snapshot-cleaner';
 import { isInUse, isProtected } from './snapshot-coordinator';
 import type { SnapshotCoordinator } from './snapshot-coordinator';
 import type { SnapshotReader } from './snapshot-reader';
 
 const LONGEST_WAIT_MS = 100;
-
-export interface SnapshotLimits {
-  readonly bytes: number;
-  readonly entries: number;
-}
 
 export interface PrunerDeps {
   readonly shared: SnapshotCoordinator;

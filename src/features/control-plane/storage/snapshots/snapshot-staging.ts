@@ -3,7 +3,7 @@ import { utf8ByteLength } from '../../../../../lib/utf8';
 import type { CheckpointObservation } from './checkpoint-observation';
 import { isRemoval } from '../model/snapshot-change';
 import type { SnapshotChange } from '../model/snapshot-change';
-import { entryIdOf, factKeyOf, factText, isDigest, SNAPSHOT_MAX_BYTES, SnapshotIntegrityError } from '../model/snapshot-format';
+import { entryIdOf, factKeyOf, factText, isDigest, SnapshotIntegrityError } from '../model/snapshot-format';
 import type { SnapshotManifest, SnapshotReference, SnapshotSelection } from '../model/snapshot-format';
 import type { SnapshotIO } from './snapshot-io';
 
@@ -31,6 +31,7 @@ export interface StagedCommit {
 
 export interface StagingPlace {
   readonly io: SnapshotIO;
+  readonly largestText: number;
   readonly ownerKey: string;
   readonly previous: SnapshotManifest | undefined;
   readonly savedAt: number;
@@ -39,7 +40,7 @@ export interface StagingPlace {
 }
 
 export async function stageChanges(place: StagingPlace, changes: readonly CapturedChange[]): Promise<StagedCommit> {
-  const { io, ownerKey, previous, savedAt, generation, observation } = place;
+  const { io, largestText, ownerKey, previous, savedAt, generation, observation } = place;
   const entries = new Map(Object.entries(previous?.entries ?? {}));
   const facts: StagedCommit['facts'] = new Map();
   let removed = false;
@@ -57,7 +58,7 @@ export async function stageChanges(place: StagingPlace, changes: readonly Captur
     if (existing?.durable === durable && (await isStored(io, existing, data))) continue;
     const text = factText(ownerKey, selection, savedAt, data);
     const bytes = utf8ByteLength(text);
-    if (bytes > SNAPSHOT_MAX_BYTES) throw new SnapshotIntegrityError('snapshot_quota');
+    if (bytes > largestText) throw new SnapshotIntegrityError('snapshot_quota');
     const hash = await observation.run('fact-hash', 1, bytes, () => io.hash(text));
     if (!isDigest(hash)) throw new SnapshotIntegrityError('snapshot_hash_invalid');
     const storageKey = factKeyOf(ownerKey, generation, id);
