@@ -6,6 +6,9 @@ export type JsonRecord = Readonly<Record<string, unknown>>;
 /** The fields of `T` before they were checked: the names are known, the values are not. */
 export type Unchecked<T> = { readonly [Field in keyof T]?: unknown };
 
+/** A record that is still being put together. */
+export type Writable<T> = { -readonly [Field in keyof T]: T[Field] };
+
 export function isRecord(value: unknown): value is JsonRecord {
   return typeof value === 'object' && value !== null && !Array.isArray(value);
 }
@@ -17,7 +20,7 @@ export function isWhole(value: unknown): value is number {
 
 /** The entries that have a value, for `{ ...present({ title }) }`: an option that was not given leaves no field behind. */
 export function present<T extends object>(entries: T): { [Field in keyof T]?: Exclude<T[Field], undefined> } {
-  return Object.fromEntries(Object.entries(entries).filter(([, value]) => value !== undefined)) as {
-    [Field in keyof T]?: Exclude<T[Field], undefined>;
-  };
+  const given: { [Field in keyof T]?: Exclude<T[Field], undefined> } = {};
+  for (const name in entries) if (entries[name] !== undefined) given[name] = entries[name] as Exclude<T[typeof name], undefined>;
+  return given;
 }

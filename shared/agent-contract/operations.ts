@@ -311,7 +311,7 @@ export const operations = {
   'pcRuntimeClient.marketList': get('/agent/ext/market/list'),
   'pcRuntimeClient.marketInstall': post('/agent/ext/market/install'),
   'pcRuntimeClient.appFavorites': {
-    ...get((_: { readonly write?: boolean }) => '/agent/ext/market/favorites'),
+    ...get<{ readonly write?: boolean }>(() => '/agent/ext/market/favorites'),
     selectMethod: ({ write }: { readonly write?: boolean }) => (write === true ? 'POST' : 'GET'),
   },
   'pcRuntimeClient.browseAppSource': get(

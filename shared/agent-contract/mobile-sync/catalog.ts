@@ -1,7 +1,7 @@
 // The engine's models and providers, as the phone chooses among them.
-import { present } from '../../../lib/json';
+import type { Writable } from '../../../lib/json';
 import { owner, versioned, type MobileOwner } from './envelope';
-import { absent, fields, finite, flag, list, oneOf, optional, refuse, text, textOrNull, token, whole } from './fields';
+import { absent, fields, finite, flag, list, oneOf, refuse, text, textOrNull, token, whole } from './fields';
 
 export interface ModelSelection {
   readonly providerId: string;
@@ -85,45 +85,50 @@ function selection(value: unknown): ModelSelection {
   return { providerId: text(raw.providerId), modelId: text(raw.modelId) };
 }
 
+function cost(value: unknown): NonNullable<MobileModelInfo['cost']> {
+  const raw = fields<NonNullable<MobileModelInfo['cost']>>(value);
+  return { input: finite(raw.input), output: finite(raw.output) };
+}
+
 export function decodeMobileModelInfo(value: unknown): MobileModelInfo {
   const raw = fields<MobileModelInfo>(value);
-  return {
-    ...selection(value),
+  const model: Writable<MobileModelInfo> = {
+    providerId: text(raw.providerId),
+    modelId: text(raw.modelId),
     label: text(raw.label),
     capabilities: capabilities(raw.capabilities),
-    ...present({
-      capabilitySource: optional(raw.capabilitySource, (source) => oneOf(source, ['native-definition', 'explicit', 'catalog', 'unknown'])),
-      maxContextWindow: optional(raw.maxContextWindow, (size) => (finite(size) > 0 ? finite(size) : refuse())),
-      thinkingUnverified: optional(raw.thinkingUnverified, flag),
-      cost: optional(raw.cost, (value) => {
-        const cost = fields<NonNullable<MobileModelInfo['cost']>>(value);
-        return { input: finite(cost.input), output: finite(cost.output) };
-      }),
-    }),
+  };
+  if (raw.capabilitySource !== undefined)
+    model.capabilitySource = oneOf(raw.capabilitySource, ['native-definition', 'explicit', 'catalog', 'unknown']);
+  if (raw.maxContextWindow !== undefined)
+    model.maxContextWindow = finite(raw.maxContextWindow) > 0 ? finite(raw.maxContextWindow) : refuse();
+  if (raw.thinkingUnverified !== undefined) model.thinkingUnverified = flag(raw.thinkingUnverified);
+  if (raw.cost !== undefined) model.cost = cost(raw.cost);
+  return model;
+}
+
+function providerAuth(value: unknown): NonNullable<MobileProviderSummary['auth']> {
+  const raw = fields<NonNullable<MobileProviderSummary['auth']>>(value);
+  return {
+    oauthSupported: flag(raw.oauthSupported),
+    apiKeySupported: flag(raw.apiKeySupported),
+    apiKeyConfigured: flag(raw.apiKeyConfigured),
   };
 }
 
 export function decodeMobileProviderSummary(value: unknown): MobileProviderSummary {
   const raw = fields<MobileProviderSummary & { models: unknown }>(value);
   absent(raw.models);
-  return {
+  const provider: Writable<MobileProviderSummary> = {
     kind: oneOf(raw.kind, ['dedide', 'builtin', 'custom', 'local']),
     id: text(raw.id),
     name: text(raw.name),
     connected: flag(raw.connected),
     modelCount: whole(raw.modelCount),
-    ...present({
-      authType: optional(raw.authType, (type) => text(type, 64)),
-      auth: optional(raw.auth, (value) => {
-        const auth = fields<NonNullable<MobileProviderSummary['auth']>>(value);
-        return {
-          oauthSupported: flag(auth.oauthSupported),
-          apiKeySupported: flag(auth.apiKeySupported),
-          apiKeyConfigured: flag(auth.apiKeyConfigured),
-        };
-      }),
-    }),
   };
+  if (raw.authType !== undefined) provider.authType = text(raw.authType, 64);
+  if (raw.auth !== undefined) provider.auth = providerAuth(raw.auth);
+  return provider;
 }
 
 function defaults(value: unknown, models: string): MobileDefaults {

@@ -59,6 +59,12 @@ export function list<T>(value: unknown, rule: (entry: unknown) => T, limit = MAX
   return Array.isArray(value) && value.length <= limit ? value.map((entry) => rule(entry)) : refuse();
 }
 
+/** For lists that stay as they came. */
+export function each(value: unknown, check: (entry: unknown) => void): void {
+  if (!Array.isArray(value) || value.length > MAX_ENTRIES) refuse();
+  for (const entry of value) check(entry);
+}
+
 export function distinct<T>(entries: readonly T[], idOf: (entry: T) => string): readonly T[] {
   return new Set(entries.map(idOf)).size === entries.length ? entries : refuse();
 }

@@ -1,7 +1,7 @@
 // A window of one session's messages: whole, or as the changes since the version that the phone holds.
 import { present, type JsonRecord } from '../../../lib/json';
 import { pageWindow, resource, versioned, type MobileOwner, type MobileResource, type MobileWindow } from './envelope';
-import { absent, distinct, fields, flag, id, ids, json, list, oneOf, optional, refuse, text, token } from './fields';
+import { absent, distinct, each, fields, flag, id, ids, json, list, oneOf, optional, refuse, text, token } from './fields';
 import { sameFact } from './same-fact';
 import {
   message,
@@ -63,7 +63,7 @@ function historyPage(value: unknown, whose: MobileOwner, window: MobileWindow): 
     items: messages.map((known, index) => viewItem(items[index], known)),
   };
   if (flag(raw.busy) !== view.busy) refuse();
-  for (const name of LISTS) optional(raw[name], (entries) => list(entries, json));
+  for (const name of LISTS) optional(raw[name], (entries) => each(entries, json));
   optional(raw.nextCursor, (cursor) => text(cursor));
   return { ...(value as MobileHistoryPage), messages, view };
 }

@@ -1,6 +1,6 @@
 // The engine's view of one session: its messages with their versions, and what is running.
 import { present, type JsonRecord, type Unchecked } from '../../../lib/json';
-import { anyText, distinct, fields, finite, flag, id, ids, json, list, oneOf, optional, refuse, text, token, whole } from './fields';
+import { anyText, distinct, each, fields, finite, flag, id, ids, json, list, oneOf, optional, refuse, text, token, whole } from './fields';
 import { sameFact } from './same-fact';
 
 /** Fields beyond the named ones come along unchanged; whoever reads them checks them. */
@@ -78,12 +78,11 @@ export interface MobileView extends MobileViewHead {
   readonly items: readonly MobileViewItem[];
 }
 
-function part(value: unknown): MobilePart {
+function part(value: unknown): void {
   const raw = fields<MobilePart>(value);
   text(raw.id, 512);
   text(raw.kind, 64);
   optional(raw.text, anyText);
-  return value as MobilePart;
 }
 
 export function message(value: unknown): MobileMessage {
@@ -91,7 +90,7 @@ export function message(value: unknown): MobileMessage {
   id(raw.id);
   text(raw.role, 64);
   finite(raw.createdAt);
-  list(raw.parts, part);
+  each(raw.parts, part);
   optional(raw.previousMessageId, id);
   return value as MobileMessage;
 }
