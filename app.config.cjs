@@ -1,0 +1,17 @@
+// What a build decides, from its environment: the app reads it through src/platform/app-config. The rest stands in app.json.
+const settings = {
+  environment: 'ORVO_ENVIRONMENT',
+  accountBaseUrl: 'ORVO_ACCOUNT_BASE_URL',
+  serverBaseUrl: 'ORVO_SERVER_BASE_URL',
+  buildStamp: 'ORVO_BUILD_STAMP',
+  orvoPcBaseUrl: 'ORVO_PC_BASE_URL',
+  orvoWorkspacePath: 'ORVO_WORKSPACE_PATH',
+  paymentSupportUrl: 'ORVO_PAYMENT_SUPPORT_URL',
+  linkControl: 'ORVO_LINK_CONTROL',
+  linkUrl: 'ORVO_LINK_URL',
+};
+
+module.exports = ({ config }) => ({
+  ...config,
+  extra: Object.fromEntries(Object.entries(settings).map(([name, variable]) => [name, process.env[variable] ?? ''])),
+});
