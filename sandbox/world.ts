@@ -14,11 +14,15 @@ import { createMemoryHttp, type MemoryHttp } from './wire/memory-http';
 import type { Peer } from './wire/peer';
 import { createRequestLog, type Door, type RequestLog } from './wire/request-log';
 
-interface WorldOptions {
+export interface WorldOptions {
   readonly clock: Clock;
   readonly random: Random;
   /** Where a service or a computer's engine answers. Default: names that only this world knows. */
   readonly originOf?: (name: string) => string;
+  /** How many small sessions each computer holds besides the told ones. Default: as many as there are different ones. */
+  readonly chores?: number;
+  /** How much faster than life the assistants work. */
+  readonly speed?: number;
   /** Hears of every text message with a code. */
   readonly deliver?: (message: TextMessage) => void;
 }
@@ -28,10 +32,13 @@ export interface World {
   readonly settings: { readonly accountBaseUrl: string; readonly serverBaseUrl: string };
   readonly account: AccountService;
   readonly computers: readonly (Computer & { readonly engine: Engine })[];
+  computer(id: string): World['computers'][number];
   /** What arrived where. */
   readonly log: RequestLog;
   /** The trouble on the lines. */
   readonly faults: Faults;
+  /** How fast the assistants work. */
+  readonly pace: { speed: number };
   /** An HTTP client for phones in this process. */
   readonly http: MemoryHttp;
   /** Who answers at an origin. */
@@ -42,7 +49,8 @@ export interface World {
 export const placesInWorld: readonly string[] = ['account', 'server', ...firstComputers.map(({ id }) => id)];
 
 export function createWorld(options: WorldOptions): World {
-  const { clock, random, originOf = (name) => `http://${name}.orvo.test`, deliver = () => undefined } = options;
+  const { clock, random, originOf = (name) => `http://${name}.orvo.test`, chores, deliver = () => undefined } = options;
+  const pace = { speed: options.speed ?? 1 };
   const log = createRequestLog(clock);
   const faults = createFaults(random);
   const door = (peer: Peer, name: Door, computer?: string) => {
@@ -52,7 +60,7 @@ export function createWorld(options: WorldOptions): World {
 
   const account = createAccountService({ clock, random, deliver });
   const computers = firstComputers.map((facts) => {
-    const engine = createEngine({ clock, random, facts });
+    const engine = createEngine({ clock, random, facts, chores, speed: () => pace.speed });
     return {
       ...facts,
       engine,
@@ -73,8 +81,14 @@ export function createWorld(options: WorldOptions): World {
     settings: { accountBaseUrl: originOf('account'), serverBaseUrl: originOf('server') },
     account,
     computers,
+    computer(id) {
+      const found = computers.find((known) => known.id === id);
+      if (found === undefined) throw new Error(`no computer ${id}`);
+      return found;
+    },
     log,
     faults,
+    pace,
     peerAt,
     http: createMemoryHttp(peerAt),
   };

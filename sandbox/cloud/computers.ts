@@ -4,7 +4,7 @@
  * "modern" speaks mobile sync, "middle" sends messages as views but knows no mobile sync, "old" sends pages and single
  * message events only.
  */
-type Generation = 'modern' | 'middle' | 'old';
+export type Generation = 'modern' | 'middle' | 'old';
 
 export interface ComputerFacts {
   readonly id: string;

@@ -1,52 +1,156 @@
 // The program on the computer: it answers the same requests at home, through the tunnel and over a data channel.
 import type { Clock } from '../../lib/clock';
-import type { Random } from '../../lib/random';
+import { createSeededRandom, type Random } from '../../lib/random';
 import type { ComputerFacts } from '../cloud/computers';
 import type { Peer } from '../wire/peer';
-import { json, Refusal } from '../wire/reply';
-import { routes } from '../wire/routes';
+import { json } from '../wire/reply';
+import { routes, type Handler } from '../wire/routes';
+import { createCatalog } from './catalog';
+import { createDesk } from './desk';
+import { createEventLog } from './event-log';
+import { eventStream } from './event-stream';
+import type { EngineFacts } from './facts';
+import { createInteractions, type Interactions } from './interactions';
+import { createMobileSync } from './mobile-sync';
+import { projectsOn } from './projects/on-computers';
+import { replyTo } from './replies';
+import { seed } from './seed';
+import { createSessionBook, type SessionBook } from './session-book';
+import { sessionRoutes } from './session-routes';
+import { createTurns, type Turns } from './turns';
 
 export interface Engine {
   /** Whoever comes this way has been let in already: the tunnel, the data channel. */
   readonly peer: Peer;
   /** The way in from the home network: it wants a ticket. */
   readonly lanPeer: Peer;
+  readonly sessions: SessionBook;
+  readonly turns: Turns;
+  readonly interactions: Interactions;
   workspace(): string;
+  /** The program ends and starts again: turns are cut off, waiting prompts are lost, every number begins anew. */
+  restart(): void;
+  /** Takes back every ticket for the home network. */
+  revokeTickets(): void;
 }
 
 interface EngineOptions {
   readonly clock: Clock;
   readonly random: Random;
   readonly facts: ComputerFacts;
+  /** How many small sessions besides the told ones; undefined for as many as there are different ones. */
+  readonly chores: number | undefined;
+  /** How much faster than life the assistant works. */
+  readonly speed: () => number;
 }
 
 const TICKET_SECONDS = 86_400;
 
-export function createEngine({ clock, random, facts }: EngineOptions): Engine {
-  const tickets = new Map<string, number>();
-  const workspace = facts.workspace;
+export function createEngine({ clock, random, facts, chores, speed }: EngineOptions): Engine {
+  const { id, generation, platform } = facts;
+  // The past is the same in every run, so that a phone finds its sessions again; what happens now is new.
+  let chance: Random = createSeededRandom(id.length * 31 + id.charCodeAt(4));
+  let past: number | undefined = clock.wall();
+  const makeId = (prefix: string) =>
+    `${prefix}_${Math.floor(chance() * 36 ** 8)
+      .toString(36)
+      .padStart(8, '0')}`;
+  const now = () => past ?? clock.wall();
 
+  const newLog = () => createEventLog(`${id}-${Math.floor(random() * 36 ** 6).toString(36)}`, now);
+  let log = newLog();
+  const follows = { modern: ['views'], middle: ['views', 'messages'], old: ['messages'] }[generation];
+  const heard: typeof log.append = (event, sessionId) =>
+    past !== undefined || (event.only !== undefined && !follows.includes(event.only)) ? log.head : log.append(event, sessionId);
+
+  const book = createSessionBook({ log: () => ({ append: heard }), now });
+  const interactions = createInteractions({ emit: book.emit, makeId });
+  const turns = createTurns({ clock, book, interactions, makeId, scriptFor: replyTo, speed });
+  const catalog = createCatalog({ now, makeId, emit: book.emit });
+  const projects = projectsOn(id);
+  const desk = createDesk({ platform, projects: projects.map(({ path }) => path), now, emit: book.emit });
+  const everything = (): EngineFacts => ({
+    sessions: book.all(),
+    permissions: interactions.permissions(),
+    questions: interactions.questions(),
+    workspace: desk.workspace(),
+    models: catalog.models(),
+    providers: catalog.providers(),
+    defaults: catalog.defaults(),
+  });
+  const sync = createMobileSync({ facts: everything, log: () => log, now });
+
+  const setTime = (at: number) => {
+    past = at;
+  };
+  const open = seed({ book, interactions, makeId, projects, chores, setTime, now: clock.wall() });
+  past = undefined;
+  chance = random;
+  for (const { sessionId, turn, pause } of open) turns.resume(sessionId, turn, pause);
+
+  const tickets = new Map<string, number>();
   const issueTicket = () => {
-    const ticket = `lan.${facts.id}.${Math.floor(random() * 2 ** 32).toString(36)}.${tickets.size}`;
+    const ticket = makeId(`lan.${id}`);
     tickets.set(ticket, clock.wall() + TICKET_SECONDS * 1000);
-    return { access_token: ticket, expires_in: TICKET_SECONDS };
+    return json({ access_token: ticket, expires_in: TICKET_SECONDS });
+  };
+
+  /** A modern engine answers some addresses in a second way, for phones that sync. */
+  const orSync = (path: string, profile: string, read: (query: URLSearchParams) => unknown): Readonly<Record<string, Handler>> => {
+    const older = catalog.routes[path];
+    return {
+      [path]: (call) =>
+        older === undefined || (generation === 'modern' && call.url.searchParams.get('profile') === profile)
+          ? json(read(call.url.searchParams))
+          : older(call),
+    };
   };
 
   const peer = routes({
-    'GET /agent/health': ({ url }) => json({ ok: true, lan_addr: url.origin }),
-    'POST /agent/auth/lan/ticket': () => json(issueTicket()),
-    'POST /agent/auth/lan/renew': () => json(issueTicket()),
+    'GET /agent/health': ({ url }) => json({ ok: true, version: facts.agentVersion, lan_addr: url.origin }),
+    'POST /agent/auth/lan/ticket': issueTicket,
+    'POST /agent/auth/lan/renew': issueTicket,
     'POST /agent/auth/lan/handover': ({ input }) => json({ generation: input['generation'], cursor: input['cursor'] }),
+    'GET /agent/events': ({ url, signal }) => eventStream({ clock, log, query: url.searchParams, signal }),
+    ...sessionRoutes({
+      book,
+      turns,
+      interactions,
+      sync,
+      generation,
+      boot: () => log.boot,
+      now,
+      makeId,
+      workspace: () => desk.workspace().current,
+    }),
+    ...desk.routes,
+    ...catalog.routes,
+    ...orSync('GET /agent/settings', 'mobile-bootstrap-v1', sync.bootstrap),
+    ...orSync('GET /agent/models', 'mobile-catalog-v1', sync.models),
+    ...orSync('GET /agent/providers', 'mobile-catalog-v1', sync.providers),
   });
 
   return {
     peer,
-    workspace: () => workspace,
+    sessions: book,
+    turns,
+    interactions,
+    workspace: () => desk.workspace().current,
     lanPeer: (request) => {
       const ticket = (request.headers['authorization'] ?? '').replace(/^Bearer /, '');
-      if (request.url.pathname !== '/agent/health' && (tickets.get(ticket) ?? 0) <= clock.wall())
-        return Promise.resolve(new Refusal(json({ error: 'ticket_invalid' }, 401)).reply);
-      return peer(request);
+      return request.url.pathname !== '/agent/health' && (tickets.get(ticket) ?? 0) <= clock.wall()
+        ? Promise.resolve(json({ error: 'ticket_invalid' }, 401))
+        : peer(request);
+    },
+    restart() {
+      turns.halt();
+      log.end();
+      log = newLog();
+      book.renumber();
+      sync.forget();
+    },
+    revokeTickets() {
+      tickets.clear();
     },
   };
 }

@@ -1,0 +1,165 @@
+// The models that an engine can use, where they come from, and the settings that go with them.
+import type { MobileDefaults, MobileModelInfo, MobileProviderSummary } from '../../shared/agent-contract/mobile-sync/catalog';
+import { json, Refusal } from '../wire/reply';
+import type { Handler } from '../wire/routes';
+import type { EngineEvent } from './event-log';
+
+const every = ['off', 'minimal', 'low', 'medium', 'high', 'xhigh', 'max'];
+
+const model = (
+  providerId: string,
+  modelId: string,
+  label: string,
+  contextLimit: number,
+  reasoningLevels: readonly string[],
+  vision = true,
+) => ({
+  providerId,
+  modelId,
+  label,
+  capabilities: { vision, reasoningLevels, contextLimit },
+  capabilitySource: 'native-definition' as const,
+});
+
+const firstModels: readonly MobileModelInfo[] = [
+  { ...model('dedide', 'tidewater-3', 'Tidewater 3', 400_000, every), cost: { input: 2.4, output: 12 } },
+  { ...model('dedide', 'tidewater-3-swift', 'Tidewater 3 Swift', 400_000, every.slice(0, 5)), cost: { input: 0.4, output: 2 } },
+  { ...model('hanhai', 'hanhai-max', '瀚海 Max', 256_000, ['off', 'low', 'high', 'max']), cost: { input: 1.1, output: 6 } },
+  { ...model('hanhai', 'hanhai-lite', '瀚海 Lite', 128_000, ['off'], false), cost: { input: 0.1, output: 0.4 } },
+  model('desk-local', 'pebble-8b', 'Pebble 8B（本机）', 32_000, [], false),
+];
+
+interface Provider extends Omit<MobileProviderSummary, 'modelCount'> {
+  readonly baseUrl?: string;
+}
+
+const firstProviders: readonly Provider[] = [
+  { kind: 'dedide', id: 'dedide', name: 'Orvo 云模型', connected: true, authType: 'account' },
+  {
+    kind: 'builtin',
+    id: 'hanhai',
+    name: '瀚海',
+    connected: true,
+    authType: 'api-key',
+    auth: { oauthSupported: true, apiKeySupported: true, apiKeyConfigured: true },
+  },
+  { kind: 'local', id: 'desk-local', name: '本机模型', connected: true },
+];
+
+interface CatalogOptions {
+  readonly now: () => number;
+  readonly makeId: (prefix: string) => string;
+  readonly emit: (event: EngineEvent) => void;
+}
+
+export function createCatalog({ now, makeId, emit }: CatalogOptions) {
+  let models = firstModels;
+  let providers = firstProviders;
+  let settings: Readonly<Record<string, unknown>> = {
+    display: { toolGroupStyle: 'count' },
+    dedide: { defaultModel: 'dedide/tidewater-3', defaultThinkingLevel: 'high' },
+  };
+  const hidden = new Set<string>();
+  const keys = [{ id: 'key_home', label: '家里', preview: 'hh-…7d2f', isCurrent: true, addedAt: now() - 40 * 86_400_000 }];
+  const accounts = [
+    { id: 'acc_1', nickname: '晓禾', ok: true, disabledCause: null as string | null },
+    { id: 'acc_2', nickname: '工作室', ok: false, disabledCause: '额度用尽' as string | null },
+  ];
+
+  const changed = (key: 'models' | 'providers' | 'settings') => {
+    emit({ type: 'config.updated', data: { key } });
+  };
+  const offered = () => models.filter(({ providerId, modelId }) => !hidden.has(`${providerId}/${modelId}`));
+  const summaries = (): readonly MobileProviderSummary[] =>
+    providers.map(({ baseUrl: _baseUrl, ...provider }) => ({
+      ...provider,
+      modelCount: offered().filter(({ providerId }) => providerId === provider.id).length,
+    }));
+  const defaults = (): MobileDefaults => {
+    const chosen = settings['dedide'] as { readonly defaultModel?: string; readonly defaultThinkingLevel?: string } | undefined;
+    const thinkingLevel = chosen?.defaultThinkingLevel ?? null;
+    const found = offered().find(({ providerId, modelId }) => `${providerId}/${modelId}` === chosen?.defaultModel);
+    if (found === undefined) return { status: 'unset', selection: null, thinkingLevel };
+    const { providerId, modelId, label, capabilities } = found;
+    // Whoever sends it adds the version of the models that it belongs to.
+    return { status: 'ready', selection: { providerId, modelId }, label, capabilities, thinkingLevel, catalogVersion: '' };
+  };
+  const selection = (id: string) => ({
+    models: models
+      .filter(({ providerId }) => providerId === id)
+      .map(({ modelId, label }) => ({ id: modelId, label, selected: !hidden.has(`${id}/${modelId}`) })),
+  });
+  const ok = () => json({ ok: true });
+
+  const routes: Readonly<Record<string, Handler>> = {
+    'GET /agent/models': () => json({ models: offered() }),
+    'GET /agent/providers': () => json({ providers: summaries() }),
+    'GET /agent/settings': () => json(settings),
+    'PUT /agent/settings': ({ input }) => {
+      settings = { ...settings, ...input };
+      changed('settings');
+      return json(settings);
+    },
+    'PUT /agent/settings/display-style': ({ input }) => {
+      settings = { ...settings, display: { toolGroupStyle: input['style'] } };
+      changed('settings');
+      return ok();
+    },
+    'POST /agent/providers/custom': (call) => {
+      const id = makeId('custom');
+      const name = call.text('name');
+      providers = [...providers, { kind: 'custom', id, name, connected: true, authType: 'api-key', baseUrl: call.text('baseUrl') }];
+      models = [...models, model(id, 'general', `${name} General`, 128_000, ['off', 'high'])];
+      changed('providers');
+      changed('models');
+      return json({ id });
+    },
+    'POST /agent/providers/:id/models-refresh': () => {
+      changed('models');
+      return ok();
+    },
+    'POST /agent/providers/:id/disconnect': ({ params }) => {
+      providers = providers.filter(({ id, kind }) => id !== params['id'] || kind !== 'custom');
+      models = models.filter(({ providerId }) => providers.some(({ id }) => id === providerId));
+      changed('providers');
+      changed('models');
+      return ok();
+    },
+    'GET /agent/providers/:id/model-selection': ({ params: { id = '' } }) => json(selection(id)),
+    'PUT /agent/providers/:id/model-selection': ({ params: { id = '' }, input, text }) => {
+      const name = `${id}/${text('modelId')}`;
+      if (input['selected'] === true) hidden.delete(name);
+      else hidden.add(name);
+      changed('models');
+      return json(selection(id));
+    },
+    'GET /agent/providers/:id/accounts': () => json({ accounts }),
+    'POST /agent/providers/:id/accounts/:account/:what': ({ params }) => {
+      const account = accounts.find(({ id }) => id === params['account']);
+      if (account === undefined) throw new Refusal(json({ error: 'account_not_found' }, 404));
+      account.disabledCause = params['what'] === 'disconnect' ? '已断开' : null;
+      changed('providers');
+      return ok();
+    },
+    'GET /agent/providers/:id/apikey-pool': () => json({ keys }),
+    'POST /agent/providers/:id/apikey-pool': (call) => {
+      const key = call.text('key');
+      keys.push({ id: makeId('key'), label: call.text('label'), preview: `…${key.slice(-4)}`, isCurrent: false, addedAt: now() });
+      return ok();
+    },
+    'POST /agent/providers/:id/apikey-pool/:key/activate': ({ params }) => {
+      for (const key of keys) key.isCurrent = key.id === params['key'];
+      return ok();
+    },
+    'PATCH /agent/providers/:id/apikey-pool/:key': ({ params, text }) => {
+      for (const key of keys) if (key.id === params['key']) key.label = text('label');
+      return ok();
+    },
+    'DELETE /agent/providers/:id/apikey-pool/:key': ({ params }) => {
+      keys.splice(0, keys.length, ...keys.filter(({ id }) => id !== params['key']));
+      return ok();
+    },
+  };
+
+  return { models: offered, providers: summaries, defaults, routes };
+}

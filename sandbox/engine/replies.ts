@@ -1,0 +1,100 @@
+// What the assistant does with a prompt that nobody wrote a story for: it depends on a word in it.
+import type { Step } from './script';
+
+interface Reply {
+  readonly when: RegExp;
+  readonly steps: (prompt: string) => readonly Step[];
+}
+
+const short = (prompt: string) => (prompt.length > 24 ? `${prompt.slice(0, 24)}…` : prompt);
+
+const replies: readonly Reply[] = [
+  {
+    when: /^\/retry$/,
+    steps: () => [{ think: '上一次失败了，再试一次。' }, { say: '这次成功了：索引已经加好，最慢的查询现在只要 9 毫秒。' }],
+  },
+  {
+    when: /问我|选择|ask me|choose/i,
+    steps: () => [
+      { say: '有两件事需要你决定。' },
+      {
+        ask: [
+          {
+            id: 'when',
+            question: '什么时候上线？',
+            options: [{ label: '现在' }, { label: '今晚十点', description: '访问量最低' }, { label: '下周一' }],
+          },
+          { id: 'who', question: '通知谁？', multi: true, options: [{ label: '客服' }, { label: '仓库' }, { label: '所有人' }] },
+        ],
+      },
+      { say: '好，就按你说的安排，到时我会再确认一遍。' },
+    ],
+  },
+  {
+    when: /删除|权限|delete|permission/i,
+    steps: () => [
+      {
+        run: 'bash',
+        title: '删除临时文件',
+        args: { command: 'rm -rf tmp/' },
+        needs: '删除 tmp/ 里的 2,310 个文件',
+        ms: 900,
+        result: '已删除',
+      },
+      { say: '删好了，腾出 1.2 GB。' },
+    ],
+  },
+  { when: /失败|fail/i, steps: () => [{ think: '先连接模型服务。' }, { fail: '模型服务暂时没有响应，请稍后重试。' }] },
+  {
+    when: /一起|并行|parallel|subagent/i,
+    steps: () => [
+      {
+        spawn: '分头去查',
+        agents: [
+          { name: '资料员', task: '查找类似的做法', summary: '找到 4 个例子，两个可以直接借鉴' },
+          { name: '测量员', task: '测量现在的速度', summary: '平均 1.8 秒，最慢 4.1 秒' },
+        ],
+      },
+      { say: '两边都有结果了：可以借鉴现成的做法，预计快一倍。' },
+    ],
+  },
+  {
+    when: /长|详细|long|essay/i,
+    steps: () => [
+      {
+        say: Array.from(
+          { length: 24 },
+          (_, at) => `### 第 ${at + 1} 步\n\n先把现在的情况记下来，再只改一处，改完立刻看结果。这样即使出错，也知道是哪一步造成的。\n`,
+        ).join('\n'),
+      },
+    ],
+  },
+  {
+    when: /^[\x20-\x7e]+$/,
+    steps: (prompt) => [
+      { think: 'A small request. Look at the file first, then change one thing and run the tests.' },
+      { plan: ['> Look at the code', 'Make the change', 'Run the tests'] },
+      { run: 'read', title: 'src/index.ts', ms: 500 },
+      { run: 'edit', title: 'src/index.ts', files: ['src/index.ts +12 -4'], ms: 900 },
+      { plan: ['x Look at the code', 'x Make the change', '> Run the tests'] },
+      { run: 'bash', title: 'Run the tests', args: { command: 'npm test' }, result: '38 passed, 0 failed', ms: 2200 },
+      { plan: ['x Look at the code', 'x Make the change', 'x Run the tests'] },
+      { say: `Done: “${short(prompt)}”. It took one file and 12 lines, and all **38 tests** pass.\n\nShall I commit it?` },
+    ],
+  },
+  {
+    when: /./s,
+    steps: (prompt) => [
+      { think: '先看看现在的代码，再做最小的改动，最后跑一遍测试。' },
+      { plan: ['> 看代码', '修改', '跑测试'] },
+      { run: 'read', title: 'src/index.ts', ms: 500 },
+      { run: 'edit', title: 'src/index.ts', files: ['src/index.ts +12 -4'], ms: 900 },
+      { plan: ['x 看代码', 'x 修改', '> 跑测试'] },
+      { run: 'bash', title: '运行测试', args: { command: 'npm test' }, result: '38 passed, 0 failed', ms: 2200 },
+      { plan: ['x 看代码', 'x 修改', 'x 跑测试'] },
+      { say: `「${short(prompt)}」完成了。只改了一个文件、12 行，**38 个测试**全部通过。\n\n要现在提交吗？` },
+    ],
+  },
+];
+
+export const replyTo = (prompt: string): readonly Step[] => replies.find(({ when }) => when.test(prompt))?.steps(prompt) ?? [];

@@ -1,0 +1,197 @@
+// The sessions over HTTP, as phones of every age ask for them.
+import type { JsonRecord } from '../../lib/json';
+import type { MobilePart } from '../../shared/agent-contract/mobile-sync/view';
+import type { Generation } from '../cloud/computers';
+import { json, Refusal } from '../wire/reply';
+import type { Call, Handler } from '../wire/routes';
+import type { Interactions } from './interactions';
+import type { MobileSync } from './mobile-sync';
+import { queueFacts, rowOf, textOf, type Session } from './session';
+import type { SessionBook } from './session-book';
+import { pageOf, stretchOf } from './session-window';
+import type { Turns } from './turns';
+import { workBatch } from './work-batches';
+
+interface SessionRoutesOptions {
+  readonly book: SessionBook;
+  readonly turns: Turns;
+  readonly interactions: Interactions;
+  readonly sync: MobileSync;
+  readonly generation: Generation;
+  readonly boot: () => string;
+  readonly now: () => number;
+  readonly makeId: (prefix: string) => string;
+  readonly workspace: () => string;
+}
+
+const levels = ['off', 'minimal', 'low', 'medium', 'high', 'xhigh', 'max'] as const;
+
+export function sessionRoutes(options: SessionRoutesOptions): Readonly<Record<string, Handler>> {
+  const { book, turns, interactions, sync, generation, boot, now, makeId, workspace } = options;
+  const modern = generation === 'modern';
+  const created = new Map<string, string>();
+
+  const asked = ({ params }: Call): Session => {
+    const session = book.get(params['id'] ?? '');
+    if (session === undefined) throw new Refusal(json({ error: { code: 'session_not_found' } }, 404));
+    return session;
+  };
+  const entry = (session: Session): JsonRecord => {
+    if (generation !== 'old') return { ...rowOf(session) };
+    const { id, title, workspace: directory, createdAt, updatedAt } = session;
+    return { id, title, directory, time: { created: createdAt, updated: updatedAt } };
+  };
+  const profile = ({ url }: Call) => url.searchParams.get('profile');
+
+  const list: Handler = (call) => {
+    const query = call.url.searchParams;
+    if (modern && profile(call) === 'mobile-list-v1') return json(sync.sessions(query));
+    if (modern && profile(call) === 'mobile-work-batch-v1')
+      return json(workBatch(book.all(), JSON.parse(query.get('cursors') ?? '{}'), query.get('sessionId')));
+    const wanted = query.get('workspace');
+    const all = book.all().filter((session) => wanted === null || wanted === 'all' || session.workspace === wanted);
+    const from = Number(query.get('cursor') ?? 0);
+    const next = from + Number(query.get('limit') ?? 50);
+    return json({ sessions: all.slice(from, next).map(entry), ...(next < all.length ? { nextCursor: String(next) } : {}) });
+  };
+
+  const messages: Handler = (call) => {
+    const query = call.url.searchParams;
+    const session = asked(call);
+    if (modern && profile(call) === 'mobile-window-v1') return json(sync.messages(session.id, query));
+    const before = /^before-(\d+)$/.exec(query.get('cursor') ?? '')?.[1];
+    const stretch = stretchOf(session, Number(query.get('limit') ?? 50), before === undefined ? {} : { before: Number(before) });
+    const { view, ...page } = pageOf(session, boot(), stretch);
+    return json(generation === 'old' || query.get('view') !== '1' ? page : { ...page, view });
+  };
+
+  const prompt: Handler = (call) => {
+    const { id } = asked(call);
+    const attachments = Array.isArray(call.input['attachments']) ? (call.input['attachments'] as JsonRecord[]) : [];
+    const parts = attachments.map((attachment, at): MobilePart => {
+      const kind = typeof attachment['mime'] === 'string' && attachment['mime'].startsWith('image/') ? 'image' : 'attachment';
+      return { id: `p_${at + 1}`, kind, [kind]: attachment };
+    });
+    const clientRequestId = call.text('clientRequestId');
+    const queue = call.text('queue');
+    return json(
+      turns.send(id, {
+        text: call.text('text'),
+        parts,
+        ...(clientRequestId === '' ? {} : { clientRequestId }),
+        ...(queue === '' ? {} : { queue }),
+      }),
+    );
+  };
+
+  const create: Handler = (call) => {
+    const clientRequestId = call.text('clientRequestId');
+    const known = book.get(created.get(clientRequestId) ?? '');
+    if (known !== undefined) return json(entry(known));
+    const model = call.input['model'] as Session['model'] | undefined;
+    const session = book.add({
+      id: makeId('ses'),
+      title: call.text('title') || '新会话',
+      workspace: call.text('directory') || workspace(),
+      createdAt: now(),
+      model: model ?? { providerId: 'dedide', modelId: 'tidewater-3' },
+      thinkingLevel: levels.find((level) => level === call.text('thinkingLevel')) ?? 'high',
+    });
+    if (clientRequestId !== '') created.set(clientRequestId, session.id);
+    return json(entry(session));
+  };
+
+  const answer: Handler = ({ params, input }) => {
+    const value = 'decision' in input ? input['decision'] : input['answer'];
+    if (interactions.answer(params['request'] ?? '', value)) return json({ ok: true });
+    throw new Refusal(json({ error: { code: 'request_not_found' } }, 404));
+  };
+
+  return {
+    'GET /agent/sessions': list,
+    'POST /agent/sessions': create,
+    'GET /agent/sessions/status': () => json(Object.fromEntries(book.all().map(({ id, busy }) => [id, { type: busy ? 'busy' : 'idle' }]))),
+    'GET /agent/sessions/requests/:request': ({ params: { request = '' } }) => {
+      const sessionId = created.get(request);
+      if (sessionId === undefined) throw new Refusal(json({ error: { code: 'request_not_found' } }, 404));
+      return json({ status: 'accepted', clientRequestId: request, sessionId });
+    },
+    'GET /agent/sessions/:id': (call) => json(rowOf(asked(call))),
+    'PATCH /agent/sessions/:id': (call) => {
+      book.update(asked(call).id, { title: call.text('title') });
+      return json(entry(asked(call)));
+    },
+    'DELETE /agent/sessions/:id': (call) => {
+      const { id } = asked(call);
+      turns.stop(id, 'deleted');
+      book.remove(id);
+      return json({ ok: true });
+    },
+    'GET /agent/sessions/:id/runtime-capabilities': (call) => {
+      const { id, model } = asked(call);
+      return json({ sessionId: id, source: 'native', model, thinkingLevels: levels, contextWindow: 200_000, maxContextWindow: 400_000 });
+    },
+    'GET /agent/sessions/:id/export': (call) => {
+      const { title, items } = asked(call);
+      const escape = (text: string) => text.replace(/[&<>]/g, (sign) => `&#${sign.charCodeAt(0)};`);
+      const lines = items.map((item) => `<h4>${item.message.role}</h4><pre>${escape(textOf(item))}</pre>`);
+      return {
+        status: 200,
+        headers: { 'content-type': 'text/html; charset=utf-8' },
+        body: `<!doctype html><meta charset="utf-8"><title>${escape(title)}</title><h1>${escape(title)}</h1>${lines.join('')}`,
+      };
+    },
+    'POST /agent/sessions/:id/model': (call) => {
+      const { id } = asked(call);
+      const model = { providerId: call.text('providerId'), modelId: call.text('modelId') };
+      book.update(id, { model });
+      book.emit(
+        {
+          type: 'meta.change',
+          data: { id: makeId('meta'), ts: now(), kind: 'model', value: `${model.providerId}/${model.modelId}`, source: 'session-ui' },
+        },
+        id,
+      );
+      return json(rowOf(asked(call)));
+    },
+    'POST /agent/sessions/:id/thinking-level': (call) => {
+      const thinkingLevel = levels.find((level) => level === call.text('level'));
+      if (thinkingLevel === undefined) throw new Refusal(json({ error: { code: 'level_unknown' } }, 400));
+      book.update(asked(call).id, { thinkingLevel });
+      return json(rowOf(asked(call)));
+    },
+    'GET /agent/sessions/:id/messages': messages,
+    'GET /agent/sessions/:id/archive/:compaction/messages': (call) => {
+      const session = asked(call);
+      const compaction = session.marks['compactions']?.find(({ id }) => id === call.params['compaction']);
+      const until = session.items.find(({ message }) => message.createdAt > Number(compaction?.['ts'] ?? 0))?.ordinal;
+      const before = /^before-(\d+)$/.exec(call.text('cursor'))?.[1] ?? until;
+      const { view: _view, ...page } = pageOf(
+        session,
+        boot(),
+        stretchOf(session, 50, before === undefined ? {} : { before: Number(before) }),
+      );
+      return json({ ...page, busy: false });
+    },
+    'POST /agent/sessions/:id/prompt': prompt,
+    'POST /agent/sessions/:id/abort': (call) => json({ stop: turns.stop(asked(call).id, call.text('stopActionId') || makeId('stop')) }),
+    'POST /agent/sessions/:id/subagents/:subagent/abort': (call) => {
+      book.pen(asked(call).id).changeSubagent(call.params['subagent'] ?? '', 'subagent.end', { status: 'aborted' });
+      return json({ ok: true });
+    },
+    'GET /agent/sessions/:id/queue': (call) => json(queueFacts(asked(call))),
+    'DELETE /agent/sessions/:id/queue/:message': (call) => {
+      if (turns.recall(asked(call).id, call.params['message'] ?? '')) return json({ ok: true });
+      throw new Refusal(json({ error: { code: 'message_not_queued' } }, 404));
+    },
+    'POST /agent/sessions/:id/queue/drain': (call) => {
+      turns.drain(asked(call).id);
+      return json(queueFacts(asked(call)));
+    },
+    'GET /agent/todos': ({ text }) => json({ todos: book.get(text('sessionId'))?.todos ?? [] }),
+    'GET /agent/permissions': () => json({ requests: interactions.permissions() }),
+    'GET /agent/questions': () => json({ requests: interactions.questions() }),
+    'POST /agent/permissions/:request': answer,
+    'POST /agent/questions/:request': answer,
+  };
+}
