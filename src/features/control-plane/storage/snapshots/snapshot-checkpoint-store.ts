@@ -6,6 +6,7 @@ import type { Clock } from '../../../../../lib/clock';
 import type { Random } from '../../../../../lib/random';
 import { createSnapshotCheckpointObservation } from './checkpoint-observation';
 import type { CheckpointObservationRecord, CheckpointObserver } from './checkpoint-observation';
+import type { ProtectedEntry } from '../model/checkpoint-selections';
 import { checkIdentity, entryIdOf, protectedEntryIdOf, SNAPSHOT_LIMITS, SnapshotIntegrityError } from '../model/snapshot-format';
 import type { SnapshotFact, SnapshotLimits, SnapshotManifest, SnapshotSelection } from '../model/snapshot-format';
 import { createSnapshotCleaner } from './snapshot-cleaner';
@@ -35,10 +36,6 @@ export interface CheckpointContents {
   readonly checkpoint: SnapshotManifest;
   /** The wanted facts that exist, in the checkpoint's order. */
   readonly snapshots: readonly SnapshotFact[];
-}
-
-export interface ProtectedEntry extends SnapshotSelection {
-  readonly owner: string;
 }
 
 export interface SnapshotCheckpointStore extends SnapshotCommitter, Omit<SnapshotReceipts, 'issue'> {

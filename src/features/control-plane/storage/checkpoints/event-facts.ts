@@ -1,0 +1,69 @@
+// What events have made known of sessions that are not open: which of them changed, and which of their prompts were received.
+// Kept in memory and written with every checkpoint of the stream.
+import { CHECKPOINT_SELECTIONS } from '../model/checkpoint-selections';
+import type { SnapshotWrite } from '../model/snapshot-change';
+
+const MOST_DIRTY = 512;
+
+export interface DirtyFact {
+  readonly boot: string;
+  readonly seq: number;
+  readonly cause: string;
+  readonly data?: unknown;
+}
+
+export interface ReceiptFact {
+  readonly boot: string;
+  readonly seq: number;
+  readonly receipts: unknown;
+  readonly queue: unknown;
+}
+
+export interface EventFacts {
+  /** The run of the computer's engine whose facts are held. */
+  appliedBoot(): string | null;
+  /** Forgets everything. */
+  resetFacts(boot: string | null): void;
+  /** Takes the held facts as those of this run. */
+  adoptBoot(boot: string): void;
+  dirtyFact(sessionId: string): DirtyFact | undefined;
+  receiptFact(sessionId: string): ReceiptFact | undefined;
+  /** An older fact never replaces a newer one. */
+  noteDirty(sessionId: string, fact: DirtyFact): void;
+  noteReceipts(sessionId: string, fact: ReceiptFact): void;
+  /** Forgets all dirty facts when there are too many: then everything is read again. */
+  capDirtyFacts(): void;
+  factUpdates(): readonly [SnapshotWrite, SnapshotWrite];
+}
+
+export function createEventFacts(): EventFacts {
+  const dirty = new Map<string, DirtyFact>();
+  const receipts = new Map<string, ReceiptFact>();
+  let applied: string | null = null;
+  return {
+    appliedBoot: () => applied,
+    resetFacts(boot) {
+      dirty.clear();
+      receipts.clear();
+      applied = boot;
+    },
+    adoptBoot(boot) {
+      applied = boot;
+    },
+    dirtyFact: (sessionId) => dirty.get(sessionId),
+    receiptFact: (sessionId) => receipts.get(sessionId),
+    noteDirty(sessionId, fact) {
+      if (fact.seq >= (dirty.get(sessionId)?.seq ?? -Infinity)) dirty.set(sessionId, fact);
+    },
+    noteReceipts(sessionId, fact) {
+      receipts.set(sessionId, fact);
+    },
+    capDirtyFacts() {
+      if (dirty.size > MOST_DIRTY) dirty.clear();
+    },
+    factUpdates: () => [
+      { ...CHECKPOINT_SELECTIONS.dirtyFacts, data: Object.fromEntries(dirty), durable: true },
+      { ...CHECKPOINT_SELECTIONS.receiptFacts, data: Object.fromEntries(receipts), durable: true },
+    ],
+  };
+}
