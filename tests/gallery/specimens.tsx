@@ -1,4 +1,5 @@
 import type { ComponentType } from 'react';
+import { SignIn } from './SignIn';
 import { UiKit } from './UiKit';
 
-export const specimens: Readonly<Record<string, ComponentType>> = { kit: UiKit };
+export const specimens: Readonly<Record<string, ComponentType>> = { kit: UiKit, 'sign-in': SignIn };

@@ -1,0 +1,71 @@
+import { Pressable, StyleSheet, View } from 'react-native';
+import { showDialog } from '../../platform/dialog';
+import { makeStyles } from '../../theme/make-styles';
+import { Icon } from '../ui/Icon';
+import { Text } from '../ui/Text';
+import { signInTexts } from './texts';
+
+const { agree, and, agreements } = signInTexts;
+const [terms, privacy] = agreements;
+
+/** A tap anywhere in the row ticks the box, but reading an agreement never does. */
+export function AgreementRow({ agreed, onChange }: { readonly agreed: boolean; readonly onChange: (agreed: boolean) => void }) {
+  const styles = useStyles();
+  const toggle = () => {
+    onChange(!agreed);
+  };
+  return (
+    <View style={styles.row}>
+      <Pressable accessible={false} aria-hidden tabIndex={-1} onPress={toggle} style={StyleSheet.absoluteFill} />
+      <Pressable
+        role="checkbox"
+        aria-checked={agreed}
+        aria-label={agree + terms.link + and + privacy.link}
+        onPress={toggle}
+        style={styles.checkbox}
+      >
+        <View style={[styles.box, agreed && styles.ticked]}>{agreed && <Icon name="check" size={13} color="#FFFFFF" />}</View>
+        <Text variant="caption" tone="quiet">
+          {agree}
+        </Text>
+      </Pressable>
+      <AgreementLink {...terms} />
+      <Text variant="caption" tone="quiet" aria-hidden style={styles.through}>
+        {and}
+      </Text>
+      <AgreementLink {...privacy} />
+    </View>
+  );
+}
+
+function AgreementLink({ link, title, message }: (typeof agreements)[number]) {
+  return (
+    <Pressable
+      role="link"
+      hitSlop={{ top: 14, bottom: 14 }}
+      onPress={() => {
+        showDialog({ title, message });
+      }}
+    >
+      <Text variant="caption" tone="accent">
+        {link}
+      </Text>
+    </Pressable>
+  );
+}
+
+const useStyles = makeStyles(({ colors, spacing, size }) => ({
+  row: { minHeight: size.touchMin, flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center' },
+  checkbox: { minHeight: size.touchMin, flexDirection: 'row', alignItems: 'center', gap: spacing.sm },
+  box: {
+    width: 18,
+    height: 18,
+    borderRadius: 5,
+    borderWidth: 1.5,
+    borderColor: colors.text3,
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
+  ticked: { borderColor: colors.accentDeep, backgroundColor: colors.accentDeep },
+  through: { pointerEvents: 'none' },
+}));

@@ -1,0 +1,36 @@
+import { View } from 'react-native';
+import { useTheme } from '../../theme/AppThemeProvider';
+import { makeStyles } from '../../theme/make-styles';
+import { Icon } from '../ui/Icon';
+import { Text } from '../ui/Text';
+import type { FormAlert as Alert } from './use-sign-in';
+
+/** Keeps its line free while there is nothing to say, so that the form does not jump. */
+export function FormAlert({ alert }: { readonly alert: Alert | null }) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  return (
+    <View aria-live="polite" style={styles.place}>
+      {alert !== null && (
+        <View style={[styles.alert, alert.kind === 'ok' ? styles.ok : styles.error]}>
+          <Icon
+            name={alert.kind === 'ok' ? 'check-circle' : 'alert-circle'}
+            size={16}
+            color={alert.kind === 'ok' ? colors.ok : colors.danger}
+          />
+          <Text variant="caption" tone={alert.kind === 'ok' ? 'ok' : 'danger'} style={styles.text}>
+            {alert.text}
+          </Text>
+        </View>
+      )}
+    </View>
+  );
+}
+
+const useStyles = makeStyles(({ colors, spacing, radius }) => ({
+  place: { minHeight: 37, justifyContent: 'center', marginVertical: -spacing.xs },
+  alert: { flexDirection: 'row', alignItems: 'center', gap: spacing.sm, padding: spacing.sm + 2, borderRadius: radius.sm },
+  error: { backgroundColor: colors.dangerSoft },
+  ok: { backgroundColor: colors.okSoft },
+  text: { flex: 1 },
+}));

@@ -1,0 +1,100 @@
+import { ScrollView, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { makeStyles } from '../../theme/make-styles';
+import { useKeyboardDock } from '../shell/use-keyboard-dock';
+import { Button } from '../ui/Button';
+import { Text } from '../ui/Text';
+import { TextField } from '../ui/TextField';
+import { CODE_LENGTH, digitsOf } from './sign-in-rules';
+import { PASSWORD_RULE, passwordResetTexts as texts, signInTexts } from './texts';
+import { usePasswordReset, type PasswordResetOptions } from './use-password-reset';
+
+/** Sets a password for an account that has none, or a new one for a forgotten one. */
+export function PasswordResetPanel(options: PasswordResetOptions) {
+  const styles = useStyles();
+  const insets = useSafeAreaInsets();
+  const { host, onLayout, keyboardBottom } = useKeyboardDock(0);
+  const form = usePasswordReset(options);
+  const { busy, countdown } = form;
+  const secret = {
+    secureTextEntry: true,
+    autoCapitalize: 'none',
+    autoCorrect: false,
+    autoComplete: 'new-password',
+    readOnly: busy,
+  } as const;
+  return (
+    <View ref={host} onLayout={onLayout} style={styles.panel}>
+      <ScrollView
+        keyboardShouldPersistTaps="handled"
+        style={{ marginBottom: keyboardBottom }}
+        contentContainerStyle={[styles.content, { paddingTop: insets.top + 24, paddingBottom: insets.bottom + 24 }]}
+      >
+        <Text variant="heading" role="heading">
+          {texts.title}
+        </Text>
+        <Text tone="quiet">{texts.explanation}</Text>
+        <TextField
+          aria-label={texts.phoneSpoken}
+          icon="smartphone"
+          placeholder={texts.phone}
+          value={form.phone}
+          onChangeText={form.setPhone}
+          inputMode="tel"
+          autoComplete="tel"
+          maxLength={11}
+          readOnly={busy}
+        />
+        <Button
+          kind="secondary"
+          label={countdown > 0 ? signInTexts.resendIn(countdown) : texts.sendCode}
+          spoken={texts.sendCode}
+          disabled={busy || countdown > 0}
+          onPress={() => void form.sendCode()}
+        />
+        <TextField
+          aria-label={texts.codeSpoken}
+          icon="check-circle"
+          placeholder={texts.code}
+          value={form.code}
+          onChangeText={(text) => {
+            form.setCode(digitsOf(text, CODE_LENGTH));
+          }}
+          inputMode="numeric"
+          autoComplete="one-time-code"
+          readOnly={busy}
+        />
+        <Text variant="caption" tone="quiet">
+          {PASSWORD_RULE}
+        </Text>
+        <TextField
+          {...secret}
+          aria-label={texts.newPassword}
+          icon="lock"
+          placeholder={texts.newPassword}
+          value={form.password}
+          onChangeText={form.setPassword}
+        />
+        <TextField
+          {...secret}
+          aria-label={texts.confirmationSpoken}
+          icon="lock"
+          placeholder={texts.confirmation}
+          value={form.confirmation}
+          onChangeText={form.setConfirmation}
+        />
+        <Text aria-live="polite" tone="quiet" style={styles.message}>
+          {form.message}
+        </Text>
+        <Button label={texts.confirm} busy={busy} onPress={() => void form.reset()} />
+        <Button kind="quiet" label={texts.cancel} onPress={form.cancel} />
+      </ScrollView>
+    </View>
+  );
+}
+
+const useStyles = makeStyles(({ colors, spacing }) => ({
+  panel: { flex: 1, alignSelf: 'stretch', backgroundColor: colors.bgBase },
+  content: { width: '100%', maxWidth: 440, alignSelf: 'center', paddingHorizontal: spacing.xl, gap: spacing.md },
+  message: { minHeight: 21 },
+}));

@@ -1,0 +1,89 @@
+import { useEffect, useRef, useState } from 'react';
+import { ScrollView, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { makeStyles } from '../../theme/make-styles';
+import { useKeyboardDock } from '../shell/use-keyboard-dock';
+import { ScreenState } from '../ui/ScreenState';
+import { BrandHeader } from './BrandHeader';
+import { ModeTabs } from './ModeTabs';
+import { PasswordResetPanel } from './PasswordResetPanel';
+import { SignInForm } from './SignInForm';
+import { signInTexts } from './texts';
+import { useSignIn, type SignInServices } from './use-sign-in';
+
+/** Where a signed-out user enters the app. It starts empty each time it is shown. */
+export function SignInConsole(services: SignInServices) {
+  const styles = useStyles();
+  const insets = useSafeAreaInsets();
+  const signIn = useSignIn(services);
+  const [resetting, setResetting] = useState(false);
+  const { host, onLayout, keyboardOpen, keyboardBottom } = useKeyboardDock(0);
+  const scroll = useRef<ScrollView>(null);
+
+  useEffect(() => {
+    if (!keyboardOpen) return undefined;
+    const frame = requestAnimationFrame(() => scroll.current?.scrollToEnd({ animated: true }));
+    return () => {
+      cancelAnimationFrame(frame);
+    };
+  }, [keyboardOpen, keyboardBottom, signIn.mode]);
+
+  if (resetting) {
+    return (
+      <PasswordResetPanel
+        key={services.accountBaseUrl}
+        baseUrl={services.accountBaseUrl}
+        forms={services.forms}
+        initialPhone={signIn.phone}
+        onCancel={() => {
+          setResetting(false);
+          signIn.setAlert(null);
+        }}
+        onComplete={(phone) => {
+          setResetting(false);
+          signIn.completeReset(phone);
+        }}
+      />
+    );
+  }
+  return (
+    <View ref={host} onLayout={onLayout} style={styles.console}>
+      <ScrollView
+        ref={scroll}
+        keyboardShouldPersistTaps="handled"
+        style={{ marginBottom: keyboardBottom }}
+        contentContainerStyle={[
+          styles.content,
+          { paddingTop: insets.top + (keyboardOpen ? 8 : 24), paddingBottom: keyboardOpen ? 12 : insets.bottom + 24 },
+        ]}
+      >
+        <BrandHeader compact={keyboardOpen} />
+        <ModeTabs mode={signIn.mode} onChange={signIn.switchMode} />
+        {signIn.mode === 'qr' ? (
+          <ScreenState kind="empty" icon="smartphone" title={signInTexts.modes.qr} details={signInTexts.qrLater} />
+        ) : (
+          <SignInForm
+            signIn={signIn}
+            onReset={() => {
+              setResetting(true);
+              signIn.setAlert(null);
+            }}
+          />
+        )}
+      </ScrollView>
+    </View>
+  );
+}
+
+const useStyles = makeStyles(({ colors, spacing }) => ({
+  console: { flex: 1, alignSelf: 'stretch', backgroundColor: colors.bgBase },
+  content: {
+    flexGrow: 1,
+    justifyContent: 'center',
+    width: '100%',
+    maxWidth: 440,
+    alignSelf: 'center',
+    paddingHorizontal: spacing.xl,
+    gap: spacing.md,
+  },
+}));

@@ -1,0 +1,133 @@
+import { useRef, useState } from 'react';
+import { Pressable, View, type TextInput } from 'react-native';
+import { useTheme } from '../../theme/AppThemeProvider';
+import { makeStyles } from '../../theme/make-styles';
+import { Button } from '../ui/Button';
+import { IconButton } from '../ui/IconButton';
+import { Spinner } from '../ui/Spinner';
+import { Text } from '../ui/Text';
+import { TextField } from '../ui/TextField';
+import { AgreementRow } from './AgreementRow';
+import { CodeCells } from './CodeCells';
+import { FormAlert } from './FormAlert';
+import { digitsOf } from './sign-in-rules';
+import { signInTexts as texts } from './texts';
+import { isWholeCode, type SignIn } from './use-sign-in';
+
+/** Phone number with password or text message code. */
+export function SignInForm({ signIn, onReset }: { readonly signIn: SignIn; readonly onReset: () => void }) {
+  const styles = useStyles();
+  const codeInput = useRef<TextInput>(null);
+  const { mode, submitting, sending } = signIn;
+  const sendCode = async () => {
+    if (await signIn.sendCode()) codeInput.current?.focus();
+  };
+  return (
+    <View style={styles.form}>
+      <FormAlert alert={signIn.alert} />
+      <TextField
+        label={texts.phone}
+        icon="smartphone"
+        placeholder={texts.phoneHint}
+        value={signIn.phone}
+        onChangeText={(text) => {
+          signIn.setPhone(digitsOf(text, 11));
+        }}
+        inputMode="numeric"
+        autoComplete="tel"
+        trailing={mode === 'code' && <SendCodeButton sending={sending} countdown={signIn.countdown} onPress={() => void sendCode()} />}
+      />
+      {mode === 'code' ? (
+        <CodeCells
+          inputRef={codeInput}
+          code={signIn.code}
+          onChange={(code) => {
+            signIn.setCode(code);
+            if (isWholeCode(code)) void signIn.submit(code);
+          }}
+        />
+      ) : (
+        <PasswordField value={signIn.password} onChange={signIn.setPassword} onSubmit={() => void signIn.submit()} />
+      )}
+      <Button kind="quiet" role="link" label={texts.reset} disabled={submitting || sending} onPress={onReset} style={styles.reset} />
+      <AgreementRow agreed={signIn.agreed} onChange={signIn.setAgreed} />
+      <Button
+        label={submitting ? texts.submitting : texts.submit}
+        spoken={texts.submitSpoken}
+        busy={submitting}
+        onPress={() => void signIn.submit()}
+      />
+    </View>
+  );
+}
+
+interface SendCodeButtonProps {
+  readonly sending: boolean;
+  readonly countdown: number;
+  readonly onPress: () => void;
+}
+
+function SendCodeButton({ sending, countdown, onPress }: SendCodeButtonProps) {
+  const styles = useStyles();
+  const waiting = sending || countdown > 0;
+  return (
+    <Pressable
+      role="button"
+      aria-label={texts.sendCode}
+      aria-disabled={waiting}
+      disabled={waiting}
+      onPress={onPress}
+      style={({ pressed }) => [styles.sendCode, pressed && styles.pressed]}
+    >
+      {sending ? (
+        <Spinner />
+      ) : (
+        <Text variant="label" tone={countdown > 0 ? 'faint' : 'accent'}>
+          {countdown > 0 ? texts.resendIn(countdown) : texts.sendCode}
+        </Text>
+      )}
+    </Pressable>
+  );
+}
+
+interface PasswordFieldProps {
+  readonly value: string;
+  readonly onChange: (password: string) => void;
+  readonly onSubmit: () => void;
+}
+
+function PasswordField({ value, onChange, onSubmit }: PasswordFieldProps) {
+  const { colors } = useTheme();
+  const [shown, setShown] = useState(false);
+  return (
+    <TextField
+      label={texts.password}
+      icon="lock"
+      placeholder={texts.passwordHint}
+      value={value}
+      onChangeText={onChange}
+      onSubmitEditing={onSubmit}
+      secureTextEntry={!shown}
+      autoComplete="current-password"
+      autoCapitalize="none"
+      autoCorrect={false}
+      trailing={
+        <IconButton
+          icon={shown ? 'eye-off' : 'eye'}
+          label={shown ? texts.hidePassword : texts.showPassword}
+          color={colors.text3}
+          onPress={() => {
+            setShown(!shown);
+          }}
+        />
+      }
+    />
+  );
+}
+
+const useStyles = makeStyles(({ spacing, size }) => ({
+  form: { gap: spacing.md },
+  reset: { alignSelf: 'flex-end', paddingHorizontal: 0, marginVertical: -spacing.sm },
+  sendCode: { minHeight: size.touchMin, minWidth: 96, paddingHorizontal: spacing.sm, alignItems: 'center', justifyContent: 'center' },
+  pressed: { opacity: 0.6 },
+}));

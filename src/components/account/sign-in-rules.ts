@@ -1,0 +1,39 @@
+// What the forms accept, in the order in which they complain.
+import { PASSWORD_RULE, passwordResetTexts, signInTexts } from './texts';
+
+export type SignInMode = keyof typeof signInTexts.modes;
+
+export const CODE_LENGTH = 6;
+export const RESEND_SECONDS = 60;
+
+export const isValidPhone = (phone: string): boolean => /^1\d{10}$/.test(phone.trim());
+
+export const digitsOf = (text: string, most: number): string => text.replace(/\D/g, '').slice(0, most);
+
+export const maskPhone = (phone: string): string => `${phone.slice(0, 3)}****${phone.slice(7)}`;
+
+interface SignInForm {
+  readonly mode: Exclude<SignInMode, 'qr'>;
+  readonly phone: string;
+  readonly password: string;
+  readonly code: string;
+  readonly agreed: boolean;
+}
+
+export function signInProblem({ mode, phone, password, code, agreed }: SignInForm): string | null {
+  const { problems } = signInTexts;
+  if (!isValidPhone(phone)) return problems.phone;
+  if (mode === 'password' && password.length < 6) return problems.password;
+  if (mode === 'code' && code.length !== CODE_LENGTH) return problems.code;
+  return agreed ? null : problems.agreement;
+}
+
+export function passwordResetValidation(phone: string, code: string, password: string, confirmation: string): string | null {
+  const { problems } = passwordResetTexts;
+  if (!/^1\d{10}$/.test(phone)) return problems.phone;
+  if (!/^\d{6}$/.test(code)) return problems.code;
+  const length = Array.from(password).length;
+  const mixed = [/[A-Z]/, /[a-z]/, /\d/].every((kind) => kind.test(password));
+  if (length < 8 || length > 14 || /[\r\n]/.test(password) || !mixed) return PASSWORD_RULE;
+  return password === confirmation ? null : problems.confirmation;
+}

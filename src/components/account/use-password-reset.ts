@@ -1,0 +1,111 @@
+// Proves a phone number by text message and sets a new password for it. What a closed form asked for changes nothing.
+import { useEffect, useRef, useState } from 'react';
+import { codedError } from '../../../lib/coded-error';
+import { accountFormError } from '../../features/control-plane/clients/model/account-messages';
+import { clock } from '../../platform/clock';
+import type { AccountForms, Confirmed } from './account-forms';
+import { isValidPhone, passwordResetValidation, RESEND_SECONDS } from './sign-in-rules';
+import { passwordResetTexts as texts } from './texts';
+
+export interface PasswordResetOptions {
+  readonly baseUrl: string;
+  readonly forms: AccountForms;
+  readonly initialPhone: string;
+  readonly onCancel: () => void;
+  readonly onComplete: (phone: string) => void;
+}
+
+export function usePasswordReset({ baseUrl, forms, initialPhone, onCancel, onComplete }: PasswordResetOptions) {
+  const [phone, setPhone] = useState(initialPhone);
+  const [code, setCode] = useState('');
+  const [password, setPassword] = useState('');
+  const [confirmation, setConfirmation] = useState('');
+  const [message, setMessage] = useState('');
+  const [countdown, setCountdown] = useState(0);
+  const [busy, setBusy] = useState(false);
+  const guard = useRef({ open: true, resendAt: 0 });
+
+  useEffect(() => {
+    const { current } = guard;
+    current.open = true;
+    return () => {
+      current.open = false;
+    };
+  }, []);
+
+  useEffect(() => {
+    if (countdown === 0) return undefined;
+    return clock.schedule(() => {
+      setCountdown(Math.max(0, Math.ceil((guard.current.resendAt - clock.wall()) / 1000)));
+    }, 1000);
+  }, [countdown]);
+
+  const run = async (ask: (phone: string) => Promise<Confirmed>, done: (phone: string) => void) => {
+    const { current } = guard;
+    if (baseUrl === '') {
+      setMessage(texts.problems.service);
+      return;
+    }
+    setBusy(true);
+    setMessage('');
+    const number = phone.trim();
+    let outcome: () => void;
+    try {
+      const reply = await ask(number);
+      if (reply?.ok !== true) throw codedError('invalid_reset_response');
+      outcome = () => {
+        done(number);
+      };
+    } catch (error) {
+      outcome = () => {
+        setMessage(accountFormError(error));
+      };
+    }
+    if (!current.open) return;
+    setBusy(false);
+    outcome();
+  };
+
+  /** Whether an action may begin with the number as it stands. */
+  const isReady = () => {
+    if (busy || !guard.current.open) return false;
+    if (isValidPhone(phone)) return true;
+    setMessage(texts.problems.phone);
+    return false;
+  };
+
+  return {
+    phone,
+    code,
+    password,
+    confirmation,
+    message,
+    countdown,
+    busy,
+    setPhone,
+    setCode,
+    setPassword,
+    setConfirmation,
+    async sendCode(): Promise<void> {
+      if (!isReady() || guard.current.resendAt > clock.wall()) return;
+      await run(
+        (number) => forms.sendResetPasswordCode(baseUrl, number),
+        () => {
+          guard.current.resendAt = clock.wall() + RESEND_SECONDS * 1000;
+          setCountdown(RESEND_SECONDS);
+          setMessage(texts.codeSent);
+        },
+      );
+    },
+    async reset(): Promise<void> {
+      if (!isReady()) return;
+      const problem = passwordResetValidation(phone.trim(), code, password, confirmation);
+      if (problem === null) await run((number) => forms.resetPassword(baseUrl, number, code, password), onComplete);
+      else setMessage(problem);
+    },
+    cancel() {
+      guard.current.open = false;
+      onCancel();
+    },
+  };
+}

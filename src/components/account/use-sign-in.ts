@@ -1,0 +1,127 @@
+// What the sign-in form holds and does. A login ends when the store has a user: whoever shows the form then removes it.
+import { useEffect, useState } from 'react';
+import { Keyboard } from 'react-native';
+import { accountFormError } from '../../features/control-plane/clients/model/account-messages';
+import { clock } from '../../platform/clock';
+import type { AccountForms } from './account-forms';
+import { CODE_LENGTH, isValidPhone, maskPhone, RESEND_SECONDS, signInProblem, type SignInMode } from './sign-in-rules';
+import { signInTexts } from './texts';
+
+export interface SignInServices {
+  /** Empty when the build names no account service. */
+  readonly accountBaseUrl: string;
+  /** The app-wide failure; after a failed login, its reason. */
+  readonly error: string | null;
+  readonly forms: AccountForms;
+  readonly loginToAccount: (phone: string, password: string) => Promise<unknown>;
+  readonly loginToAccountByCode: (phone: string, code: string) => Promise<unknown>;
+  readonly isSignedIn: () => boolean;
+}
+
+export interface FormAlert {
+  readonly kind: 'error' | 'ok';
+  readonly text: string;
+}
+
+export function useSignIn({ accountBaseUrl, error, forms, loginToAccount, loginToAccountByCode, isSignedIn }: SignInServices) {
+  const [mode, setMode] = useState<SignInMode>('password');
+  const [phone, setPhone] = useState('');
+  const [password, setPassword] = useState('');
+  const [code, setCode] = useState('');
+  const [agreed, setAgreed] = useState(false);
+  const [alert, setAlert] = useState<FormAlert | null>(null);
+  const [submitting, setSubmitting] = useState(false);
+  const [sending, setSending] = useState(false);
+  const [countdown, setCountdown] = useState(0);
+  const [seenError, setSeenError] = useState<string | null>(null);
+
+  const fail = (text: string) => {
+    setAlert({ kind: 'error', text });
+  };
+  if (error !== seenError) {
+    setSeenError(error);
+    if (error !== null && error !== '') {
+      fail(error);
+      setSubmitting(false);
+    }
+  }
+
+  useEffect(() => {
+    if (countdown === 0) return undefined;
+    return clock.schedule(() => {
+      setCountdown(countdown - 1);
+    }, 1000);
+  }, [countdown]);
+
+  return {
+    mode,
+    phone,
+    password,
+    code,
+    agreed,
+    alert,
+    submitting,
+    sending,
+    countdown,
+    setPhone,
+    setPassword,
+    setCode,
+    setAgreed,
+    setAlert,
+    switchMode(next: SignInMode) {
+      if (next === mode) return;
+      setMode(next);
+      setAlert(null);
+    },
+    /** Settles with whether a code is on its way. */
+    async sendCode(): Promise<boolean> {
+      const number = phone.trim();
+      if (!isValidPhone(number)) fail(signInTexts.problems.phone);
+      else if (!sending && countdown === 0 && accountBaseUrl === '') fail(signInTexts.problems.service);
+      else if (!sending && countdown === 0) {
+        setSending(true);
+        setAlert(null);
+        try {
+          await forms.sendLoginCode(accountBaseUrl, number);
+          setCountdown(RESEND_SECONDS);
+          setAlert({ kind: 'ok', text: signInTexts.codeSent(maskPhone(number)) });
+          return true;
+        } catch (failure) {
+          fail(accountFormError(failure));
+        } finally {
+          setSending(false);
+        }
+      }
+      return false;
+    },
+    /** The last digit signs in by itself; it is not drawn yet, so it comes as `typedCode`. */
+    async submit(typedCode = code.trim()): Promise<void> {
+      if (mode === 'qr') return;
+      const problem = signInProblem({ mode, phone, password, code: typedCode, agreed });
+      if (problem !== null) {
+        fail(problem);
+        return;
+      }
+      if (submitting) return;
+      setSubmitting(true);
+      setAlert(null);
+      Keyboard.dismiss();
+      try {
+        await (mode === 'password' ? loginToAccount(phone.trim(), password) : loginToAccountByCode(phone.trim(), typedCode));
+      } catch (failure) {
+        fail(accountFormError(failure));
+      }
+      if (!isSignedIn()) setSubmitting(false);
+    },
+    completeReset(number: string) {
+      setPhone(number);
+      setPassword('');
+      setCode('');
+      setMode('password');
+      setAlert({ kind: 'ok', text: signInTexts.passwordSet });
+    },
+  };
+}
+
+export type SignIn = ReturnType<typeof useSignIn>;
+export const isWholeCode = (code: string): boolean => code.length === CODE_LENGTH;
