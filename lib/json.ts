@@ -13,6 +13,11 @@ export function isRecord(value: unknown): value is JsonRecord {
   return typeof value === 'object' && value !== null && !Array.isArray(value);
 }
 
+/** The value's fields; none when it is no object. */
+export function fieldsOf(value: unknown): JsonRecord {
+  return isRecord(value) ? value : {};
+}
+
 /** A count, an offset or a version: a whole number that is exact and not negative. */
 export function isWhole(value: unknown): value is number {
   return Number.isSafeInteger(value) && (value as number) >= 0;

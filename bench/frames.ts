@@ -1,0 +1,43 @@
+// The largest body that the data channel takes, cut into frames and put together again: how long, and how long without a pause.
+import { Buffer } from 'node:buffer';
+import { sha256Hex } from '../lib/sha256';
+import { DcRequestChunkAssembler } from '../shared/mobile-net-core/dc-request-chunk-assembler';
+import { splitRequestChunks } from '../shared/mobile-net-core/split-request-chunks';
+import { median, type Benchmark } from './benchmark';
+
+export const benchmark: Benchmark = {
+  about: 'Cutting a 2 MiB body into data-channel frames and putting it together again',
+  async run({ size, report }) {
+    const body = new Uint8Array(size(2_097_152, 100_000)).map((_, index) => index * 31);
+    const request = { requestId: 'r1', chunkId: 'c1', method: 'POST', path: '/agent/asset/upload/chunk', sha256: sha256Hex(body), body };
+    const frames = [...splitRequestChunks(request)];
+    report({ figure: 'frames', ours: frames.length });
+
+    const times = size(30, 1);
+    const longest: number[] = [];
+    const whole = await median(times, () => {
+      let block = 0;
+      let last = performance.now();
+      for (const frame of splitRequestChunks(request)) {
+        JSON.stringify(frame);
+        const now = performance.now();
+        block = Math.max(block, now - last);
+        last = now;
+      }
+      longest.push(block);
+    });
+    const block = longest.sort((a, b) => a - b)[longest.length >> 1] ?? 0;
+    const native = await median(times, () => {
+      for (let from = 0; from < body.length; from += 49_152)
+        JSON.stringify({ from, data: Buffer.from(body.subarray(from, from + 49_152)).toString('base64') });
+    });
+    report({ figure: 'cutting, beside the system’s own Base64', ours: whole, peer: native, goal: 8 });
+    report({ figure: 'longest block, beside cutting in one go', ours: block, peer: whole, goal: 0.15 });
+
+    const joined = await median(times, () => {
+      const assembler = new DcRequestChunkAssembler(() => 0);
+      for (const frame of frames) assembler.accept(frame);
+    });
+    report({ figure: 'putting together, beside cutting', ours: joined, peer: whole, goal: 2 });
+  },
+};

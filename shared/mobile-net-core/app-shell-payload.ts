@@ -1,0 +1,62 @@
+// What a mini app consists of on the phone comes over any road, but only in small pieces through the cloud,
+// and nothing of it is used unless it is byte for byte what the computer declared.
+import { CodedError } from '../../lib/coded-error';
+import { fieldsOf } from '../../lib/json';
+import { decodeBase64 } from './base64';
+
+export const APP_SHELL_RELAY_MAX_BYTES = 2_097_152;
+
+/** Its message is for the user. */
+export class AppShellPayloadError extends CodedError {
+  constructor(code: 'app_shell_too_large' | 'app_shell_integrity', message: string) {
+    super(code);
+    this.name = 'AppShellPayloadError';
+    this.message = message;
+  }
+}
+
+/** Request options that refuse a large reply unless it came over the local network or a direct data channel. */
+export function appShellReadOptions(isDirect: () => boolean) {
+  let exempt = false;
+  return {
+    directOnly: false,
+    onTransport(label: string) {
+      exempt = label === 'lan' || (label === 'dc' && isDirect());
+    },
+    onBytes(count: number) {
+      if (!exempt && count > APP_SHELL_RELAY_MAX_BYTES)
+        throw new AppShellPayloadError('app_shell_too_large', '应用骨架超过2 MiB，请使用直连');
+    },
+  };
+}
+
+const broken = (message: string) => new AppShellPayloadError('app_shell_integrity', message);
+
+/** The last four characters: whole, or padded with all unused bits zero. */
+const TAIL = /(?:[^=]{4}|[^=]{2}[AEIMQUYcgkosw048]=|[^=][AQgw]==)$/;
+
+function canonicalBytes(text: unknown): Uint8Array {
+  if (typeof text === 'string' && text.length % 4 === 0 && TAIL.test(text.slice(-4))) {
+    try {
+      return decodeBase64(text);
+    } catch {
+      // Reported below like every other fault of the encoding.
+    }
+  }
+  throw broken('应用静态包编码无效');
+}
+
+/** `digest` answers SHA-256 in lower-case hexadecimal digits. */
+export async function verifyAppShellBundle<Reply>(reply: Reply, digest: (bytes: Uint8Array) => string | Promise<string>): Promise<Reply> {
+  const { sha256, zipBase64 } = fieldsOf(reply);
+  if (typeof sha256 !== 'string' || !/^[0-9a-f]{64}$/i.test(sha256)) throw broken('应用静态包SHA校验失败');
+  if ((await digest(canonicalBytes(zipBase64))) !== sha256.toLowerCase()) throw broken('应用静态包SHA校验失败');
+  return reply;
+}
+
+export function verifyAppShellIcon<Reply>(reply: Reply): Reply {
+  const { contentType, dataBase64 } = fieldsOf(reply);
+  if (typeof contentType !== 'string' || !/^image\/[a-z\d.+-]+$/i.test(contentType)) throw broken('应用图标格式无效');
+  canonicalBytes(dataBase64);
+  return reply;
+}

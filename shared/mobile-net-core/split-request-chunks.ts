@@ -1,0 +1,57 @@
+import { present } from '../../lib/json';
+import type { Random } from '../../lib/random';
+import { utf8ByteLength } from '../../lib/utf8';
+import { encodeBase64 } from './base64';
+import {
+  DC_CHUNK_V1,
+  DcChunkError,
+  isChunkName,
+  isSha256,
+  type ChunkedRequestMeta,
+  type DcChunkCaps,
+  type RequestChunkFrame,
+} from './dc-chunk-format';
+
+export interface RequestToSplit extends ChunkedRequestMeta {
+  readonly requestId: string;
+  readonly chunkId: string;
+  readonly body: Uint8Array;
+}
+
+export function createChunkId(now: number, random: Random): string {
+  return `rc_${now.toString(36)}${random().toString(36).slice(2, 8)}`;
+}
+
+/**
+ * The frames of one request, each built when it is asked for, so that a large body never holds up the script in one piece.
+ * What cannot be sent is refused here, before the first frame. They can be gone through again for another attempt.
+ */
+export function splitRequestChunks(request: RequestToSplit, caps: DcChunkCaps = DC_CHUNK_V1): Iterable<RequestChunkFrame> {
+  const { requestId, chunkId, body, sha256, query, headers } = request;
+  const total = Math.ceil(body.length / caps.chunkBytes);
+  if (!isChunkName(requestId)) throw new DcChunkError('dc_chunk_bad_request_id');
+  if (request.method === '' || request.path === '') throw new DcChunkError('dc_chunk_bad_request');
+  if (!isSha256(sha256)) throw new DcChunkError('dc_chunk_bad_hash');
+  if (body.length === 0) throw new DcChunkError('dc_chunk_empty_body');
+  if (body.length > caps.maxRequestBytes) throw new DcChunkError('dc_chunk_body_too_large');
+  if (total > caps.maxChunks) throw new DcChunkError('dc_chunk_too_many_chunks');
+
+  const frame = (seq: number): RequestChunkFrame => ({
+    type: 'request_chunk',
+    chunk_id: chunkId,
+    request_id: requestId,
+    seq,
+    total,
+    data_base64: encodeBase64(body.subarray(seq * caps.chunkBytes, (seq + 1) * caps.chunkBytes)),
+  });
+  const method = request.method.trim().toUpperCase();
+  const first = { ...frame(0), method, path: request.path, ...present({ query, headers }), sha256, body_bytes: body.length };
+  // Only the first frame can grow too large: the others hold nothing of unbounded length.
+  if (utf8ByteLength(JSON.stringify(first)) > caps.maxFrameBytes) throw new DcChunkError('dc_chunk_frame_too_large');
+  return {
+    *[Symbol.iterator]() {
+      yield first;
+      for (let seq = 1; seq < total; seq++) yield frame(seq);
+    },
+  };
+}
