@@ -2,7 +2,7 @@
 // is; a field of the wrong type is left out, so that nothing behind this border has to expect it.
 import type { MobileQueueEntry, MobileReceipt } from '../../../../../shared/agent-contract/mobile-sync/view';
 import { isRecord, type JsonRecord } from '../../../../../lib/json';
-import type { FileChange, Message, MessagePart, SubagentRecord, ToolRecord } from './session-records';
+import type { FileChange, Message, MessagePart, SessionStats, SubagentRecord, ToolRecord } from './session-records';
 
 export const isText = (value: unknown): value is string => typeof value === 'string';
 export const isName = (value: unknown): value is string => typeof value === 'string' && value !== '';
@@ -35,10 +35,13 @@ function checked<T>(record: JsonRecord, checks: Checks<T>): JsonRecord {
   return copy;
 }
 
+const isTextOrNone = (value: unknown) => value === undefined || isText(value);
+const isAttachment = (value: unknown) => isRecord(value) && [value['mime'], value['url'], value['name']].every(isTextOrNone);
+
 const PART: Checks<MessagePart> = [
   ...fieldsOf<MessagePart>(isText, 'text', 'toolCallId', 'command', 'label'),
   ...fieldsOf<MessagePart>(isNumber, 'tokensBefore'),
-  ...fieldsOf<MessagePart>(isRecord, 'image', 'attachment'),
+  ...fieldsOf<MessagePart>(isAttachment, 'image', 'attachment'),
 ];
 
 function readPart(value: unknown): MessagePart {
@@ -105,6 +108,20 @@ const SUBAGENT: Checks<SubagentRecord> = [
 
 export function readSubagent(value: unknown): SubagentRecord | undefined {
   return isRecord(value) && isName(value['subagentId']) ? (checked(value, SUBAGENT) as unknown as SubagentRecord) : undefined;
+}
+
+const STATS: Checks<SessionStats> = fieldsOf<SessionStats>(
+  isNumber,
+  'outputTokens',
+  'cost',
+  'contextUsed',
+  'contextLimit',
+  'cacheReadTokens',
+  'cacheWriteTokens',
+);
+
+export function readStats(value: unknown): SessionStats | undefined {
+  return isRecord(value) && isNumber(value['inputTokens']) ? (checked(value, STATS) as unknown as SessionStats) : undefined;
 }
 
 export function readQueueEntry(value: unknown): MobileQueueEntry | undefined {

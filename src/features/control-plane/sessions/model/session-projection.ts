@@ -9,7 +9,7 @@ import type { AskDialogQuestion } from '../../prompts/model/ask-dialog';
 import type { CanonicalView } from './canonical-view';
 import type { Marker } from './marker';
 import type { OptimisticUser } from './optimistic-user';
-import type { Message, SubagentRecord, TodoItem, ToolRecord } from './session-records';
+import type { Message, SessionStats, SubagentRecord, TodoItem, ToolRecord } from './session-records';
 import type { Timeline } from './timeline';
 
 /** A question or a permission that waits for the user. */
@@ -28,16 +28,6 @@ export type PendingInteraction =
 export interface PartSnapshot {
   readonly text: string;
   readonly replayed: number;
-}
-
-export interface SessionStats {
-  readonly inputTokens: number;
-  readonly outputTokens?: number;
-  readonly cost?: number;
-  readonly contextUsed?: number;
-  readonly contextLimit?: number;
-  readonly cacheReadTokens?: number;
-  readonly cacheWriteTokens?: number;
 }
 
 export interface SessionProjection {

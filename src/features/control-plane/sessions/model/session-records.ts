@@ -131,6 +131,17 @@ export interface SubagentRecord {
   readonly summary?: string;
 }
 
+/** What the session has used so far, as the engine counts it. */
+export interface SessionStats {
+  readonly inputTokens: number;
+  readonly outputTokens?: number;
+  readonly cost?: number;
+  readonly contextUsed?: number;
+  readonly contextLimit?: number;
+  readonly cacheReadTokens?: number;
+  readonly cacheWriteTokens?: number;
+}
+
 /** One line or one report out of a notice about background jobs. */
 export interface NoticeSegment {
   readonly format: 'text' | 'markdown';

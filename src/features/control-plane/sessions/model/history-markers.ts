@@ -1,0 +1,62 @@
+// The markers that a page of history brings.
+import { classifyError, customNoticeMarker, manualMetaMarker, type Marker } from './marker';
+import { branchSummaryOf } from './notice-jobs';
+import { isName, isNumber, isText } from './read-records';
+import { isRecord, present } from '../../../../../lib/json';
+import type { HistoryRecord, SessionPage } from './session-page';
+import type { Message } from './session-records';
+
+const textOf = (value: unknown) => (isText(value) ? value : '');
+
+/** What to say of an entry that has no form of its own. */
+export function fallbackMarkerText({ label, data }: { readonly label: string; readonly data?: unknown }): string {
+  const message = isRecord(data) ? data['message'] : undefined;
+  return label.startsWith('terminal:') && isName(message) ? message : label;
+}
+
+function errorMarker({ id, createdAt, error = {} }: Message): Marker {
+  const { message, providerId, fennErrorType } = error;
+  return {
+    id: `err_message_${id}`,
+    ts: createdAt,
+    kind: 'error',
+    cls: classifyError(fennErrorType),
+    text: textOf(message),
+    ...present({
+      providerId: isText(providerId) ? providerId : undefined,
+      fennErrorType: isText(fennErrorType) ? fennErrorType : undefined,
+    }),
+    messageId: id,
+  };
+}
+
+const branchMarker = (id: string, ts: number, text: string): Marker => ({ id, ts, kind: 'notice', noticeKey: 'branch.summary', text });
+
+function fallbackMarker({ id, ts, label, data }: HistoryRecord, branches: readonly HistoryRecord[]): Marker | null {
+  const rawType = textOf(label);
+  const summary = branchSummaryOf(label, data)?.summary;
+  if (summary === undefined) return { id: `fb_${id}`, ts, kind: 'fallback', rawType, text: fallbackMarkerText({ label: rawType, data }) };
+  return branches.some((branch) => branch.ts === ts && branch['summary'] === summary) ? null : branchMarker(`fb_${id}`, ts, summary);
+}
+
+/** By their ids; the first of an id counts. `messages` are those of the page. */
+export function historyMarkers(page: SessionPage, messages: readonly Message[]): ReadonlyMap<string, Marker> {
+  const found: readonly (Marker | null)[] = [
+    ...messages.filter(({ error }) => error !== undefined).map(errorMarker),
+    ...page.compactions.map(({ id, ts, tokensBefore }): Marker => ({
+      id: `cp_${id}`,
+      ts,
+      kind: 'compact',
+      fromTokens: isNumber(tokensBefore) ? tokensBefore : 0,
+      toTokens: 0,
+      compactionId: id,
+    })),
+    ...page.notices.map((notice) => customNoticeMarker(`nt_${notice.id}`, notice.ts, notice)),
+    ...page.fallbacks.map((fallback) => fallbackMarker(fallback, page.branchSummaries)),
+    ...page.meta.map(manualMetaMarker),
+    ...page.branchSummaries.map(({ id, ts, summary }) => branchMarker(`bs_${id}`, ts, textOf(summary))),
+  ];
+  const markers = new Map<string, Marker>();
+  for (const marker of found) if (marker !== null && !markers.has(marker.id)) markers.set(marker.id, marker);
+  return markers;
+}

@@ -1,0 +1,139 @@
+// Maps a message to what it shows. What was made of a message is kept beside it and used again until something changes that its
+// rows were made from: so a long session costs no more than what happens in it.
+import { isRecord } from '../../../../../lib/json';
+import type { UserRowPart } from './chat-row';
+import { type ImageScope, messageImageScopes } from './image-scope';
+import { branchSummaryOf } from './notice-jobs';
+import { partToItems, type RowItem } from './part-rows';
+import { isName, isNumber, isText } from './read-records';
+import { isRegisteredImage } from './registered-image';
+import type { SessionProjection } from './session-projection';
+import type { Attachment, Message, MessagePart } from './session-records';
+import { capNoticeText, messageText } from './session-text';
+import { bubbleEntryId } from './timeline';
+import { validTurnTiming } from './turn-timing';
+
+const SUMMARY_LABEL = 'role:compactionSummary';
+
+/** The compaction that left a summary: the one of the same time, else the latest. */
+function compactionIdOf({ markers }: SessionProjection, createdAt: number): string | undefined {
+  const compactions = [...markers.values()].filter((marker) => marker.kind === 'compact');
+  const confirmed = compactions.filter(({ compactionId }) => compactionId !== undefined);
+  const own = confirmed.findLast(({ ts }) => ts === createdAt);
+  return (
+    own ?? confirmed.reduce<(typeof confirmed)[number] | undefined>((last, next) => (last && last.ts >= next.ts ? last : next), undefined)
+  )?.compactionId;
+}
+
+export function compactionSummaryItem(projection: SessionProjection, message: Message): RowItem | undefined {
+  const part = message.parts.find(({ kind, label }) => kind === 'fallback' && label === SUMMARY_LABEL);
+  if (part === undefined) return undefined;
+  const { shortSummary, summary, tokensBefore } = isRecord(part.data) ? part.data : {};
+  const text = isText(shortSummary) && shortSummary.trim() !== '' ? shortSummary : isText(summary) ? summary : '';
+  return {
+    row: {
+      kind: 'compaction-summary',
+      id: `cs_${message.id}`,
+      summary: capNoticeText(text.trim()),
+      tokensBefore: isNumber(tokensBefore) ? tokensBefore : undefined,
+      compactionId: compactionIdOf(projection, message.createdAt),
+    },
+  };
+}
+
+function systemItems(projection: SessionProjection, message: Message): readonly RowItem[] {
+  if (message.developer === true) return [];
+  const branches = message.parts
+    .filter(({ kind, label, data }) => kind === 'fallback' && branchSummaryOf(label, data) !== undefined)
+    .flatMap((part) => partToItems(projection, message, part));
+  const summary = compactionSummaryItem(projection, message);
+  if (summary !== undefined) return [...branches, summary];
+  const text = capNoticeText(messageText(message).trim());
+  return text === '' ? branches : [...branches, { row: { kind: 'notice', id: `s_${message.id}`, text, noticeKey: 'role:system' } }];
+}
+
+function filePart(file: Attachment, isImage: boolean): UserRowPart {
+  const registered = isRegisteredImage(file) ? file : undefined;
+  const { mime = '', url = '', name } = file;
+  if (!isImage && !(mime.startsWith('image/') && (url.startsWith('data:') || registered !== undefined))) return { type: 'file', file };
+  return { type: 'image', uri: url, name: isName(name) ? name : undefined, image: registered };
+}
+
+function userPart({ kind, text = '', image, attachment }: MessagePart, hasDisplayText: boolean): UserRowPart[] {
+  if (kind === 'text') return hasDisplayText || text.trim() === '' ? [] : [{ type: 'text', text }];
+  if (kind === 'image' && image !== undefined) return [filePart(image, true)];
+  return kind === 'attachment' && attachment !== undefined ? [filePart(attachment, false)] : [];
+}
+
+/** A confirmed prompt keeps the row of the bubble that stood for it. */
+function userRowId({ canonicalRowIds, optimistic }: SessionProjection, { id }: Message): string {
+  const bubble = optimistic.find(({ boundMessageId }) => boundMessageId === id);
+  return canonicalRowIds?.get(id) ?? (bubble === undefined ? `u_${id}` : bubbleEntryId(bubble.localId));
+}
+
+function userItems(projection: SessionProjection, message: Message): readonly RowItem[] {
+  const display = message.displayText?.trim() ?? '';
+  const parts = message.parts.flatMap((part) => userPart(part, display !== ''));
+  if (display !== '') parts.unshift({ type: 'text', text: display });
+  return parts.length === 0 ? [] : [{ row: { kind: 'user', id: userRowId(projection, message), parts } }];
+}
+
+/** The last text of an answer says whether more is coming, or how long the turn took. */
+function assistantItems(projection: SessionProjection, message: Message, scopes: readonly ImageScope[]): readonly RowItem[] {
+  const items = message.parts.flatMap((part, index) => partToItems(projection, message, part, scopes[index]));
+  const last = items.findLastIndex((item) => 'row' in item && item.row.kind === 'assistant');
+  const item = items[last];
+  if (item === undefined || !('row' in item) || item.row.kind !== 'assistant') return items;
+  const streaming = projection.streaming.has(message.id);
+  items[last] = { row: { ...item.row, streaming, turnTiming: streaming ? undefined : validTurnTiming(message.turnTiming) } };
+  return items;
+}
+
+/** `scopes` are those of the parts; there are none for a message that is written for the model. */
+export function messageToItems(
+  projection: SessionProjection,
+  message: Message,
+  scopes: readonly ImageScope[] | undefined,
+): readonly RowItem[] {
+  if (message.role === 'system') return systemItems(projection, message);
+  return message.role === 'user' ? userItems(projection, message) : assistantItems(projection, message, scopes ?? []);
+}
+
+export interface MessageRows {
+  readonly items: readonly RowItem[];
+  /** The images that the session had registered before this message, and after it. */
+  readonly before: ImageScope;
+  readonly after: ImageScope;
+  readonly madeFrom: readonly unknown[];
+}
+
+/** Everything besides the message itself that its rows are made from. */
+function inputsOf(projection: SessionProjection, message: Message, before: ImageScope): readonly unknown[] {
+  const { canonicalView: view, streaming, tools, subagents, markers } = projection;
+  const own = message.role === 'user' ? userRowId(projection, message) : streaming.has(message.id);
+  const inputs: unknown[] = [own, before.key, view?.boot, view?.epoch];
+  for (const { kind, toolCallId } of message.parts) {
+    if (kind === 'fallback') inputs.push(markers);
+    if (kind !== 'tool') continue;
+    const call = tools.get(toolCallId ?? '');
+    inputs.push(call);
+    if (call?.tool === 'task') inputs.push(subagents);
+  }
+  return inputs;
+}
+
+const made = new WeakMap<Message, MessageRows>();
+
+/** What was last made of this very message. */
+export const lastRowsOf = (message: Message) => made.get(message);
+
+/** What a message shows, `before` being the images that the session had registered up to it. */
+export function rowsOf(projection: SessionProjection, message: Message, before: ImageScope): MessageRows {
+  const madeFrom = inputsOf(projection, message, before);
+  const known = made.get(message);
+  if (known?.madeFrom.length === madeFrom.length && known.madeFrom.every((input, index) => input === madeFrom[index])) return known;
+  const scopes = message.developer === true ? undefined : messageImageScopes(message, before, (id) => projection.tools.get(id));
+  const rows = { items: messageToItems(projection, message, scopes?.parts), before, after: scopes?.after ?? before, madeFrom };
+  made.set(message, rows);
+  return rows;
+}

@@ -1,0 +1,196 @@
+// Turns the projection of a session into the rows of its conversation, in this order: the timeline, what waits in the engine's
+// queue, what this phone is still sending, and what the engine only counts.
+import { sameFact } from '../../../../../shared/agent-contract/mobile-sync/same-fact';
+import type { AssistantRow, ChatRow, HeldRow, ImageGroupRow, ToolGroupItem, ToolGroupRow, UserRow } from './chat-row';
+import { EMPTY_IMAGE_SCOPE } from './image-scope';
+import { isHiddenConfigurationMarker, type Marker } from './marker';
+import { markerToRow } from './marker-row';
+import { lastRowsOf, rowsOf } from './message-rows';
+import type { OptimisticUser } from './optimistic-user';
+import { type RowItem, statusOfAll } from './part-rows';
+import { uniqueImageContent } from './registered-image';
+import { looksSame, type RowCache, stabilizeRows } from './row-cache';
+import { isLive, type SessionProjection } from './session-projection';
+import { messageText, truncateOneLine } from './session-text';
+import { grownMessages } from './text-growth';
+import { bubbleEntryId } from './timeline';
+import { projectTodoDisplays } from './todo-snapshot';
+
+const HELD_LENGTH = 120;
+
+const markerRows = new WeakMap<Marker, ChatRow>();
+
+function markerItem(marker: Marker): RowItem {
+  const row = markerRows.get(marker) ?? markerToRow(marker);
+  markerRows.set(marker, row);
+  return { row };
+}
+
+function bubbleRow({ localId, text, unconfirmed, failed, boundMessageId }: OptimisticUser): UserRow {
+  const base = { kind: 'user', id: bubbleEntryId(localId), parts: [{ type: 'text', text }] } as const;
+  if (unconfirmed === true) return { ...base, unconfirmed };
+  if (failed === true) return { ...base, failed };
+  return boundMessageId === undefined ? { ...base, deliveryState: 'sending' } : base;
+}
+
+const isShownByMessage = ({ messages }: SessionProjection, { boundMessageId }: OptimisticUser) =>
+  boundMessageId !== undefined && messages.has(boundMessageId);
+
+function timelineItems(projection: SessionProjection): readonly RowItem[] {
+  const { timeline, messages, markers, optimistic } = projection;
+  const bubbles = new Map(optimistic.map((bubble) => [bubbleEntryId(bubble.localId), bubble]));
+  const items: RowItem[] = [];
+  let scope = EMPTY_IMAGE_SCOPE;
+  for (const { type, id } of timeline) {
+    if (type === 'marker') {
+      const marker = markers.get(id);
+      if (marker !== undefined && !isHiddenConfigurationMarker(marker)) items.push(markerItem(marker));
+      continue;
+    }
+    const bubble = bubbles.get(id);
+    if (bubble !== undefined && !isShownByMessage(projection, bubble)) items.push({ row: bubbleRow(bubble) });
+    const message = messages.get(id);
+    if (message === undefined) continue;
+    const made = rowsOf(projection, message, scope);
+    if (message.queued !== true) items.push(...made.items);
+    scope = made.after;
+  }
+  return items;
+}
+
+/** The engine's queue: messages that it shows, and those that it only counts. */
+function queuedRows({ timeline, messages, queueModes }: SessionProjection): HeldRow[] {
+  return timeline.flatMap(({ type, id }) => {
+    const message = type === 'message' ? messages.get(id) : undefined;
+    if (message?.queued !== true || message.role !== 'user') return [];
+    const text = truncateOneLine(messageText(message), HELD_LENGTH) || '排队中';
+    return { kind: 'held', id: `h_${id}`, text, queue: queueModes?.get(id) ?? (message.steering === true ? 'steer' : 'followUp') };
+  });
+}
+
+function sendingRows(projection: SessionProjection): ChatRow[] {
+  const placed = new Set(projection.timeline.map(({ id }) => id));
+  return projection.optimistic.flatMap((bubble): ChatRow[] => {
+    const { localId, text, failed, unconfirmed, boundMessageId } = bubble;
+    if (isShownByMessage(projection, bubble) || placed.has(bubbleEntryId(localId))) return [];
+    const isOnItsWay = failed !== true && unconfirmed !== true;
+    if (isOnItsWay && isLive(projection))
+      return [{ kind: 'held', id: `h_sending_${localId}`, text, queue: boundMessageId === undefined ? 'sending' : 'confirming' }];
+    // The status line lists it.
+    return isOnItsWay && projection.busy ? [] : [bubbleRow(bubble)];
+  });
+}
+
+function countedRows({ queue, queueItemIds, queueModes, messages }: SessionProjection, held: number): HeldRow[] {
+  const text = '排队等待中';
+  const rows = [...queueItemIds]
+    .filter((id) => !messages.has(id))
+    .map((id): HeldRow => ({ kind: 'held', id: `h_queue_${id}`, text, queue: queueModes?.get(id) }));
+  for (let count = held + rows.length; count < queue.steering; count++) rows.push({ kind: 'held', id: `h_queue_fill_${count}`, text });
+  return rows;
+}
+
+/** Todo calls show what they changed; the others among them are left out. */
+function showTodos(items: readonly RowItem[], todos: SessionProjection['todos']): readonly RowItem[] {
+  const calls = items.flatMap((item) => ('row' in item && item.wrote !== undefined ? { id: item.row.id, snapshot: item.wrote } : []));
+  if (calls.length === 0) return items;
+  const displays = projectTodoDisplays(calls);
+  return items.flatMap((item) => {
+    if (!('row' in item) || item.row.kind !== 'todo' || item.wrote === undefined) return item;
+    const display = displays.get(item.row.id);
+    if (display === undefined) return [];
+    const { snapshot, delta = '当前待办清单' } = display;
+    return { row: { ...item.row, items: snapshot?.items ?? todos ?? [], delta } };
+  });
+}
+
+function groupRow(id: string, items: readonly ToolGroupItem[]): ToolGroupRow {
+  return {
+    kind: 'tool-group',
+    id: `grp_${id}`,
+    status: statusOfAll(items.map(({ status }) => status)),
+    count: items.length,
+    recent: items.slice(-2).map(({ icon, title }) => ({ icon, title })),
+    items,
+  };
+}
+
+function mergeImages(group: ImageGroupRow, next: ImageGroupRow): ImageGroupRow {
+  const known = new Set(group.tools.map(({ id }) => id));
+  return {
+    ...group,
+    images: uniqueImageContent([...group.images, ...next.images]),
+    tools: [...group.tools, ...next.tools.filter(({ id }) => !known.has(id))],
+  };
+}
+
+/** Gathers consecutive activities into groups, and neighbouring images into one. */
+function groupRows(items: readonly RowItem[]): ChatRow[] {
+  const rows: ChatRow[] = [];
+  let run: { readonly id: string; readonly items: ToolGroupItem[] } | undefined;
+  const closeRun = () => {
+    if (run !== undefined) rows.push(groupRow(run.id, run.items));
+    run = undefined;
+  };
+  for (const item of items) {
+    if ('activity' in item) {
+      run ??= { id: item.id, items: [] };
+      run.items.push(item.activity);
+      continue;
+    }
+    closeRun();
+    const { row } = item;
+    const last = rows.at(-1);
+    if (row.kind === 'image-group' && last?.kind === 'image-group' && last.sessionId === row.sessionId)
+      rows[rows.length - 1] = mergeImages(last, row);
+    else rows.push(row);
+  }
+  closeRun();
+  return rows;
+}
+
+function makeRows(projection: SessionProjection): readonly ChatRow[] {
+  const rows = groupRows(showTodos(timelineItems(projection), projection.todos));
+  rows.push(...queuedRows(projection), ...sendingRows(projection));
+  rows.push(...countedRows(projection, rows.filter(({ kind }) => kind === 'held').length));
+  return rows;
+}
+
+/** The row that takes the place of `old`: none when they look the same, undefined when more than a text has changed. */
+function grownRow(old: RowItem | undefined, item: RowItem): AssistantRow | null | undefined {
+  if (old === undefined) return undefined;
+  if ('activity' in old) return 'activity' in item && sameFact(old.activity, item.activity) ? null : undefined;
+  if (!('row' in item)) return undefined;
+  if (looksSame(old.row, item.row)) return null;
+  return item.row.kind === 'assistant' && item.row.id === old.row.id ? item.row : undefined;
+}
+
+/** The rows after some answers have grown; undefined when that changes more than the texts of their rows. */
+function growRows(projection: SessionProjection, last: RowCache, grown: readonly string[]): readonly ChatRow[] | undefined {
+  let { rows } = last;
+  for (const id of grown) {
+    const earlier = last.projection?.messages.get(id);
+    const message = projection.messages.get(id);
+    const before = earlier && lastRowsOf(earlier);
+    if (before === undefined || message === undefined) return undefined;
+    const { items } = rowsOf(projection, message, before.before);
+    if (items.length !== before.items.length) return undefined;
+    for (const [index, item] of items.entries()) {
+      const row = grownRow(before.items[index], item);
+      if (row === null) continue;
+      const at = rows.findLastIndex((other) => other.id === row?.id);
+      if (row === undefined || at < 0) return undefined;
+      rows = rows.map((other, place) => (place === at ? row : other));
+    }
+  }
+  return rows;
+}
+
+export function projectChatRows(
+  projection: SessionProjection,
+  last: RowCache,
+): { readonly rows: readonly ChatRow[]; readonly cache: RowCache } {
+  const grown = last.projection === undefined ? undefined : grownMessages(last.projection, projection);
+  const rows = (grown && growRows(projection, last, grown)) ?? stabilizeRows(makeRows(projection), last.rows);
+  return { rows, cache: { projection, rows } };
+}
