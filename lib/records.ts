@@ -5,9 +5,9 @@ export function entryOf<Value>(record: Readonly<Record<string, Value>>, key: str
   return Object.hasOwn(record, key) ? record[key] : undefined;
 }
 
-/** A copy with the entry set. */
+/** A copy with the entry set; the very same record when it holds that value. */
 export function withEntry<Value>(record: Readonly<Record<string, Value>>, key: string, value: Value): Readonly<Record<string, Value>> {
-  return { ...record, [key]: value };
+  return Object.hasOwn(record, key) && record[key] === value ? record : { ...record, [key]: value };
 }
 
 /** The very same record when there is nothing to remove. */

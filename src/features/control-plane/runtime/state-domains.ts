@@ -9,28 +9,39 @@ import { createInteractionState } from '../prompts/model/interaction-state';
 import { createPromptState } from '../prompts/model/prompt-state';
 import { createMobileSyncState } from '../realtime/model/mobile-sync-state';
 import { createConversationReadState } from '../sessions/model/conversation-read-state';
+import { createSessionReadModel } from '../sessions/model/read-model-state';
 import { createWorkspaceState } from '../sessions/model/workspace-state';
 import { createHydrationState } from './model/hydration-state';
 import { createUiState } from './model/ui-state';
 
-/** `cursorScope` answers whose events are being applied right now, or null. */
-export function createStateDomains(cursorScope: () => string | null) {
+interface StateDomainDeps {
+  /** Whose events are being applied right now; null for nobody's. */
+  readonly cursorScope: () => string | null;
+  /** The owner key of the chosen computer, or null. */
+  readonly pcOwner: () => string | null;
+  /** Wall time in milliseconds. */
+  readonly now: () => number;
+}
+
+export function createStateDomains({ cursorScope, pcOwner, now }: StateDomainDeps) {
+  const mobileSync = createMobileSyncState(cursorScope);
   const domains = {
     account: createAccountState(),
     device: createDeviceState(),
     connection: createConnectionState(),
     hydration: createHydrationState(),
     diagnostics: createDiagnosticsState(),
-    mobileSync: createMobileSyncState(cursorScope),
+    mobileSync,
     workspace: createWorkspaceState(),
     ui: createUiState(),
     conversations: createConversationReadState(),
+    sessions: createSessionReadModel({ pcOwner, now, isModern: mobileSync.isModern, hasRealtimeConsumer: () => cursorScope() !== null }),
     interaction: createInteractionState(),
     catalog: createCatalogState(),
     prompt: createPromptState(),
   };
-  const { device, mobileSync, workspace, conversations, ui, interaction } = domains;
-  const withEffects = [device, mobileSync, workspace, conversations, ui, interaction];
+  const { device, workspace, conversations, ui, sessions, interaction } = domains;
+  const withEffects = [device, mobileSync, workspace, conversations, ui, sessions, interaction];
   return {
     ...domains,
     registrations: Object.values(domains).map(({ registration }) => registration),

@@ -1,10 +1,10 @@
 // What the toolbar of a conversation shows besides the rows.
-import { changedKeys } from '../../../../../lib/growing-map';
 import { collectChangeRounds } from './change-rounds';
 import type { SessionExtras, SubagentSummary } from './chat-row';
 import type { SessionProjection } from './session-projection';
-import type { Message, SubagentRecord } from './session-records';
+import type { SubagentRecord } from './session-records';
 import { messageText, truncateOneLine } from './session-text';
+import { grownMessages } from './text-growth';
 
 const QUEUED_TEXT_LENGTH = 120;
 
@@ -50,19 +50,6 @@ function queuedItems({ messages, queueItemIds }: SessionProjection): SessionExtr
   ];
 }
 
-const callsOf = ({ parts }: Message) => parts.filter(({ kind }) => kind === 'tool').length;
-
-/** Whether only answers have grown since: neither queue nor file changes can differ then. */
-function onlyAnswersGrew(before: SessionProjection, after: SessionProjection): boolean {
-  if (before.timeline !== after.timeline || before.tools !== after.tools) return false;
-  return (
-    changedKeys(before.messages, after.messages)?.every((id) => {
-      const [old, message] = [before.messages.get(id), after.messages.get(id)];
-      return old?.role === 'assistant' && message?.role === 'assistant' && callsOf(old) === callsOf(message);
-    }) === true
-  );
-}
-
 /** What the last derivation saw and made. */
 export interface DerivedExtras {
   readonly projection: SessionProjection;
@@ -71,19 +58,8 @@ export interface DerivedExtras {
 
 /** The very same extras while text streams in, so that the toolbar is left alone. */
 export function deriveSessionExtras(projection: SessionProjection, last?: DerivedExtras): SessionExtras {
-  const { busy, optimistic, queue, queueItemIds, todos, subagents } = projection;
-  const before = last?.projection;
-  const isSame =
-    before !== undefined &&
-    before.busy === busy &&
-    before.optimistic === optimistic &&
-    before.queue === queue &&
-    before.queueItemIds === queueItemIds &&
-    before.todos === todos &&
-    before.subagents === subagents &&
-    onlyAnswersGrew(before, projection);
-  if (isSame && last !== undefined) return last.extras;
-
+  if (last !== undefined && grownMessages(last.projection, projection) !== undefined) return last.extras;
+  const { busy, optimistic, queue, todos, subagents } = projection;
   const waiting = busy ? optimistic.filter(({ failed, boundMessageId }) => failed !== true && boundMessageId === undefined) : [];
   const rounds = collectChangeRounds(projection);
   return {
