@@ -8,15 +8,13 @@ import { makeStyles } from '../../theme/make-styles';
 import { useChatStatus } from './ChatStatusProvider';
 import { showStatusDetails } from './show-status-details';
 import { StatusPill } from './StatusPill';
+import { statusTexts } from './texts';
 import { useChatStatusHost } from './use-chat-status-host';
 import { useChatStatusNotice } from './use-chat-status-notice';
 
 const FADE_OUT_DELAY_MS = 1200;
 const FADE_OUT_MS = 220;
 const FADE_IN_MS = 180;
-
-/** How long the notice of an ended trouble stays: until the pill has faded. */
-export const RECOVERY_HOLD_MS = FADE_OUT_DELAY_MS + FADE_OUT_MS;
 
 const isLinkHealthy = ({ connectionState, realtimeHealth, realtimeSyncStatus, runtimeConfig }: RuntimeData) =>
   runtimeConfig.deviceId !== '' &&
@@ -69,9 +67,9 @@ export function StatusHost({ modal = false, active = true, depth = 0 }: StatusHo
       onFailure: (error) => {
         failure.publish({
           kind: 'error',
-          text: '操作失败',
+          text: statusTexts.actionFailed,
           details: error instanceof Error ? messageOf(error) : String(error),
-          actions: [{ label: '返回状态', onPress: failure.clear }],
+          actions: [{ label: statusTexts.backToStatus, onPress: failure.clear }],
         });
       },
     });

@@ -6,6 +6,7 @@ import type { IconName } from '../ui/icon-shapes';
 import { Spinner } from '../ui/Spinner';
 import { Text } from '../ui/Text';
 import type { ChatStatusKind, ChatStatusNotice } from './chat-status-registry';
+import { statusTexts } from './texts';
 
 const icons: Readonly<Record<Exclude<ChatStatusKind, 'progress'>, IconName>> = {
   error: 'alert-circle',
@@ -22,7 +23,7 @@ export function StatusPill({ notice, onPress }: { readonly notice: ChatStatusNot
   return (
     <Pressable
       role="button"
-      aria-label={`${text}，查看状态详情`}
+      aria-label={statusTexts.showDetails(text)}
       aria-live="polite"
       hitSlop={8}
       onPress={onPress}

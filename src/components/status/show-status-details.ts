@@ -1,5 +1,6 @@
 import type { DialogButton, ShowDialog } from '../../platform/dialog/port';
 import type { ChatStatusEntry } from './chat-status-registry';
+import { statusTexts } from './texts';
 
 export interface StatusDetails {
   readonly showDialog: ShowDialog;
@@ -21,10 +22,15 @@ export function showStatusDetails(details: StatusDetails, start = 0): void {
   }));
   if (end < actions.length)
     buttons.push({
-      text: '更多操作…',
+      text: statusTexts.moreActions,
       onPress: () => {
         showStatusDetails(details, end);
       },
     });
-  showDialog({ title: text, message: message || text, buttons: [...buttons, { text: '关闭', style: 'cancel' }], dismissable: true });
+  showDialog({
+    title: text,
+    message: message || text,
+    buttons: [...buttons, { text: statusTexts.close, style: 'cancel' }],
+    dismissable: true,
+  });
 }

@@ -1,0 +1,66 @@
+import { useEffect, useRef, useState, useSyncExternalStore } from 'react';
+import { useStore } from 'zustand';
+import { useShallow } from 'zustand/react/shallow';
+import { useAppViewPool } from '../../features/app-shell/app-view-pool';
+import { CONNECTION_COPY } from '../../features/control-plane/connection/model/connection-copy';
+import { deviceConnectionLocale } from '../../features/control-plane/connection/model/connection-path-view';
+import type { RuntimeData } from '../../features/control-plane/core/state';
+import { appState } from '../../platform/app-state';
+import { chatStatusOwner } from './chat-status-owner';
+import { healthFactsOf } from './health-notice';
+import { useChatStatusNotice } from './use-chat-status-notice';
+import { useHealthNotice } from './use-health-notice';
+
+type HealthState = RuntimeData & {
+  readonly connect: () => Promise<unknown>;
+  readonly refreshAvailableDevices: () => Promise<unknown>;
+  readonly reconcileForegroundTransport: () => unknown;
+};
+
+export interface GlobalHealthSourceProps {
+  readonly store: {
+    getState(): HealthState;
+    getInitialState(): HealthState;
+    subscribe(listener: (state: HealthState, previous: HealthState) => void): () => void;
+  };
+  /** Opens the page where a computer is chosen. */
+  readonly chooseDevice: () => void;
+}
+
+/** Publishes the one notice about computer, connection and sync. */
+export function GlobalHealthSource({ store, chooseDevice }: GlobalHealthSourceProps) {
+  const facts = useStore(store, useShallow(healthFactsOf));
+  const owner = useStore(store, chatStatusOwner);
+  const appInFront = useAppViewPool((pool) => pool.activeId !== null);
+  const foreground = useSyncExternalStore(appState.subscribe, () => appState.current() === 'active');
+  const [ownerRevision, setOwnerRevision] = useState(0);
+  useEffect(
+    () =>
+      store.subscribe((state, previous) => {
+        if (chatStatusOwner(state) !== chatStatusOwner(previous)) setOwnerRevision((revision) => revision + 1);
+      }),
+    [store],
+  );
+
+  const connecting = useRef(false);
+  const retry = (recovering: boolean, latch: () => void) => {
+    const state = store.getState();
+    const now = healthFactsOf(state);
+    if (!now.hasDevice || (!now.exhausted && !recovering)) {
+      void state.refreshAvailableDevices();
+      if (now.hasDevice) void state.reconcileForegroundTransport();
+      return;
+    }
+    if (connecting.current) return;
+    connecting.current = true;
+    latch();
+    const end = () => {
+      connecting.current = false;
+    };
+    state.connect().then(end, end);
+  };
+  const copy = CONNECTION_COPY[deviceConnectionLocale()];
+  const notice = useHealthNotice(facts, { scope: `${owner}:${ownerRevision}`, copy, foreground, appInFront, retry, chooseDevice });
+  useChatStatusNotice(notice, { surface: 'global-health', active: true });
+  return null;
+}

@@ -1,0 +1,108 @@
+import { act } from 'react';
+import { createRoot } from 'react-dom/client';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { CONNECTION_COPY } from '../../features/control-plane/connection/model/connection-copy';
+import type { HealthFacts } from './health-notice';
+import { useHealthNotice, type HealthNoticeOptions } from './use-health-notice';
+
+const healthy: HealthFacts = {
+  hydrated: true,
+  signedIn: true,
+  hasDevice: true,
+  selection: 'selected',
+  selectionMessage: null,
+  hasSelection: true,
+  connection: 'connected',
+  fence: 'none',
+  sync: 'ready',
+  live: true,
+  exhausted: false,
+  appRpcCapable: true,
+  networkless: false,
+  error: null,
+};
+const broken = { live: false, connection: 'error', sync: 'idle' } as const;
+
+let page: HTMLElement;
+let root: ReturnType<typeof createRoot>;
+const retry = vi.fn<HealthNoticeOptions['retry']>();
+
+function Notice({ facts, options }: { readonly facts: HealthFacts; readonly options: HealthNoticeOptions }) {
+  const notice = useHealthNotice(facts, options);
+  return <button onClick={() => void notice?.actions?.[0]?.onPress()}>{notice?.text}</button>;
+}
+
+const show = (facts: Partial<HealthFacts>, options: Partial<HealthNoticeOptions> = {}) => {
+  const all = {
+    scope: 'a',
+    copy: CONNECTION_COPY.zh,
+    foreground: true,
+    appInFront: false,
+    retry,
+    chooseDevice: vi.fn<() => void>(),
+    ...options,
+  };
+  act(() => {
+    root.render(<Notice facts={{ ...healthy, ...facts }} options={all} />);
+  });
+  return page.textContent;
+};
+const after = (ms: number) => {
+  act(() => {
+    vi.advanceTimersByTime(ms);
+  });
+  return page.textContent;
+};
+
+beforeEach(() => {
+  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
+  vi.useFakeTimers();
+  page = document.createElement('div');
+  root = createRoot(page);
+});
+afterEach(() => {
+  act(() => {
+    root.unmount();
+  });
+});
+
+it('keeps silent about trouble that passes within five seconds', () => {
+  expect([show(broken), after(4000), show({}), after(6000)]).toEqual(['', '', '', '']);
+});
+
+it('names lasting trouble, and lets it fade while the link is not quite ready', () => {
+  show(broken);
+  expect([after(4999), after(1)]).toEqual(['', '电脑暂未连接']);
+  expect([show({ sync: 'idle' }), after(1419), after(1)]).toEqual(['电脑暂未连接', '电脑暂未连接', '']);
+  show(broken);
+  after(5000);
+  expect(show({})).toBe('');
+});
+
+it('counts anew after a while in the background and for another computer', () => {
+  show(broken);
+  after(3000);
+  show(broken, { foreground: false });
+  after(3000);
+  expect([show(broken), after(4999), after(1)]).toEqual(['', '', '电脑暂未连接']);
+  expect([show(broken, { scope: 'b' }), after(4999), after(1)]).toEqual(['', '', '电脑暂未连接']);
+});
+
+it('asks at once when recovery has given up, until the link has been ready for a moment', () => {
+  const asking = '内容可看，点此重新连接';
+  expect(show({ ...broken, exhausted: true, hydrated: false })).toBe(asking);
+  expect(show(broken)).toBe(asking);
+  page.querySelector('button')?.click();
+  expect(retry).toHaveBeenCalledWith(true, expect.any(Function));
+  expect([show({}), after(1199), after(1)]).toEqual([asking, asking, '']);
+});
+
+it.each<[string, Partial<HealthFacts>]>([
+  ['正在恢复电脑选择…', { hasDevice: false, selection: 'loading' }],
+  ['正在连接已选电脑…', { hasDevice: false }],
+  ['电脑选择暂时无法读取', { hasDevice: false, hasSelection: false, selection: 'error' }],
+  ['请选择一台电脑', { hasDevice: false, hasSelection: false, selection: 'required' }],
+  ['同步未完成', { sync: 'failed' }],
+])('says %s without delay', (text, facts) => {
+  expect(show(facts)).toBe(text);
+});

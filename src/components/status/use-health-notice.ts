@@ -1,0 +1,75 @@
+// When the app speaks of its connection: trouble that lasts, and recovery that waits for the user until it has worked.
+import { useEffect, useState } from 'react';
+import type { ConnectionCopy } from '../../features/control-plane/connection/model/connection-copy-zh';
+import { clock } from '../../platform/clock';
+import type { ChatStatusNotice } from './chat-status-registry';
+import { healthTrouble, isReady, standingHealthNotice, troubleNotice, type HealthFacts, type HealthTrouble } from './health-notice';
+import { usePreparationNotice } from './use-preparation-notice';
+
+const BANNER_DELAY_MS = 5000;
+/** Until the pill has faded. */
+const RECOVERY_HOLD_MS = 1420;
+const LATCH_RELEASE_MS = 1200;
+
+export interface HealthNoticeOptions {
+  /** Whose connection it is. Each change of account, service or computer brings a text never seen before. */
+  readonly scope: string;
+  readonly copy: ConnectionCopy;
+  readonly foreground: boolean;
+  /** A mini app covers the pages. */
+  readonly appInFront: boolean;
+  /** Gets whether recovery has given up, as the pressed notice said, and a way to say that it begins anew. */
+  readonly retry: (recovering: boolean, latch: () => void) => void;
+  readonly chooseDevice: () => void;
+}
+
+export function useHealthNotice(facts: HealthFacts, options: HealthNoticeOptions): ChatStatusNotice | null {
+  const { scope, copy, foreground, appInFront, retry, chooseDevice } = options;
+  const [recovering, latch] = useRecoveryLatch(facts, scope);
+  const trouble = healthTrouble(facts);
+  const lasting = usePreparationNotice(trouble !== null, {
+    delayMs: BANNER_DELAY_MS,
+    recoveryMs: RECOVERY_HOLD_MS,
+    enabled: foreground,
+    scopeKey: scope,
+  });
+  const [last, setLast] = useState<{ readonly scope: string; readonly trouble: HealthTrouble } | null>(null);
+  if (trouble !== null && (last?.trouble !== trouble || last.scope !== scope)) setLast({ scope, trouble });
+
+  if (!foreground || !facts.signedIn || (!facts.hydrated && !recovering)) return null;
+  const actions = {
+    chooseDevice,
+    retry: () => {
+      retry(recovering, latch);
+    },
+  };
+  const standing = standingHealthNotice(facts, { recovering, appInFront }, copy, actions);
+  if (standing !== null) return standing;
+  if (!lasting || (isReady(facts) && facts.fence === 'none')) return null;
+  const shown = trouble ?? (last?.scope === scope ? last.trouble : null);
+  return shown === null ? null : troubleNotice(shown, facts.error, copy, actions);
+}
+
+/** Recovery that gave up stays on screen, also while it begins anew, until the link has been ready for a moment. */
+function useRecoveryLatch(facts: HealthFacts, scope: string): readonly [boolean, () => void] {
+  const { exhausted, signedIn, hasDevice } = facts;
+  const ready = isReady(facts);
+  const [latchedFor, setLatchedFor] = useState<string | null>(null);
+  const latched = latchedFor === scope;
+  if (!latched) {
+    if (exhausted && signedIn && hasDevice && !ready) setLatchedFor(scope);
+    else if (latchedFor !== null) setLatchedFor(null);
+  }
+  useEffect(() => {
+    if (!latched || !ready) return undefined;
+    return clock.schedule(() => {
+      setLatchedFor(null);
+    }, LATCH_RELEASE_MS);
+  }, [latched, ready, exhausted, signedIn, hasDevice]);
+  return [
+    latched,
+    () => {
+      setLatchedFor(scope);
+    },
+  ];
+}
