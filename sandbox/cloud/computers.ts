@@ -21,7 +21,7 @@ export const firstComputers: readonly ComputerFacts[] = [
   {
     id: 'pc-studio',
     ownerId: 204_811,
-    name: '晓禾的 MacBook Pro',
+    name: '晓禾的工作电脑',
     platform: 'darwin',
     generation: 'modern',
     agentVersion: '4.12.0',

@@ -20,7 +20,7 @@ interface Trouble {
   readonly muteAfter?: number;
 }
 
-interface FaultRule extends Trouble {
+export interface FaultRule extends Trouble {
   readonly door?: Door;
   readonly computer?: string;
   readonly method?: string;

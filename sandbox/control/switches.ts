@@ -1,0 +1,75 @@
+// The troubles that a person wants to try by hand, each with a name. Scenarios add finer rules to `world.faults` themselves.
+import type { World } from '../world';
+import type { FaultRule } from '../wire/faults';
+
+interface Switch {
+  readonly id: string;
+  readonly group: string;
+  readonly title: string;
+  /** Absent for what happens once, at each press. */
+  readonly on?: () => boolean;
+  press(): void;
+}
+
+export function createSwitches({ faults, account, computers }: Pick<World, 'faults' | 'account' | 'computers'>): readonly Switch[] {
+  /** On while its rules are in force. */
+  const lasting = (id: string, group: string, title: string, ...rules: readonly FaultRule[]): Switch => {
+    let remove: readonly (() => void)[] = [];
+    return {
+      id,
+      group,
+      title,
+      on: () => remove.length > 0,
+      press() {
+        const removing = remove;
+        remove = removing.length > 0 ? [] : rules.map((rule) => faults.add(rule));
+        for (const take of removing) take();
+      },
+    };
+  };
+  const once = (id: string, group: string, title: string, press: () => void): Switch => ({ id, group, title, press });
+  const next = (rule: FaultRule) => () => {
+    faults.add({ times: 1, ...rule });
+  };
+
+  return [
+    lasting('offline', 'Network', 'No connection at all', { lose: 'request' }),
+    lasting('slow', 'Network', 'Answers take 2 to 4 seconds', { delayMs: 2000, jitterMs: 2000 }),
+    lasting('train', 'Network', 'Like in a train: one request in five is lost', { jitterMs: 900 }, { lose: 'request', chance: 0.2 }),
+    lasting('silent', 'Network', 'Every line stays open without a word', { silent: true }),
+    once(
+      'lose-reply',
+      'Network',
+      'Lose the reply to the next write, after its work is done',
+      next({ method: 'POST', door: 'tunnel', lose: 'reply' }),
+    ),
+    once(
+      'cut-events',
+      'Network',
+      'Break the next event stream after ten events',
+      next({ path: '/agent/events', door: 'tunnel', cutAfter: 10 }),
+    ),
+    once('expire', 'Account', 'The sign-in is old: 401 until it is refreshed', account.tokens.expireAccess),
+    once('sign-out', 'Account', 'Sign everybody out', () => {
+      for (const { id } of account.people) account.tokens.revoke(id);
+    }),
+    ...computers.flatMap((computer): Switch[] => [
+      {
+        id: `${computer.id}-online`,
+        group: computer.name,
+        title: 'Online',
+        on: () => computer.online,
+        press() {
+          computer.online = !computer.online;
+        },
+      },
+      lasting(`${computer.id}-lan`, computer.name, 'Not reachable in the home network', {
+        door: 'lan',
+        computer: computer.id,
+        lose: 'request',
+      }),
+      once(`${computer.id}-restart`, computer.name, 'Restart its engine', computer.engine.restart),
+      once(`${computer.id}-tickets`, computer.name, 'Withdraw the tickets for the home network', computer.engine.revokeTickets),
+    ]),
+  ];
+}
