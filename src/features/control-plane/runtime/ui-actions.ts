@@ -42,30 +42,24 @@ export function createUiActions(deps: UiActionDeps) {
     work.catch(deps.onBackgroundError);
   };
 
-  /** While the saved marks could not be read, the state lacks them: saving it would wipe them. */
-  const restoreMarks = async () => {
-    if (ui.marksRestored()) return;
-    const [pins, marks] = await Promise.all([storage.loadPinnedSessions(), storage.loadConversationReads()]);
-    await submitPinned(ui.restoreConversationMarks(pins, marks));
+  const savePins = () => storage.savePinnedSessions(read().pinnedSessionIds);
+  const saveReads = () => storage.saveConversationReads(read().conversationReadAtById);
+  /** While the saved pins and read marks are not in the state yet, saving it would wipe them: they are fetched first. */
+  const saveMarks = async (save: () => Promise<void>) => {
+    if (ui.marksRestored()) return save();
+    const [pins, reads] = await Promise.all([storage.loadPinnedSessions(), storage.loadConversationReads()]);
+    await submitPinned(ui.restoreConversationMarks(pins, reads));
+    await Promise.all([savePins(), saveReads()]);
   };
 
   return {
     /** Answers whether the session is pinned now. */
     togglePinnedSession(id: string): boolean {
-      const save = async () => {
-        await restoreMarks();
-        await storage.savePinnedSessions(read().pinnedSessionIds);
-      };
-      inBackground(set(submitPinned(ui.togglePin(id)), save));
+      inBackground(set(submitPinned(ui.togglePin(id)), () => saveMarks(savePins)));
       return read().pinnedSessionIds.has(id);
     },
     markConversationRead(id: string) {
-      if (id === '') return;
-      const save = async () => {
-        await restoreMarks();
-        await storage.saveConversationReads(read().conversationReadAtById);
-      };
-      inBackground(set(submit(ui.markRead(id, deps.now())), save));
+      if (id !== '') inBackground(set(submit(ui.markRead(id, deps.now())), () => saveMarks(saveReads)));
     },
     setPowerSaveLevel(level: UiData['powerSaveLevel']) {
       inBackground(set(submit(ui.setPowerSaveLevel(level)), () => storage.savePowerSaveLevel(level)));
