@@ -4,17 +4,12 @@ import { getPcHostLabel, getWorkspaceLabel } from './config-labels';
 import { createRuntimeConfigDefaults, createRuntimeConfigNormalizer, normalizeRuntimeEnvironment } from './runtime-config';
 
 const app = {
-  version: '1',
   environment: '',
   accountBaseUrl: 'https://account.test/',
   serverBaseUrl: 'https://server.test',
-  buildStamp: '',
   orvoPcBaseUrl: '',
   orvoWorkspacePath: '/home',
-  paymentSupportUrl: '',
   developmentHost: '192.0.2.1:8081',
-  linkControl: '',
-  linkUrl: '',
 };
 
 it.each([

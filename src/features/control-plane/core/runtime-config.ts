@@ -44,8 +44,13 @@ function developmentAccountUrl(developmentHost: string): string {
   }
 }
 
+type BuildSettings = Pick<
+  AppConfig,
+  'environment' | 'accountBaseUrl' | 'serverBaseUrl' | 'orvoPcBaseUrl' | 'orvoWorkspacePath' | 'developmentHost'
+>;
+
 /** What a build starts from; a saved configuration wins over it. */
-export function createRuntimeConfigDefaults(app: AppConfig): RuntimeConfig {
+export function createRuntimeConfigDefaults(app: BuildSettings): RuntimeConfig {
   const environment = normalizeRuntimeEnvironment(app.environment === '' ? 'production' : app.environment);
   return {
     environment,
