@@ -1,10 +1,13 @@
-// What a parsed JSON text can be, and the few questions that every decoder asks of it.
+// What a parsed JSON text can be, the few questions that every decoder asks of it, and records whose fields may be missing.
 
 /** A JSON object whose fields nobody has checked yet. */
 export type JsonRecord = Readonly<Record<string, unknown>>;
 
 /** The fields of `T` before they were checked: the names are known, the values are not. */
 export type Unchecked<T> = { readonly [Field in keyof T]?: unknown };
+
+/** Options of a call: a field that is absent and one that is undefined mean the same. */
+export type Optional<T> = { readonly [Field in keyof T]?: T[Field] | undefined };
 
 /** A record that is still being put together. */
 export type Writable<T> = { -readonly [Field in keyof T]: T[Field] };
@@ -16,6 +19,15 @@ export function isRecord(value: unknown): value is JsonRecord {
 /** The value's fields; none when it is no object. */
 export function fieldsOf(value: unknown): JsonRecord {
   return isRecord(value) ? value : {};
+}
+
+/** The list's entries; none when it is no list. */
+export function listOf(value: unknown): readonly unknown[] {
+  return Array.isArray(value) ? value : [];
+}
+
+export function textOr<Fallback>(value: unknown, fallback: Fallback): string | Fallback {
+  return typeof value === 'string' ? value : fallback;
 }
 
 /** A count, an offset or a version: a whole number that is exact and not negative. */

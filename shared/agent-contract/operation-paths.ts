@@ -1,7 +1,6 @@
 // The paths that a template cannot say: the reads of mobile sync, and pieces of an asset.
+import type { Optional } from '../../lib/json';
 import { expandPath, formQuery } from './request-path';
-
-type Optional<T> = { readonly [Name in keyof T]?: T[Name] | undefined };
 
 /** Without a workspace a read asks for all. */
 export type MobileCatalogQuery = Optional<{ workspace: string; knownVersion: string; cutId: string }>;
@@ -58,13 +57,17 @@ export function workBatchPath({ sessionId, cursors = {} }: Optional<{ sessionId:
   return `/agent/sessions${formQuery({ profile: 'mobile-work-batch-v1', workspace: 'all', sessionId, cursors: json(cursors) })}`;
 }
 
-export interface AssetChunk {
+/** The proof that a mini app may read an asset. */
+export interface AssetReader {
+  readonly appId: string;
+  readonly proof: string;
+  readonly exp: string;
+}
+
+export interface AssetChunk extends Optional<{ ownerApp: string; reader: AssetReader }> {
   readonly assetId: string;
   readonly offset: number;
   readonly length: number;
-  readonly ownerApp?: string;
-  /** The proof that a mini app may read it. */
-  readonly reader?: { readonly appId: string; readonly proof: string; readonly exp: string };
 }
 
 export function assetChunkPath({ assetId, offset, length, ownerApp = '', reader }: AssetChunk): string {

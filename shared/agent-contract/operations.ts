@@ -2,6 +2,7 @@
 //
 // A row says where a call goes and what its answer must look like. Bodies are the callers'.
 import { codedError } from '../../lib/coded-error';
+import type { Optional } from '../../lib/json';
 import { decodeMobileBootstrap } from './mobile-sync/bootstrap';
 import { decodeMobileModels, decodeMobileProviders } from './mobile-sync/catalog';
 import { decodeMobileMessages } from './mobile-sync/messages';
@@ -35,11 +36,7 @@ interface Row<Params, Reply> {
   selectMethod?(params: Params): Method;
 }
 
-interface PageOptions {
-  readonly cursor?: string | undefined;
-  readonly limit?: number | undefined;
-  readonly after?: string | undefined;
-}
+type PageOptions = Optional<{ cursor: string; limit: number; after: string }>;
 
 /** Makes the rows of one method. The path is a template, or a function where the parameters decide more. */
 function rows(method: Method) {
@@ -254,15 +251,14 @@ export const operations = {
   'pcRuntimeClient.listSessionStatuses': get('/agent/sessions/status'),
   'pcRuntimeClient.renameSession': patch('/agent/sessions/{sessionId}'),
   'pcRuntimeClient.deleteSession': remove('/agent/sessions/{sessionId}'),
-  'pcRuntimeClient.loadMessages': get(
-    ({ sessionID, limit, cursor }: { readonly sessionID: string; readonly limit?: number; readonly cursor?: string }) =>
-      expandPath('/agent/sessions/{sessionID}/messages{?profile,view,limit,cursor}', {
-        sessionID,
-        profile: 'mobile-slim',
-        view: 1,
-        limit: limit || undefined,
-        cursor,
-      }),
+  'pcRuntimeClient.loadMessages': get(({ sessionID, limit, cursor }: { readonly sessionID: string } & Omit<PageOptions, 'after'>) =>
+    expandPath('/agent/sessions/{sessionID}/messages{?profile,view,limit,cursor}', {
+      sessionID,
+      profile: 'mobile-slim',
+      view: 1,
+      limit: limit || undefined,
+      cursor,
+    }),
   ),
   'pcRuntimeClient.listSessionTodos': get('/agent/todos?sessionId={sessionID}'),
   'pcRuntimeClient.openHistoryAttachment': post('/agent/mobile/history-attachment'),

@@ -1,0 +1,29 @@
+// The model with which a new session of a workspace starts, as the engine keeps it.
+import { isRecord, isWhole } from '../../../../../lib/json';
+import type { ModelSelection } from '../../../../../shared/agent-contract/mobile-sync/catalog';
+
+export interface WorkspaceHomeDefault {
+  readonly model: ModelSelection;
+  readonly thinkingLevel: string | null;
+  /** Rises with every change, wherever it was made. */
+  readonly revision: number;
+}
+
+/** Its message is for the user. */
+export class WorkspaceHomeDefaultsError extends Error {
+  constructor(message: string) {
+    super(message);
+    this.name = 'WorkspaceHomeDefaultsError';
+  }
+}
+
+const isName = (value: unknown): value is string => typeof value === 'string' && value.trim() !== '';
+
+export function decodeWorkspaceHomeDefault(value: unknown): WorkspaceHomeDefault {
+  const { model, thinkingLevel, revision } = isRecord(value) ? value : {};
+  if ((thinkingLevel !== null && typeof thinkingLevel !== 'string') || !isWhole(revision))
+    throw new WorkspaceHomeDefaultsError('工作区默认配置无法确认');
+  const { providerId, modelId } = isRecord(model) ? model : {};
+  if (!isName(providerId) || !isName(modelId)) throw new WorkspaceHomeDefaultsError('工作区默认模型无法确认');
+  return { model: { providerId, modelId }, thinkingLevel, revision };
+}

@@ -1,0 +1,44 @@
+// The market of mini apps, as the computer relays it.
+import { fieldsOf, textOr } from '../../../../../lib/json';
+import { mapMarketItem, mapMarketItems } from '../model/mini-app-records';
+import { engineCalls } from './engine-caller';
+
+const numberOf = (value: unknown) => (typeof value === 'number' ? value : 0);
+
+export const marketCalls = engineCalls({
+  async marketSearch(pc, q: string) {
+    const { query, total, results } = fieldsOf(await pc.direct('pcRuntimeClient.marketSearch', { q }));
+    return { query: textOr(query, q), total: numberOf(total), results: mapMarketItems(results) };
+  },
+  async marketDetail(pc, id: string) {
+    const { ok, data, error } = fieldsOf(await pc.direct('pcRuntimeClient.marketDetail', { id }));
+    const item = ok === true ? mapMarketItem(data) : null;
+    if (item?.id !== id) throw new Error(textOr(error, '') || '未找到该应用');
+    return item;
+  },
+  async marketDiscover(pc) {
+    const { ok, data } = fieldsOf(await pc.direct('pcRuntimeClient.marketDiscover', {}));
+    const { featured, fresh, monthly } = fieldsOf(data);
+    return { ok: ok === true, featured: mapMarketItems(featured), fresh: mapMarketItems(fresh), monthly: mapMarketItems(monthly) };
+  },
+  async marketList(pc) {
+    const { ok, data } = fieldsOf(await pc.direct('pcRuntimeClient.marketList', {}));
+    const { total, page, limit, items } = fieldsOf(data);
+    return {
+      ok: ok === true,
+      total: typeof total === 'number' ? String(total) : textOr(total, ''),
+      page: numberOf(page),
+      limit: numberOf(limit),
+      items: mapMarketItems(items),
+    };
+  },
+  async marketInstall(pc, id: string) {
+    const reply = fieldsOf(await pc.direct('pcRuntimeClient.marketInstall', {}, { id }));
+    const { ok, version, source } = reply;
+    return { ok: ok === true, id: textOr(reply['id'], id), version: textOr(version, ''), source: textOr(source, '') };
+  },
+  browseAppSource: (pc, id: string, path = '', offset = 0) => pc.direct('pcRuntimeClient.browseAppSource', { id, path, offset }),
+  appReviews: (pc, id: string) => pc.direct('pcRuntimeClient.appReviews', { id }),
+  submitAppReview: (pc, id: string, score: number, comment: string) =>
+    pc.direct('pcRuntimeClient.submitAppReview', { id }, { score, comment }),
+});

@@ -1,0 +1,77 @@
+// HTTP for everything that the app asks of its services: each exchange within a time limit, each reply read to its end.
+import type { Clock } from '../../../../lib/clock';
+import type { Optional } from '../../../../lib/json';
+import { DEFAULT_REQUEST_TIMEOUT_MS, RequestBudget } from '../../../../lib/request-budget';
+import type { Http, HttpRequest } from '../../../platform/http/port';
+import type { TokenRefresh } from './token-refresh';
+
+export interface ReadReply {
+  readonly status: number;
+  readonly statusText: string;
+  /** Lower-case names. */
+  readonly headers: Readonly<Record<string, string>>;
+  readonly text: string;
+}
+
+export type FetchOptions = Optional<Omit<HttpRequest, 'url'>>;
+
+export interface CloudTransport {
+  /** Answers whatever the status is; judging it is the caller's. */
+  boundedFetch(url: string, options?: FetchOptions, timeoutMs?: number): Promise<ReadReply>;
+  /** The same with the account's token, and once more with a fresh one when the first was refused. */
+  cloudTransportFetch(url: string, token: string, options?: FetchOptions, timeoutMs?: number, parent?: RequestBudget): Promise<ReadReply>;
+}
+
+export interface CloudTransportDeps {
+  readonly http: Http;
+  readonly clock: Clock;
+  readonly refresh: TokenRefresh;
+}
+
+export function createCloudTransport({ http, clock, refresh }: CloudTransportDeps): CloudTransport {
+  async function boundedFetch(url: string, options: FetchOptions = {}, timeoutMs = DEFAULT_REQUEST_TIMEOUT_MS): Promise<ReadReply> {
+    const budget = new RequestBudget(clock, timeoutMs, [options.signal]);
+    try {
+      return await budget.run(async () => {
+        const { method = 'GET', headers = {}, body, refuseRedirects = false } = options;
+        const reply = await http.request({
+          url,
+          method: method.toUpperCase(),
+          headers,
+          refuseRedirects,
+          signal: budget.signal,
+          ...(body === undefined ? {} : { body }),
+        });
+        const { status, statusText } = reply;
+        return { status, statusText, headers: reply.headers, text: await reply.text() };
+      });
+    } finally {
+      budget.dispose();
+    }
+  }
+
+  return {
+    boundedFetch,
+    async cloudTransportFetch(url, token, options = {}, timeoutMs = DEFAULT_REQUEST_TIMEOUT_MS, parent) {
+      const budget = parent?.child([options.signal], timeoutMs) ?? new RequestBudget(clock, timeoutMs, [options.signal]);
+      const send = (bearer: string) => {
+        const headers = { ...options.headers, Authorization: `Bearer ${bearer}` };
+        return boundedFetch(url, { ...options, headers, signal: budget.signal }, budget.remaining());
+      };
+      try {
+        return await budget.run(async () => {
+          const used = refresh.newestOf(token);
+          const reply = await send(used);
+          if (reply.status !== 401) return reply;
+          const fresh = await refresh.ensureFreshToken(used);
+          budget.remaining();
+          if (fresh === null || fresh === used) return reply;
+          refresh.replaced([token, used], fresh);
+          return send(fresh);
+        });
+      } finally {
+        budget.dispose();
+      }
+    },
+  };
+}

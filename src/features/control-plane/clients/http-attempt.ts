@@ -1,0 +1,67 @@
+// Sends a call over HTTP, to the computer on the local network or to the cloud server.
+import { utf8ByteLength } from '../../../../lib/utf8';
+import type { CloudTransport } from './cloud-transport';
+import { isGet, type Answer, type EngineCall } from './engine-request-options';
+import type { EngineTransports } from './engine-transports';
+import { isTunnelPath, relayPrefixForMeter } from './model/engine-address';
+import { LanTransportLostError, OrvoRequestError } from './model/request-errors';
+import type { RouteLabel } from './model/request-metric';
+import type { RequestMetering } from './request-metering';
+import type { TokenRefresh } from './token-refresh';
+
+export interface HttpAttemptDeps {
+  readonly transports: EngineTransports;
+  readonly cloud: Pick<CloudTransport, 'boundedFetch'>;
+  readonly refresh: Pick<TokenRefresh, 'ensureFreshToken'>;
+  readonly metering: RequestMetering;
+}
+
+const SAMPLE_LENGTH = 120;
+const sizeOf = (body: string | Uint8Array = '') => (typeof body === 'string' ? utf8ByteLength(body) : body.length);
+
+export function createHttpAttempt({ transports, cloud, refresh, metering }: HttpAttemptDeps) {
+  const labelOf = ({ baseUrl, path }: EngineCall): RouteLabel => {
+    if (transports.getLanTransportHandler()?.currentLanBaseUrl() === baseUrl) return 'lan';
+    return isTunnelPath(path) ? 'tunnel' : 'cloud';
+  };
+
+  /** A token that may open what the one used no longer opens. */
+  async function renewed({ baseUrl, budget, readEpoch }: EngineCall, used: string, label: RouteLabel): Promise<string | null> {
+    if (label !== 'lan') {
+      const token = await refresh.ensureFreshToken(used);
+      return token === used ? null : token;
+    }
+    const lan = transports.getLanTransportHandler();
+    const token = (await lan?.renew({ baseUrl, token: used, readEpoch, signal: budget.signal, budget })) ?? null;
+    budget.remaining();
+    if (token === null) throw new LanTransportLostError();
+    return token;
+  }
+
+  return async function attempt(call: EngineCall, headers: Readonly<Record<string, string>>): Promise<Answer> {
+    const { baseUrl, path, options, budget, repeat } = call;
+    const { method, body, token } = options;
+    options.onTransport?.(labelOf(call));
+    const answer = await cloud.boundedFetch(`${baseUrl}${path}`, { method, headers, body, signal: budget.signal }, budget.remaining());
+    options.onStatus?.(answer.status);
+    // The local network may have come or gone meanwhile.
+    const transport = labelOf(call);
+    const category = metering.classifyRestPath(relayPrefixForMeter(path));
+    const sent = sizeOf(body);
+    if (sent > 0) metering.recordTraffic({ transport, dir: 'up', category, bytes: sent });
+
+    if (answer.status === 401 && isGet(options) && token && repeat !== undefined) {
+      const fresh = await renewed(call, token, transport);
+      budget.remaining();
+      if (fresh !== null) return { reply: await repeat(fresh) };
+    }
+    if (answer.status < 200 || answer.status > 299) throw new OrvoRequestError(answer.status, answer.text);
+    if (answer.status === 204) return { reply: undefined };
+
+    const bytes = utf8ByteLength(answer.text);
+    options.onBytes?.(bytes);
+    metering.recordTraffic({ transport, dir: 'down', category, bytes, sampleHead: answer.text.slice(0, SAMPLE_LENGTH) });
+    metering.reportGiantPayload('rest', relayPrefixForMeter(path), bytes);
+    return { reply: options.rawText === true ? answer.text : (JSON.parse(answer.text) as unknown) };
+  };
+}

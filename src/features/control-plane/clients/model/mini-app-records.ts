@@ -1,0 +1,124 @@
+// Mini apps as the engine lists them: those installed on the computer, and those that the market offers.
+import { fieldsOf, isRecord, listOf, present, textOr, type JsonRecord } from '../../../../../lib/json';
+import { isRelayCommandText, MAX_RELAY_COMMANDS } from '../../../../../shared/mobile-net-core/mobile-relay';
+
+/** The links that an app offers to others. Mini apps define what stands in the lists. */
+export interface AppLinks {
+  readonly actions: readonly unknown[];
+  readonly errors: readonly unknown[];
+}
+
+export interface ExtPage {
+  readonly id: string;
+  readonly title: string;
+  readonly kind?: 'detail';
+}
+
+export interface ExtItem<Links extends AppLinks = AppLinks> {
+  readonly id: string;
+  readonly installationState: 'installed';
+  readonly stage?: 'release' | 'beta' | 'dev';
+  readonly source?: string;
+  readonly visibility?: 'private' | 'public';
+  readonly appLinks?: Links;
+  readonly name: string;
+  readonly version: string;
+  readonly description: string;
+  readonly status: string;
+  readonly hasMobileUi: boolean;
+  readonly mobilePackageVersion: string;
+  readonly mobileContentHash: string | null;
+  readonly mobilePages: readonly ExtPage[];
+  /** Commands that may pass through the cloud. */
+  readonly mobileRelayCommands: readonly string[];
+  readonly mobileCapabilities: readonly string[];
+}
+
+export interface MarketItem {
+  readonly visibility: 'private' | 'public';
+  readonly id: string;
+  readonly name: string;
+  readonly version: string;
+  readonly description: string;
+  readonly tags: readonly string[];
+  readonly iconUrl: string;
+  readonly installed: boolean;
+  readonly localVersion: string | null;
+  readonly status: string | null;
+  readonly downloads: number;
+}
+
+const isText = (value: unknown): value is string => typeof value === 'string';
+const textsOf = (value: unknown): readonly string[] => listOf(value).filter(isText);
+
+function pageOf(page: unknown): readonly ExtPage[] {
+  const { id, title, kind } = fieldsOf(page);
+  if (typeof id !== 'string' || id === '') return [];
+  return [{ id, title: textOr(title, id), ...(kind === 'detail' ? { kind } : {}) }];
+}
+
+function stageOf(stage: unknown): ExtItem['stage'] {
+  if (stage === undefined || stage === 'release' || stage === 'beta' || stage === 'dev') return stage;
+  throw new Error('应用安装 stage 无效，请刷新电脑应用状态');
+}
+
+/** An installed app, or null for an entry without an id. */
+export function mapExtItem<Links extends AppLinks>(value: unknown, readLinks: (manifest: JsonRecord) => Links): ExtItem<Links> | null {
+  const item = fieldsOf(value);
+  const manifest = isRecord(item['manifest']) ? item['manifest'] : item;
+  const id = textOr(item['id'], textOr(manifest['id'], '')).trim();
+  if (id === '') return null;
+  const { visibility } = item;
+  const { pages, capabilities } = fieldsOf(fieldsOf(manifest['ui'])['mobile']);
+  const links = readLinks({ ...manifest, id });
+  return {
+    id,
+    installationState: 'installed',
+    ...present({
+      stage: stageOf(item['stage']),
+      source: textOr(item['source'], undefined),
+      visibility: visibility === 'private' || visibility === 'public' ? visibility : undefined,
+      appLinks: links.actions.length > 0 || links.errors.length > 0 ? links : undefined,
+    }),
+    name: textOr(manifest['name'], '').trim() || id,
+    version: textOr(manifest['version'], ''),
+    description: textOr(manifest['description'], ''),
+    status: textOr(item['status'], ''),
+    hasMobileUi: item['hasMobileUi'] === true,
+    mobilePackageVersion: textOr(item['mobilePackageVersion'], ''),
+    mobileContentHash: textOr(item['mobileContentHash'], null),
+    mobilePages: listOf(pages).flatMap(pageOf),
+    mobileRelayCommands: listOf(item['mobileRelayCommands']).filter(isRelayCommandText).slice(0, MAX_RELAY_COMMANDS),
+    mobileCapabilities: textsOf(capabilities),
+  };
+}
+
+export function mapExtList<Links extends AppLinks>(reply: unknown, readLinks: (manifest: JsonRecord) => Links): readonly ExtItem<Links>[] {
+  const items = Array.isArray(reply) ? reply : fieldsOf(reply)['items'];
+  return listOf(items).flatMap((item) => mapExtItem(item, readLinks) ?? []);
+}
+
+/** An app of the market, or null for an entry without an id. */
+export function mapMarketItem(value: unknown): MarketItem | null {
+  const item = fieldsOf(value);
+  const id = textOr(item['id'], '').trim();
+  if (id === '') return null;
+  const counted = [item['downloads'], item['download_count']].find((count) => typeof count === 'number');
+  return {
+    visibility: item['visibility'] === 'private' ? 'private' : 'public',
+    id,
+    name: textOr(item['name'], '').trim() || id,
+    version: textOr(item['version'], ''),
+    description: textOr(item['description'], ''),
+    tags: textsOf(item['tags']),
+    iconUrl: textOr(item['iconUrl'], ''),
+    installed: item['installed'] === true,
+    localVersion: textOr(item['localVersion'], null),
+    status: textOr(item['status'], null),
+    downloads: counted ?? 0,
+  };
+}
+
+export function mapMarketItems(value: unknown): readonly MarketItem[] {
+  return listOf(value).flatMap((item) => mapMarketItem(item) ?? []);
+}

@@ -1,0 +1,37 @@
+// Which roads a prompt may take, by what is attached to it.
+import type { PromptAttachment } from '../../prompts/model/prompt-attachment';
+import { MEDIUM_RELAY_STAGING_REF, S5_STAGING_REF, smallPromptImageFact } from '../../prompts/model/small-prompt-image';
+
+export interface PromptRoute {
+  /** The images wait in the cloud, so the prompt goes there too. */
+  readonly cloudOnly: boolean;
+  readonly skipRtc: boolean;
+  readonly directOnly: boolean;
+  readonly directPathOnly: boolean;
+}
+
+const matches = (attachment: PromptAttachment, form: RegExp) => 'stagingRef' in attachment && form.test(attachment.stagingRef);
+
+/**
+ * | attachments                       | roads                                                              |
+ * |-----------------------------------|--------------------------------------------------------------------|
+ * | none                              | every one                                                          |
+ * | small images, one from the cloud  | the cloud's tunnel                                                 |
+ * | small images                      | LAN, data channel; every one while there is no data channel        |
+ * | also files on the medium relay    | LAN, data channel                                                  |
+ * | anything else                     | LAN, direct data channel                                           |
+ */
+export function promptRoute(attachments: readonly PromptAttachment[], forceRelay: boolean, hasDataChannel: boolean): PromptRoute {
+  const isSmall = (attachment: PromptAttachment) => smallPromptImageFact(attachment) !== null;
+  const allSmall = attachments.length > 0 && attachments.every(isSmall);
+  const cloudOnly = allSmall && attachments.some((attachment) => matches(attachment, S5_STAGING_REF));
+  const relayable = attachments.every((attachment) => isSmall(attachment) || matches(attachment, MEDIUM_RELAY_STAGING_REF));
+  const directOnly = attachments.length > 0 && !(allSmall && (cloudOnly || forceRelay || !hasDataChannel));
+  return { cloudOnly, skipRtc: cloudOnly || forceRelay, directOnly, directPathOnly: directOnly && !relayable };
+}
+
+/** The engine knows the medium relay's files by the end of their reference. */
+export function sentAttachment(attachment: PromptAttachment): PromptAttachment {
+  if (!('stagingRef' in attachment) || !matches(attachment, MEDIUM_RELAY_STAGING_REF)) return attachment;
+  return { stagingRef: attachment.stagingRef.slice('relay:'.length) };
+}
