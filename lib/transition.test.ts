@@ -49,9 +49,9 @@ function createStore(overrides: Partial<TransitionOptions<State, 'computer'>> = 
     expectedFields: ['user', 'list', 'config.computer'],
     identities: [{ layer: 'computer', of: ({ config }) => config.computer, lastApplied: () => null }],
     read: () => store.state,
-    set(changes) {
-      log.push(`set ${Object.keys(changes).join()}`);
-      store.state = { ...store.state, ...changes };
+    set(state) {
+      log.push('set');
+      store.state = state;
     },
     current: () => store.alive,
     validate: ({ after }) => (after.list.includes('forbidden') ? 'list_forbidden' : null),
@@ -103,7 +103,7 @@ describe('a transition', () => {
         if (commands[0]?.intent === 'one') for (const intent of ['two', 'three']) nested.push(engine.submit(list.command(intent)));
       },
     });
-    const steps = (intent: string) => ['fence', 'set list', 'local', `done ${intent}`, ...releases];
+    const steps = (intent: string) => ['fence', 'set', 'local', `done ${intent}`, ...releases];
     await engine.submit(list.command('one'));
     expect(await Promise.all(nested)).toHaveLength(2);
     expect(log).toEqual([...steps('one'), ...steps('two'), ...steps('three')]);
@@ -132,8 +132,8 @@ describe('a transition', () => {
   it.each<[string, Partial<TransitionOptions<State, 'computer'>>, readonly string[], boolean]>([
     ['validate', { validate: fail }, [], false],
     ['set', { set: fail }, ['fence', ...faulted], false],
-    ['applyLocal', { applyLocal: fail }, ['fence', 'set list', ...faulted], false],
-    ['afterCommit', { afterCommit: fail }, ['fence', 'set list', 'local', 'after-commit Error: broken', ...releases], true],
+    ['applyLocal', { applyLocal: fail }, ['fence', 'set', ...faulted], false],
+    ['afterCommit', { afterCommit: fail }, ['fence', 'set', 'local', 'after-commit Error: broken', ...releases], true],
   ])('lets go of everything when %s fails', async (_, broken, expected, committed) => {
     const { log, engine } = createStore(broken);
     const outcome = await engine.submit(list.command('new')).catch(String);

@@ -130,8 +130,8 @@ export interface TransitionOptions<State extends object, Layer extends string> {
   readonly expectedFields: readonly string[];
   readonly identities: readonly IdentityRule<State, Layer>[];
   read(): State;
-  /** Merges the fields in one store change. Not called when nothing changes. */
-  set(changes: Partial<State>): void;
+  /** Puts the new state in place of the old one. Not called when nothing changes. */
+  set(state: State): void;
   current(): boolean;
   /** Answers the code of a rule that the new state breaks. */
   validate(change: { readonly before: State; readonly after: State }): string | null;
@@ -179,8 +179,7 @@ export function createStateTransition<State extends object, Layer extends string
 
   const commit = (commands: readonly Command[]): TransitionResult => {
     if (!options.current() || commands.some(({ guard }) => guard?.() === false)) return { status: 'stale' };
-    const { changes, ...planned } = planner.plan(options.read(), commands);
-    const context = { ...planned, commands };
+    const context = planner.plan(options.read(), commands);
     const fault = options.validate(context);
     if (fault !== null) return { status: 'invalid', reason: fault };
 
@@ -198,7 +197,7 @@ export function createStateTransition<State extends object, Layer extends string
       throw error;
     }
     try {
-      if (changes !== undefined) options.set(changes);
+      if (context.after !== context.before) options.set(context.after);
       options.applyLocal(context);
     } catch (error) {
       const finish = attempt('fault', () => options.onCommitFault(error));
@@ -240,42 +239,51 @@ function assertOwnership(domains: readonly DomainRegistration[], expected: reado
   if (wrong.length > 0) throw new InvalidTransitionError(`transition_field_owner:${wrong.join(',')}`);
 }
 
-interface Planned<State, Layer extends string> {
-  readonly before: State;
-  readonly after: State;
-  readonly local: Locals;
-  readonly identities: readonly LayerChange<Layer>[];
-  /** The fields of the store that differ; absent when there are none. */
-  readonly changes: Partial<State> | undefined;
-}
-
 type Fields = Record<string, unknown>;
 
+/** "config.address" is the member "address" of the field "config". */
+interface Path {
+  readonly name: string;
+  readonly field: string;
+  readonly member: string | undefined;
+}
+
+function locate(name: string): Path {
+  const dot = name.indexOf('.');
+  return dot < 0 ? { name, field: name, member: undefined } : { name, field: name.slice(0, dot), member: name.slice(dot + 1) };
+}
+
 function createPlanner<State extends object, Layer extends string>({ domains, identities }: TransitionOptions<State, Layer>) {
+  const located = domains.map(({ fields, reads, ...domain }) => ({
+    ...domain,
+    own: new Map(fields.map((name) => [name, locate(name)])),
+    reads: new Map(reads.map((name) => [name, locate(name)])),
+  }));
   const names = new Set(domains.map(({ name }) => name));
 
   /** Plans every domain that has a command or must reset, each on top of those before it. */
   const planOnce = (before: State, commands: ReadonlyMap<string, Command>, changed: readonly LayerChange<Layer>[]) => {
     const local = new Map<string, unknown>();
     const draft = createDraft(before);
-    for (const domain of domains) {
+    for (const domain of located) {
       const command = commands.get(domain.name);
       const resets = changed.length === 0 ? changed : changed.filter(({ layer }) => domain.resets.includes(layer));
       if (command === undefined && resets.length === 0) continue;
-      const plan = domain.plan({ own: draft.pick(domain.fields), reads: draft.pick(domain.reads), intent: command?.intent, resets });
-      for (const [path, value] of Object.entries(plan.patch)) {
-        if (!domain.fields.includes(path)) throw new InvalidTransitionError(`transition_foreign_field:${path}`);
-        draft.write(path, value);
+      const plan = domain.plan({ own: draft.pick(domain.own), reads: draft.pick(domain.reads), intent: command?.intent, resets });
+      for (const name of Object.keys(plan.patch)) {
+        const path = domain.own.get(name);
+        if (path === undefined) throw new InvalidTransitionError(`transition_foreign_field:${name}`);
+        draft.write(path, (plan.patch as Fields)[name]);
       }
       if (plan.local !== undefined) local.set(domain.name, plan.local);
     }
-    return { ...draft.result(), local };
+    return { after: draft.state(), local };
   };
 
   const layerChanges = (before: State, after: State, local: Locals) => {
     const changes: LayerChange<Layer>[] = [];
     for (const rule of identities) {
-      const previous = rule.lastApplied() ?? rule.of(before, new Map());
+      const previous = rule.lastApplied() ?? rule.of(before, none);
       const next = rule.of(after, local);
       if (previous !== next) changes.push({ layer: rule.layer, previous, next });
     }
@@ -283,19 +291,19 @@ function createPlanner<State extends object, Layer extends string>({ domains, id
   };
 
   return {
-    plan(before: State, list: readonly Command[]): Planned<State, Layer> {
-      const commands = new Map(list.map((command) => [command.domain, command]));
-      const foreign = list.find(({ domain }) => !names.has(domain));
-      if (foreign !== undefined || commands.size < list.length) throw new InvalidTransitionError('transition_commands_invalid');
+    plan(before: State, commands: readonly Command[]): TransitionContext<State, Layer> {
+      const byDomain = new Map(commands.map((command) => [command.domain, command]));
+      if (byDomain.size < commands.length || commands.some(({ domain }) => !names.has(domain)))
+        throw new InvalidTransitionError('transition_commands_invalid');
       let changed: readonly LayerChange<Layer>[] = [];
       // Every pass that is not the last has changed a layer; more passes than layers means that resets undo each other.
       for (let pass = 0; pass <= identities.length + 1; pass++) {
-        const planned = planOnce(before, commands, changed);
-        const found = layerChanges(before, planned.after, planned.local);
-        const stable =
+        const { after, local } = planOnce(before, byDomain, changed);
+        const found = layerChanges(before, after, local);
+        const isStable =
           found.length === changed.length &&
           found.every(({ layer, next }, at) => changed[at]?.layer === layer && changed[at].next === next);
-        if (stable) return { ...planned, before, identities: found };
+        if (isStable) return { before, after, commands, local, identities: found };
         changed = found;
       }
       throw new InvalidTransitionError('transition_layers_unstable');
@@ -303,41 +311,32 @@ function createPlanner<State extends object, Layer extends string>({ domains, id
   };
 }
 
-/** A state being planned: reads see what was written, and the state it began from stays as it is. */
+const none: Locals = new Map();
+
+/** A state being planned: reads see what was written, and the state that it began from stays as it is. */
 function createDraft<State extends object>(before: State) {
   let after = before as Fields;
-  let changes: Fields | undefined;
-
-  const put = (field: string, value: unknown) => {
-    if (changes === undefined) after = { ...after };
-    changes ??= {};
-    after[field] = value;
-    changes[field] = value;
-  };
-  const locate = (path: string) => {
-    const dot = path.indexOf('.');
-    return dot < 0 ? ([path, undefined] as const) : ([path.slice(0, dot), path.slice(dot + 1)] as const);
-  };
-
-  const read = (path: string) => {
-    const [field, member] = locate(path);
-    return member === undefined ? after[field] : (after[field] as Fields)[member];
-  };
+  const read = ({ field, member }: Path) => (member === undefined ? after[field] : (after[field] as Fields)[member]);
 
   return {
-    pick: (paths: readonly string[]) => Object.fromEntries(paths.map((path) => [path, read(path)])),
+    pick(paths: ReadonlyMap<string, Path>): Fields {
+      const picked: Fields = {};
+      for (const path of paths.values()) picked[path.name] = read(path);
+      return picked;
+    },
     /** A member that becomes undefined is removed. */
-    write(path: string, value: unknown) {
+    write(path: Path, value: unknown) {
       if (Object.is(read(path), value)) return;
-      const [field, member] = locate(path);
+      if (after === before) after = { ...after };
+      const { field, member } = path;
       if (member === undefined) {
-        put(field, value);
+        after[field] = value;
         return;
       }
       const members = { ...(after[field] as Fields), [member]: value };
       if (value === undefined) delete members[member];
-      put(field, members);
+      after[field] = members;
     },
-    result: () => ({ after: after as State, changes: changes as Partial<State> | undefined }),
+    state: () => after as State,
   };
 }

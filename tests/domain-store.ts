@@ -58,7 +58,9 @@ export function createDomainStore(seed: Partial<RuntimeData> = {}) {
       { layer: 'activeSession', of: ({ activeSessionId }) => activeSessionId, lastApplied: () => null },
     ],
     read: store.getState,
-    set: store.setState,
+    set(state) {
+      store.setState(state, true);
+    },
     current: () => true,
     validate: ({ after }) => validateRuntimeConfigMirrors(after, () => false),
     fenceAndCapture: () => undefined,

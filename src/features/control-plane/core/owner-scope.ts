@@ -33,14 +33,14 @@ export function createOwnerProjector() {
 }
 
 export interface PreparedOwnerChange {
-  readonly before: OwnerProjection;
   readonly after: OwnerProjection;
+  /** How many changes came before it. */
+  readonly revision: number;
 }
 
 const nobody: OwnerProjection = { deviceChoiceOwner: null, pcCacheOwner: null, workspaceSnapshotOwner: null, realtimeScope: null };
 
 export function createOwnerScope(initial: OwnerProjection = nobody) {
-  const revisions = new WeakMap<PreparedOwnerChange, number>();
   let lastApplied = initial;
   let revision = 0;
   let generation = 0;
@@ -54,12 +54,8 @@ export function createOwnerScope(initial: OwnerProjection = nobody) {
         generation++;
       },
     },
-    prepare(after: OwnerProjection): PreparedOwnerChange {
-      const change = { before: lastApplied, after };
-      revisions.set(change, revision);
-      return change;
-    },
-    isPreparedCurrent: (change: PreparedOwnerChange) => revisions.get(change) === revision,
+    prepare: (after: OwnerProjection): PreparedOwnerChange => ({ after, revision }),
+    isPreparedCurrent: (change: PreparedOwnerChange) => change.revision === revision,
     /** Of several changes prepared on the same owners only the first is accepted. */
     commitPrepared(change: PreparedOwnerChange): boolean {
       if (!scope.isPreparedCurrent(change)) return false;

@@ -1,0 +1,75 @@
+// What one change of the store costs with everything that hangs on it: plans, owners, checks and fifty screens that listen.
+import { createStore } from 'zustand/vanilla';
+import type { RuntimeData } from '../src/features/control-plane/core/state';
+import { createDomainStore, testConfig } from '../tests/domain-store';
+import { median } from './benchmark';
+import type { Benchmark } from './benchmark';
+
+const SUBSCRIBERS = 50;
+const ROWS = 200;
+
+interface Subscribable {
+  getState(): RuntimeData;
+  subscribe(listener: () => void): unknown;
+}
+
+/** As screens do: each selects one field and is called when that field is another value. */
+function listen(store: Subscribable): { calls: number } {
+  const heard = { calls: 0 };
+  const fields = Object.keys(store.getState()) as (keyof RuntimeData)[];
+  for (let at = 0; at < SUBSCRIBERS; at++) {
+    const field = fields[at % fields.length] ?? 'notice';
+    let selected = store.getState()[field];
+    store.subscribe(() => {
+      const next = store.getState()[field];
+      if (next === selected) return;
+      selected = next;
+      heard.calls++;
+    });
+  }
+  return heard;
+}
+
+export const benchmark: Benchmark = {
+  about: 'one change of the store beside a plain store of the same size',
+  async run({ size, report }) {
+    const commits = size(1000, 10);
+    const notices = (text: string) => Array.from({ length: ROWS }, (_, at) => ({ kind: 'notice', id: `n${at}`, text }) as const);
+    const turns = Array.from({ length: 16 }, (_, at) => ({
+      activeSessionRows: notices(String(at)),
+      activeTailStatus: { active: true, label: String(at) } as const,
+    }));
+    let turn = 0;
+    const next = () => turns[turn++ % turns.length] ?? {};
+
+    const { domains, store, submit } = createDomainStore({
+      accountUser: { id: 'ann', name: 'Ann', email: '' },
+      accountAccessToken: 'access',
+      runtimeConfig: { ...testConfig, deviceId: 'pc1', workspacePath: '/one' },
+    });
+    const plain = createStore<RuntimeData>(store.getState);
+    const heard = listen(store);
+    const change = () => {
+      const fields = next();
+      return submit(domains.sessions.update(() => fields));
+    };
+
+    await change();
+    report({ figure: 'subscribers called by a change of two fields', ours: heard.calls, goal: 2 });
+    heard.calls = 0;
+    let notified = 0;
+    const leave = store.subscribe(() => notified++);
+    await submit(domains.connection.lifecycle(store.getState().connectionState));
+    leave();
+    report({ figure: 'listeners notified by a change that changes nothing', ours: notified, goal: 0 });
+
+    listen(plain);
+    const ours = await median(size(15, 1), () => {
+      for (let at = 0; at < commits; at++) void change();
+    });
+    const peer = await median(size(15, 1), () => {
+      for (let at = 0; at < commits; at++) plain.setState(next());
+    });
+    report({ figure: `milliseconds for ${commits} changes`, ours, peer, goal: 3 });
+  },
+};
