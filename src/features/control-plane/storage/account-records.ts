@@ -1,9 +1,10 @@
 // Who is signed in, on which phone, and which computers they have. Kept bare in the phone's secure store.
+import { isRecord } from '../../../../lib/json';
 import type { SecureStore } from '../../../platform/secure-store/port';
 import type { AccountUser } from '../clients/model/account-user';
 import type { Computer } from '../clients/model/computer';
 import { persistedRuntimeConfig, type PersistedRuntimeConfig, type RuntimeConfig } from '../core/runtime-config';
-import { isRecord, parseStored, readStored } from './stored-json';
+import { parseStored, readStored } from './stored-json';
 
 export interface AccountSession {
   readonly accessToken: string;

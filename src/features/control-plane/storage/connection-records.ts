@@ -1,14 +1,13 @@
 // What is remembered of the link to the computer: tickets, credentials, counters and its history.
 import type { Clock } from '../../../../lib/clock';
 import { createSerialQueue } from '../../../../lib/serial-queue';
+import { isRecord } from '../../../../lib/json';
+import type { TransportStats } from '../core/state';
 import type { TransportEvent } from '../diagnostics/model/transport-event';
 import type { RawKeys } from './content-cache-store';
-import { isRecord, readStored } from './stored-json';
+import { readStored } from './stored-json';
 
 const MAX_EVENTS = 60;
-
-export const EMPTY_TRANSPORT_STATS = { lanTry: 0, lanOk: 0, rtcTry: 0, rtcOk: 0, tunnelTry: 0, tunnelOk: 0 };
-export type TransportStats = Readonly<typeof EMPTY_TRANSPORT_STATS>;
 
 /** A ticket for the computer on the local network, for one account and computer. */
 export interface LanSession {

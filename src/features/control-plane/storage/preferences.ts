@@ -1,6 +1,7 @@
 // What the user has set: pinned and read conversations, switches, the power level.
+import { isRecord } from '../../../../lib/json';
 import type { RawKeys } from './content-cache-store';
-import { isRecord, parseStored } from './stored-json';
+import { parseStored } from './stored-json';
 
 export type RemotePreference = 'webrtc' | 'tunnel';
 export type PowerSaveLevel = 'performance' | 'balanced' | 'saver';

@@ -1,12 +1,9 @@
 // Tells the phone's cache of partly downloaded files whose files it may keep. Calls go out one after another.
 import { createSerialQueue } from '../../../../lib/serial-queue';
-
-export interface RangeCacheModule {
-  setRangeCacheOwner?(owner: string | null): Promise<void>;
-}
+import type { LoadNativeAssets } from '../../../platform/native-assets/port';
 
 /** A clearing that failed is sent again ahead of the next owner, so that no file stays for a stranger. */
-export function createRangeCacheOwner(loadModule: () => Promise<RangeCacheModule | null>) {
+export function createRangeCacheOwner(loadModule: LoadNativeAssets) {
   const queue = createSerialQueue();
   let requested: string | null | undefined;
   let latest: Promise<void> = Promise.resolve();

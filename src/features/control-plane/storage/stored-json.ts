@@ -14,6 +14,3 @@ export function parseStored(text: string | null): unknown {
 export async function readStored(store: Pick<RawKeys, 'read'>, key: string): Promise<unknown> {
   return parseStored(await store.read(key).catch(() => null));
 }
-
-export const isRecord = (value: unknown): value is Readonly<Record<string, unknown>> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);

@@ -1,0 +1,60 @@
+// The short history of the link to the computer. It outlives restarts, folds bursts into one line and never disturbs who writes.
+import type { Clock } from '../../../../lib/clock';
+import type { TransportEvent, TransportEventKind } from './model/transport-event';
+
+const MAX_EVENTS = 60;
+const MERGE_WITHIN_MS = 5000;
+const SAVE_AFTER_MS = 2000;
+
+export type LogTransportEvent = (kind: TransportEventKind, detail: string, ok?: boolean | null) => void;
+
+export interface TransportLog {
+  readonly logTransportEvent: LogTransportEvent;
+  /** Newest first. */
+  getTransportEvents(): readonly TransportEvent[];
+  /** Merges the saved history in, once; nothing is saved before that. */
+  hydrateTransportLog(): Promise<void>;
+}
+
+interface TransportLogDeps {
+  readonly clock: Clock;
+  readonly load: () => Promise<readonly TransportEvent[]>;
+  readonly save: (events: readonly TransportEvent[]) => Promise<void>;
+}
+
+export function createTransportLog({ clock, load, save }: TransportLogDeps): TransportLog {
+  let events: readonly TransportEvent[] = [];
+  let hydration: Promise<void> | undefined;
+  let hydrated = false;
+  let saving = false;
+
+  const saveSoon = () => {
+    if (saving) return;
+    saving = true;
+    clock.schedule(() => {
+      saving = false;
+      if (hydrated) void save(events).catch(() => undefined);
+    }, SAVE_AFTER_MS);
+  };
+
+  const hydrate = async () => {
+    const stored = await load();
+    events = [...events, ...stored].sort((a, b) => b.at - a.at).slice(0, MAX_EVENTS);
+    hydrated = true;
+    saveSoon();
+  };
+
+  return {
+    logTransportEvent(kind, detail, ok = null) {
+      const at = clock.wall();
+      const [newest, ...older] = events;
+      const repeats = newest?.kind === kind && newest.detail === detail && newest.ok === ok && at - newest.at <= MERGE_WITHIN_MS;
+      events = repeats
+        ? [{ ...newest, at, count: (newest.count ?? 1) + 1 }, ...older]
+        : [{ at, kind, ok, detail }, ...events.slice(0, MAX_EVENTS - 1)];
+      saveSoon();
+    },
+    getTransportEvents: () => events,
+    hydrateTransportLog: () => (hydration ??= hydrate()),
+  };
+}

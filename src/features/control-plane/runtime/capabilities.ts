@@ -1,0 +1,51 @@
+// The way to the running generation for parts of the app that do not read the store, such as mini apps and file transfers.
+import { codedError } from '../../../../lib/coded-error';
+import type { RuntimeData } from '../core/state';
+import type { RuntimeContext } from './context';
+import type { Release } from './lifecycle';
+
+export interface RuntimeCapabilities {
+  readonly subscribe: RuntimeContext['subscribe'];
+  /** What says whom the phone works for and how it is connected. */
+  displaySnapshot(): DisplaySnapshot;
+}
+
+const displayed = [
+  'runtimeConfig',
+  'accountUser',
+  'connectionState',
+  'realtimeHealth',
+  'realtimeSyncStatus',
+  'transportMode',
+  'lanTicket',
+  'accessToken',
+  'dcActive',
+  'rtcRoute',
+  'directPreparationStatus',
+] as const satisfies readonly (keyof RuntimeData)[];
+export type DisplaySnapshot = Readonly<Pick<RuntimeData, (typeof displayed)[number]>>;
+
+let current: RuntimeCapabilities | undefined;
+
+/** The result takes them away again, unless those of a newer generation are in their place. */
+export function bindDefaultCapabilities(capabilities: RuntimeCapabilities): Release {
+  current = capabilities;
+  return () => {
+    if (current === capabilities) current = undefined;
+  };
+}
+
+export function defaultCapabilities(): RuntimeCapabilities {
+  if (current === undefined) throw codedError('default_runtime_unavailable');
+  return current;
+}
+
+export function createCapabilities({ read, subscribe }: Pick<RuntimeContext, 'read' | 'subscribe'>): RuntimeCapabilities {
+  return {
+    subscribe,
+    displaySnapshot() {
+      const state = read();
+      return Object.fromEntries(displayed.map((field) => [field, state[field]])) as unknown as DisplaySnapshot;
+    },
+  };
+}

@@ -1,0 +1,41 @@
+// What a new generation takes over from the last state that the user saw, and what the app shows when there is none.
+import { persistedRuntimeConfig } from '../../core/runtime-config';
+import type { RuntimeData } from '../../core/state';
+
+export const RUNTIME_RECOVERY_NOTICE = '内容可看，点此重新连接';
+
+/** A passive generation stands for good until the user acts: it shows what there is and says how to go on. */
+export function recoverySeed(state: RuntimeData, passive: boolean): Partial<RuntimeData> {
+  return {
+    runtimeConfig: persistedRuntimeConfig(state.runtimeConfig),
+    selectedDeviceId: state.selectedDeviceId,
+    deviceSelectionState: state.deviceSelectionState,
+    accountUser: state.accountUser,
+    accountAccessToken: state.accountAccessToken,
+    accountRefreshToken: state.accountRefreshToken,
+    remotePreference: state.remotePreference,
+    powerSaveLevel: state.powerSaveLevel,
+    diagnosticsUnlocked: state.diagnosticsUnlocked,
+    pinnedSessionIds: new Set(state.pinnedSessionIds),
+    conversationReadAtById: { ...state.conversationReadAtById },
+    accessToken: null,
+    hydrated: passive,
+    connectionState: passive ? 'error' : state.selectedDeviceId === null ? 'needs-setup' : 'connecting',
+    connectionFence: passive ? 'manual_recovery' : 'none',
+    realtimeHealth: 'offline',
+    error: passive ? RUNTIME_RECOVERY_NOTICE : null,
+  };
+}
+
+/** Laid over the last state when no generation runs any more. */
+export const unavailableState: Partial<RuntimeData> = {
+  connectionState: 'error',
+  connectionFence: 'manual_recovery',
+  realtimeHealth: 'offline',
+  accessToken: null,
+  transportMode: 'tunnel',
+  lanTicket: null,
+  dcActive: false,
+  hydrated: true,
+  error: RUNTIME_RECOVERY_NOTICE,
+};

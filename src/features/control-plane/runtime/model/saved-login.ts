@@ -1,0 +1,28 @@
+// Decides what of a saved configuration and a saved login still belongs together.
+import type { PersistedRuntimeConfig, RuntimeConfig, RuntimeConfigNormalizer } from '../../core/runtime-config';
+import { normalizeRuntimeEnvironment } from '../../core/runtime-config';
+import type { AccountSession } from '../../storage/account-records';
+
+export interface SavedLogin {
+  /** Without a computer: that choice is kept for each account on its own. */
+  readonly config: PersistedRuntimeConfig;
+  readonly session: Partial<AccountSession> | null;
+  /** The login was made in another environment and must go. */
+  readonly foreign: boolean;
+}
+
+export function readSavedLogin(
+  saved: Partial<PersistedRuntimeConfig> | null,
+  account: Partial<AccountSession> | null,
+  defaults: RuntimeConfig,
+  normalize: RuntimeConfigNormalizer,
+): SavedLogin {
+  const normalized = normalize({ ...defaults, ...saved });
+  const savedEnvironment = saved?.environment ? normalizeRuntimeEnvironment(saved.environment) : undefined;
+  const belongs = account !== null && (account.environment || savedEnvironment) === normalized.environment;
+  return {
+    config: { ...normalized, deviceId: '', pcBaseUrl: '', workspacePath: '' },
+    session: belongs ? account : null,
+    foreign: account !== null && !belongs,
+  };
+}

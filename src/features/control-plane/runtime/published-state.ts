@@ -1,0 +1,89 @@
+// The one state that screens read, whichever generation it comes from.
+import { useStore } from 'zustand';
+import { codedError } from '../../../../lib/coded-error';
+import { entryOf } from '../../../../lib/records';
+import type { RuntimeData } from '../core/state';
+import type { Release } from './lifecycle';
+import type { RuntimeActions } from './wires/wire-services';
+
+/** Answers from the latest state, also inside a callback that was made earlier. */
+export interface PublishedGetters {
+  getActiveRows(): RuntimeData['activeSessionRows'];
+  getTailStatus(): RuntimeData['activeTailStatus'];
+  getUsageLine(): RuntimeData['activeUsageLine'];
+  getSessionExtras(): RuntimeData['activeSessionExtras'];
+  getActiveSessionModel(): RuntimeData['sessionModelById'][string] | null;
+  getActiveSessionThinking(): string | null;
+}
+
+export type OrvoState = RuntimeData & RuntimeActions & PublishedGetters;
+export type StateListener = (state: OrvoState, previous: OrvoState) => void;
+
+/** A hook that answers the selected part and draws the screen anew when that part is another one. */
+export interface OrvoStore {
+  (): OrvoState;
+  <Part>(select: (state: OrvoState) => Part): Part;
+  getState(): OrvoState;
+  /** The first state of the process; it never changes. */
+  getInitialState(): OrvoState;
+  subscribe(listener: StateListener): Release;
+  /** Always throws: only actions change the state. */
+  setState(change: unknown): never;
+}
+
+export interface PublishedState {
+  readonly store: OrvoStore;
+  publish(data: RuntimeData): void;
+  clear(): void;
+}
+
+export function createPublishedState(data: RuntimeData, actions: RuntimeActions): PublishedState {
+  const listeners = new Set<StateListener>();
+  const ofActiveSession = <Value>(byId: Readonly<Record<string, Value>>) =>
+    latest.activeSessionId === null ? null : (entryOf(byId, latest.activeSessionId) ?? null);
+  const getters: PublishedGetters = {
+    getActiveRows: () => latest.activeSessionRows,
+    getTailStatus: () => latest.activeTailStatus,
+    getUsageLine: () => latest.activeUsageLine,
+    getSessionExtras: () => latest.activeSessionExtras,
+    getActiveSessionModel: () => ofActiveSession(latest.sessionModelById),
+    getActiveSessionThinking: () => ofActiveSession(latest.sessionThinkingById),
+  };
+  const first: OrvoState = { ...data, ...actions, ...getters };
+  let latest = first;
+
+  const api = {
+    getState: () => latest,
+    getInitialState: () => first,
+    subscribe(listener: StateListener) {
+      listeners.add(listener);
+      return () => {
+        listeners.delete(listener);
+      };
+    },
+    setState(): never {
+      throw codedError('orvo_store_raw_write_forbidden');
+    },
+  };
+  const useSelected = <Part = OrvoState>(select?: (state: OrvoState) => Part) => useStore(api, select ?? everything<Part>);
+
+  return {
+    store: Object.assign(useSelected, api),
+    publish(next) {
+      const previous = latest;
+      latest = { ...next, ...actions, ...getters };
+      for (const listener of Array.from(listeners)) {
+        try {
+          listener(latest, previous);
+        } catch {
+          // One screen's fault is not another's.
+        }
+      }
+    },
+    clear() {
+      listeners.clear();
+    },
+  };
+}
+
+const everything = <Part>(state: OrvoState) => state as unknown as Part;

@@ -1,0 +1,121 @@
+// What a generation holds for an owner: an account, a computer, a session. When the owner changes, all work for it stops
+// before anybody can see the new state, and what it held is released afterwards, in a fixed order.
+import { runAll } from '../../../../lib/scope';
+import type { Captures } from '../../../../lib/transition';
+import type { Release } from './lifecycle';
+
+/** The order of release. */
+export const RESOURCES = [
+  'recovery',
+  'link',
+  'read',
+  'access',
+  'source',
+  'opening-stream',
+  'consumer',
+  'model',
+  'sync',
+  'interaction',
+  'rtc',
+  'lan',
+  'owner-protection',
+] as const;
+export type ResourceName = (typeof RESOURCES)[number];
+
+/** Why a resource is given up. A change of protocol keeps some of what a change of owner drops; an end keeps nothing. */
+export type RetireCause = 'owner' | 'profile' | 'end';
+
+export interface Retirement {
+  readonly cause: RetireCause;
+  /** The owner key of the computer that takes over; null for none. */
+  readonly nextPc: string | null;
+}
+
+/** Stops the work at once and answers what releases it; nothing when there is nothing left to release. */
+export type Fence = (retirement: Retirement) => Release | undefined;
+
+export interface Resources {
+  /** A service says how its share of a resource is given up. */
+  provide(name: ResourceName, fence: Fence): void;
+  /**
+   * Stops a resource. Within a commit the release follows by itself, and a resource that is named twice is stopped once.
+   * Outside of one the caller releases it. A `fence` of the caller's stands in for the provided ones.
+   */
+  capture(name: ResourceName, retirement?: Retirement, fence?: Fence): Release;
+  /** Runs `work` as the part of a commit that stops things; `captures` releases them when the commit is done. */
+  duringCommit(captures: Captures, work: () => void): void;
+  /** Stops everything, as the generation ends. */
+  captureAll(): Release;
+}
+
+const FAILURE = 'runtime_resources_release_failed';
+const nothing = () => undefined;
+const ended: Retirement = { cause: 'end', nextPc: null };
+
+/** These outlast a generation: the one that follows it works for the same owner. */
+const keptBetweenGenerations: readonly ResourceName[] = ['sync', 'owner-protection'];
+
+export function createResources(): Resources {
+  const fences = new Map<ResourceName, Fence[]>();
+  let commit: { readonly captures: Captures; readonly taken: Map<ResourceName, Release> } | undefined;
+
+  const capture: Resources['capture'] = (name, retirement = { cause: 'owner', nextPc: null }, fence) => {
+    const before = commit?.taken.get(name);
+    if (before !== undefined) return before;
+    const releases: Release[] = [];
+    try {
+      for (const stop of fence === undefined ? (fences.get(name) ?? []) : [fence]) releases.push(stop(retirement) ?? nothing);
+    } catch (error) {
+      // What was stopped so far stays stopped, so nobody may hold on to it.
+      runAll([...releases, failing(error)], FAILURE);
+    }
+    const release = once(() => {
+      runAll(releases, FAILURE);
+    });
+    commit?.taken.set(name, release);
+    commit?.captures.add(release, RESOURCES.indexOf(name));
+    return release;
+  };
+
+  return {
+    provide(name, fence) {
+      fences.set(name, [...(fences.get(name) ?? []), fence]);
+    },
+    capture,
+    duringCommit(captures, work) {
+      commit = { captures, taken: new Map() };
+      try {
+        work();
+      } finally {
+        commit = undefined;
+      }
+    },
+    captureAll() {
+      const releases = RESOURCES.filter((name) => !keptBetweenGenerations.includes(name)).map((name) => {
+        try {
+          return capture(name, ended);
+        } catch (error) {
+          return failing(error);
+        }
+      });
+      return () => {
+        runAll(releases, FAILURE);
+      };
+    },
+  };
+}
+
+const failing = (error: unknown): Release => {
+  return () => {
+    throw error;
+  };
+};
+
+function once(run: Release): Release {
+  let done = false;
+  return () => {
+    if (done) return;
+    done = true;
+    run();
+  };
+}

@@ -1,0 +1,92 @@
+// Puts what the phone has saved into the store, step by step. Everything that the first screen can do without comes later and
+// is dropped when the user has set it meanwhile.
+import { codedError, messageOf } from '../../../../lib/coded-error';
+import type { Command } from '../../../../lib/transition';
+import { DEFAULT_REMOTE_PREFERENCE } from '../storage/preferences';
+import type { RuntimeContext } from './context';
+import type { HydrationAttempt } from './hydration';
+import { readSavedLogin } from './model/saved-login';
+import type { StartupMark } from './startup-timing';
+
+/** How much of a failure's text is kept. */
+const MAX_MESSAGE = 1200;
+
+export function createSavedState(context: RuntimeContext, connect: () => Promise<void>) {
+  const { deps, clock, domains, read, submit } = context;
+  const { storage, timing } = deps;
+  const stamp = (...marks: readonly StartupMark[]) => {
+    for (const mark of marks) timing[mark] = clock.wall();
+  };
+
+  const load = async <T>(name: 'config' | 'account' | 'preference' | 'lanEnabled', value: Promise<T>): Promise<T> => {
+    try {
+      const loaded = await value;
+      stamp(`local_${name}At`);
+      return loaded;
+    } catch (error) {
+      throw codedError(`local_state_failed:${name}:${messageOf(error).slice(0, MAX_MESSAGE)}`, { cause: error });
+    }
+  };
+
+  const restoreMarks = async (isCurrent: () => boolean) => {
+    const [pins, marks] = await Promise.all([storage.loadPinnedSessions(), storage.loadConversationReads()]);
+    await submit([domains.ui.restoreConversationMarks(pins, marks, isCurrent), domains.conversations.reorderPinned()]);
+  };
+
+  const restoreDiagnostics = async (isCurrent: () => boolean) => {
+    const before = read().diagnosticsUnlocked;
+    const unlocked = await storage.loadDiagnosticsUnlocked();
+    stamp('local_diagUnlockedAt');
+    const untouched = () => isCurrent() && read().diagnosticsUnlocked === before;
+    await submit([domains.ui.restoreDiagnosticsUnlocked(unlocked, untouched)]);
+  };
+
+  const restorePowerSaveLevel = async (isCurrent: () => boolean) => {
+    const level = await storage.loadPowerSaveLevel();
+    if (level !== 'performance') await submit([domains.ui.setPowerSaveLevel(level, isCurrent)]);
+  };
+
+  return async ({ check, isCurrent }: HydrationAttempt): Promise<void> => {
+    /** Runs beside the rest; what it brings may also stay away. */
+    const beside = (work: Promise<unknown>) => {
+      work.catch(() => undefined);
+    };
+    const commit = async (...commands: readonly Command[]) => (await submit(commands)).status === 'committed';
+
+    check();
+    if (!(await commit(domains.hydration.begin(isCurrent)))) return;
+    check();
+    const [config, account, preference] = await Promise.all([
+      load('config', storage.loadRuntimeConfig()),
+      load('account', storage.loadAccountSession()),
+      load('preference', storage.loadRemotePreference()),
+      load('lanEnabled', storage.loadLanDirectEnabled()),
+    ]);
+    check();
+    if (preference !== DEFAULT_REMOTE_PREFERENCE) {
+      stamp('preferenceMigratedAt');
+      beside(storage.retireLegacyRemotePreference());
+    }
+    beside(restoreMarks(isCurrent));
+    stamp('preferencesAt', 'accountAt');
+
+    const saved = readSavedLogin(config, account, context.configDefaults, context.normalizeConfig);
+    if (saved.foreign) await storage.clearAccountSession();
+    check();
+    const restored = await commit(
+      domains.account.restoreSession(saved.session, saved.config, isCurrent),
+      domains.device.clearBinding(saved.session !== null),
+      domains.workspace.clearBinding(),
+      domains.connection.loginReset(),
+      domains.ui.setRemotePreference(DEFAULT_REMOTE_PREFERENCE),
+    );
+    check();
+    if (!restored) throw codedError('hydration_owner_changed');
+
+    if (!(await commit(domains.hydration.ready(isCurrent)))) return;
+    check();
+    beside(restoreDiagnostics(isCurrent));
+    if (saved.session?.accessToken !== undefined) beside(restorePowerSaveLevel(isCurrent));
+    await connect().catch(() => undefined);
+  };
+}

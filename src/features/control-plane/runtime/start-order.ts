@@ -1,0 +1,20 @@
+// The order in which the parts of a generation begin to work, wherever they are built.
+
+export const START_ORDER = [
+  'capabilities',
+  'unconfirmed-prompts',
+  'token-refresh',
+  'lan-transport',
+  'catalog',
+  'start-stamp',
+  'link-control',
+  'direct-transport',
+  'request-metrics',
+  'app-state',
+  'network',
+  'link-telemetry',
+] as const;
+export type StartStep = (typeof START_ORDER)[number];
+
+/** A passive generation shows saved data and leaves the phone and the network alone. */
+export const skippedWhenPassive: readonly StartStep[] = ['app-state', 'network', 'link-telemetry'];

@@ -1,0 +1,85 @@
+// How long the connections may outlive the app's time in the background, and whether to check them on return.
+//
+//   active ──leaves──▶ away, grace running ──15 s──▶ expired: the connections are suspended
+//      ◀──────────────── returns ────────────────────┘
+import type { Clock } from '../../../../lib/clock';
+import type { AppStateName } from '../../../platform/app-state/port';
+
+export const BACKGROUND_GRACE_MS = 15_000;
+
+interface Away {
+  readonly wall: number;
+  readonly monotonic: number;
+  /** Under which account and computer the app left. Time spent away under another one does not count. */
+  readonly owner: string;
+  expired: boolean;
+}
+
+export interface ReturnFromBackground {
+  readonly awayMs: number;
+  needCheck(hasHealthyPath: () => boolean): boolean;
+}
+
+export type TransportTransition =
+  | { readonly state: 'held' | 'background' }
+  | { readonly state: 'active'; readonly previous: ReturnFromBackground | null };
+
+interface TransportLifecycleDeps {
+  readonly clock: Clock;
+  readonly owner: () => string;
+  readonly isCurrent: () => boolean;
+  readonly noteActive: () => void;
+  readonly noteAway: () => void;
+  /** Called once when the grace ends with the app still away. */
+  readonly expire: () => void;
+}
+
+export interface TransportLifecycle {
+  transition(state: AppStateName): TransportTransition;
+  dispose(): void;
+}
+
+export function createTransportLifecycle(deps: TransportLifecycleDeps): TransportLifecycle {
+  const { clock, owner, isCurrent } = deps;
+  let away: Away | undefined;
+  let cancelGrace = () => undefined as void;
+
+  const clear = () => {
+    cancelGrace();
+    away = undefined;
+  };
+
+  const leave = () => {
+    const current = owner();
+    if (away?.owner === current) return;
+    clear();
+    const record: Away = { wall: clock.wall(), monotonic: clock.monotonic(), owner: current, expired: false };
+    away = record;
+    deps.noteAway();
+    cancelGrace = clock.schedule(() => {
+      if (away !== record || !isCurrent() || owner() !== record.owner) return;
+      record.expired = true;
+      deps.expire();
+    }, BACKGROUND_GRACE_MS);
+  };
+
+  const comeBack = (): ReturnFromBackground | null => {
+    deps.noteActive();
+    const record = away;
+    clear();
+    if (record?.owner !== owner()) return null;
+    // Timers stand still while the phone sleeps, so the grace may have passed without its timer.
+    const expired = record.expired || clock.monotonic() - record.monotonic >= BACKGROUND_GRACE_MS;
+    return { awayMs: clock.wall() - record.wall, needCheck: (hasHealthyPath) => expired || !hasHealthyPath() };
+  };
+
+  return {
+    transition(state) {
+      if (state === 'inactive' || !isCurrent()) return { state: 'held' };
+      if (state === 'active') return { state: 'active', previous: comeBack() };
+      leave();
+      return { state: 'background' };
+    },
+    dispose: clear,
+  };
+}

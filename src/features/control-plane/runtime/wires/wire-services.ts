@@ -1,0 +1,41 @@
+// Builds every service of a generation. Each group of services has its own file here, and one line in each of the lists below.
+//
+// Services need each other in circles: a group may hold on to `services` while it is built and ask it when it is called.
+import { codedError } from '../../../../../lib/coded-error';
+import type { RuntimeContext } from '../context';
+import { wireConnection, type ConnectionServices } from './connection';
+import { wireHydration, type HydrationServices } from './hydration';
+import { wirePreferences, type PreferenceServices } from './preferences';
+
+export interface RuntimeServices {
+  readonly connection: ConnectionServices;
+  readonly hydration: HydrationServices;
+  readonly preferences: PreferenceServices;
+}
+
+/** In the order in which they are built. */
+const groups = {
+  connection: wireConnection,
+  hydration: wireHydration,
+  preferences: wirePreferences,
+} satisfies { readonly [Group in keyof RuntimeServices]: Wire<RuntimeServices[Group]> };
+
+/** What screens can ask for: the actions of all groups. */
+export type RuntimeActions = ConnectionServices['actions'] & HydrationServices['actions'] & PreferenceServices['actions'];
+
+type Wire<Services> = (context: RuntimeContext, services: RuntimeServices) => Services;
+
+export function wireServices(context: RuntimeContext): RuntimeActions {
+  const built = new Map<string, unknown>();
+  const services = {} as RuntimeServices;
+  for (const group of Object.keys(groups)) {
+    Object.defineProperty(services, group, {
+      get() {
+        if (!built.has(group)) throw codedError(`${group}_not_built_yet`);
+        return built.get(group);
+      },
+    });
+  }
+  for (const [group, wire] of Object.entries(groups)) built.set(group, wire(context, services));
+  return { ...services.connection.actions, ...services.hydration.actions, ...services.preferences.actions };
+}
