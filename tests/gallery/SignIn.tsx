@@ -1,33 +1,34 @@
 import { useState } from 'react';
+import { LoginConsole } from '../../src/components/account/LoginConsole';
 import { accountAuthErrorMessage } from '../../src/features/control-plane/clients/model/account-messages';
-import { SignInConsole } from '../../src/components/account/SignInConsole';
 import { DialogHost } from '../../src/platform/dialog/DialogHost';
 import { useTheme } from '../../src/theme/AppThemeProvider';
+import { createSampleStore } from './sample-store';
 
 const soon = <T,>(value: T) => new Promise<T>((resolve) => setTimeout(resolve, 300, value));
 
-/** An account service that knows the code 123456 and refuses every password. */
+/** An account service that knows the code 123456 and refuses every login. */
 export function SignIn() {
   const { colors } = useTheme();
-  const [error, setError] = useState<string | null>(null);
-  const refuse = async () => {
-    setError(null);
-    await soon(undefined);
-    setError(`请求失败：401 ${accountAuthErrorMessage(401)}`);
-  };
+  const [store] = useState(() => {
+    const sample = createSampleStore({ accountUser: null });
+    const refuse = async () => {
+      sample.setState({ error: null });
+      await soon(undefined);
+      sample.setState({ error: `请求失败：401 ${accountAuthErrorMessage(401)}` });
+    };
+    sample.setState({ loginToAccount: refuse, loginToAccountByCode: refuse });
+    return sample;
+  });
   return (
     <>
-      <SignInConsole
-        accountBaseUrl="http://account.example"
-        error={error}
+      <LoginConsole
+        store={store}
         forms={{
           sendLoginCode: () => soon({ ok: true }),
           sendResetPasswordCode: () => soon({ ok: true }),
           resetPassword: (_url, _phone, code) => soon({ ok: code === '123456' }),
         }}
-        loginToAccount={refuse}
-        loginToAccountByCode={refuse}
-        isSignedIn={() => false}
       />
       <DialogHost colors={colors} />
     </>

@@ -3,19 +3,23 @@ import { useEffect, useState } from 'react';
 import { Keyboard } from 'react-native';
 import { accountFormError } from '../../features/control-plane/clients/model/account-messages';
 import { clock } from '../../platform/clock';
+import type { StoreOf } from '../shell/store-of';
 import type { AccountForms } from './account-forms';
 import { CODE_LENGTH, isValidPhone, maskPhone, RESEND_SECONDS, signInProblem, type SignInMode } from './sign-in-rules';
 import { signInTexts } from './texts';
 
-export interface SignInServices {
+export interface LoginActions {
+  readonly loginToAccount: (phone: string, password: string) => Promise<unknown>;
+  readonly loginToAccountByCode: (phone: string, code: string) => Promise<unknown>;
+}
+
+interface SignInOptions {
+  readonly store: StoreOf<LoginActions>;
+  readonly forms: AccountForms;
   /** Empty when the build names no account service. */
   readonly accountBaseUrl: string;
   /** The app-wide failure; after a failed login, its reason. */
   readonly error: string | null;
-  readonly forms: AccountForms;
-  readonly loginToAccount: (phone: string, password: string) => Promise<unknown>;
-  readonly loginToAccountByCode: (phone: string, code: string) => Promise<unknown>;
-  readonly isSignedIn: () => boolean;
 }
 
 export interface FormAlert {
@@ -23,7 +27,7 @@ export interface FormAlert {
   readonly text: string;
 }
 
-export function useSignIn({ accountBaseUrl, error, forms, loginToAccount, loginToAccountByCode, isSignedIn }: SignInServices) {
+export function useSignIn({ store, forms, accountBaseUrl, error }: SignInOptions) {
   const [mode, setMode] = useState<SignInMode>('password');
   const [phone, setPhone] = useState('');
   const [password, setPassword] = useState('');
@@ -106,12 +110,13 @@ export function useSignIn({ accountBaseUrl, error, forms, loginToAccount, loginT
       setSubmitting(true);
       setAlert(null);
       Keyboard.dismiss();
+      const { loginToAccount, loginToAccountByCode } = store.getState();
       try {
         await (mode === 'password' ? loginToAccount(phone.trim(), password) : loginToAccountByCode(phone.trim(), typedCode));
       } catch (failure) {
         fail(accountFormError(failure));
       }
-      if (!isSignedIn()) setSubmitting(false);
+      if (store.getState().accountUser === null) setSubmitting(false);
     },
     completeReset(number: string) {
       setPhone(number);

@@ -15,6 +15,8 @@ export interface ButtonProps {
   /** What a screen reader says, when the label is laid out for the eye. */
   readonly spoken?: string;
   readonly kind?: ButtonKind;
+  /** "small" stands beside what it belongs to. */
+  readonly size?: 'normal' | 'small';
   readonly icon?: IconName;
   /** Work runs that this button started: it shows so and takes no press. */
   readonly busy?: boolean;
@@ -26,7 +28,16 @@ export interface ButtonProps {
 
 const tones: Readonly<Record<ButtonKind, TextTone>> = { primary: 'onAccent', secondary: 'plain', quiet: 'accent', danger: 'danger' };
 
-export function Button({ label, spoken = label, kind = 'primary', icon, busy = false, disabled = false, ...rest }: ButtonProps) {
+export function Button({
+  label,
+  spoken = label,
+  kind = 'primary',
+  size = 'normal',
+  icon,
+  busy = false,
+  disabled = false,
+  ...rest
+}: ButtonProps) {
   const styles = useStyles();
   const { colors, ctaGradient } = useTheme();
   const ink = { primary: '#FFFFFF', secondary: colors.text1, quiet: colors.accentBright, danger: colors.danger }[kind];
@@ -39,13 +50,26 @@ export function Button({ label, spoken = label, kind = 'primary', icon, busy = f
       aria-busy={busy}
       disabled={idle}
       onPress={rest.onPress}
-      style={({ pressed }) => [styles.button, styles[kind], (pressed || idle) && styles.dimmed, rest.style]}
+      style={({ pressed }) => [
+        styles.button,
+        styles[kind],
+        size === 'small' && styles.small,
+        (pressed || idle) && styles.dimmed,
+        rest.style,
+      ]}
     >
       {kind === 'primary' && (
         <LinearGradient colors={ctaGradient} start={{ x: 0, y: 0 }} end={{ x: 1, y: 0 }} style={StyleSheet.absoluteFill} />
       )}
       {busy ? <Spinner color={ink} /> : icon !== undefined && <Icon name={icon} size={18} color={ink} />}
-      <Text variant={kind === 'primary' ? 'title' : 'label'} tone={tones[kind]} numberOfLines={1} style={styles.label}>
+      <Text
+        variant={kind === 'primary' && size === 'normal' ? 'title' : 'label'}
+        tone={tones[kind]}
+        numberOfLines={1}
+        adjustsFontSizeToFit
+        minimumFontScale={0.75}
+        style={styles.label}
+      >
         {label}
       </Text>
     </Pressable>
@@ -64,6 +88,7 @@ const useStyles = makeStyles(({ colors, spacing, radius, size }) => ({
     overflow: 'hidden',
   },
   primary: { minHeight: size.inputPill, borderRadius: size.inputPill / 2 },
+  small: { minHeight: size.touchMin, borderRadius: radius.pill, paddingHorizontal: spacing.sm },
   secondary: { backgroundColor: colors.bgPanel, borderWidth: 1, borderColor: colors.hairline },
   quiet: {},
   danger: { backgroundColor: colors.dangerSoft },

@@ -8,11 +8,13 @@ export interface SheetProps {
   readonly title: string;
   /** A tap beside the sheet. Without it the sheet fills the screen and only its own controls end it. */
   readonly dismiss?: { readonly label: string; readonly onPress: () => void };
+  /** What a sheet that fills the screen shows in the room that it leaves. */
+  readonly above?: ReactNode;
   readonly children: ReactNode;
 }
 
 /** What stands at the bottom of the screen, under the thumb, in front of what it belongs to. The modal around it is the caller's. */
-export function Sheet({ title, dismiss, children }: SheetProps) {
+export function Sheet({ title, dismiss, above, children }: SheetProps) {
   const styles = useStyles();
   const { bottom, top } = useSafeAreaInsets();
   return (
@@ -20,6 +22,7 @@ export function Sheet({ title, dismiss, children }: SheetProps) {
       {dismiss !== undefined && (
         <Pressable role="button" aria-label={dismiss.label} onPress={dismiss.onPress} style={StyleSheet.absoluteFill} />
       )}
+      {above !== undefined && <View style={styles.above}>{above}</View>}
       <View style={styles.sheet}>
         <View style={styles.handle} />
         <ScrollView
@@ -40,6 +43,7 @@ const useStyles = makeStyles(({ colors, spacing, radius }) => ({
   window: { flex: 1, justifyContent: 'flex-end' },
   opaque: { backgroundColor: colors.bgBase },
   dimmed: { backgroundColor: colors.overlay },
+  above: { flex: 1, minHeight: 0, justifyContent: 'center', overflow: 'hidden' },
   sheet: {
     maxHeight: '90%',
     width: '100%',

@@ -15,6 +15,8 @@ export interface AppConfig {
   readonly orvoPcBaseUrl: string;
   readonly orvoWorkspacePath: string;
   readonly paymentSupportUrl: string;
+  /** Where people get the program for their computer. */
+  readonly websiteUrl: string;
   /** Host and port of the development server that the app was loaded from. */
   readonly developmentHost: string;
   /** "1" switches the link control on. */

@@ -9,6 +9,7 @@ const unset: AppConfig = {
   orvoPcBaseUrl: '',
   orvoWorkspacePath: '',
   paymentSupportUrl: '',
+  websiteUrl: '',
   developmentHost: '',
   linkControl: '',
   linkUrl: '',

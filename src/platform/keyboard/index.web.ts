@@ -3,13 +3,18 @@ import type { FollowKeyboard } from './port';
 /** A browser's own bars come and go by less than this; what takes more is a keyboard. */
 const leastKeyboard = 120;
 
-/** A browser does not speak of its keyboard, but the part of the page that one can see shrinks by it. */
+const isTyping = () => document.activeElement?.matches('input, textarea, [contenteditable]') === true;
+
+/** A browser does not speak of its keyboard, but the page, or the part of it that one can see, shrinks while one types. */
 export const followKeyboard: FollowKeyboard = (listener) => {
   const view = window.visualViewport;
   if (view === null) return () => undefined;
+  let full = { width: 0, height: 0 };
   const tell = () => {
+    const { innerWidth: width, innerHeight: height } = window;
+    if (width !== full.width || height > full.height) full = { width, height };
     const top = view.offsetTop + view.height;
-    listener({ visible: view.scale === 1 && window.innerHeight - top > leastKeyboard, top });
+    listener({ visible: isTyping() && view.scale === 1 && full.height - top > leastKeyboard, top });
   };
   view.addEventListener('resize', tell);
   tell();

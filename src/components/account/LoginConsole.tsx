@@ -1,21 +1,31 @@
 import { useEffect, useRef, useState } from 'react';
 import { ScrollView, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { useStore } from 'zustand';
 import { makeStyles } from '../../theme/make-styles';
+import type { StoreOf } from '../shell/store-of';
 import { useKeyboardDock } from '../shell/use-keyboard-dock';
 import { ScreenState } from '../ui/ScreenState';
+import type { AccountForms } from './account-forms';
 import { BrandHeader } from './BrandHeader';
 import { ModeTabs } from './ModeTabs';
 import { PasswordResetPanel } from './PasswordResetPanel';
 import { SignInForm } from './SignInForm';
 import { signInTexts } from './texts';
-import { useSignIn, type SignInServices } from './use-sign-in';
+import { useSignIn, type LoginActions } from './use-sign-in';
+
+export interface LoginConsoleProps {
+  readonly store: StoreOf<LoginActions>;
+  readonly forms: AccountForms;
+}
 
 /** Where a signed-out user enters the app. It starts empty each time it is shown. */
-export function SignInConsole(services: SignInServices) {
+export function LoginConsole({ store, forms }: LoginConsoleProps) {
   const styles = useStyles();
   const insets = useSafeAreaInsets();
-  const signIn = useSignIn(services);
+  const accountBaseUrl = useStore(store, (state) => state.runtimeConfig.accountBaseUrl);
+  const error = useStore(store, (state) => state.error);
+  const signIn = useSignIn({ store, forms, accountBaseUrl, error });
   const [resetting, setResetting] = useState(false);
   const { host, onLayout, keyboardOpen, keyboardBottom } = useKeyboardDock(0);
   const scroll = useRef<ScrollView>(null);
@@ -31,9 +41,9 @@ export function SignInConsole(services: SignInServices) {
   if (resetting) {
     return (
       <PasswordResetPanel
-        key={services.accountBaseUrl}
-        baseUrl={services.accountBaseUrl}
-        forms={services.forms}
+        key={accountBaseUrl}
+        baseUrl={accountBaseUrl}
+        forms={forms}
         initialPhone={signIn.phone}
         onCancel={() => {
           setResetting(false);

@@ -1,0 +1,61 @@
+import { View } from 'react-native';
+import { formatCreditBalanceInteger } from '../../features/control-plane/clients/model/credits';
+import { makeStyles } from '../../theme/make-styles';
+import { Button } from '../ui/Button';
+import { Text } from '../ui/Text';
+import { BalanceNumber } from './BalanceNumber';
+import { accountTexts as texts } from './texts';
+
+export interface BalanceCardProps {
+  /** In credits; null when it was never read. */
+  readonly balance: number | null;
+  /** The last read failed. */
+  readonly failed: boolean;
+  readonly onRecharge: () => void;
+  readonly onStatement: () => void;
+}
+
+export function BalanceCard({ balance, failed, onRecharge, onStatement }: BalanceCardProps) {
+  const styles = useStyles();
+  const value = balance === null ? texts.noBalance : formatCreditBalanceInteger(balance);
+  const stateOfRead = balance === null ? texts.balanceMissing : texts.balanceOld;
+  return (
+    <View aria-label={texts.balance} style={styles.card}>
+      <View style={styles.words}>
+        <Text variant="caption" tone="quiet">
+          {texts.balance}
+        </Text>
+        <View style={styles.amount}>
+          <BalanceNumber key={value} value={value} />
+          <Text variant="label" tone="quiet" style={styles.unit}>
+            {texts.credits}
+          </Text>
+        </View>
+        <Text variant="caption" tone="faint" numberOfLines={1}>
+          {failed ? stateOfRead : texts.balanceUse}
+        </Text>
+      </View>
+      <View style={styles.buttons}>
+        <Button size="small" label={texts.recharge} onPress={onRecharge} />
+        <Button size="small" kind="secondary" label={texts.statement} onPress={onStatement} />
+      </View>
+    </View>
+  );
+}
+
+const useStyles = makeStyles(({ colors, spacing, radius }) => ({
+  card: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: spacing.lg,
+    padding: spacing.lg,
+    borderRadius: radius.xl,
+    borderWidth: 1,
+    borderColor: colors.hairline,
+    backgroundColor: colors.bgPanel,
+  },
+  words: { flex: 1, minWidth: 0 },
+  amount: { flexDirection: 'row', alignItems: 'baseline', gap: spacing.xs },
+  unit: { fontWeight: '400' },
+  buttons: { width: 92, gap: spacing.sm },
+}));

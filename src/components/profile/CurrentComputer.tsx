@@ -1,0 +1,119 @@
+import { View } from 'react-native';
+import { useStore } from 'zustand';
+import { useShallow } from 'zustand/react/shallow';
+import type { Computer } from '../../features/control-plane/clients/model/computer';
+import { CONNECTION_COPY } from '../../features/control-plane/connection/model/connection-copy';
+import {
+  CONNECTION_PATH_ICONS,
+  connectionPathView,
+  describeConnectionPath,
+  deviceConnectionLocale,
+} from '../../features/control-plane/connection/model/connection-path-view';
+import { getWorkspaceLabel } from '../../features/control-plane/core/config-labels';
+import type { RuntimeData } from '../../features/control-plane/core/state';
+import { clock } from '../../platform/clock';
+import { useTheme } from '../../theme/AppThemeProvider';
+import { makeStyles } from '../../theme/make-styles';
+import type { StoreOf } from '../shell/store-of';
+import { Button } from '../ui/Button';
+import { Icon } from '../ui/Icon';
+import { Text } from '../ui/Text';
+import { getPlatformLabel, statusLabel } from './device-words';
+import { deviceTexts as texts } from './texts';
+
+const selectComputer = ({ runtimeConfig, selectedDeviceId, connectionState }: RuntimeData) => ({
+  deviceId: runtimeConfig.deviceId,
+  workspacePath: runtimeConfig.workspacePath,
+  hasSelection: selectedDeviceId !== null,
+  online: connectionState === 'connected' && runtimeConfig.deviceId !== '',
+});
+
+const selectPath = (state: RuntimeData) =>
+  connectionPathView({
+    ...state,
+    hasAccount: state.accountUser !== null,
+    hasDevice: state.runtimeConfig.deviceId !== '',
+    deviceSelection: state.deviceSelectionState,
+    syncStatus: state.realtimeSyncStatus,
+  });
+
+export interface CurrentComputerProps {
+  readonly store: StoreOf;
+  readonly computers: readonly Computer[];
+  readonly onSwitch: () => void;
+}
+
+export function CurrentComputer({ store, computers, onSwitch }: CurrentComputerProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const { deviceId, workspacePath, hasSelection, online } = useStore(store, useShallow(selectComputer));
+  const path = useStore(store, useShallow(selectPath));
+  const computer = computers.find(({ id }) => id === deviceId);
+  const copy = CONNECTION_COPY[deviceConnectionLocale()];
+  const { stateLine } = describeConnectionPath(path, copy);
+  const pathLine = path.writable ? stateLine : `${stateLine} · ${copy.readOnlyShort}`;
+  const standing = { selected: online, switching: false, now: clock.wall() };
+  const status =
+    computer === undefined
+      ? texts[online ? 'connected' : 'notConnected']
+      : `${getPlatformLabel(computer.platform)} · ${statusLabel(computer, standing).text}`;
+  return (
+    <View aria-label={texts.card} style={styles.card}>
+      <View style={styles.computer}>
+        <View style={styles.icon}>
+          <Icon name="monitor" size={22} color={colors.accentBright} />
+        </View>
+        <View style={styles.words}>
+          <Text variant="title" numberOfLines={1}>
+            {computer?.name ?? (hasSelection ? texts.chosenMissing : texts.none)}
+          </Text>
+          <View style={styles.line}>
+            <View style={[styles.dot, online && styles.onlineDot]} />
+            <Text variant="caption" tone={online ? 'ok' : 'quiet'} numberOfLines={1} style={styles.text}>
+              {status}
+            </Text>
+          </View>
+          {online && workspacePath !== '' && (
+            <Text variant="caption" tone="quiet" numberOfLines={1}>
+              {texts.workspace(getWorkspaceLabel(workspacePath))}
+            </Text>
+          )}
+          {online && (
+            <View aria-label={texts.path(pathLine)} style={styles.line}>
+              <Icon name={CONNECTION_PATH_ICONS[path.path]} size={13} color={path.writable ? colors.ok : colors.text2} />
+              <Text variant="caption" tone={path.writable ? 'ok' : 'quiet'} numberOfLines={1} style={styles.text}>
+                {pathLine}
+              </Text>
+            </View>
+          )}
+        </View>
+      </View>
+      <Button kind="secondary" label={texts.switch} onPress={onSwitch} />
+    </View>
+  );
+}
+
+const useStyles = makeStyles(({ colors, spacing, radius, size }) => ({
+  card: {
+    gap: spacing.lg,
+    padding: spacing.lg,
+    borderRadius: radius.xl,
+    borderWidth: 1,
+    borderColor: colors.hairline,
+    backgroundColor: colors.bgPanel,
+  },
+  computer: { flexDirection: 'row', gap: spacing.md },
+  icon: {
+    width: 44,
+    height: 44,
+    borderRadius: radius.md,
+    alignItems: 'center',
+    justifyContent: 'center',
+    backgroundColor: colors.accentSoft,
+  },
+  words: { flex: 1, minWidth: 0, gap: spacing.xs },
+  line: { flexDirection: 'row', alignItems: 'center', gap: spacing.sm - 2 },
+  dot: { width: size.statusDot, height: size.statusDot, borderRadius: radius.full, backgroundColor: colors.text3 },
+  onlineDot: { backgroundColor: colors.ok },
+  text: { flexShrink: 1 },
+}));

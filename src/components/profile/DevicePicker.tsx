@@ -1,0 +1,99 @@
+import { View } from 'react-native';
+import { useStore } from 'zustand';
+import type { Computer } from '../../features/control-plane/clients/model/computer';
+import { devicePickerPhase } from '../../features/control-plane/clients/model/device-picker';
+import { makeStyles } from '../../theme/make-styles';
+import { maskAccountPhone } from '../account/account-words';
+import { BrandHeader } from '../account/BrandHeader';
+import { Button } from '../ui/Button';
+import { Sheet } from '../ui/Sheet';
+import { Spinner } from '../ui/Spinner';
+import { Text } from '../ui/Text';
+import { ComputerRow } from './ComputerRow';
+import type { DeviceCardProps } from './DeviceCard';
+import { LogoutButton } from './LogoutButton';
+import { ProfileGroup } from './ProfileGroup';
+import { deviceTexts as texts, profileTexts } from './texts';
+import type { DeviceChoice } from './use-device-choice';
+
+export interface DevicePickerProps extends Required<Omit<DeviceCardProps, 'websiteUrl'>> {
+  readonly computers: readonly Computer[];
+  readonly choice: DeviceChoice;
+}
+
+export function DevicePicker({ store, computers, choice, selectionRequired, onFailureHistory }: DevicePickerProps) {
+  const styles = useStyles();
+  const phase = useStore(store, (state) => devicePickerPhase(state.deviceSelectionState, state.deviceRefreshState, state.availableDevices));
+  const user = useStore(store, (state) => state.accountUser);
+  const connectedId = useStore(store, (state) => (state.connectionState === 'connected' ? state.runtimeConfig.deviceId : ''));
+  const logoutAccount = useStore(store, (state) => state.logoutAccount);
+  return (
+    <Sheet
+      title={selectionRequired ? texts.choose : texts.switch}
+      {...(selectionRequired ? { above: <BrandHeader compact={false} /> } : { dismiss: { label: texts.close, onPress: choice.hide } })}
+    >
+      {selectionRequired && (
+        <View>
+          <Text variant="label" numberOfLines={1}>
+            {user?.name}
+          </Text>
+          <Text variant="caption" tone="quiet" numberOfLines={1}>
+            {maskAccountPhone(user?.email ?? '')}
+          </Text>
+        </View>
+      )}
+      {computers.length > 0 ? (
+        <ProfileGroup>
+          {computers.map((computer, place) => (
+            <ComputerRow
+              key={computer.id}
+              computer={computer}
+              first={place === 0}
+              selected={connectedId === computer.id}
+              switchingId={choice.switchingId}
+              onPress={() => void choice.choose(computer)}
+            />
+          ))}
+        </ProfileGroup>
+      ) : (
+        <View style={styles.empty}>
+          <NoComputers phase={phase} choice={choice} />
+        </View>
+      )}
+      {phase === 'offline' && <Text tone="quiet">{texts.allOffline}</Text>}
+      <Button kind="secondary" icon="refresh" label={texts.refresh} onPress={choice.retry} />
+      {selectionRequired && (
+        <>
+          <Button kind="quiet" label={profileTexts.failureHistory.zh} onPress={onFailureHistory} />
+          <LogoutButton logoutAccount={logoutAccount} />
+        </>
+      )}
+    </Sheet>
+  );
+}
+
+function NoComputers({ phase, choice }: { readonly phase: ReturnType<typeof devicePickerPhase>; readonly choice: DeviceChoice }) {
+  if (phase === 'loading') return <Spinner size="large" />;
+  if (phase === 'error') return <Button kind="secondary" label={texts.readAgain} onPress={choice.retry} />;
+  return (
+    <>
+      <Text>{texts.install}</Text>
+      <Button
+        role="link"
+        kind="quiet"
+        icon="download"
+        label={texts.download}
+        spoken={texts.downloadSpoken}
+        onPress={() => void choice.openDownload()}
+      />
+      <Text variant="caption" tone="quiet">
+        {texts.installed}
+      </Text>
+    </>
+  );
+}
+
+const useStyles = makeStyles(({ spacing }) => ({
+  // As high as the list that is about to come, so that the buttons below keep their place.
+  empty: { minHeight: 128, justifyContent: 'center', gap: spacing.sm },
+}));

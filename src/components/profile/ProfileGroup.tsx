@@ -1,0 +1,13 @@
+import type { ReactNode } from 'react';
+import { View, type StyleProp, type ViewStyle } from 'react-native';
+import { makeStyles } from '../../theme/make-styles';
+
+/** Rows that belong together. */
+export function ProfileGroup({ children, style }: { readonly children: ReactNode; readonly style?: StyleProp<ViewStyle> }) {
+  const styles = useStyles();
+  return <View style={[styles.group, style]}>{children}</View>;
+}
+
+const useStyles = makeStyles(({ colors, radius }) => ({
+  group: { borderRadius: radius.xl, borderWidth: 1, borderColor: colors.hairline, backgroundColor: colors.bgPanel, overflow: 'hidden' },
+}));

@@ -1,0 +1,77 @@
+import { ScrollView, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { useStore } from 'zustand';
+import { deviceConnectionLocale } from '../../features/control-plane/connection/model/connection-path-view';
+import { makeStyles } from '../../theme/make-styles';
+import { Button } from '../ui/Button';
+import { Text } from '../ui/Text';
+import { TopBar } from '../ui/TopBar';
+import { AccountCard } from './AccountCard';
+import { BalanceCard, type BalanceCardProps } from './BalanceCard';
+import { DeviceCard, type DeviceCardProps } from './DeviceCard';
+import { LogoutButton } from './LogoutButton';
+import { ProfileGroup } from './ProfileGroup';
+import { ProfileRow } from './ProfileRow';
+import { SectionTitle } from './SectionTitle';
+import { profileTexts as texts } from './texts';
+
+export interface ProfilePageProps extends Omit<DeviceCardProps, 'selectionRequired'> {
+  readonly balance: BalanceCardProps;
+  readonly buildStamp: string;
+  readonly onBack: () => void;
+  readonly onDiagnostics: () => void;
+}
+
+/** All that belongs to the signed-in user: account, credits, computers and settings. */
+export function ProfilePage({ balance, buildStamp, onBack, onDiagnostics, ...device }: ProfilePageProps) {
+  const { store, onFailureHistory } = device;
+  const styles = useStyles();
+  const insets = useSafeAreaInsets();
+  const user = useStore(store, (state) => state.accountUser);
+  const accountBaseUrl = useStore(store, (state) => state.runtimeConfig.accountBaseUrl);
+  const diagnosticsUnlocked = useStore(store, (state) => state.diagnosticsUnlocked);
+  const error = useStore(store, (state) => state.error);
+  const logoutAccount = useStore(store, (state) => state.logoutAccount);
+  return (
+    <ScrollView
+      keyboardShouldPersistTaps="handled"
+      style={styles.page}
+      contentContainerStyle={[styles.content, { paddingTop: insets.top + 8, paddingBottom: insets.bottom + 24 }]}
+    >
+      <TopBar title={texts.title} back={{ label: texts.back, onPress: onBack }} />
+      {user !== null && <AccountCard user={user} accountBaseUrl={accountBaseUrl} />}
+      <BalanceCard {...balance} />
+      <SectionTitle title={texts.devices} />
+      <DeviceCard {...device} />
+      <Button
+        kind="quiet"
+        label={texts.failureHistory[deviceConnectionLocale()]}
+        onPress={onFailureHistory}
+        style={styles.failureHistory}
+      />
+      {diagnosticsUnlocked && (
+        <>
+          <SectionTitle title={texts.diagnostics} />
+          <ProfileGroup>
+            <ProfileRow first icon="activity" {...texts.diagnosticsEntry} onPress={onDiagnostics} />
+          </ProfileGroup>
+        </>
+      )}
+      <View style={styles.logout}>
+        <LogoutButton logoutAccount={logoutAccount} />
+      </View>
+      {error !== null && error !== '' && <Text tone="danger">{error}</Text>}
+      <Text variant="caption" tone="faint" style={styles.footer}>
+        {texts.footer(buildStamp)}
+      </Text>
+    </ScrollView>
+  );
+}
+
+const useStyles = makeStyles(({ colors, spacing }) => ({
+  page: { flex: 1, backgroundColor: colors.bgBase },
+  content: { width: '100%', maxWidth: 560, alignSelf: 'center', paddingHorizontal: spacing.lg, gap: spacing.md },
+  failureHistory: { alignSelf: 'flex-start', paddingHorizontal: 0 },
+  logout: { marginTop: spacing.xl },
+  footer: { textAlign: 'center', marginTop: spacing.sm },
+}));

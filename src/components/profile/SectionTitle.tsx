@@ -1,0 +1,13 @@
+import { makeStyles } from '../../theme/make-styles';
+import { Text } from '../ui/Text';
+
+export function SectionTitle({ title }: { readonly title: string }) {
+  const styles = useStyles();
+  return (
+    <Text variant="label" tone="faint" role="heading" style={styles.title}>
+      {title}
+    </Text>
+  );
+}
+
+const useStyles = makeStyles(({ spacing }) => ({ title: { marginTop: spacing.xl, marginBottom: spacing.xxs } }));

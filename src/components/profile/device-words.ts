@@ -1,0 +1,32 @@
+// What a computer is called in lists: its system and how it stands.
+import type { Computer } from '../../features/control-plane/clients/model/computer';
+import { formatRelativeTime } from '../account/account-words';
+import { deviceTexts as texts } from './texts';
+
+export function getPlatformLabel(platform: string): string {
+  const name = platform
+    .trim()
+    .toLowerCase()
+    .replace(/[_\s]+/g, '-');
+  if (name === '' || name === 'unknown') return texts.unknownPlatform;
+  if (/darwin|macos|mac-os/.test(name)) return 'macOS';
+  if (name.includes('windows') || name === 'win32') return 'Windows';
+  return name.includes('linux') ? 'Linux' : platform;
+}
+
+export interface ComputerStanding {
+  /** The phone is connected to this computer. */
+  readonly selected: boolean;
+  readonly switching: boolean;
+  readonly now: number;
+}
+
+export function statusLabel(
+  { status, lastSeenAt }: Pick<Computer, 'status' | 'lastSeenAt'>,
+  { selected, switching, now }: ComputerStanding,
+): { readonly text: string; readonly online: boolean } {
+  if (switching) return { text: texts.connecting, online: true };
+  if (selected) return { text: texts.inStep, online: true };
+  if (status === 'offline') return { text: texts.lastSeen(formatRelativeTime(lastSeenAt, now)), online: false };
+  return { text: status === 'running' ? texts.running : texts.online, online: true };
+}

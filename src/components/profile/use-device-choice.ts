@@ -1,0 +1,125 @@
+// Choosing a computer: one switch at a time, and nothing of it is left when another account or service takes over.
+import { useEffect, useRef, useState } from 'react';
+import { isAbort } from '../../../lib/coded-error';
+import { isComputerDevice, type Computer } from '../../features/control-plane/clients/model/computer';
+import { deviceChoiceOwner } from '../../features/control-plane/core/owner-keys';
+import type { RuntimeData } from '../../features/control-plane/core/state';
+import { links } from '../../platform/links';
+import type { StoreOf } from '../shell/store-of';
+import { deviceTexts as texts } from './texts';
+
+export interface DeviceActions {
+  readonly refreshAvailableDevices: () => Promise<unknown>;
+  readonly retryDeviceSelection: () => Promise<unknown>;
+  readonly connectToDevice: (deviceId: string) => Promise<unknown>;
+}
+
+/** For whom a choice is kept. */
+const choiceOwnerOf = ({ accountUser, runtimeConfig }: RuntimeData) =>
+  deviceChoiceOwner({ ...runtimeConfig, accountId: accountUser?.id ?? null });
+
+/** The phone works with this computer, and is connected to it. */
+export const isConnectedTo = ({ connectionState, runtimeConfig }: RuntimeData, deviceId: string): boolean =>
+  connectionState === 'connected' && deviceId !== '' && runtimeConfig.deviceId === deviceId;
+
+export interface DeviceChoice {
+  readonly open: boolean;
+  readonly switchingId: string | null;
+  readonly switchError: string | null;
+  readonly downloadError: string | null;
+  show(): void;
+  hide(): void;
+  choose(computer: Computer): Promise<void>;
+  /** Reads the choice again when it could not be read, else the list of computers. */
+  retry(): void;
+  openDownload(): Promise<void>;
+}
+
+export function useDeviceChoice(store: StoreOf<DeviceActions>, websiteUrl: string): DeviceChoice {
+  const [open, setOpen] = useState(false);
+  const [switchingId, setSwitchingId] = useState<string | null>(null);
+  const [switchError, setSwitchError] = useState<string | null>(null);
+  const [downloadError, setDownloadError] = useState<string | null>(null);
+  const work = useRef({ epoch: 0, busy: false });
+
+  useEffect(() => {
+    const { current } = work;
+    const retire = () => {
+      current.epoch++;
+      current.busy = false;
+    };
+    const unsubscribe = store.subscribe((state, previous) => {
+      if (choiceOwnerOf(state) === choiceOwnerOf(previous)) return;
+      retire();
+      setSwitchingId(null);
+      setSwitchError(null);
+      setDownloadError(null);
+      setOpen(false);
+    });
+    return () => {
+      unsubscribe();
+      retire();
+    };
+  }, [store]);
+
+  const begin = () => {
+    const { epoch } = work.current;
+    return () => work.current.epoch === epoch;
+  };
+  const retry = () => {
+    const { deviceSelectionState, retryDeviceSelection, refreshAvailableDevices } = store.getState();
+    void (deviceSelectionState === 'error' ? retryDeviceSelection() : refreshAvailableDevices());
+  };
+  const openDownload = async () => {
+    const isCurrent = begin();
+    setDownloadError(null);
+    try {
+      await links.open(`${websiteUrl}#download`);
+    } catch {
+      if (isCurrent()) setDownloadError(texts.downloadFailed(websiteUrl.replace(/^https?:\/\/|\/.*$/g, '')));
+    }
+  };
+
+  return {
+    open,
+    switchingId,
+    switchError,
+    downloadError,
+    retry,
+    openDownload,
+    show() {
+      setSwitchError(null);
+      setOpen(true);
+      void store.getState().refreshAvailableDevices();
+    },
+    hide() {
+      setOpen(false);
+    },
+    async choose(computer) {
+      const state = store.getState();
+      if (choiceOwnerOf(state) === null || !isComputerDevice(computer) || computer.status === 'offline' || work.current.busy) return;
+      if (isConnectedTo(state, computer.id)) {
+        setOpen(false);
+        return;
+      }
+      const isCurrent = begin();
+      work.current.busy = true;
+      setSwitchingId(computer.id);
+      setSwitchError(null);
+      let problem: string | null = null;
+      try {
+        await state.connectToDevice(computer.id);
+        // That the choice was kept does not say that the computer answers.
+        const { connectionState, error } = store.getState();
+        if (connectionState !== 'connected') problem = error || texts.failed;
+      } catch (failure) {
+        problem = failure instanceof Error && failure.message !== '' && !isAbort(failure) ? failure.message : texts.failed;
+      }
+      if (!isCurrent()) return;
+      work.current.busy = false;
+      setSwitchingId(null);
+      setSwitchError(problem);
+      if (problem === null) setOpen(false);
+    },
+  };
+}
