@@ -1,12 +1,15 @@
-// The development server answers /settings.js as every host of the app does; `npm start` hands it the sandbox's addresses.
+// The development server answers /settings.js as every host of the app does; `npm start` says where the sandbox's are.
+const { get } = require('node:http');
 const { getDefaultConfig } = require('expo/metro-config');
 
 const config = getDefaultConfig(__dirname);
-const settings = process.env.ORVO_SETTINGS;
-if (settings !== undefined)
+const place = process.env.ORVO_SETTINGS;
+if (place !== undefined)
   config.server.enhanceMiddleware = (metro) => (request, response, next) => {
     if (request.url !== '/settings.js') return metro(request, response, next);
-    response.setHeader('content-type', 'text/javascript');
-    response.end(settings);
+    get(place, (reply) => {
+      response.writeHead(reply.statusCode, reply.headers);
+      reply.pipe(response);
+    }).once('error', next);
   };
 module.exports = config;

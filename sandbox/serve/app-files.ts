@@ -1,4 +1,4 @@
-// The built app, as any web host would serve it, with this host's own settings.
+// The built app, as any web host would serve it.
 import { readFile } from 'node:fs/promises';
 import { extname, join, normalize } from 'node:path';
 import type { Peer } from '../wire/peer';
@@ -14,10 +14,9 @@ const types: Readonly<Record<string, string>> = {
   '.wasm': 'application/wasm',
 };
 
-export function serveAppFiles(folder: string, settingsScript: string): Peer {
+export function serveAppFiles(folder: string): Peer {
   return async ({ url }) => {
     const path = normalize(decodeURIComponent(url.pathname));
-    if (path === '/settings.js') return { status: 200, headers: { 'content-type': types['.js'] ?? '' }, body: settingsScript };
     const ending = extname(path);
     const headers = {
       'content-type': types[ending] ?? 'application/octet-stream',
