@@ -65,9 +65,7 @@ export function createCloudTransport({ http, clock, refresh }: CloudTransportDep
           if (reply.status !== 401) return reply;
           const fresh = await refresh.ensureFreshToken(used);
           budget.remaining();
-          if (fresh === null || fresh === used) return reply;
-          refresh.replaced([token, used], fresh);
-          return send(fresh);
+          return fresh === null || fresh === used ? reply : send(fresh);
         });
       } finally {
         budget.dispose();

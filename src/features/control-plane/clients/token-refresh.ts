@@ -9,21 +9,24 @@ export interface TokenRefresh {
    * given to the login that is signed in now: what began under one account never goes on under another.
    */
   registerTokenRefreshHandler(refresh: RefreshToken, isOfThisLogin?: (token: string) => boolean): () => void;
-  /** Joins the refresh under way or starts one; `used` is the token that was refused. */
-  ensureFreshToken(used?: string): Promise<string | null>;
+  /**
+   * For a call whose token was refused: the token that has taken its place, else that of the refresh under way, else that of
+   * a new refresh. Null when there is none.
+   */
+  ensureFreshToken(used: string): Promise<string | null>;
   /** The token that took the place of an older one, else the one given. */
   newestOf(token: string): string;
-  replaced(older: readonly string[], token: string): void;
   /** Every login and logout calls it: a token of the login before leads nowhere. */
   forgetTokens(): void;
 }
 
-const MAX_ALIASES = 8;
+const MAX_REPLACED = 8;
 
 export function createTokenRefresh(): TokenRefresh {
   let registered: { readonly refresh: RefreshToken; readonly isOfThisLogin: (token: string) => boolean } | undefined;
   let underWay: Promise<string | null> | undefined;
-  const newer = new Map<string, string>();
+  /** From each replaced token to the newest. */
+  let newest = new Map<string, string>();
 
   const start = () => {
     const flight = Promise.resolve()
@@ -33,6 +36,12 @@ export function createTokenRefresh(): TokenRefresh {
       });
     underWay = flight;
     return flight;
+  };
+  const replace = (used: string, fresh: string) => {
+    for (const [old, token] of newest) if (token === used) newest.set(old, fresh);
+    newest.set(used, fresh);
+    newest.delete(fresh);
+    for (const old of newest.keys()) if (newest.size > MAX_REPLACED) newest.delete(old);
   };
 
   return {
@@ -44,16 +53,18 @@ export function createTokenRefresh(): TokenRefresh {
       };
     },
     async ensureFreshToken(used) {
-      if (registered === undefined || (used !== undefined && !registered.isOfThisLogin(used))) return null;
-      return underWay ?? start();
+      if (registered?.isOfThisLogin(used) !== true) return null;
+      // Of many calls that went out with an expired token the last may hear of it when the refresh is long done.
+      const known = newest.get(used);
+      if (known !== undefined) return known;
+      const replaced = newest;
+      const fresh = await (underWay ?? start());
+      if (fresh !== null && replaced === newest) replace(used, fresh);
+      return fresh;
     },
-    newestOf: (token) => newer.get(token) ?? token,
-    replaced(older, token) {
-      for (const old of older) newer.set(old, token);
-      for (const old of newer.keys()) if (newer.size > MAX_ALIASES) newer.delete(old);
-    },
+    newestOf: (token) => newest.get(token) ?? token,
     forgetTokens() {
-      newer.clear();
+      newest = new Map();
     },
   };
 }
