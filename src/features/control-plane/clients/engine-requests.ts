@@ -5,7 +5,6 @@
 // A read may go out again, within the same time limit. A write never does, except when it provably did not leave the phone.
 import type { Clock } from '../../../../lib/clock';
 import { abortError } from '../../../../lib/coded-error';
-import { fieldsOf, present } from '../../../../lib/json';
 import { DEFAULT_REQUEST_TIMEOUT_MS, getRequestBudget, RequestBudget } from '../../../../lib/request-budget';
 import { buildOperation, type OperationId, type OperationParams, type OperationReply } from '../../../../shared/agent-contract/operations';
 import type { RuntimeConfig } from '../core/runtime-config';
@@ -15,8 +14,7 @@ import { isGet, type EngineCall, type EngineRequestOptions } from './engine-requ
 import { createHttpAttempt, type HttpAttemptDeps } from './http-attempt';
 import { addressOperation } from './model/engine-address';
 import { isPreparedDirectConfig } from './model/prepared-config';
-import { businessOkOf, failureOf, shownPath, type RouteLabel } from './model/request-metric';
-import type { TrafficRequest } from './request-metering';
+import { startRequestRecord } from './request-record';
 
 export interface ReadEpoch {
   readonly id: number;
@@ -47,10 +45,9 @@ interface Attempt {
 }
 
 const FIRST: Attempt = { preparedLan: false, isRepeat: false };
-const CACHE_OUTCOMES = ['snapshot', 'diff', 'reset', 'notModified'] as const;
 
 export function createEngineRequests(deps: EngineRequestsDeps): EngineRequests {
-  const { clock, transports, metering, currentReadEpoch } = deps;
+  const { clock, transports, currentReadEpoch } = deps;
   const overDataChannel = createDataChannelAttempt(transports, clock);
   const overHttp = createHttpAttempt(deps);
 
@@ -64,59 +61,14 @@ export function createEngineRequests(deps: EngineRequestsDeps): EngineRequests {
 
   async function request(baseUrl: string, path: string, options: EngineRequestOptions, attempt: Attempt): Promise<unknown> {
     const { token, budget: parent, timeoutMs = DEFAULT_REQUEST_TIMEOUT_MS } = options;
-    const at = clock.wall();
-    const start = clock.monotonic();
-    const ownerHash = metering.trafficRequestOwner();
     const isRead = isGet(options) || options.controlRead === true;
     const epoch = currentReadEpoch();
     const owners = [options.signal, isRead ? epoch.signal : undefined];
+    const record = startRequestRecord(deps, path, options, isRead && Boolean(token) && !attempt.isRepeat);
     const budget = parent?.child(owners, timeoutMs) ?? new RequestBudget(clock, timeoutMs, owners);
-
-    const routes: RouteLabel[] = [];
-    let fallback: string | undefined;
-    let bytes = 0;
-    let status: number | null = null;
-    let isMetered = false;
-    const meter = (reply?: unknown) => {
-      if (isMetered) return;
-      isMetered = true;
-      const transport = routes.at(-1) ?? 'cloud';
-      const durationMs = clock.monotonic() - start;
-      const trigger = options.meterTrigger ?? 'request';
-      const record = { at, path, trigger, transport, payloadBytes: bytes, durationMs, status, ...present({ ownerHash }) };
-      metering.recordTrafficRequest({ ...record, ...contentOf(reply) });
-    };
-    const record = (outcome: { readonly status: number | null; readonly error: string | null; readonly businessOk?: boolean }) => {
-      const metric = {
-        at,
-        path: shownPath(path),
-        ms: clock.monotonic() - start,
-        bytes,
-        routes: [...routes],
-        ...present({ fallback }),
-        ...outcome,
-      };
-      transports.recordMetric(metric, path);
-    };
-    const watched: EngineRequestOptions = {
-      ...options,
-      onTransport(label) {
-        routes.push(label);
-        options.onTransport?.(label);
-      },
-      onFallback(reason) {
-        fallback = reason;
-        options.onFallback?.(reason);
-      },
-      onBytes(count) {
-        bytes = count;
-        options.onBytes?.(count);
-      },
-      onStatus(code) {
-        status = code;
-        if (code === 401 && isRead && token && !attempt.isRepeat) meter();
-        options.onStatus?.(code);
-      },
+    const repeat = (fresh: string) => {
+      const again = { ...record.options, token: fresh, budget, signal: budget.signal };
+      return request(baseUrl, path, again, { ...attempt, isRepeat: true });
     };
     const call: EngineCall = {
       baseUrl,
@@ -126,24 +78,16 @@ export function createEngineRequests(deps: EngineRequestsDeps): EngineRequests {
       readEpoch: epoch.id,
       preparedLan: attempt.preparedLan,
       // Only text travels over the data channel.
-      options: { ...watched, skipRtc: options.skipRtc === true || options.body instanceof Uint8Array },
-      ...(attempt.isRepeat
-        ? {}
-        : {
-            repeat: (fresh: string) =>
-              request(baseUrl, path, { ...watched, token: fresh, budget, signal: budget.signal }, { ...attempt, isRepeat: true }),
-          }),
+      options: { ...record.options, skipRtc: options.skipRtc === true || options.body instanceof Uint8Array },
+      ...(attempt.isRepeat ? {} : { repeat }),
     };
-
     try {
       const reply = await budget.run(() => route(call));
       if (isRead && currentReadEpoch().id !== epoch.id) throw abortError('stale_read_cancelled');
-      record({ status, error: null, ...present({ businessOk: businessOkOf(reply) }) });
-      meter(reply);
+      record.succeeded(reply);
       return reply;
     } catch (error) {
-      record(failureOf(error));
-      meter();
+      record.failed(error);
       throw error;
     } finally {
       budget.dispose();
@@ -180,13 +124,4 @@ function headersOf({ headers = {}, body, token, workspace = '' }: EngineRequestO
     ...(token ? { Authorization: `Bearer ${token}` } : {}),
     ...(directory === '' ? {} : { 'X-Fenn-Workspace': encodeURIComponent(directory) }),
   };
-}
-
-/** What a reply of the sync reads says of its own content. */
-function contentOf(reply: unknown): Pick<TrafficRequest, 'cacheOutcome' | 'contentVersion'> {
-  const { status, contentVersion } = fieldsOf(reply);
-  return present({
-    cacheOutcome: CACHE_OUTCOMES.find((outcome) => outcome === status),
-    contentVersion: typeof contentVersion === 'string' ? contentVersion : undefined,
-  });
 }

@@ -1,6 +1,5 @@
 // One call as the diagnostics show it.
 import { fieldsOf } from '../../../../../lib/json';
-import { OrvoRequestError } from './request-errors';
 
 /** A data channel, the local network, the cloud server's tunnel to the computer, or a cloud service itself. */
 export type RouteLabel = 'dc' | 'lan' | 'tunnel' | 'cloud';
@@ -34,8 +33,3 @@ export function businessOkOf(reply: unknown): boolean | undefined {
   if (typeof success === 'boolean') return success;
   return typeof ok === 'boolean' ? ok : undefined;
 }
-
-export const failureOf = (error: unknown): Pick<RequestMetric, 'status' | 'error'> => ({
-  status: error instanceof OrvoRequestError ? error.status : null,
-  error: error instanceof Error ? error.message : String(error),
-});
