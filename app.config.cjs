@@ -7,6 +7,7 @@ const settings = {
   orvoPcBaseUrl: 'ORVO_PC_BASE_URL',
   orvoWorkspacePath: 'ORVO_WORKSPACE_PATH',
   paymentSupportUrl: 'ORVO_PAYMENT_SUPPORT_URL',
+  websiteUrl: 'ORVO_WEBSITE_URL',
   linkControl: 'ORVO_LINK_CONTROL',
   linkUrl: 'ORVO_LINK_URL',
 };

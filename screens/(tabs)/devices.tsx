@@ -1,0 +1,3 @@
+import { ProfileScreen } from '../../src/components/profile/ProfileScreen';
+
+export default ProfileScreen;

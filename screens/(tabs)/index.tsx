@@ -1,0 +1,3 @@
+import { Home } from '../../src/components/home/Home';
+
+export default Home;

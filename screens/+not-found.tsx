@@ -1,0 +1,3 @@
+import { NotFoundPage } from '../src/components/shell/NotFoundPage';
+
+export default NotFoundPage;

@@ -1,0 +1,6 @@
+import { LaterPage } from '../../src/components/shell/LaterPage';
+import { shellTexts } from '../../src/components/shell/texts';
+
+export default function ConversationScreen() {
+  return <LaterPage title={shellTexts.pages.conversation} />;
+}

@@ -1,0 +1,36 @@
+import { router, useFocusEffect } from 'expo-router';
+import { useCallback } from 'react';
+import { useOrvoStore } from '../../features/control-plane/runtime/store';
+import { LoginConsole } from '../account/LoginConsole';
+import { accountForms, appStore } from '../shell/app-store';
+import { buildStamp, openFailureHistory, websiteUrl } from '../shell/open';
+import { useSafeBack } from '../shell/use-safe-back';
+import { ProfilePage } from './ProfilePage';
+
+const open = (path: '/recharge' | '/billing' | '/diagnostics') => () => {
+  router.push(path);
+};
+
+/** The account's page; to a signed-out user, the way in. */
+export function ProfileScreen() {
+  const accountId = useOrvoStore((state) => state.accountUser?.id);
+  const back = useSafeBack();
+  useFocusEffect(
+    useCallback(() => {
+      const { powerSaveLevel, availableDevices, refreshAvailableDevices } = appStore.getState();
+      if (accountId !== undefined && (powerSaveLevel !== 'saver' || availableDevices.length === 0)) void refreshAvailableDevices();
+    }, [accountId]),
+  );
+  if (accountId === undefined) return <LoginConsole store={appStore} forms={accountForms} />;
+  return (
+    <ProfilePage
+      store={appStore}
+      balance={{ balance: null, failed: false, onRecharge: open('/recharge'), onStatement: open('/billing') }}
+      buildStamp={buildStamp}
+      websiteUrl={websiteUrl}
+      onBack={back}
+      onDiagnostics={open('/diagnostics')}
+      onFailureHistory={openFailureHistory}
+    />
+  );
+}

@@ -1,0 +1,105 @@
+import { DarkTheme, DefaultTheme, router, Stack, ThemeProvider, usePathname } from 'expo-router';
+import { lazy, Suspense, useEffect, useMemo, useRef, type ReactNode } from 'react';
+import { StatusBar, View } from 'react-native';
+import { LINK_METRICS_VIEW, useAppViewPool } from '../../features/app-shell/app-view-pool';
+import { prepareNativeNavigation } from '../../features/app-shell/native-destination';
+import { deviceGateRouteExempt } from '../../features/control-plane/clients/model/device-picker';
+import { DialogHost } from '../../platform/dialog/DialogHost';
+import { useThemeContext } from '../../theme/AppThemeProvider';
+import { makeStyles } from '../../theme/make-styles';
+import { GlobalHealthSource } from '../status/GlobalHealthSource';
+import { StatusHost } from '../status/StatusHost';
+import { appStore } from './app-store';
+import { DeviceSelectionGate } from './DeviceSelectionGate';
+import { openFailureHistory, websiteUrl } from './open';
+
+const OwnFailureHistory = lazy(() => import('../diagnostics/OwnFailureHistory'));
+
+const chooseDevice = () => {
+  prepareNativeNavigation('/profile');
+  router.push('/profile');
+};
+
+/** The pages, and above them whatever concerns all of them. Each later layer lies above the earlier ones. */
+export function RootShell() {
+  const styles = useStyles();
+  const { theme, mode } = useThemeContext();
+  const path = usePathname();
+  const activeView = useAppViewPool((pool) => pool.activeId);
+  useStepAside(path);
+  return (
+    <View style={styles.root}>
+      <NavigationTheme>
+        <StatusBar barStyle={mode === 'light' ? 'dark-content' : 'light-content'} />
+        <View aria-hidden={activeView !== null} style={[styles.pages, activeView !== null && styles.covered]}>
+          <Pages />
+        </View>
+      </NavigationTheme>
+      {activeView !== LINK_METRICS_VIEW && !deviceGateRouteExempt(path) && (
+        <DeviceSelectionGate store={appStore} websiteUrl={websiteUrl} onFailureHistory={openFailureHistory} />
+      )}
+      {activeView === LINK_METRICS_VIEW && (
+        <Suspense fallback={null}>
+          <OwnFailureHistory />
+        </Suspense>
+      )}
+      <GlobalHealthSource store={appStore} chooseDevice={chooseDevice} />
+      <StatusHost />
+      <DialogHost colors={theme.colors} />
+    </View>
+  );
+}
+
+/** A mini app in front steps aside when one of the app's own pages opens, unless it was opened in that very moment. */
+function useStepAside(path: string): void {
+  const generation = useAppViewPool((pool) => pool.generation);
+  const activation = useAppViewPool((pool) => pool.activation);
+  const handled = useRef(path);
+  useEffect(() => {
+    if (handled.current === path) return;
+    handled.current = path;
+    const pool = useAppViewPool.getState();
+    if (pool.generation === generation && pool.activation === activation) prepareNativeNavigation(path);
+  }, [path, generation, activation]);
+}
+
+function NavigationTheme({ children }: { readonly children: ReactNode }) {
+  const { theme, mode } = useThemeContext();
+  const value = useMemo(() => {
+    const { bgBase, bgElevated, hairline, accentBright, text1 } = theme.colors;
+    const base = mode === 'light' ? DefaultTheme : DarkTheme;
+    const colors = { ...base.colors, background: bgBase, card: bgElevated, border: hairline, primary: accentBright, text: text1 };
+    return { ...base, colors };
+  }, [theme, mode]);
+  return <ThemeProvider value={value}>{children}</ThemeProvider>;
+}
+
+function Pages() {
+  const { colors } = useThemeContext().theme;
+  const sliding = { headerShown: false, animation: 'slide_from_right' } as const;
+  const swiped = { ...sliding, fullScreenGestureEnabled: true } as const;
+  return (
+    <Stack
+      screenOptions={{
+        animation: 'none',
+        headerStyle: { backgroundColor: colors.bgElevated },
+        headerTintColor: colors.text1,
+        headerShadowVisible: false,
+        contentStyle: { backgroundColor: colors.bgBase },
+      }}
+    >
+      <Stack.Screen name="(tabs)" options={{ headerShown: false }} />
+      <Stack.Screen name="conversation/[id]" options={swiped} />
+      <Stack.Screen name="messages" options={swiped} />
+      <Stack.Screen name="messages/[peerId]" options={swiped} />
+      <Stack.Screen name="invite/[ticket]" options={sliding} />
+      <Stack.Screen name="app-view/[pluginId]" options={{ headerShown: false, gestureEnabled: false }} />
+    </Stack>
+  );
+}
+
+const useStyles = makeStyles(({ colors }) => ({
+  root: { flex: 1, backgroundColor: colors.bgBase },
+  pages: { flex: 1 },
+  covered: { pointerEvents: 'none' },
+}));
