@@ -4,6 +4,7 @@
 //      ◀──────────────── returns ────────────────────┘
 import type { Clock } from '../../../../lib/clock';
 import type { AppStateName } from '../../../platform/app-state/port';
+import type { Release } from './lifecycle';
 
 export const BACKGROUND_GRACE_MS = 15_000;
 
@@ -42,7 +43,7 @@ export interface TransportLifecycle {
 export function createTransportLifecycle(deps: TransportLifecycleDeps): TransportLifecycle {
   const { clock, owner, isCurrent } = deps;
   let away: Away | undefined;
-  let cancelGrace = () => undefined as void;
+  let cancelGrace: Release = () => undefined;
 
   const clear = () => {
     cancelGrace();
@@ -68,9 +69,10 @@ export function createTransportLifecycle(deps: TransportLifecycleDeps): Transpor
     const record = away;
     clear();
     if (record?.owner !== owner()) return null;
-    // Timers stand still while the phone sleeps, so the grace may have passed without its timer.
-    const expired = record.expired || clock.monotonic() - record.monotonic >= BACKGROUND_GRACE_MS;
-    return { awayMs: clock.wall() - record.wall, needCheck: (hasHealthyPath) => expired || !hasHealthyPath() };
+    // While the phone sleeps, timers and the monotonic clock stand still: the grace may have passed unnoticed.
+    const awayMs = Math.max(clock.monotonic() - record.monotonic, clock.wall() - record.wall);
+    const expired = record.expired || awayMs >= BACKGROUND_GRACE_MS;
+    return { awayMs, needCheck: (hasHealthyPath) => expired || !hasHealthyPath() };
   };
 
   return {

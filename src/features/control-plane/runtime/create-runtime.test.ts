@@ -1,0 +1,133 @@
+import { describe, expect, it, vi } from 'vitest';
+import { bindRequestBudget, RequestBudget } from '../../../../lib/request-budget';
+import { createMemoryRuntime } from '../../../../tests/memory-runtime';
+import { defaultCapabilities } from './capabilities';
+import type { RuntimeContext } from './context';
+import { createOrvoRuntime, type RuntimeOptions } from './create-runtime';
+import { wireServices } from './wires/wire-services';
+
+function open(options: RuntimeOptions = {}, saved = new Map<string, string>()) {
+  let context: RuntimeContext | undefined;
+  const steps: string[] = [];
+  const world = createMemoryRuntime(saved, {
+    wire(given) {
+      context = given;
+      for (const step of ['link-telemetry', 'network', 'token-refresh'] as const) {
+        given.onStart(step, () => {
+          steps.push(step);
+          return undefined;
+        });
+      }
+      return wireServices(given);
+    },
+  });
+  const runtime = createOrvoRuntime(world.deps, {}, options);
+  if (context === undefined) throw new Error('not wired');
+  return { ...world, runtime, steps, context };
+}
+
+describe('a generation', () => {
+  it('acts only between its start and its end', () => {
+    const { runtime, steps, clock } = open();
+    const heard = vi.fn<() => void>();
+    runtime.subscribe(heard);
+    expect(() => {
+      runtime.actions.setFavEditing(true);
+    }).toThrow('runtime_not_started');
+    runtime.start();
+    runtime.actions.setFavEditing(true);
+    expect([steps, runtime.getState().favEditing, heard.mock.calls.length]).toEqual([
+      ['token-refresh', 'network', 'link-telemetry'],
+      true,
+      1,
+    ]);
+    expect(defaultCapabilities().displaySnapshot()).toMatchObject({ connectionState: 'needs-setup', accountUser: null });
+    runtime.dispose();
+    expect(() => {
+      runtime.actions.setFavEditing(false);
+    }).toThrow('runtime_disposed');
+    expect(() => defaultCapabilities()).toThrow('default_runtime_unavailable');
+    expect([runtime.resourceCounts(), clock.pending()]).toEqual([{ subscriptions: 0, timers: 0, phase: 'disposed' }, 0]);
+  });
+
+  it('leaves the network alone when it is passive', () => {
+    const { runtime, steps } = open({ passive: true });
+    runtime.start();
+    expect(steps).toEqual(['token-refresh']);
+    runtime.dispose();
+  });
+
+  it('refuses a first state that is none', () => {
+    const { deps, clock, runtime } = open();
+    const { runtimeConfig } = runtime.getState();
+    const budget = new RequestBudget(clock, 1000);
+    const refused: readonly [object, string][] = [
+      [{ runtimeConfig: bindRequestBudget(runtimeConfig, budget) }, 'action_config_cannot_enter_store'],
+      [{ selectedDeviceId: 'pc' }, 'selected_device_mirror'],
+      [{ colour: 'red' }, 'initial_state_unknown_field:colour'],
+    ];
+    for (const [seed, code] of refused) expect(() => createOrvoRuntime(deps, seed)).toThrow(code);
+    budget.dispose();
+  });
+
+  it('stops a resource once in a change, and keeps what was stopped when the change fails', async () => {
+    const { context, runtime } = open();
+    const stops: string[] = [];
+    context.resources.provide('source', ({ cause }) => {
+      stops.push(cause);
+      return () => stops.push('released');
+    });
+    const { domains, submit, resources } = context;
+    await submit([domains.connection.failed(false)], () => {
+      resources.capture('source');
+      resources.capture('source', { cause: 'profile', nextPc: null });
+    });
+    expect(stops.splice(0)).toEqual(['owner', 'released']);
+    const failed = submit([domains.connection.failed(true)], () => {
+      resources.capture('source');
+      throw new Error('busy');
+    });
+    await expect(failed).rejects.toThrow('busy');
+    expect(stops).toEqual(['owner', 'released']);
+    expect(() => submit([], () => undefined)).toThrow('resource_capture_requires_command');
+    runtime.dispose();
+  });
+});
+
+describe('what the phone has saved', () => {
+  const session = { accessToken: 'a', refreshToken: 'r', user: { id: 'ann', name: 'Ann', email: '' }, environment: 'production' };
+  const start = async (records: Record<string, unknown>) => {
+    const saved = new Map(Object.entries(records).map(([key, value]) => [key, typeof value === 'string' ? value : JSON.stringify(value)]));
+    const { runtime, clock } = open({}, saved);
+    runtime.start();
+    await runtime.actions.hydrate();
+    await clock.settle();
+    return { saved, clock, runtime, state: runtime.getState() };
+  };
+
+  it('comes back, but never a computer of its own and never the cloud as the only way', async () => {
+    const { saved, state, runtime } = await start({
+      'orvo.mobile.runtime-config': { environment: 'prod', deviceId: 'pc', pcBaseUrl: 'http://pc', workspacePath: '/w' },
+      'orvo.mobile.account-session': session,
+      'orvo.mobile.power-save-level': 'saver',
+      'orvo.mobile.diagnostics-unlocked': '1',
+      'control-plane.remote-transport-preference.v1': 'tunnel',
+      'control-plane.pinned-sessions.v1': ['plans'],
+    });
+    expect(state).toMatchObject({ hydrated: true, accountUser: { id: 'ann' }, powerSaveLevel: 'saver', diagnosticsUnlocked: true });
+    expect(state.runtimeConfig).toMatchObject({ environment: 'production', deviceId: '', workspacePath: '' });
+    expect([state.remotePreference, [...state.pinnedSessionIds]]).toEqual(['webrtc', ['plans']]);
+    expect(saved.has('control-plane.remote-transport-preference.v1')).toBe(false);
+    runtime.dispose();
+  });
+
+  it('drops a login that was made in another environment', async () => {
+    const { saved, state, runtime } = await start({
+      'orvo.mobile.runtime-config': { environment: 'test' },
+      'orvo.mobile.account-session': session,
+    });
+    expect([state.hydrated, state.accountUser, state.runtimeConfig.environment]).toEqual([true, null, 'test']);
+    expect(saved.has('orvo.mobile.account-session')).toBe(false);
+    runtime.dispose();
+  });
+});

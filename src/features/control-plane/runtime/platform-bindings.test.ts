@@ -1,0 +1,91 @@
+import { expect, it } from 'vitest';
+import { createManualClock } from '../../../../lib/manual-clock';
+import { createMemoryAppState } from '../../../platform/app-state/memory';
+import { createMemoryNetworkInfo } from '../../../platform/network-info/memory';
+import type { RuntimeData } from '../core/state';
+import { createTransportPlatformBindings } from './platform-bindings';
+
+function open(state: Partial<RuntimeData> = {}) {
+  const clock = createManualClock();
+  const appState = createMemoryAppState();
+  const network = createMemoryNetworkInfo();
+  const data = { hydrated: true, accountAccessToken: 'token', selectedDeviceId: 'pc', networkType: 'unknown', ...state } as RuntimeData;
+  const world = { healthy: true, owner: 'ann', data };
+  const calls: string[] = [];
+  const note = (call: string) => () => {
+    calls.push(call);
+  };
+  const bindings = createTransportPlatformBindings({
+    clock,
+    signal: new AbortController().signal,
+    appState,
+    networkInfo: network,
+    log: () => undefined,
+    timing: {},
+    noteLinkNetwork: () => undefined,
+    read: () => world.data,
+    owner: () => world.owner,
+    commitNetwork({ type, revision, offline }) {
+      calls.push(`${type} ${revision}${offline ? ' offline' : ''}`);
+      world.data = { ...world.data, networkType: type };
+      return Promise.resolve(true);
+    },
+    connection: {
+      hasHealthyPath: () => world.healthy,
+      suspend: note('suspend'),
+      refreshDevices: note('refresh devices'),
+      reconcileForeground: note('reconcile'),
+      reevaluateLan: (reason) => calls.push(reason),
+      noteActive: () => undefined,
+      noteAway: () => undefined,
+    },
+  });
+  const heard = () => calls.splice(0).join(', ');
+  return { clock, appState, network, world, bindings, heard };
+}
+
+it('lets connections outlive 15 seconds in the background, and checks them on return when they may have ended', async () => {
+  const { clock, appState, world, bindings, heard } = open();
+  const stop = bindings.watchAppState();
+  const away = async (ms: number, meanwhile: () => void = () => undefined) => {
+    appState.set('background');
+    await clock.advance(ms);
+    meanwhile();
+    appState.set('active');
+    return heard();
+  };
+  expect(await away(14_999)).toBe('');
+  expect(await away(15_000)).toBe('suspend, reconcile');
+  // The phone slept: its timers stood still, and only the wall clock has moved.
+  expect(
+    await away(1, () => {
+      clock.jumpWall(60_000);
+    }),
+  ).toBe('reconcile');
+  world.healthy = false;
+  expect(await away(1)).toBe('reconcile');
+  expect(
+    await away(20_000, () => {
+      world.owner = 'bob';
+    }),
+  ).toBe('suspend');
+  appState.set('background');
+  stop();
+  expect(clock.pending()).toBe(0);
+});
+
+it('tells one network from the next, whatever the phone leaves out', async () => {
+  const { clock, network, bindings, heard } = open();
+  bindings.watchNetwork();
+  const on = async (event: Parameters<typeof network.set>[0]) => {
+    network.set(event);
+    await clock.settle();
+    return heard();
+  };
+  const wifi = { type: 'wifi', connected: true };
+  expect(await on({ ...wifi, ssid: 'home' })).toBe('wifi 0');
+  expect(await on({ ...wifi, ssid: '<unknown ssid>' })).toBe('');
+  expect(await on({ ...wifi, ssid: 'office' })).toBe('wifi 1, 切网 wifi|true|home|| → wifi|true|office||');
+  expect(await on({ type: 'wifi', connected: false })).toBe('none 2 offline');
+  expect(await on({ type: 'cellular', connected: true })).toBe('cellular 3, 切网 none|false||| → cellular|true|||');
+});
