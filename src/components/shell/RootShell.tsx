@@ -12,6 +12,7 @@ import { StatusHost } from '../status/StatusHost';
 import { appStore } from './app-store';
 import { DeviceSelectionGate } from './DeviceSelectionGate';
 import { openFailureHistory, websiteUrl } from './open';
+import { useRootRightBack } from './use-edge-back';
 
 const OwnFailureHistory = lazy(() => import('../diagnostics/OwnFailureHistory'));
 
@@ -26,9 +27,10 @@ export function RootShell() {
   const { theme, mode } = useThemeContext();
   const path = usePathname();
   const activeView = useAppViewPool((pool) => pool.activeId);
+  const swipes = useRootRightBack();
   useStepAside(path);
   return (
-    <View style={styles.root}>
+    <View {...swipes} style={styles.root}>
       <NavigationTheme>
         <StatusBar barStyle={mode === 'light' ? 'dark-content' : 'light-content'} />
         <View aria-hidden={activeView !== null} style={[styles.pages, activeView !== null && styles.covered]}>

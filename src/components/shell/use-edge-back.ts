@@ -1,0 +1,76 @@
+import { router, useNavigation, useNavigationContainerRef, usePathname } from 'expo-router';
+import { useEffect, useMemo } from 'react';
+import { Dimensions, Platform, type ViewProps } from 'react-native';
+import { useAppViewPool } from '../../features/app-shell/app-view-pool';
+import { appState } from '../../platform/app-state';
+import { rootBackGestureOwner, tabsEdgeBackEnabled } from './edge-back';
+import { createNativeEdgeGesture, type EdgeGesture } from './edge-gesture';
+import { createSafeBack } from './safe-back';
+import { useSafeBack } from './use-safe-back';
+
+const swipe = { width: () => Dimensions.get('window').width, completion: 'release', horizontalRatio: 1.5 } as const;
+const isAppActive = () => useAppViewPool.getState().activeId !== null;
+
+/** The touches of a view, for a swipe that ends when a mini app comes in front. */
+function useTouches(gesture: EdgeGesture): ViewProps {
+  useEffect(() => {
+    const unsubscribe = useAppViewPool.subscribe(gesture.checkOwner);
+    return () => {
+      unsubscribe();
+      gesture.cancel();
+    };
+  }, [gesture]);
+  if (Platform.OS !== 'ios') return {};
+  return {
+    onTouchMove: ({ nativeEvent }) => {
+      gesture.observe(nativeEvent);
+    },
+    onTouchEnd: gesture.end,
+    onTouchCancel: gesture.cancel,
+  };
+}
+
+/** From either side of a tab beside the first. */
+export function useTabsEdgeBack(): ViewProps {
+  const back = useSafeBack();
+  const navigation = useNavigation();
+  const pathname = usePathname();
+  const gesture = useMemo(() => {
+    const isEnabled = () =>
+      tabsEdgeBackEnabled({ platform: Platform.OS, pathname, focused: navigation.isFocused(), appActive: isAppActive() });
+    return createNativeEdgeGesture({ ...swipe, side: 'both', owner: () => (isEnabled() ? pathname : null), commit: back });
+  }, [back, navigation, pathname]);
+  return useTouches(gesture);
+}
+
+/** From the right side of a pushed page. */
+export function useRootRightBack(): ViewProps {
+  const container = useNavigationContainerRef();
+  const gesture = useMemo(() => {
+    const owner = () =>
+      rootBackGestureOwner({
+        platform: Platform.OS,
+        ready: container.isReady() && appState.current() === 'active',
+        appActive: isAppActive(),
+        route: container.getCurrentRoute(),
+      });
+    const commit = () => {
+      const name = owner();
+      createSafeBack({
+        getNavigation: () => container.current,
+        isCurrent: () => name !== null && name === owner(),
+        replaceHome: () => {
+          router.replace('/');
+        },
+      })();
+    };
+    return createNativeEdgeGesture({ ...swipe, side: 'right', owner, commit });
+  }, [container]);
+  useEffect(() => {
+    const stops = [container.addListener('state', gesture.checkOwner), appState.subscribe(gesture.cancel)];
+    return () => {
+      for (const stop of stops) stop();
+    };
+  }, [container, gesture]);
+  return useTouches(gesture);
+}
