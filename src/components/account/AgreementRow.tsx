@@ -39,13 +39,14 @@ export function AgreementRow({ agreed, onChange }: { readonly agreed: boolean; r
 }
 
 function AgreementLink({ link, title, message }: (typeof agreements)[number]) {
+  const styles = useStyles();
   return (
     <Pressable
       role="link"
-      hitSlop={{ top: 14, bottom: 14 }}
       onPress={() => {
         showDialog({ title, message });
       }}
+      style={styles.link}
     >
       <Text variant="caption" tone="accent">
         {link}
@@ -67,5 +68,6 @@ const useStyles = makeStyles(({ colors, spacing, size }) => ({
     justifyContent: 'center',
   },
   ticked: { borderColor: colors.accentDeep, backgroundColor: colors.accentDeep },
+  link: { minHeight: size.touchMin, justifyContent: 'center' },
   through: { pointerEvents: 'none' },
 }));

@@ -14,7 +14,7 @@ export function AccountCard({ user, accountBaseUrl }: { readonly user: AccountUs
   const { ctaGradient } = useTheme();
   const [initial = texts.initial] = Array.from(user.name.trim().toUpperCase());
   return (
-    <View aria-label={texts.card} style={styles.card}>
+    <View role="group" aria-label={texts.card} style={styles.card}>
       <AvatarImage
         avatar={user.avatar}
         accountBaseUrl={accountBaseUrl}

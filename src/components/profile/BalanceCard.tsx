@@ -20,7 +20,7 @@ export function BalanceCard({ balance, failed, onRecharge, onStatement }: Balanc
   const value = balance === null ? texts.noBalance : formatCreditBalanceInteger(balance);
   const stateOfRead = balance === null ? texts.balanceMissing : texts.balanceOld;
   return (
-    <View aria-label={texts.balance} style={styles.card}>
+    <View role="group" aria-label={texts.balance} style={styles.card}>
       <View style={styles.words}>
         <Text variant="caption" tone="quiet">
           {texts.balance}

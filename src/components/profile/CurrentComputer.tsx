@@ -58,7 +58,7 @@ export function CurrentComputer({ store, computers, onSwitch }: CurrentComputerP
       ? texts[online ? 'connected' : 'notConnected']
       : `${getPlatformLabel(computer.platform)} · ${statusLabel(computer, standing).text}`;
   return (
-    <View aria-label={texts.card} style={styles.card}>
+    <View role="group" aria-label={texts.card} style={styles.card}>
       <View style={styles.computer}>
         <View style={styles.icon}>
           <Icon name="monitor" size={22} color={colors.accentBright} />
@@ -79,7 +79,7 @@ export function CurrentComputer({ store, computers, onSwitch }: CurrentComputerP
             </Text>
           )}
           {online && (
-            <View aria-label={texts.path(pathLine)} style={styles.line}>
+            <View role="group" aria-label={texts.path(pathLine)} style={styles.line}>
               <Icon name={CONNECTION_PATH_ICONS[path.path]} size={13} color={path.writable ? colors.ok : colors.text2} />
               <Text variant="caption" tone={path.writable ? 'ok' : 'quiet'} numberOfLines={1} style={styles.text}>
                 {pathLine}
