@@ -4,7 +4,10 @@ import type { Random } from '../../lib/random';
 import type { Peer } from '../wire/peer';
 import { json, Refusal } from '../wire/reply';
 import { routes, type Call, type Handler } from '../wire/routes';
+import { createBilling } from './billing';
+import { createLinkService } from './link-service';
 import { firstPeople, newcomer, type Person } from './people';
+import { createQrTickets } from './qr-tickets';
 import { createTextCodes, type TextCodes, type TextMessage } from './text-codes';
 import { createTokens, type Tokens } from './tokens';
 
@@ -13,6 +16,8 @@ export interface AccountService {
   readonly people: readonly Person[];
   readonly tokens: Tokens;
   readonly codes: TextCodes;
+  /** What a person's computer shows, so that a phone signs in by scanning it. */
+  showSignInCode(owner: Person, pcName: string): string;
   /** Who sends this request; refuses it when nobody is signed in. */
   personOf(call: Pick<Call, 'headers'>): Person;
 }
@@ -112,12 +117,28 @@ export function createAccountService({ clock, random, deliver }: AccountServiceO
       : json(reply);
   };
 
+  const makeId = () =>
+    Math.floor(random() * 36 ** 10)
+      .toString(36)
+      .padStart(10, '0');
+  const qrTickets = createQrTickets({ clock, tokens, makeId });
+  const billing = createBilling({ clock, makeId, personOf });
+  const link = createLinkService({ clock, personOf });
+
   return {
     people,
     tokens,
     codes,
     personOf,
+    showSignInCode: qrTickets.show,
     peer: routes({
+      ...qrTickets.routes,
+      ...billing.routes(people),
+      ...link.routes,
+      'POST /oauth/link-binding/grant': (call) => {
+        personOf(call);
+        return json({ access_token: `grant.${makeId()}`, expires_at: clock.wall() + 600_000 });
+      },
       'POST /api/v1/auth/sms/send': sendCode,
       'POST /api/v1/auth/login/password': signInByPassword,
       'POST /api/v1/auth/login/code': signInByCode,
@@ -127,7 +148,6 @@ export function createAccountService({ clock, random, deliver }: AccountServiceO
         const { id, nickname, phone, avatar, orvoId, enterprise } = personOf(call);
         return json({ id, nickname, phone, avatar, orvo_id: orvoId, enterprise });
       },
-      'GET /api/v1/user/points': (call) => json({ balanceUcr: String(personOf(call).balanceMicroCredits) }),
       'GET /api/v1/device-sessions': (call) => {
         const { id } = personOf(call);
         return json([...phones].filter(([key]) => key.startsWith(`${id} `)).map(([, phone]) => phone));

@@ -1,4 +1,5 @@
 // The sandbox in somebody's hand: a page with its switches, and the same as calls for tests in another process.
+import { renderSVG } from 'uqr';
 import type { FaultRule } from '../wire/faults';
 import type { Peer } from '../wire/peer';
 import { json, Refusal } from '../wire/reply';
@@ -45,6 +46,13 @@ export function createControl(world: World, page: string): Peer {
             tookMs,
           })),
       }),
+    'GET /sandbox/sign-in-code/:phone': ({ params }) => {
+      const person = world.account.people.find(({ phone }) => phone === params['phone']);
+      if (person === undefined) throw new Refusal(json({ error: 'no_such_person' }, 404));
+      const computer = world.computers.find(({ ownerId }) => ownerId === person.id)?.name ?? 'Orvo';
+      const image = renderSVG(world.account.showSignInCode(person, computer), { border: 3 });
+      return { status: 200, headers: { 'content-type': 'image/svg+xml' }, body: image };
+    },
     'POST /sandbox/switches/:id': ({ params }) => {
       const found = switches.find(({ id }) => id === params['id']);
       if (found === undefined) throw new Refusal(json({ error: 'no_such_switch', ids: switches.map(({ id }) => id) }, 404));
