@@ -69,7 +69,7 @@ export function createWorld(options: WorldOptions): World {
       tunnel: door(engine.peer, 'tunnel', facts.id),
     };
   });
-  const server = createCloudServer({ clock, account, computers });
+  const server = createCloudServer({ clock, random, account, computers });
 
   const peers = new Map<string, Peer>([
     [originOf('account'), door(account.peer, 'account')],

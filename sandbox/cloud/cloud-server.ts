@@ -1,5 +1,6 @@
 // The cloud server: the list of a user's computers, and a tunnel to each that is online.
 import type { Clock } from '../../lib/clock';
+import type { Random } from '../../lib/random';
 import type { AccountService } from '../account/account-service';
 import type { Peer } from '../wire/peer';
 import { json, Refusal } from '../wire/reply';
@@ -17,11 +18,13 @@ export interface Computer extends Omit<ComputerFacts, 'online' | 'workspace'> {
 
 interface CloudServerOptions {
   readonly clock: Clock;
+  readonly random: Random;
   readonly account: Pick<AccountService, 'personOf'>;
   readonly computers: readonly Computer[];
 }
 
-export function createCloudServer({ clock, account, computers }: CloudServerOptions): Peer {
+export function createCloudServer({ clock, random, account, computers }: CloudServerOptions): Peer {
+  const makeUuid = () => 'xxxxxxxx-xxxx-4xxx-8xxx-xxxxxxxxxxxx'.replace(/x/g, () => Math.floor(random() * 16).toString(16));
   const record = ({ id, name, platform, online, workspace, agentVersion, lanOrigin }: Computer) => ({
     device_id: id,
     name,
@@ -60,6 +63,19 @@ export function createCloudServer({ clock, account, computers }: CloudServerOpti
     'POST /api/v1/mobile/devices/:id/connect': (call) => {
       const computer = online(call);
       return json({ device: record(computer), path: { directory: computer.workspace() }, workspace_path: computer.workspace() });
+    },
+    'POST /api/v1/mobile/devices/:id/staging': (call) => {
+      online(call);
+      return json({ stagingId: makeUuid(), size: call.body.length, mime: call.headers['content-type'] ?? '' });
+    },
+    'POST /api/v1/mobile/rtc/turn-credentials': (call) => {
+      account.personOf(call);
+      return json({ urls: [], username: 'sandbox', credential: 'sandbox', ttl: 600 });
+    },
+    // No computer here speaks over a data channel yet: phones go on through the tunnel.
+    'POST /api/v1/mobile/devices/:id/rtc/offer': (call) => {
+      online(call);
+      return json({ error: 'rtc_unavailable', message: 'No data channel.' }, 503);
     },
     'GET /api/v1/mobile/devices/:id/agent/:rest*': throughTunnel,
     'POST /api/v1/mobile/devices/:id/agent/:rest*': throughTunnel,

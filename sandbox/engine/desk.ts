@@ -32,6 +32,21 @@ export function createDesk({ platform, projects, now, emit }: DeskOptions) {
   };
   const parentOf = (path: string) => path.slice(0, path.lastIndexOf(separator)) || (platform === 'win32' ? path : separator);
 
+  const morningReport = () => {
+    const day = 86_400_000;
+    const eight = Math.floor(now() / day) * day;
+    return {
+      id: 'timer-morning',
+      name: '每天早上看订单',
+      enabled: true,
+      schedule: { kind: 'interval', every: '24h' },
+      lastFiredAt: eight,
+      nextFireAt: eight + day,
+      runCount: 42,
+      payload: { providerId: 'dedide', modelId: 'tidewater-3', thinkingLevel: 'low', prompt: '看看昨天的订单有没有异常，用三句话告诉我。' },
+    };
+  };
+
   const routes: Readonly<Record<string, Handler>> = {
     'GET /agent/workspace': () => json(workspace),
     'POST /agent/workspace': ({ text }) => {
@@ -92,7 +107,12 @@ export function createDesk({ platform, projects, now, emit }: DeskOptions) {
       });
     },
     'POST /agent/usage/sync-now': () => json({ ok: true }),
-    'GET /agent/timers': () => json({ timers: [] }),
+    'GET /agent/timers': () => json({ timers: [morningReport()] }),
+    'GET /agent/timers/:id': () => {
+      const timer = morningReport();
+      return json({ timer, runs: [{ slotId: 'run-1', firedAt: timer.lastFiredAt, status: 'completed', summary: '昨天 14 单，无异常' }] });
+    },
+    'GET /agent/diag/metrics': () => json({ at: now(), routes: { '/agent/ext/list': { n: 12, errors: 0, totalMs: 96 } } }),
     'GET /agent/diag/sse-egress': () => json({ totalBytes: 0, totalFrames: 0, since: egressSince.at, byType: {} }),
     'POST /agent/diag/sse-egress/reset': () => {
       egressSince.at = now();

@@ -5,12 +5,14 @@ import type { ComputerFacts } from '../cloud/computers';
 import type { Peer } from '../wire/peer';
 import { json } from '../wire/reply';
 import { routes, type Handler } from '../wire/routes';
+import { createAssets, isOpenAddress } from './assets';
 import { createCatalog } from './catalog';
 import { createDesk } from './desk';
 import { createEventLog } from './event-log';
 import { eventStream } from './event-stream';
 import type { EngineFacts } from './facts';
 import { createInteractions, type Interactions } from './interactions';
+import { createMiniApps } from './mini-apps';
 import { createMobileSync } from './mobile-sync';
 import { projectsOn } from './projects/on-computers';
 import { replyTo } from './replies';
@@ -124,6 +126,8 @@ export function createEngine({ clock, random, facts, chores, speed }: EngineOpti
       workspace: () => desk.workspace().current,
     }),
     ...desk.routes,
+    ...createAssets({ clock, makeId }).routes,
+    ...createMiniApps({ emit: book.emit }).routes,
     ...catalog.routes,
     ...orSync('GET /agent/settings', 'mobile-bootstrap-v1', sync.bootstrap),
     ...orSync('GET /agent/models', 'mobile-catalog-v1', sync.models),
@@ -138,7 +142,8 @@ export function createEngine({ clock, random, facts, chores, speed }: EngineOpti
     workspace: () => desk.workspace().current,
     lanPeer: (request) => {
       const ticket = (request.headers['authorization'] ?? '').replace(/^Bearer /, '');
-      return request.url.pathname !== '/agent/health' && (tickets.get(ticket) ?? 0) <= clock.wall()
+      const { pathname } = request.url;
+      return pathname !== '/agent/health' && !isOpenAddress(pathname) && (tickets.get(ticket) ?? 0) <= clock.wall()
         ? Promise.resolve(json({ error: 'ticket_invalid' }, 401))
         : peer(request);
     },

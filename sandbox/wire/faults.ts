@@ -14,6 +14,8 @@ interface Trouble {
   readonly silent?: boolean;
   /** Answers in the peer's place, which never hears of it. */
   readonly answer?: { readonly status: number; readonly headers?: Readonly<Record<string, string>>; readonly body?: string };
+  /** Cuts the body into pieces of so many bytes, in the middle of characters too. */
+  readonly pieceBytes?: number;
   /** Breaks the line after so many pieces of the body. */
   readonly cutAfter?: number;
   /** Keeps the line open after so many pieces of the body, but says nothing more. */

@@ -26,25 +26,41 @@ export function link(peer: Peer, place: Pick<FaultTarget, 'door' | 'computer'>, 
     if (trouble.repeat === true) await peer(request);
     if (trouble.lose === 'reply') throw lineLost();
     if (trouble.silent === true) await gone(request.signal);
-    return trouble.cutAfter === undefined && trouble.muteAfter === undefined
-      ? reply
-      : { ...reply, body: broken(reply.body ?? '', request.signal, trouble) };
+    const { pieceBytes, cutAfter, muteAfter } = trouble;
+    if (pieceBytes === undefined && cutAfter === undefined && muteAfter === undefined) return reply;
+    const pieces = pieceBytes === undefined ? piecesOf(reply) : cutInto(piecesOf(reply), pieceBytes);
+    return { ...reply, body: broken(pieces, request.signal, cutAfter, muteAfter) };
   };
 }
 
+async function* piecesOf({ body = '' }: PeerReply): AsyncGenerator<string | Uint8Array> {
+  if (typeof body === 'string' || body instanceof Uint8Array) yield body;
+  else yield* body;
+}
+
+async function* cutInto(pieces: AsyncIterable<string | Uint8Array>, size: number): AsyncGenerator<Uint8Array> {
+  for await (const piece of pieces) {
+    const bytes = typeof piece === 'string' ? new TextEncoder().encode(piece) : piece;
+    for (let at = 0; at < bytes.length; at += size) yield bytes.subarray(at, at + size);
+  }
+}
+
 async function* broken(
-  body: NonNullable<PeerReply['body']>,
+  body: AsyncIterable<string | Uint8Array>,
   signal: AbortSignal,
-  { cutAfter = Infinity, muteAfter = Infinity }: { readonly cutAfter?: number; readonly muteAfter?: number },
+  cutAfter = Infinity,
+  muteAfter = Infinity,
 ): AsyncGenerator<string | Uint8Array> {
   let pieces = 0;
-  if (cutAfter <= 0) throw lineLost();
-  if (muteAfter <= 0) await gone(signal);
-  for await (const piece of typeof body === 'string' || body instanceof Uint8Array ? [body] : body) {
-    yield piece;
-    pieces++;
+  const check = async () => {
     if (pieces >= cutAfter) throw lineLost();
     if (pieces >= muteAfter) await gone(signal);
+  };
+  await check();
+  for await (const piece of body) {
+    yield piece;
+    pieces++;
+    await check();
   }
 }
 
