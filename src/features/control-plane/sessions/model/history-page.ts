@@ -37,22 +37,36 @@ function hasEnded(projection: SessionProjection, call: ToolRecord, terminals: Re
   return owner !== undefined && terminals.has(questionReceiptKey(owner, call.toolCallId));
 }
 
+/** Whether a record tells how the call ended; a history without the result only looks as if it did. */
+const knowsEnd = ({ status, historyResultMissing }: ToolRecord) => status !== 'running' && historyResultMissing !== true;
+
+/** The page was read a moment ago: of a call whose end it does not know, the phone may know more. */
 function mergeTools(projection: SessionProjection, page: SessionPage, terminals: ReadonlySet<string>): ReadonlyMap<string, ToolRecord> {
   const tools = new Map(projection.tools);
   for (const call of page.tools) {
     const own = tools.get(call.toolCallId);
-    const lacksResult = call.historyResultMissing === true;
-    // A running call knows more than a page that was read a moment ago, unless the page knows how it ended.
-    const isAhead = own?.status === 'running' && (call.status === 'running' || lacksResult);
-    if (!isAhead && !(own?.tool === 'ask' && lacksResult && hasEnded(projection, own, terminals))) tools.set(call.toolCallId, call);
+    const isAhead = own !== undefined && !knowsEnd(call) && (own.status === 'running' || knowsEnd(own));
+    const isClosedQuestion = own?.tool === 'ask' && call.historyResultMissing === true && hasEnded(projection, own, terminals);
+    if (!isAhead && !isClosedQuestion) tools.set(call.toolCallId, call);
   }
   return tools;
 }
 
+/** Of a subagent that still runs the phone knows more than the page; that it has stopped may have escaped the phone. */
 function mergeSubagents({ subagents }: SessionProjection, page: SessionPage): ReadonlyMap<string, SubagentRecord> {
   const merged = new Map(subagents);
-  for (const record of page.subagents) if (merged.get(record.subagentId)?.status !== 'running') merged.set(record.subagentId, record);
+  for (const record of page.subagents)
+    if (record.status !== 'running' || merged.get(record.subagentId)?.status !== 'running') merged.set(record.subagentId, record);
   return merged;
+}
+
+/** Decisions may have escaped the phone: an idle session waits for none, and no question outlives the call that asked it. */
+function stillPending({ pendingInteractions, busy }: SessionProjection, tools: ReadonlyMap<string, ToolRecord>) {
+  const open = [...pendingInteractions].filter(([, interaction]) => {
+    const call = interaction.kind === 'question' ? tools.get(interaction.toolCallId ?? '') : undefined;
+    return busy && (call === undefined || !knowsEnd(call));
+  });
+  return open.length === pendingInteractions.size ? pendingInteractions : new Map(open);
 }
 
 /** A streaming message may have got further on the phone than on the page. */
@@ -141,9 +155,11 @@ export function applyHistoryPage(projection: SessionProjection, received: object
   const messages = [...view.items.values()].map(({ message }) => message);
   const known: SessionPage = { ...page, messages };
   const terminals = historicalAskTerminals(viewed, known);
+  const tools = mergeTools(viewed, known, terminals);
   const next: SessionProjection = {
     ...viewed,
-    tools: mergeTools(viewed, known, terminals),
+    tools,
+    pendingInteractions: stillPending(viewed, tools),
     subagents: mergeSubagents(viewed, known),
     toolTerminalKeys: terminals,
     markers: settleProvisionalCompactions(new Map([...viewed.markers, ...historyMarkers(page, messages)])),

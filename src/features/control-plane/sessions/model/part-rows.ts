@@ -91,7 +91,7 @@ export function statusOfAll(statuses: readonly string[]): ActivityStatus {
 function taskItems(projection: SessionProjection, call: ToolRecord): RowItem[] {
   const spawned = [...projection.subagents.values()]
     .filter(({ parentToolCallId }) => parentToolCallId === call.toolCallId)
-    .sort((a, b) => (a.startedAt ?? 0) - (b.startedAt ?? 0));
+    .sort((a, b) => (a.startedAt ?? 0) - (b.startedAt ?? 0) || (a.subagentId < b.subagentId ? -1 : 1));
   const sum = (count: (record: SubagentRecord) => number | undefined) => spawned.reduce((total, record) => total + (count(record) ?? 0), 0);
   const row: ChatRow = {
     kind: 'task-spawn',

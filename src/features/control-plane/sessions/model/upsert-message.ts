@@ -40,14 +40,14 @@ export function replaceAt(timeline: Timeline, at: number, entry: TimelineEntry):
   return timeline.map((other, index) => (index === at ? entry : other));
 }
 
-/** A message that continues a streaming one takes over its id, its place, its tool calls and its clock. */
+/** A message that continues another one takes its place, its tool calls and its clock. */
 export function continueAssistantMessage(projection: SessionProjection, message: Message): SessionProjection {
   const { previousMessageId: oldId, id, role, createdAt } = message;
   if (role !== 'assistant' || oldId === undefined || oldId === '' || oldId === id) return projection;
   const predecessor = projection.messages.get(oldId);
-  if (predecessor?.role !== 'assistant' || predecessor.createdAt !== createdAt || !projection.streaming.has(oldId)) return projection;
-  const streaming = new Set(projection.streaming).add(id);
-  streaming.delete(oldId);
+  if (predecessor?.role !== 'assistant' || predecessor.createdAt !== createdAt) return projection;
+  const streaming = new Set(projection.streaming);
+  if (streaming.delete(oldId)) streaming.add(id);
   const startedAt = projection.outputStartedAt.get(oldId);
   const outputStartedAt = removeEntry(projection.outputStartedAt, oldId);
   return {

@@ -26,7 +26,8 @@ function isShownByItsCall(projection: SessionProjection, question: PendingQuesti
     question.toolCallId !== undefined &&
     question.toolCallId === toolCallId &&
     call?.tool === 'ask' &&
-    ownerOf(projection, call) === sessionId &&
+    // The message that made the call may still be on its way.
+    (ownerOf(projection, call) ?? sessionId) === sessionId &&
     sameAskToolQuestions(call.args, question.questions)
   );
 }

@@ -1,0 +1,46 @@
+// What a phone makes of a session: its projection, and from that everything that the conversation shows.
+import type { Clock } from '../../../lib/clock';
+import { applyEnvelope, type EngineEvent } from '../../../src/features/control-plane/sessions/model/apply-envelope';
+import type { ChatRow } from '../../../src/features/control-plane/sessions/model/chat-row';
+import { applyHistoryPage } from '../../../src/features/control-plane/sessions/model/history-page';
+import { applyMessageDelta, type MessageDelta } from '../../../src/features/control-plane/sessions/model/message-delta';
+import { projectChatRows } from '../../../src/features/control-plane/sessions/model/project-chat-rows';
+import { applyQueueSnapshot } from '../../../src/features/control-plane/sessions/model/queue-snapshot';
+import { EMPTY_ROW_CACHE, type RowCache } from '../../../src/features/control-plane/sessions/model/row-cache';
+import { createLiveProjection, type SessionProjection } from '../../../src/features/control-plane/sessions/model/session-projection';
+import { deriveTailStatus, deriveUsageLine } from '../../../src/features/control-plane/sessions/model/tail-status';
+import type { Reading } from './lone-session';
+
+export function createPhone(clock: Pick<Clock, 'wall'>) {
+  let projection = createLiveProjection();
+  let cache: RowCache = EMPTY_ROW_CACHE;
+  return {
+    get projection() {
+      return projection;
+    },
+    /** False when nothing came of it. */
+    change(step: (projection: SessionProjection) => SessionProjection): boolean {
+      const before = projection;
+      projection = step(projection);
+      return projection !== before;
+    },
+    hear(event: EngineEvent): boolean {
+      return this.change((known) =>
+        event.type === 'message.delta'
+          ? applyMessageDelta(known, event.data as MessageDelta, clock.wall())
+          : applyEnvelope(known, event, clock.wall()),
+      );
+    },
+    read({ page, queue }: Reading): boolean {
+      return this.change((known) =>
+        applyQueueSnapshot(applyHistoryPage(known, page, clock.wall(), Math.max(1, known.loadedHistoryPages)), queue),
+      );
+    },
+    rows(): readonly ChatRow[] {
+      ({ cache } = projectChatRows(projection, cache));
+      return cache.rows;
+    },
+    tailStatus: () => deriveTailStatus(projection, clock.wall()),
+    usageLine: () => deriveUsageLine(projection),
+  };
+}
