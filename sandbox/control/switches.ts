@@ -11,7 +11,12 @@ interface Switch {
   press(): void;
 }
 
-export function createSwitches({ faults, account, computers }: Pick<World, 'faults' | 'account' | 'computers'>): readonly Switch[] {
+export function createSwitches({
+  faults,
+  account,
+  computers,
+  pace,
+}: Pick<World, 'faults' | 'account' | 'computers' | 'pace'>): readonly Switch[] {
   /** On while its rules are in force. */
   const lasting = (id: string, group: string, title: string, ...rules: readonly FaultRule[]): Switch => {
     let remove: readonly (() => void)[] = [];
@@ -53,6 +58,15 @@ export function createSwitches({ faults, account, computers }: Pick<World, 'faul
     once('sign-out', 'Account', 'Sign everybody out', () => {
       for (const { id } of account.people) account.tokens.revoke(id);
     }),
+    {
+      id: 'hurry',
+      group: 'Assistants',
+      title: 'Assistants work ten times as fast',
+      on: () => pace.speed > 1,
+      press() {
+        pace.speed = pace.speed > 1 ? 1 : 10;
+      },
+    },
     ...computers.flatMap((computer): Switch[] => [
       {
         id: `${computer.id}-online`,

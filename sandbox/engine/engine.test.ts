@@ -13,9 +13,9 @@ import { pickUpPhone } from '../hand-phone';
 import { createWorld } from '../world';
 import type { Session } from './session';
 
-async function phoneAt(computer: string) {
+async function phoneAt(computer: string, seed = 3) {
   const clock = createManualClock();
-  const world = createWorld({ clock, random: createSeededRandom(3) });
+  const world = createWorld({ clock, random: createSeededRandom(seed) });
   const phone = await pickUpPhone(world, computer);
   const read = async <T>(path: string, decode: (value: unknown) => T): Promise<T> => decode((await phone.ask('GET', path)).value);
   return { clock, world, phone, read, engine: world.computer(computer).engine };
@@ -140,6 +140,18 @@ describe('the engine', () => {
     await second;
     const said = (events: readonly Record<string, unknown>[]) => events.filter(({ type }) => String(type).startsWith('session.view'));
     expect(said(replayed)).toEqual(said(heard));
+  });
+
+  it('does the same for the same seed', async () => {
+    const afterTurn = async (seed: number) => {
+      const { clock, phone, engine } = await phoneAt('pc-studio', seed);
+      const session = pick(engine.sessions.all(), ({ busy }) => !busy);
+      await phone.ask('POST', `/agent/sessions/${session.id}/prompt`, { text: '分头去查，一起' });
+      await clock.advance(60_000);
+      return engine.sessions.get(session.id);
+    };
+    expect(await afterTurn(3)).toEqual(await afterTurn(3));
+    expect(await afterTurn(3)).not.toEqual(await afterTurn(4));
   });
 
   it.each([
