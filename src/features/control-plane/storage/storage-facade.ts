@@ -3,11 +3,15 @@ import type { Clock } from '../../../../lib/clock';
 import type { ContentCache } from '../../../platform/content-cache/port';
 import type { SecureStore } from '../../../platform/secure-store/port';
 import { createAccountRecords } from './account-records';
+import { createAppShelf } from './app-shelf';
+import { createCloudSessionStorages } from './cloud-session-storage';
 import { createConnectionRecords } from './connection-records';
 import { ContentCacheStore } from './content-cache-store';
 import { createPreferences } from './preferences';
+import { createOutboxStore } from './outbox-store';
 import { createPendingInvite } from './pending-invite';
 import { SecureStoreRaw } from './secure-store-raw';
+import { createWorkHistoryStorage } from './work-history-storage';
 
 interface StorageDeps {
   readonly secureStore: SecureStore;
@@ -21,11 +25,16 @@ export type StorageFacade = ReturnType<typeof createStorageFacade>;
 
 export function createStorageFacade({ secureStore, contentCache, clock, selectRangeCacheOwner }: StorageDeps) {
   const store = new ContentCacheStore(contentCache, new SecureStoreRaw(secureStore));
+  const accounts = createAccountRecords({ store: secureStore, releaseFiles: () => selectRangeCacheOwner(null) });
   return {
-    ...createAccountRecords({ store: secureStore, releaseFiles: () => selectRangeCacheOwner(null) }),
+    ...accounts,
     ...createPreferences(store),
     ...createConnectionRecords(store, clock),
     ...createPendingInvite(store),
+    ...createOutboxStore(store),
+    ...createAppShelf({ store, clock, loadAccountSession: accounts.loadAccountSession }),
+    workHistoryStorage: (owner: string) => createWorkHistoryStorage(store, owner),
+    cloudSessionStorage: createCloudSessionStorages(store),
     deleteSessionPageCache: (sessionId: string) => store.delete(`orvo.mobile.session-page.${sessionId}`),
     /** Moves what an older version kept elsewhere; answers how many records there were. */
     migrateContentCache: () => store.migrate(),

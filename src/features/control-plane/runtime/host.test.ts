@@ -1,0 +1,100 @@
+import { expect, it, vi } from 'vitest';
+import { createMemoryRuntime } from '../../../../tests/memory-runtime';
+import type { RuntimeContext } from './context';
+import { createRuntimeHost } from './host';
+import { wireServices } from './wires/wire-services';
+
+const computer = { deviceId: 'pc', pcBaseUrl: '' };
+
+/** A host with a chosen computer, whose loading of saved data the test decides. */
+async function open() {
+  const calls: string[] = [];
+  const world = { canLoad: true, canBuild: true, context: undefined as unknown as RuntimeContext };
+  const { deps, clock } = createMemoryRuntime();
+  let faulty = false;
+  const wire = (context: RuntimeContext) => {
+    if (!world.canBuild) throw new Error('no service');
+    world.context = context;
+    context.subscribe(() => {
+      if (faulty) throw new Error('half written');
+    });
+    return {
+      ...wireServices(context),
+      async hydrate(force = false) {
+        calls.push(`hydrate ${force}`);
+        await Promise.resolve();
+        if (world.canLoad) await context.submit([context.domains.hydration.ready()]);
+      },
+      async connect() {
+        calls.push('connect');
+        await Promise.resolve();
+      },
+    };
+  };
+  const host = createRuntimeHost(() => ({ ...deps, wire }));
+  host.start();
+  const { submit, domains } = world.context;
+  await submit([domains.device.restoreSelection(computer), domains.hydration.ready()]);
+  return {
+    host,
+    world,
+    clock,
+    heard: () => calls.splice(0).join(', '),
+    async fault() {
+      faulty = true;
+      const change = world.context.submit([world.context.domains.ui.setFavEditing(true)]);
+      faulty = false;
+      await change.catch(() => undefined);
+    },
+  };
+}
+
+it('loads saved data after a fault and connects again, with the same actions as before', async () => {
+  const { host, clock, heard, fault } = await open();
+  const first = host.store.getInitialState();
+  const listener = vi.fn<() => void>();
+  host.store.subscribe(listener);
+  const leave = host.store.subscribe(listener);
+  await fault();
+  expect(host.store.getState()).toMatchObject({ selectedDeviceId: 'pc', connectionState: 'connecting' });
+  await clock.settle();
+  expect(heard()).toBe('hydrate true, connect');
+  expect([host.store.getState().connect === first.connect, host.store.getInitialState() === first]).toEqual([true, true]);
+  const told = listener.mock.calls.length;
+  leave();
+  host.store.getState().setRailDragging(true);
+  expect(listener.mock.calls.length).toBe(told);
+  host.dispose();
+  expect(() => {
+    first.setRailDragging(false);
+  }).toThrow('default_runtime_disposed');
+});
+
+it('runs what the user asked for last once saved data is there, and says when it is not', async () => {
+  const { host, world, clock, heard, fault } = await open();
+  world.canLoad = false;
+  await fault();
+  await clock.settle();
+  heard();
+  const { connect } = host.store.getState();
+  await expect(connect()).rejects.toThrow('runtime_recovery_hydration_failed');
+  world.canLoad = true;
+  heard();
+  await Promise.all([connect(), connect()]);
+  expect(heard()).toBe('hydrate true, hydrate true, connect');
+  host.dispose();
+});
+
+it('gives up after three tries to build another generation, and tries again when the user asks', async () => {
+  const { host, world, fault } = await open();
+  world.canBuild = false;
+  await fault();
+  expect(host.diagnostics()).toMatchObject({ automaticRestarts: 3, exhausted: true });
+  const { connect, getActiveSessionModel } = host.store.getState();
+  await expect(connect()).rejects.toThrow('default_runtime_unavailable');
+  expect(getActiveSessionModel()).toBeNull();
+  world.canBuild = true;
+  await connect();
+  expect(host.diagnostics().exhausted).toBe(false);
+  host.dispose();
+});
