@@ -4,7 +4,7 @@ import { isRecord } from '../../../../../lib/json';
 import type { UserRowPart } from './chat-row';
 import { type ImageScope, messageImageScopes } from './image-scope';
 import { branchSummaryOf } from './notice-jobs';
-import { partToItems, type RowItem } from './part-rows';
+import { partToItems, type RowItem, shownMessageId } from './part-rows';
 import { isName, isNumber, isText } from './read-records';
 import { isRegisteredImage } from './registered-image';
 import type { SessionProjection } from './session-projection';
@@ -110,8 +110,8 @@ export interface MessageRows {
 /** Everything besides the message itself that its rows are made from. */
 function inputsOf(projection: SessionProjection, message: Message, before: ImageScope): readonly unknown[] {
   const { canonicalView: view, streaming, tools, subagents, markers } = projection;
-  const own = message.role === 'user' ? userRowId(projection, message) : streaming.has(message.id);
-  const inputs: unknown[] = [own, before.key, view?.boot, view?.epoch];
+  const id = message.role === 'user' ? userRowId(projection, message) : shownMessageId(projection, message);
+  const inputs: unknown[] = [id, streaming.has(message.id), before.key, view?.boot, view?.epoch];
   for (const { kind, toolCallId } of message.parts) {
     if (kind === 'fallback') inputs.push(markers);
     if (kind !== 'tool') continue;

@@ -26,7 +26,18 @@ export type RowItem =
 
 const nonEmpty = (text: string | undefined) => (text === '' ? undefined : text);
 
-function textItems(projection: SessionProjection, message: Message, part: MessagePart, scope: ImageScope | undefined): RowItem[] {
+/** A message that goes on under a new id keeps its rows: they are named after the message as it first showed. */
+export function shownMessageId({ messages }: SessionProjection, { id, previousMessageId }: Message): string {
+  return previousMessageId === undefined || previousMessageId === '' || messages.has(previousMessageId) ? id : previousMessageId;
+}
+
+function textItems(
+  projection: SessionProjection,
+  message: Message,
+  part: MessagePart,
+  id: string,
+  scope: ImageScope | undefined,
+): RowItem[] {
   const { text = '' } = part;
   const trimmed = text.trim();
   // Models write a lone full stop when they have nothing to say beside a tool call.
@@ -34,21 +45,21 @@ function textItems(projection: SessionProjection, message: Message, part: Messag
     trimmed === '.' &&
     (projection.streaming.has(message.id) || message.finishReason === 'toolUse' || message.parts.some(({ kind }) => kind === 'tool'));
   if (trimmed === '' || isFiller) return [];
-  const row = { kind: 'assistant', id: `t_${message.id}_${part.id}`, text, streaming: false } as const;
+  const row = { kind: 'assistant', id: `t_${id}`, text, streaming: false } as const;
   if (!text.includes('![') && (scope?.images ?? 0) === 0) return [{ row }];
   const { boot = '', epoch = '' } = projection.canonicalView ?? {};
   const images = { sessionId: message.sessionId, messageId: message.id, partId: part.id, imageScope: scope };
   return [{ row: { ...row, ...images, imageGeneration: `${boot}:${epoch}` } }];
 }
 
-function thinkingItem({ streaming }: SessionProjection, { id }: Message, part: MessagePart): RowItem {
+function thinkingItem({ streaming }: SessionProjection, message: Message, part: MessagePart, id: string): RowItem {
   const thought = truncateOneLine(part.text ?? '', THOUGHT_LENGTH);
   const activity = {
     icon: 'think',
     title: thought === '' ? '思考' : `思考：${thought}`,
-    status: streaming.has(id) ? 'running' : 'done',
+    status: streaming.has(message.id) ? 'running' : 'done',
   } as const;
-  return { id: `th_${id}_${part.id}`, activity };
+  return { id: `th_${id}`, activity };
 }
 
 function resultText(result: unknown): string {
@@ -161,33 +172,32 @@ function toolItems(projection: SessionProjection, { sessionId }: Message, { tool
   return call.tool === 'task' ? taskItems(projection, call) : [activityItem(toolCallId, call)];
 }
 
-function attachmentRow({ id, kind, image, attachment }: MessagePart, messageId: string): ChatRow {
+function attachmentRow({ kind, image, attachment }: MessagePart, id: string): ChatRow {
   const file = (kind === 'image' ? image : attachment) ?? {};
   const { mime, url, name } = file;
-  const rowId = `att_${messageId}_${id}`;
   const shownName = isName(name) ? name : undefined;
   if (isText(mime) && mime.startsWith('image/') && isName(url))
-    return { kind: 'image', id: rowId, uri: url, image: isRegisteredImage(file) ? file : undefined, name: shownName };
-  return { kind: 'fallback', id: rowId, rawType: kind, text: shownName ?? '[附件]' };
+    return { kind: 'image', id, uri: url, image: isRegisteredImage(file) ? file : undefined, name: shownName };
+  return { kind: 'fallback', id, rawType: kind, text: shownName ?? '[附件]' };
 }
 
-function fallbackRows({ markers }: SessionProjection, message: Message, { id, label = '', data }: MessagePart): ChatRow[] {
+function fallbackRows({ markers }: SessionProjection, message: Message, { label = '', data }: MessagePart, id: string): ChatRow[] {
   const summary = branchSummaryOf(label, data)?.summary;
-  if (summary === undefined) return [{ kind: 'fallback', id: `fb_${message.id}_${id}`, rawType: label, text: label }];
+  if (summary === undefined) return [{ kind: 'fallback', id: `fb_${id}`, rawType: label, text: label }];
   const noticeKey = 'branch.summary';
   const isKnown = [...markers.values()].some(
     (marker) => marker.kind === 'notice' && marker.noticeKey === noticeKey && marker.text === summary && marker.ts === message.createdAt,
   );
-  return isKnown ? [] : [{ kind: 'notice', id: `bs_${message.id}_${id}`, noticeKey, text: summary }];
+  return isKnown ? [] : [{ kind: 'notice', id: `bs_${id}`, noticeKey, text: summary }];
 }
 
 export function partToItems(projection: SessionProjection, message: Message, part: MessagePart, scope?: ImageScope): readonly RowItem[] {
-  const id = `${message.id}_${part.id}`;
+  const id = `${shownMessageId(projection, message)}_${part.id}`;
   switch (part.kind) {
     case 'text':
-      return textItems(projection, message, part, scope);
+      return textItems(projection, message, part, id, scope);
     case 'thinking':
-      return [thinkingItem(projection, message, part)];
+      return [thinkingItem(projection, message, part, id)];
     case 'tool':
       return toolItems(projection, message, part);
     case 'compaction':
@@ -196,11 +206,11 @@ export function partToItems(projection: SessionProjection, message: Message, par
       return [{ row: { kind: 'notice', id: `cmd_${id}`, text: `/${part.command ?? ''}`, noticeKey: 'command.output' } }];
     case 'image':
     case 'attachment':
-      return [{ row: attachmentRow(part, message.id) }];
+      return [{ row: attachmentRow(part, `att_${id}`) }];
     case 'redactedThinking':
       return [{ row: { kind: 'fallback', id: `rt_${id}`, rawType: part.kind, text: '已隐藏的推理' } }];
     case 'fallback':
-      return fallbackRows(projection, message, part).map((row) => ({ row }));
+      return fallbackRows(projection, message, part, id).map((row) => ({ row }));
     default:
       return [{ row: { kind: 'fallback', id: `fb_${id}`, rawType: `part:${part.kind}`, text: `未支持的内容块 ${part.kind}` } }];
   }
