@@ -10,3 +10,8 @@ export function utf8ByteLength(text: string): number {
   }
   return bytes;
 }
+
+/** Whether a text takes more than `limit` bytes in UTF-8. Counts only when the number of characters leaves it open. */
+export function exceedsUtf8(text: string, limit: number): boolean {
+  return text.length > limit || (text.length * 3 > limit && utf8ByteLength(text) > limit);
+}

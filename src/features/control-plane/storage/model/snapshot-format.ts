@@ -7,6 +7,7 @@ import { CodedError } from '../../../../../lib/coded-error';
 import { isRecord, isWhole } from '../../../../../lib/json';
 import type { JsonRecord, Unchecked } from '../../../../../lib/json';
 import { sha256HexOfText } from '../../../../../lib/sha256';
+import { utf8ByteLength } from '../../../../../lib/utf8';
 
 export const SNAPSHOT_MAX_BYTES = 16 * 1024 * 1024;
 export const SNAPSHOT_CACHE_MAX_BYTES = 128 * 1024 * 1024;
@@ -102,10 +103,16 @@ export function checkIdentity(ownerKey: string, selections: readonly SnapshotSel
 
 const isShort = (text: string, limit: number) => text !== '' && text.length <= limit;
 
-/** `data` comes as its JSON text, so that a large value is written out once. */
-export function factText(ownerKey: string, { domain, key }: SnapshotSelection, savedAt: number, data: string): string {
+/** The JSON text of a fact's data and its length in UTF-8, which a large value is asked for only once. */
+export interface FactData {
+  readonly text: string;
+  readonly bytes: number;
+}
+
+export function encodeFact(ownerKey: string, { domain, key }: SnapshotSelection, savedAt: number, data: FactData): FactData {
   const names = `"ownerKey":${JSON.stringify(ownerKey)},"domain":${JSON.stringify(domain)},"key":${JSON.stringify(key)}`;
-  return `{"schema":1,${names},"savedAt":${savedAt},"data":${data}}`;
+  const head = `{"schema":1,${names},"savedAt":${savedAt},"data":`;
+  return { text: `${head}${data.text}}`, bytes: utf8ByteLength(head) + data.bytes + 1 };
 }
 
 /** The fact that a text holds, provided that it is the one the reference means. */

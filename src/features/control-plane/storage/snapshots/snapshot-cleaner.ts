@@ -22,7 +22,7 @@ export function createSnapshotCleaner(io: SnapshotIO, shared: SnapshotCoordinato
     const manifest = await readManifest(ownerKey);
     if (isInUse(shared, reference) || manifest?.entries[entryIdOf(reference)]?.storageKey === storageKey) return;
     await io.delete(storageKey);
-    shared.verified.delete(storageKey);
+    shared.stored.facts.delete(storageKey);
     if ((await io.read(storageKey)) !== null) throw new SnapshotIntegrityError('snapshot_cleanup_unverified');
     shared.deleted.set(storageKey, reference);
   };
@@ -32,6 +32,8 @@ export function createSnapshotCleaner(io: SnapshotIO, shared: SnapshotCoordinato
     while (shared.cleanup.size > 0) {
       const manifests = new Map<string, Promise<SnapshotManifest | undefined>>();
       const readManifest = (ownerKey: string) => {
+        const known = shared.stored.manifests.get(ownerKey);
+        if (known !== undefined) return Promise.resolve(known);
         const manifest = manifests.get(ownerKey) ?? reader.manifest(ownerKey);
         manifests.set(ownerKey, manifest);
         return manifest;

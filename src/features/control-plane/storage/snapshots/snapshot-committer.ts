@@ -1,11 +1,10 @@
 // Applies changes to an owner's checkpoint in one step: a reader sees the old one or the new one, never a mixture.
 //
-//   index, listing the new facts -> facts -> proof of every fact -> manifest: now the new checkpoint is in force
+//   index, listing the new facts, and the facts -> proof of every fact -> manifest: now the new checkpoint is in force
 //
 // Wherever this breaks off, every fact that lies in storage is listed, and a later commit cleans up.
 import type { Clock } from '../../../../../lib/clock';
 import type { Random } from '../../../../../lib/random';
-import { utf8ByteLength } from '../../../../../lib/utf8';
 import type { CheckpointObservation } from './checkpoint-observation';
 import { isRemoval } from '../model/snapshot-change';
 import type { SnapshotChange, SnapshotCommitOptions, SnapshotReceipt } from '../model/snapshot-change';
@@ -16,7 +15,7 @@ import type { SnapshotCleaner } from './snapshot-cleaner';
 import type { SnapshotCoordinator } from './snapshot-coordinator';
 import type { SnapshotIO } from './snapshot-io';
 import { createPrune } from './snapshot-pruner';
-import { createSnapshotPublisher, ownerPublication, retireUnusedOwners } from './snapshot-publisher';
+import { createSnapshotPublisher, retireUnusedOwners } from './snapshot-publisher';
 import type { SnapshotReader } from './snapshot-reader';
 import type { SnapshotReceipts } from './snapshot-receipts';
 import { captureChange, stageChanges } from './snapshot-staging';
@@ -81,43 +80,60 @@ export function createSnapshotCommitter(deps: CommitterDeps): SnapshotCommitter 
     return manifest;
   };
 
+  /** For commits alone: they run one after another, and nobody else changes a manifest. */
+  const manifestOf = async (ownerKey: string) => {
+    const { manifests } = shared.stored;
+    const manifest = manifests.get(ownerKey) ?? (await reader.manifest(ownerKey));
+    if (manifest !== undefined) manifests.set(ownerKey, manifest);
+    return manifest;
+  };
+
   const prune = createPrune({
     ...deps,
+    manifestOf,
     async republish({ ownerKey, entries }, without, observation) {
       const { [without]: _, ...rest } = entries;
       await publish(stampOf(ownerKey), rest, undefined, observation);
     },
   });
 
-  /** What this process has read once and found whole is not read again: facts never change. */
+  /** Reads the facts that this process has not yet found whole. They never change, so once is enough. */
   const prove = async (references: readonly SnapshotReference[], observation: CheckpointObservation) => {
-    const unproven = references.filter((reference) => !sameReference(shared.verified.get(reference.storageKey), reference));
+    const unproven = references.filter((reference) => !sameReference(shared.stored.facts.get(reference.storageKey), reference));
     await observation.run('reference-validation', unproven.length, sumOfBytes(unproven), () => reader.facts(unproven, observation));
   };
 
-  /** Writes the new facts and the manifest that names them. Answers the owner's facts that it no longer names. */
+  const readIndex = async (observation: CheckpointObservation) =>
+    shared.stored.index ?? parseIndex(await observation.run('index-read', 1, 0, () => io.read(SNAPSHOT_INDEX_KEY)));
+
+  /** Writes the new facts and the manifest that names them; then whatever it does not name can go. */
   const write = async ({ stamp, previous, staged, cursor, observation }: CheckpointWrite) => {
-    const { ownerKey } = stamp;
     const { entries, facts } = staged;
-    const records = parseIndex(await observation.run('index-read', 1, 0, () => io.read(SNAPSHOT_INDEX_KEY)));
-    for (const [storageKey, { reference }] of facts) {
-      records.set(storageKey, reference);
-      shared.staged.add(storageKey);
+    const written = Array.from(facts.values(), ({ reference }) => reference);
+    let unnamed: readonly SnapshotReference[] = [];
+    try {
+      const records = new Map(await readIndex(observation));
+      for (const reference of written) {
+        records.set(reference.storageKey, reference);
+        shared.staged.add(reference.storageKey);
+      }
+      const dropped = await prune({ records, entries, previous, observation });
+      const texts = new Map([[SNAPSHOT_INDEX_KEY, indexText(records)]]);
+      for (const [storageKey, { text }] of facts) texts.set(storageKey, text);
+      unnamed = written;
+      shared.stored.index = undefined;
+      await observation.run('fact-write', facts.size, sumOfBytes(written), () => publisher.write(texts));
+      shared.stored.index = records;
+      for (const reference of written) shared.stored.facts.set(reference.storageKey, reference);
+      await prove([...entries.values()], observation);
+      const manifest = await publish(stamp, Object.fromEntries(entries), dropped ? undefined : cursor, observation);
+      const named = new Set(Array.from(entries.values(), ({ storageKey }) => storageKey));
+      unnamed = [...records.values()].filter(({ ownerKey, storageKey }) => ownerKey === stamp.ownerKey && !named.has(storageKey));
+      return manifest;
+    } finally {
+      shared.staged.clear();
+      for (const reference of unnamed) cleaner.queue(reference, observation);
     }
-    const dropped = await prune({ records, entries, ownerKey, previous, observation });
-    const index = indexText(records);
-    await observation.run('index-publish', records.size, utf8ByteLength(index), () => publisher.write(SNAPSHOT_INDEX_KEY, index));
-    const written = [...facts.values()].map(({ reference }) => reference);
-    await observation.run('fact-write', facts.size, sumOfBytes(written), async () => {
-      // Asked for together, they wait for the disk once. None may still be on its way when this commit ends.
-      const writes = await Promise.allSettled(Array.from(facts, ([storageKey, { text }]) => io.write(storageKey, text)));
-      for (const one of writes) if (one.status === 'rejected') throw one.reason;
-    });
-    await prove([...entries.values()], observation);
-    const manifest = await publish(stamp, Object.fromEntries(entries), dropped ? undefined : cursor, observation);
-    const named = new Set([...entries.values()].map(({ storageKey }) => storageKey));
-    const stale = [...records.values()].filter((record) => record.ownerKey === ownerKey && !named.has(record.storageKey));
-    return { manifest, stale };
   };
 
   const commitResult = async <Answer>(
@@ -138,9 +154,8 @@ export function createSnapshotCommitter(deps: CommitterDeps): SnapshotCommitter 
       endQueue();
       const leases = held.map((selection) => shared.entryLeases.take(protectedEntryIdOf(ownerKey, selection)));
       const endPrepare = observation.start('prepare', changes.length);
-      let stale: readonly SnapshotReference[] = [];
       try {
-        const previous = await reader.manifest(ownerKey);
+        const previous = await manifestOf(ownerKey);
         const stamp = stampOf(ownerKey);
         const staged = await stageChanges({ io, largestText: limits.text, previous, observation, ...stamp }, captured);
         endPrepare();
@@ -148,12 +163,11 @@ export function createSnapshotCommitter(deps: CommitterDeps): SnapshotCommitter 
         const nextCursor = cursor === undefined ? kept : (cursor ?? undefined);
         let manifest = previous;
         if (manifest === undefined || staged.facts.size > 0 || staged.removed) {
-          ({ manifest, stale } = await write({ stamp, previous, staged, cursor: nextCursor, observation }));
+          manifest = await write({ stamp, previous, staged, cursor: nextCursor, observation });
         } else {
           await prove(Object.values(manifest.entries), observation);
           if (!sameCursor(nextCursor, manifest.cursor)) manifest = await publish(stamp, manifest.entries, nextCursor, observation);
         }
-        Object.assign(ownerPublication(shared, ownerKey), { manifest, known: true });
         observation.published();
         endTransaction();
         return answer(manifest);
@@ -162,9 +176,7 @@ export function createSnapshotCommitter(deps: CommitterDeps): SnapshotCommitter 
         endTransaction('error');
         throw error;
       } finally {
-        shared.staged.clear();
         for (const release of leases) release();
-        for (const reference of stale) cleaner.queue(reference, observation);
         retireUnusedOwners(shared);
       }
     });

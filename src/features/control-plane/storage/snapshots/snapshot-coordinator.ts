@@ -6,21 +6,31 @@ import { createLeases } from './leases';
 import type { Leases } from './leases';
 import type { SnapshotReceipt } from '../model/snapshot-change';
 import { protectedEntryIdOf } from '../model/snapshot-format';
-import type { SnapshotManifest, SnapshotReference } from '../model/snapshot-format';
+import type { SnapshotManifest, SnapshotRecords, SnapshotReference } from '../model/snapshot-format';
 import type { SnapshotIO } from './snapshot-io';
 
-/** What this process knows of an owner's stored checkpoint. */
+/** What this process has published for an owner, kept while somebody holds a receipt. */
 export interface OwnerPublication {
   /** Counts the manifests published since this record was made. */
   version: number;
   /** Raised whenever the stored checkpoint may not be the one that was published; older receipts then prove nothing. */
   failureEpoch: number;
-  /** Whether `manifest` is trusted to be the stored one. */
-  known: boolean;
-  manifest: SnapshotManifest | undefined;
   /** Settles when the running publish has ended. */
   publishing: Promise<void> | undefined;
   receipts: number;
+}
+
+/**
+ * What surely lies in storage, since this process has written it and read it back, or read it and found it whole. A commit
+ * need not read it again, so that its cost follows what changes. Any doubt empties it.
+ */
+export interface StoredState {
+  /** Changed by commits only. */
+  index: SnapshotRecords | undefined;
+  /** By owner. */
+  readonly manifests: Map<string, SnapshotManifest>;
+  /** By storage key. */
+  readonly facts: Map<string, SnapshotReference>;
 }
 
 /** What a receipt keeps alive. */
@@ -51,8 +61,7 @@ export interface SnapshotCoordinator {
   readonly staged: Set<string>;
   /** Facts that are certainly gone, although the index may still list them. */
   readonly deleted: Map<string, SnapshotReference>;
-  /** Facts that this process has read and found whole. They never change, so a commit need not read them again. */
-  readonly verified: Map<string, SnapshotReference>;
+  readonly stored: StoredState;
   readonly cleanup: Map<string, { readonly reference: SnapshotReference; readonly observation: CheckpointObservation }>;
   cleaning: Promise<void> | undefined;
   readonly receipts: WeakMap<SnapshotReceipt, ReceiptHold>;
@@ -75,7 +84,7 @@ export function coordinatorOf(io: SnapshotIO): SnapshotCoordinator {
     protections: new Set(),
     staged: new Set(),
     deleted: new Map(),
-    verified: new Map(),
+    stored: { index: undefined, manifests: new Map(), facts: new Map() },
     cleanup: new Map(),
     cleaning: undefined,
     receipts: new WeakMap(),
@@ -102,4 +111,13 @@ export function isProtected(shared: SnapshotCoordinator, reference: SnapshotRefe
     shared.entryLeases.has(entry) ||
     [...shared.protections].some(({ owners, entries }) => owners.has(ownerKey) || entries.has(entry))
   );
+}
+
+/** The owner's checkpoint may not be what was published: earlier proofs count no longer. */
+export function distrust({ owners, stored }: SnapshotCoordinator, ownerKey: string): void {
+  stored.index = undefined;
+  stored.manifests.delete(ownerKey);
+  stored.facts.clear();
+  const record = owners.get(ownerKey);
+  if (record !== undefined) record.failureEpoch++;
 }

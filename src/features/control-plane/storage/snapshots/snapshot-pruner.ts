@@ -6,16 +6,16 @@ import type { SnapshotLimits, SnapshotManifest, SnapshotRecords, SnapshotReferen
 import type { SnapshotCleaner } from './snapshot-cleaner';
 import { isInUse, isProtected } from './snapshot-coordinator';
 import type { SnapshotCoordinator } from './snapshot-coordinator';
-import type { SnapshotReader } from './snapshot-reader';
 
 const LONGEST_WAIT_MS = 100;
 
 export interface PrunerDeps {
   readonly shared: SnapshotCoordinator;
-  readonly reader: SnapshotReader;
   readonly cleaner: SnapshotCleaner;
   readonly limits: SnapshotLimits;
   readonly clock: Clock;
+  /** The owner's manifest in force. */
+  readonly manifestOf: (ownerKey: string) => Promise<SnapshotManifest | undefined>;
   /** Puts a manifest without the given fact in force for another owner. */
   readonly republish: (manifest: SnapshotManifest, without: string, observation: CheckpointObservation) => Promise<void>;
 }
@@ -25,7 +25,6 @@ export interface PruneRequest {
   readonly records: SnapshotRecords;
   /** The entries that the commit would publish; what is given up goes out of them. */
   readonly entries: Map<string, SnapshotReference>;
-  readonly ownerKey: string;
   readonly previous: SnapshotManifest | undefined;
   readonly observation: CheckpointObservation;
 }
@@ -33,7 +32,7 @@ export interface PruneRequest {
 /** Answers whether an entry of the committing owner had to go. */
 export type Prune = (request: PruneRequest) => Promise<boolean>;
 
-export function createPrune({ shared, reader, cleaner, limits, clock, republish }: PrunerDeps): Prune {
+export function createPrune({ shared, cleaner, limits, clock, manifestOf, republish }: PrunerDeps): Prune {
   const isNamedBy = (manifest: SnapshotManifest | undefined, reference: SnapshotReference) =>
     manifest?.entries[entryIdOf(reference)]?.storageKey === reference.storageKey;
 
@@ -46,13 +45,11 @@ export function createPrune({ shared, reader, cleaner, limits, clock, republish 
   };
 
   /** The facts that no manifest names; their deletion is on its way. */
-  const findOrphans = async ({ records, ownerKey, previous, observation }: PruneRequest) => {
-    const manifests = new Map([[ownerKey, previous]]);
+  const findOrphans = async ({ records, observation }: PruneRequest) => {
     const orphans = new Map<string, SnapshotReference>();
     for (const [storageKey, record] of records) {
       if (isInUse(shared, record) && !shared.deleted.has(storageKey)) continue;
-      if (!manifests.has(record.ownerKey)) manifests.set(record.ownerKey, await reader.manifest(record.ownerKey));
-      if (isNamedBy(manifests.get(record.ownerKey), record) || forget(records, record)) continue;
+      if (isNamedBy(await manifestOf(record.ownerKey), record) || forget(records, record)) continue;
       orphans.set(storageKey, record);
       cleaner.queue(record, observation);
     }
@@ -92,7 +89,7 @@ export function createPrune({ shared, reader, cleaner, limits, clock, republish 
         subtract(candidate);
         continue;
       }
-      const manifest = await reader.manifest(candidate.ownerKey);
+      const manifest = await manifestOf(candidate.ownerKey);
       if (manifest === undefined || isProtected(shared, candidate) || !isNamedBy(manifest, candidate)) continue;
       await republish(manifest, id, observation);
       cleaner.queue(candidate, observation);

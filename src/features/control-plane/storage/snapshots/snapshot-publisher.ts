@@ -1,42 +1,45 @@
 // Puts a manifest in force, and keeps account of what this process has published for each owner.
-import { utf8ByteLength } from '../../../../../lib/utf8';
+import { exceedsUtf8 } from '../../../../../lib/utf8';
 import type { CheckpointObservation } from './checkpoint-observation';
 import { manifestKeyOf, SnapshotIntegrityError } from '../model/snapshot-format';
 import type { SnapshotManifest } from '../model/snapshot-format';
+import { distrust } from './snapshot-coordinator';
 import type { OwnerPublication, SnapshotCoordinator } from './snapshot-coordinator';
 import type { SnapshotIO } from './snapshot-io';
-import { distrust } from './snapshot-reader';
 
 export interface SnapshotPublisher {
-  /** Writes a text and reads it back; nothing but the same text will do. */
-  write(key: string, text: string): Promise<void>;
+  /** Writes texts together and reads them back; nothing but the same texts will do. */
+  write(texts: ReadonlyMap<string, string>): Promise<void>;
   publish(manifest: SnapshotManifest, observation: CheckpointObservation): Promise<void>;
 }
 
 export function createSnapshotPublisher(io: SnapshotIO, shared: SnapshotCoordinator, largestText: number): SnapshotPublisher {
-  const write: SnapshotPublisher['write'] = async (key, text) => {
-    if (utf8ByteLength(text) > largestText) throw new SnapshotIntegrityError('snapshot_quota');
-    await io.write(key, text);
-    if ((await io.read(key)) !== text) throw new SnapshotIntegrityError('snapshot_commit_unverified');
+  const write: SnapshotPublisher['write'] = async (texts) => {
+    for (const text of texts.values()) if (exceedsUtf8(text, largestText)) throw new SnapshotIntegrityError('snapshot_quota');
+    // Asked for at once, they wait for the disk once. None may still be on its way when this ends.
+    const writes = await Promise.allSettled(Array.from(texts, ([key, text]) => io.write(key, text)));
+    for (const one of writes) if (one.status === 'rejected') throw one.reason;
+    const stored = await Promise.all(Array.from(texts, async ([key, text]) => (await io.read(key)) === text));
+    if (stored.includes(false)) throw new SnapshotIntegrityError('snapshot_commit_unverified');
   };
 
   return {
     write,
     async publish(manifest, observation) {
-      const record = ownerPublication(shared, manifest.ownerKey);
+      const { ownerKey } = manifest;
+      const record = ownerPublication(shared, ownerKey);
       let end = () => undefined as void;
-      record.known = false;
       record.publishing = new Promise((resolve) => {
         end = resolve;
       });
+      shared.stored.manifests.delete(ownerKey);
       try {
-        const text = JSON.stringify(manifest);
-        await observation.run('owner-publish', 1, 0, () => write(manifestKeyOf(manifest.ownerKey), text));
-        record.manifest = manifest;
+        const texts = new Map([[manifestKeyOf(ownerKey), JSON.stringify(manifest)]]);
+        await observation.run('owner-publish', 1, 0, () => write(texts));
+        shared.stored.manifests.set(ownerKey, manifest);
         record.version++;
-        record.known = true;
       } catch (error) {
-        distrust(shared, record);
+        distrust(shared, ownerKey);
         throw error;
       } finally {
         record.publishing = undefined;
@@ -49,7 +52,7 @@ export function createSnapshotPublisher(io: SnapshotIO, shared: SnapshotCoordina
 export function ownerPublication(shared: SnapshotCoordinator, ownerKey: string): OwnerPublication {
   const found = shared.owners.get(ownerKey);
   if (found !== undefined) return found;
-  const made = { version: 0, failureEpoch: 0, known: false, manifest: undefined, publishing: undefined, receipts: 0 };
+  const made = { version: 0, failureEpoch: 0, publishing: undefined, receipts: 0 };
   shared.owners.set(ownerKey, made);
   return made;
 }

@@ -5,7 +5,8 @@ import type { CheckpointObservation } from './checkpoint-observation';
 import { entryIdOf, isDigest, manifestKeyOf, parseFact, parseManifest } from '../model/snapshot-format';
 import { sameManifest, sameReference, SnapshotIntegrityError } from '../model/snapshot-format';
 import type { SnapshotFact, SnapshotManifest, SnapshotReference } from '../model/snapshot-format';
-import type { OwnerPublication, SnapshotCoordinator } from './snapshot-coordinator';
+import { distrust } from './snapshot-coordinator';
+import type { SnapshotCoordinator } from './snapshot-coordinator';
 import type { SnapshotIO } from './snapshot-io';
 
 const PARALLEL_READERS = 2;
@@ -24,15 +25,13 @@ export interface SnapshotReader {
 }
 
 export function createSnapshotReader(io: SnapshotIO, shared: SnapshotCoordinator): SnapshotReader {
-  /** Remembers what is believed of the owner now. The result withdraws that belief, unless a publish has renewed it since. */
+  /** What is believed of the owner now; `withdraw` ends that belief, unless a commit has changed it since. */
   const captureBelief = (ownerKey: string) => {
-    const record = shared.owners.get(ownerKey);
-    if (record === undefined || !isSettled(record)) return () => undefined;
-    const { version, failureEpoch } = record;
-    return () => {
-      const unchanged = record.version === version && record.failureEpoch === failureEpoch && shared.owners.get(ownerKey) === record;
-      if (unchanged && isSettled(record)) distrust(shared, record);
+    const manifest = shared.stored.manifests.get(ownerKey);
+    const withdraw = () => {
+      if (manifest !== undefined && shared.stored.manifests.get(ownerKey) === manifest) distrust(shared, ownerKey);
     };
+    return { manifest, withdraw };
   };
 
   const readFact = async (reference: SnapshotReference, observation?: CheckpointObservation, signal?: AbortSignal) => {
@@ -45,36 +44,34 @@ export function createSnapshotReader(io: SnapshotIO, shared: SnapshotCoordinator
       throw new SnapshotIntegrityError('snapshot_reference_integrity');
     }
     const fact = parseFact(value, reference);
-    shared.verified.set(storageKey, reference);
+    shared.stored.facts.set(storageKey, reference);
     return fact;
   };
 
   const reader: SnapshotReader = {
     async manifest(ownerKey) {
-      const withdraw = captureBelief(ownerKey);
+      const believed = captureBelief(ownerKey);
       try {
         const text = await io.read(manifestKeyOf(ownerKey));
         const manifest = text === null ? undefined : parseManifest(text, ownerKey);
-        const record = shared.owners.get(ownerKey);
-        const believed = record?.known === true ? record.manifest : undefined;
-        if (manifest === undefined || (believed !== undefined && !sameManifest(believed, manifest))) withdraw();
+        const isExpected = manifest !== undefined && believed.manifest !== undefined && sameManifest(believed.manifest, manifest);
+        if (!isExpected) believed.withdraw();
         return manifest;
       } catch (error) {
-        withdraw();
+        believed.withdraw();
         throw error;
       }
     },
 
     async fact(reference, observation, signal) {
-      const withdraw = captureBelief(reference.ownerKey);
+      const believed = captureBelief(reference.ownerKey);
       checkSignal(signal);
       try {
         return await readFact(reference, observation, signal);
       } catch (error) {
         if (signal?.aborted === true) throw error;
-        shared.verified.delete(reference.storageKey);
-        const record = shared.owners.get(reference.ownerKey);
-        if (sameReference(record?.manifest?.entries[entryIdOf(reference)], reference)) withdraw();
+        shared.stored.facts.delete(reference.storageKey);
+        if (sameReference(believed.manifest?.entries[entryIdOf(reference)], reference)) believed.withdraw();
         throw error;
       }
     },
@@ -102,15 +99,6 @@ export function createSnapshotReader(io: SnapshotIO, shared: SnapshotCoordinator
     },
   };
   return reader;
-}
-
-const isSettled = (record: OwnerPublication) => record.known && record.publishing === undefined;
-
-/** The stored checkpoint may not be what was published: receipts and earlier proofs count no longer. */
-export function distrust(shared: SnapshotCoordinator, record: OwnerPublication): void {
-  record.known = false;
-  record.failureEpoch++;
-  shared.verified.clear();
 }
 
 export function checkSignal(signal: AbortSignal | undefined): void {

@@ -60,8 +60,9 @@ export function createSnapshotReceipts(
       const hold = shared.receipts.get(receipt);
       if (hold === undefined || hold.holds === 0 || --hold.holds > 0) return;
       for (const release of hold.leases) release();
+      const current = shared.stored.manifests.get(receipt.manifest.ownerKey);
       for (const reference of hold.references) {
-        const isNamed = hold.owner.manifest?.entries[entryIdOf(reference)]?.storageKey === reference.storageKey;
+        const isNamed = current?.entries[entryIdOf(reference)]?.storageKey === reference.storageKey;
         if (!isNamed && !shared.referenceLeases.has(reference.storageKey)) cleaner.queue(reference, observe());
       }
       hold.owner.receipts--;
@@ -72,10 +73,9 @@ export function createSnapshotReceipts(
     isReceiptCurrent(receipt, ownerKey, wanted, cursor) {
       const hold = shared.receipts.get(receipt);
       if (hold === undefined || hold.holds === 0) return false;
-      const { owner, failureEpoch } = hold;
-      const { manifest } = owner;
-      const isTrusted = owner.known && owner.publishing === undefined && owner.failureEpoch === failureEpoch;
-      if (!isTrusted || manifest === undefined || shared.owners.get(ownerKey) !== owner) return false;
+      const manifest = shared.stored.manifests.get(ownerKey);
+      const isTrusted = hold.owner.failureEpoch === hold.failureEpoch && shared.owners.get(ownerKey) === hold.owner;
+      if (!isTrusted || manifest === undefined) return false;
       if (cursor !== undefined && !(sameCursor(manifest.cursor, cursor) && sameCursor(receipt.manifest.cursor, cursor))) return false;
       const ids = wanted?.map(entryIdOf) ?? Object.keys(receipt.manifest.entries);
       return ids.every((id) => sameReference(receipt.manifest.entries[id], manifest.entries[id]));

@@ -3,8 +3,8 @@ import { utf8ByteLength } from '../../../../../lib/utf8';
 import type { CheckpointObservation } from './checkpoint-observation';
 import { isRemoval } from '../model/snapshot-change';
 import type { SnapshotChange } from '../model/snapshot-change';
-import { entryIdOf, factKeyOf, factText, isDigest, SnapshotIntegrityError } from '../model/snapshot-format';
-import type { SnapshotManifest, SnapshotReference, SnapshotSelection } from '../model/snapshot-format';
+import { entryIdOf, factKeyOf, encodeFact, isDigest, SnapshotIntegrityError } from '../model/snapshot-format';
+import type { FactData, SnapshotManifest, SnapshotReference, SnapshotSelection } from '../model/snapshot-format';
 import type { SnapshotIO } from './snapshot-io';
 
 /** A change as it was when the caller asked for it. `data` is its JSON text: what the caller does to the value later is no matter. */
@@ -25,7 +25,7 @@ export function captureChange(change: SnapshotChange): CapturedChange {
 export interface StagedCommit {
   readonly entries: Map<string, SnapshotReference>;
   /** The new facts by storage key. */
-  readonly facts: Map<string, { readonly reference: SnapshotReference; readonly text: string }>;
+  readonly facts: ReadonlyMap<string, { readonly reference: SnapshotReference; readonly text: string }>;
   readonly removed: boolean;
 }
 
@@ -42,22 +42,23 @@ export interface StagingPlace {
 export async function stageChanges(place: StagingPlace, changes: readonly CapturedChange[]): Promise<StagedCommit> {
   const { io, largestText, ownerKey, previous, savedAt, generation, observation } = place;
   const entries = new Map(Object.entries(previous?.entries ?? {}));
-  const facts: StagedCommit['facts'] = new Map();
+  const facts = new Map<string, { readonly reference: SnapshotReference; readonly text: string }>();
   let removed = false;
-  for (const { domain, key, remove, durable: wanted, data } of changes) {
+  for (const { domain, key, remove, durable: wanted, data: json } of changes) {
     const selection = { domain, key };
     const id = entryIdOf(selection);
     if (remove) {
       removed = entries.delete(id) || removed;
       continue;
     }
-    if (data === undefined) throw new SnapshotIntegrityError('snapshot_data_missing');
-    // Of two writes of one entry the second meets the first here, not what was stored before both.
+    if (json === undefined) throw new SnapshotIntegrityError('snapshot_data_missing');
+    const data = { text: json, bytes: utf8ByteLength(json) };
     const existing = entries.get(id);
     const durable = wanted || existing?.durable === true;
-    if (existing?.durable === durable && (await isStored(io, existing, data))) continue;
-    const text = factText(ownerKey, selection, savedAt, data);
-    const bytes = utf8ByteLength(text);
+    // Of two writes of one entry the second meets the first here, which is not stored yet.
+    const isOld = existing?.durable === durable && !facts.has(existing.storageKey);
+    if (isOld && (await isStored(io, existing, data))) continue;
+    const { text, bytes } = encodeFact(ownerKey, selection, savedAt, data);
     if (bytes > largestText) throw new SnapshotIntegrityError('snapshot_quota');
     const hash = await observation.run('fact-hash', 1, bytes, () => io.hash(text));
     if (!isDigest(hash)) throw new SnapshotIntegrityError('snapshot_hash_invalid');
@@ -69,7 +70,7 @@ export async function stageChanges(place: StagingPlace, changes: readonly Captur
   return { entries, facts, removed };
 }
 
-async function isStored(io: SnapshotIO, existing: SnapshotReference, data: string): Promise<boolean> {
-  const text = factText(existing.ownerKey, existing, existing.savedAt, data);
-  return utf8ByteLength(text) === existing.bytes && (await io.read(existing.storageKey)) === text;
+async function isStored(io: SnapshotIO, existing: SnapshotReference, data: FactData): Promise<boolean> {
+  const { text, bytes } = encodeFact(existing.ownerKey, existing, existing.savedAt, data);
+  return bytes === existing.bytes && (await io.read(existing.storageKey)) === text;
 }

@@ -1,0 +1,9 @@
+import { expect, it } from 'vitest';
+import { killWhileSaving } from './kill-while-saving';
+
+/** More of them find rarer moments: KILLS=50. */
+const kills = Number(process.env['KILLS'] ?? 2);
+
+it('finds every confirmed checkpoint and prompt again after the browser was killed', { timeout: 20_000 + kills * 5000 }, async () => {
+  expect(await killWhileSaving(kills)).toBeGreaterThan(kills);
+});
