@@ -7,8 +7,10 @@ import { createAccountService, type AccountService } from './account/account-ser
 import type { TextMessage } from './account/text-codes';
 import { createCloudServer, type Computer } from './cloud/cloud-server';
 import { firstComputers } from './cloud/computers';
+import { createPower } from './cloud/power';
 import { createEngine, type Engine } from './engine/engine';
 import { createFaults, type Faults } from './wire/faults';
+import { createLines, type Lines } from './wire/lines';
 import { link } from './wire/link';
 import { createMemoryHttp, type MemoryHttp } from './wire/memory-http';
 import type { Peer } from './wire/peer';
@@ -37,6 +39,8 @@ export interface World {
   readonly log: RequestLog;
   /** The trouble on the lines. */
   readonly faults: Faults;
+  /** Every line between phones and services. */
+  readonly lines: Lines;
   /** How fast the assistants work. */
   readonly pace: { speed: number };
   /** An HTTP client for phones in this process. */
@@ -53,20 +57,23 @@ export function createWorld(options: WorldOptions): World {
   const pace = { speed: options.speed ?? 1 };
   const log = createRequestLog(clock);
   const faults = createFaults(random);
+  const lines = createLines();
   const door = (peer: Peer, name: Door, computer?: string) => {
     const place = computer === undefined ? { door: name } : { door: name, computer };
-    return link(log.keep(peer, place), place, { clock, random, faults });
+    return link(log.keep(peer, place), place, { clock, random, faults, lines });
   };
 
   const account = createAccountService({ clock, random, deliver });
   const computers = firstComputers.map((facts) => {
     const engine = createEngine({ clock, random, facts, chores, speed: () => pace.speed });
+    const power = createPower(facts.online);
     return {
       ...facts,
+      power,
       engine,
       workspace: engine.workspace,
       lanOrigin: originOf(facts.id),
-      tunnel: door(engine.peer, 'tunnel', facts.id),
+      tunnel: door(power.feed(engine.peer), 'tunnel', facts.id),
     };
   });
   const server = createCloudServer({ clock, random, account, computers });
@@ -74,7 +81,7 @@ export function createWorld(options: WorldOptions): World {
   const peers = new Map<string, Peer>([
     [originOf('account'), door(account.peer, 'account')],
     [originOf('server'), door(server, 'server')],
-    ...computers.map(({ id, lanOrigin, engine }) => [lanOrigin, door(engine.lanPeer, 'lan', id)] as const),
+    ...computers.map(({ id, lanOrigin, power, engine }) => [lanOrigin, door(power.feed(engine.lanPeer), 'lan', id)] as const),
   ]);
   const peerAt = (origin: string) => peers.get(origin);
   return {
@@ -88,6 +95,7 @@ export function createWorld(options: WorldOptions): World {
     },
     log,
     faults,
+    lines,
     pace,
     peerAt,
     http: createMemoryHttp(peerAt),

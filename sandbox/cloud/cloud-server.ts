@@ -6,9 +6,10 @@ import type { Peer } from '../wire/peer';
 import { json, Refusal } from '../wire/reply';
 import { routes, type Call } from '../wire/routes';
 import type { ComputerFacts } from './computers';
+import type { Power } from './power';
 
 export interface Computer extends Omit<ComputerFacts, 'online' | 'workspace'> {
-  online: boolean;
+  readonly power: Power;
   /** Where the engine listens in the home network. */
   readonly lanOrigin: string;
   readonly workspace: () => string;
@@ -25,13 +26,13 @@ interface CloudServerOptions {
 
 export function createCloudServer({ clock, random, account, computers }: CloudServerOptions): Peer {
   const makeUuid = () => 'xxxxxxxx-xxxx-4xxx-8xxx-xxxxxxxxxxxx'.replace(/x/g, () => Math.floor(random() * 16).toString(16));
-  const record = ({ id, name, platform, online, workspace, agentVersion, lanOrigin }: Computer) => ({
+  const record = ({ id, name, platform, power, workspace, agentVersion, lanOrigin }: Computer) => ({
     device_id: id,
     name,
     platform,
-    status: online ? 'online' : 'offline',
+    status: power.on ? 'online' : 'offline',
     workspace_path: workspace(),
-    last_seen_at: Math.floor(clock.wall() / 1000) - (online ? 0 : 93_600),
+    last_seen_at: Math.floor(clock.wall() / 1000) - (power.on ? 0 : 93_600),
     capabilities: ['sessions', 'mini-apps', 'lan-direct'],
     agent_version: agentVersion,
     pc_base_url: lanOrigin,
@@ -45,7 +46,7 @@ export function createCloudServer({ clock, random, account, computers }: CloudSe
   };
   const online = (call: Call): Computer => {
     const found = owned(call);
-    if (!found.online) throw new Refusal(json({ error: 'device_offline', message: 'The computer is offline.' }, 503));
+    if (!found.power.on) throw new Refusal(json({ error: 'device_offline', message: 'The computer is offline.' }, 503));
     return found;
   };
 

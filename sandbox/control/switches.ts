@@ -13,10 +13,11 @@ interface Switch {
 
 export function createSwitches({
   faults,
+  lines,
   account,
   computers,
   pace,
-}: Pick<World, 'faults' | 'account' | 'computers' | 'pace'>): readonly Switch[] {
+}: Pick<World, 'faults' | 'lines' | 'account' | 'computers' | 'pace'>): readonly Switch[] {
   /** On while its rules are in force. */
   const lasting = (id: string, group: string, title: string, ...rules: readonly FaultRule[]): Switch => {
     let remove: readonly (() => void)[] = [];
@@ -37,8 +38,16 @@ export function createSwitches({
     faults.add({ times: 1, ...rule });
   };
 
+  const offline = lasting('offline', 'Network', 'No connection at all', { lose: 'request' });
+
   return [
-    lasting('offline', 'Network', 'No connection at all', { lose: 'request' }),
+    {
+      ...offline,
+      press() {
+        offline.press();
+        lines.break();
+      },
+    },
     lasting('slow', 'Network', 'Answers take 2 to 4 seconds', { delayMs: 2000, jitterMs: 2000 }),
     lasting('train', 'Network', 'Like in a train: one request in five is lost', { jitterMs: 900 }, { lose: 'request', chance: 0.2 }),
     lasting('silent', 'Network', 'Every line stays open without a word', { silent: true }),
@@ -48,12 +57,7 @@ export function createSwitches({
       'Lose the reply to the next write, after its work is done',
       next({ method: 'POST', door: 'tunnel', lose: 'reply' }),
     ),
-    once(
-      'cut-events',
-      'Network',
-      'Break the next event stream after ten events',
-      next({ path: '/agent/events', door: 'tunnel', cutAfter: 10 }),
-    ),
+    once('break', 'Network', 'Break every open line now', lines.break),
     once('expire', 'Account', 'The sign-in is old: 401 until it is refreshed', account.tokens.expireAccess),
     once('sign-out', 'Account', 'Sign everybody out', () => {
       for (const { id } of account.people) account.tokens.revoke(id);
@@ -69,12 +73,12 @@ export function createSwitches({
     },
     ...computers.flatMap((computer): Switch[] => [
       {
-        id: `${computer.id}-online`,
+        id: `${computer.id}-awake`,
         group: computer.name,
-        title: 'Online',
-        on: () => computer.online,
+        title: 'Awake',
+        on: () => computer.power.on,
         press() {
-          computer.online = !computer.online;
+          computer.power.turn(!computer.power.on);
         },
       },
       lasting(`${computer.id}-lan`, computer.name, 'Not reachable in the home network', {

@@ -100,8 +100,8 @@ describe('the engine', () => {
     expect(history).toMatchObject({ more: true, sessions: { length: 20 } });
   });
 
-  it('tells a phone what it missed, and nothing twice', async () => {
-    const { clock, phone, engine } = await phoneAt('pc-studio');
+  it('tells a phone what it missed, and nothing twice, until its computer falls asleep', async () => {
+    const { clock, world, phone, engine } = await phoneAt('pc-studio');
     const session = pick(engine.sessions.all(), ({ busy }) => !busy);
     const listener = new AbortController();
     const heard: Record<string, unknown>[] = [];
@@ -128,16 +128,17 @@ describe('the engine', () => {
     expect(new Set(numbered.map(({ seq }) => seq)).size).toBe(numbered.length);
     expect(engine.sessions.get(session.id)).toMatchObject({ busy: false, queue: [], terminal: { reason: 'completed' } });
 
-    const again = new AbortController();
     const replayed: Record<string, unknown>[] = [];
     const replay = async () => {
       const query = `profile=mobile-sync-v1&lastSeq=${seq}&boot=${boot}&activeSessionId=${session.id}`;
-      for await (const event of phone.events(query, again.signal)) replayed.push(event);
+      for await (const event of phone.events(query, new AbortController().signal)) replayed.push(event);
     };
-    const second = replay().catch(() => undefined);
+    const second = replay();
+    second.catch(() => undefined);
     await clock.advance(10);
-    again.abort();
-    await second;
+    world.computer('pc-studio').power.turn(false);
+    await expect(second).rejects.toThrow(TypeError);
+    expect((await phone.ask('GET', path)).status).toBe(503);
     const said = (events: readonly Record<string, unknown>[]) => events.filter(({ type }) => String(type).startsWith('session.view'));
     expect(said(replayed)).toEqual(said(heard));
   });

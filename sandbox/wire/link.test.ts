@@ -3,6 +3,7 @@ import { createManualClock } from '../../lib/manual-clock';
 import { createSeededRandom } from '../../lib/random';
 import { createFaults, type FaultRule } from './faults';
 import { link } from './link';
+import { createLines } from './lines';
 import { createMemoryHttp } from './memory-http';
 import { createRequestLog } from './request-log';
 
@@ -19,7 +20,7 @@ async function meet(rule: FaultRule) {
     yield* words;
   }
   const peer = log.keep(() => Promise.resolve({ status: 200, body: body() }), { door: 'server' });
-  const http = createMemoryHttp(() => link(peer, { door: 'server' }, { clock, random, faults }));
+  const http = createMemoryHttp(() => link(peer, { door: 'server' }, { clock, random, faults, lines: createLines() }));
   const patience = new AbortController();
   clock.schedule(() => {
     patience.abort(new Error('gave up'));

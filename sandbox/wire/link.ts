@@ -1,28 +1,26 @@
 // The line between an asker and a peer: it delays, loses, repeats, reorders and breaks, as the rules say.
 import { wait, type Clock } from '../../lib/clock';
-import { codedError } from '../../lib/coded-error';
 import type { Random } from '../../lib/random';
 import type { Faults, FaultTarget } from './faults';
+import { lineLost, type Lines } from './lines';
 import type { Peer, PeerReply } from './peer';
 
 interface Weather {
   readonly clock: Clock;
   readonly random: Random;
   readonly faults: Faults;
+  readonly lines: Lines;
 }
 
-/** What the asker meets when there is no answer: for it this is a failure of the network. */
-const lineLost = () => codedError('line_lost');
-
-export function link(peer: Peer, place: Pick<FaultTarget, 'door' | 'computer'>, { clock, random, faults }: Weather): Peer {
+export function link(peer: Peer, place: Pick<FaultTarget, 'door' | 'computer'>, { clock, random, faults, lines }: Weather): Peer {
   return async (request) => {
     const { pathname, search } = request.url;
     const { delayMs = 0, jitterMs = 0, ...trouble } = faults.meet({ ...place, method: request.method, path: pathname + search });
-    const delay = delayMs + random() * jitterMs;
+    const delay = delayMs + (jitterMs > 0 ? random() * jitterMs : 0);
     if (delay > 0) await wait(clock, delay, request.signal);
     if (trouble.lose === 'request') throw lineLost();
     if (trouble.answer !== undefined) return trouble.answer;
-    const reply = await peer(request);
+    const reply = await lines.along(peer)(request);
     if (trouble.repeat === true) await peer(request);
     if (trouble.lose === 'reply') throw lineLost();
     if (trouble.silent === true) await gone(request.signal);
