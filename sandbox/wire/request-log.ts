@@ -2,7 +2,7 @@
 import type { Clock } from '../../lib/clock';
 import type { Peer, PeerReply } from './peer';
 
-/** Who was asked, and for the engine by which way. */
+/** Who was asked, and for the engine by which way. What goes through the tunnel arrives twice: at the server, then at the engine. */
 export type Door = 'account' | 'server' | 'tunnel' | 'lan' | 'channel';
 
 interface LoggedRequest {
