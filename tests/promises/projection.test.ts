@@ -63,11 +63,6 @@ async function record(isOld: boolean) {
 
 type Recording = Awaited<ReturnType<typeof record>>;
 
-/** The same projection with nothing that was remembered of its messages: what rows are without any cache. */
-function forgotten(projection: SessionProjection): SessionProjection {
-  return { ...projection, messages: new Map([...projection.messages].map(([id, message]) => [id, { ...message }])) };
-}
-
 /** Whether the app would read the session by itself. */
 const needsSync = ({ expectsView, canonicalView }: SessionProjection) => canonicalView?.needsSync ?? expectsView === true;
 
@@ -88,7 +83,8 @@ function replay({ changes, last, at: end }: Recording, seed: number): void {
   const look = () => {
     const rows = phone.rows();
     expect(new Set(rows.map(({ id }) => id)).size).toBe(rows.length);
-    expect(rows).toEqual(projectChatRows(forgotten(phone.projection), EMPTY_ROW_CACHE).rows);
+    // What was kept from earlier looks must not show.
+    expect(rows).toEqual(projectChatRows(phone.projection, EMPTY_ROW_CACHE).rows);
   };
 
   for (const [index, { events, at, read }] of changes.entries()) {

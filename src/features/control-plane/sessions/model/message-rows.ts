@@ -1,8 +1,9 @@
-// Maps a message to what it shows. What was made of a message is kept beside it and used again until something changes that its
-// rows were made from: so a long session costs no more than what happens in it.
+// Maps a message to what it shows. What was made of a message is used again until something changes that its rows were made from:
+// so a long session costs no more than what happens in it.
 import { isRecord } from '../../../../../lib/json';
 import type { UserRowPart } from './chat-row';
-import { type ImageScope, messageImageScopes } from './image-scope';
+import { type ImageScope, type MessageImageScopes, messageImageScopes } from './image-scope';
+import { isTextPart } from './message-delta';
 import { branchSummaryOf } from './notice-jobs';
 import { partToItems, type RowItem, shownMessageId } from './part-rows';
 import { isName, isNumber, isText } from './read-records';
@@ -79,8 +80,8 @@ function userItems(projection: SessionProjection, message: Message): readonly Ro
 }
 
 /** The last text of an answer says whether more is coming, or how long the turn took. */
-function assistantItems(projection: SessionProjection, message: Message, scopes: readonly ImageScope[]): readonly RowItem[] {
-  const items = message.parts.flatMap((part, index) => partToItems(projection, message, part, scopes[index]));
+function assistantItems(projection: SessionProjection, message: Message, parts: readonly (readonly RowItem[])[]): readonly RowItem[] {
+  const items = parts.flat();
   const last = items.findLastIndex((item) => 'row' in item && item.row.kind === 'assistant');
   const item = items[last];
   if (item === undefined || !('row' in item) || item.row.kind !== 'assistant') return items;
@@ -89,51 +90,60 @@ function assistantItems(projection: SessionProjection, message: Message, scopes:
   return items;
 }
 
-/** `scopes` are those of the parts; there are none for a message that is written for the model. */
-export function messageToItems(
-  projection: SessionProjection,
-  message: Message,
-  scopes: readonly ImageScope[] | undefined,
-): readonly RowItem[] {
-  if (message.role === 'system') return systemItems(projection, message);
-  return message.role === 'user' ? userItems(projection, message) : assistantItems(projection, message, scopes ?? []);
-}
-
+/** What was made of one message, and what from. */
 export interface MessageRows {
   readonly items: readonly RowItem[];
-  /** The images that the session had registered before this message, and after it. */
+  /** The items of an answer by its parts, before the last text is marked. */
+  readonly parts: readonly (readonly RowItem[])[];
+  /** The images that the session had registered before this message; none of its own when it is written for the model. */
   readonly before: ImageScope;
-  readonly after: ImageScope;
+  readonly scopes: MessageImageScopes | undefined;
+  readonly message: Message;
   readonly madeFrom: readonly unknown[];
 }
 
-/** Everything besides the message itself that its rows are made from. */
+/** Everything that the parts of a message are mapped with. */
 function inputsOf(projection: SessionProjection, message: Message, before: ImageScope): readonly unknown[] {
   const { canonicalView: view, streaming, tools, subagents, markers } = projection;
-  const id = message.role === 'user' ? userRowId(projection, message) : shownMessageId(projection, message);
-  const inputs: unknown[] = [id, streaming.has(message.id), before.key, view?.boot, view?.epoch];
+  const { role, sessionId, createdAt, finishReason, developer } = message;
+  const id = role === 'user' ? userRowId(projection, message) : shownMessageId(projection, message);
+  const inputs: unknown[] = [id, role, sessionId, createdAt, finishReason, developer];
+  inputs.push(streaming.has(message.id), before.key, view?.boot, view?.epoch);
   for (const { kind, toolCallId } of message.parts) {
     if (kind === 'fallback') inputs.push(markers);
     if (kind !== 'tool') continue;
     const call = tools.get(toolCallId ?? '');
-    inputs.push(call);
+    inputs.push(toolCallId, call);
     if (call?.tool === 'task') inputs.push(subagents);
   }
   return inputs;
 }
 
-const made = new WeakMap<Message, MessageRows>();
+const isSameList = (a: readonly unknown[], b: readonly unknown[]) => a.length === b.length && a.every((entry, index) => entry === b[index]);
 
-/** What was last made of this very message. */
-export const lastRowsOf = (message: Message) => made.get(message);
+/** Whether the two differ in their texts at most. */
+function haveSameParts(a: Message, b: Message): boolean {
+  return (
+    a.parts.length === b.parts.length &&
+    a.parts.every((part, index) => part === b.parts[index] || (isTextPart(part) && part.kind === b.parts[index]?.kind))
+  );
+}
 
-/** What a message shows, `before` being the images that the session had registered up to it. */
-export function rowsOf(projection: SessionProjection, message: Message, before: ImageScope): MessageRows {
+/**
+ * What a message shows, `before` being the images that the session had registered up to it. `last` is what was made of it the last
+ * time: it is used again as far as nothing has changed that it was made from.
+ */
+export function rowsOf(projection: SessionProjection, message: Message, before: ImageScope, last: MessageRows | undefined): MessageRows {
   const madeFrom = inputsOf(projection, message, before);
-  const known = made.get(message);
-  if (known?.madeFrom.length === madeFrom.length && known.madeFrom.every((input, index) => input === madeFrom[index])) return known;
-  const scopes = message.developer === true ? undefined : messageImageScopes(message, before, (id) => projection.tools.get(id));
-  const rows = { items: messageToItems(projection, message, scopes?.parts), before, after: scopes?.after ?? before, madeFrom };
-  made.set(message, rows);
-  return rows;
+  const known = last !== undefined && isSameList(last.madeFrom, madeFrom) && haveSameParts(last.message, message) ? last : undefined;
+  if (known?.message === message) return known;
+  const toolOf = (id: string) => projection.tools.get(id);
+  const scopes = known === undefined && message.developer !== true ? messageImageScopes(message, before, toolOf) : known?.scopes;
+  const made = { before, scopes, message, madeFrom };
+  if (message.role === 'system') return { ...made, parts: [], items: systemItems(projection, message) };
+  if (message.role === 'user') return { ...made, parts: [], items: userItems(projection, message) };
+  const parts = message.parts.map((part, index) =>
+    part === known?.message.parts[index] ? (known.parts[index] ?? []) : partToItems(projection, message, part, scopes?.parts[index]),
+  );
+  return { ...made, parts, items: assistantItems(projection, message, parts) };
 }

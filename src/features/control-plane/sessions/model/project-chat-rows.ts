@@ -1,11 +1,12 @@
 // Turns the projection of a session into the rows of its conversation, in this order: the timeline, what waits in the engine's
 // queue, what this phone is still sending, and what the engine only counts.
+import { setEntry } from '../../../../../lib/growing-map';
 import { sameFact } from '../../../../../shared/agent-contract/mobile-sync/same-fact';
 import type { AssistantRow, ChatRow, HeldRow, ImageGroupRow, ToolGroupItem, ToolGroupRow, UserRow } from './chat-row';
 import { EMPTY_IMAGE_SCOPE } from './image-scope';
-import { isHiddenConfigurationMarker, type Marker } from './marker';
+import { isHiddenConfigurationMarker } from './marker';
 import { markerToRow } from './marker-row';
-import { lastRowsOf, rowsOf } from './message-rows';
+import { type MessageRows, rowsOf } from './message-rows';
 import type { OptimisticUser } from './optimistic-user';
 import { type RowItem, statusOfAll } from './part-rows';
 import { uniqueImageContent } from './registered-image';
@@ -18,14 +19,6 @@ import { projectTodoDisplays } from './todo-snapshot';
 
 const HELD_LENGTH = 120;
 
-const markerRows = new WeakMap<Marker, ChatRow>();
-
-function markerItem(marker: Marker): RowItem {
-  const row = markerRows.get(marker) ?? markerToRow(marker);
-  markerRows.set(marker, row);
-  return { row };
-}
-
 function bubbleRow({ localId, text, unconfirmed, failed, boundMessageId }: OptimisticUser): UserRow {
   const base = { kind: 'user', id: bubbleEntryId(localId), parts: [{ type: 'text', text }] } as const;
   if (unconfirmed === true) return { ...base, unconfirmed };
@@ -36,7 +29,8 @@ function bubbleRow({ localId, text, unconfirmed, failed, boundMessageId }: Optim
 const isShownByMessage = ({ messages }: SessionProjection, { boundMessageId }: OptimisticUser) =>
   boundMessageId !== undefined && messages.has(boundMessageId);
 
-function timelineItems(projection: SessionProjection): readonly RowItem[] {
+/** What messages and markers show; `made` gets what was made of each message. */
+function timelineItems(projection: SessionProjection, last: RowCache, made: Map<string, MessageRows>): readonly RowItem[] {
   const { timeline, messages, markers, optimistic } = projection;
   const bubbles = new Map(optimistic.map((bubble) => [bubbleEntryId(bubble.localId), bubble]));
   const items: RowItem[] = [];
@@ -44,16 +38,17 @@ function timelineItems(projection: SessionProjection): readonly RowItem[] {
   for (const { type, id } of timeline) {
     if (type === 'marker') {
       const marker = markers.get(id);
-      if (marker !== undefined && !isHiddenConfigurationMarker(marker)) items.push(markerItem(marker));
+      if (marker !== undefined && !isHiddenConfigurationMarker(marker)) items.push({ row: markerToRow(marker) });
       continue;
     }
     const bubble = bubbles.get(id);
     if (bubble !== undefined && !isShownByMessage(projection, bubble)) items.push({ row: bubbleRow(bubble) });
     const message = messages.get(id);
     if (message === undefined) continue;
-    const made = rowsOf(projection, message, scope);
-    if (message.queued !== true) items.push(...made.items);
-    scope = made.after;
+    const rows = rowsOf(projection, message, scope, last.messages.get(id));
+    made.set(id, rows);
+    if (message.queued !== true) items.push(...rows.items);
+    scope = rows.scopes?.after ?? scope;
   }
   return items;
 }
@@ -149,16 +144,18 @@ function groupRows(items: readonly RowItem[]): ChatRow[] {
   return rows;
 }
 
-function makeRows(projection: SessionProjection): readonly ChatRow[] {
-  const rows = groupRows(showTodos(timelineItems(projection), projection.todos));
+function makeRows(projection: SessionProjection, last: RowCache): RowCache {
+  const messages = new Map<string, MessageRows>();
+  const rows = groupRows(showTodos(timelineItems(projection, last, messages), projection.todos));
   rows.push(...queuedRows(projection), ...sendingRows(projection));
   rows.push(...countedRows(projection, rows.filter(({ kind }) => kind === 'held').length));
-  return rows;
+  return { projection, messages, rows: stabilizeRows(rows, last.rows) };
 }
 
 /** The row that takes the place of `old`: none when they look the same, undefined when more than a text has changed. */
 function grownRow(old: RowItem | undefined, item: RowItem): AssistantRow | null | undefined {
   if (old === undefined) return undefined;
+  if (old === item) return null;
   if ('activity' in old) return 'activity' in item && sameFact(old.activity, item.activity) ? null : undefined;
   if (!('row' in item)) return undefined;
   if (looksSame(old.row, item.row)) return null;
@@ -166,16 +163,16 @@ function grownRow(old: RowItem | undefined, item: RowItem): AssistantRow | null 
 }
 
 /** The rows after some answers have grown; undefined when that changes more than the texts of their rows. */
-function growRows(projection: SessionProjection, last: RowCache, grown: readonly string[]): readonly ChatRow[] | undefined {
-  let { rows } = last;
+function growRows(projection: SessionProjection, last: RowCache, grown: readonly string[]): RowCache | undefined {
+  let { rows, messages } = last;
   for (const id of grown) {
-    const earlier = last.projection?.messages.get(id);
+    const before = messages.get(id);
     const message = projection.messages.get(id);
-    const before = earlier && lastRowsOf(earlier);
     if (before === undefined || message === undefined) return undefined;
-    const { items } = rowsOf(projection, message, before.before);
-    if (items.length !== before.items.length) return undefined;
-    for (const [index, item] of items.entries()) {
+    const made = rowsOf(projection, message, before.before, before);
+    if (made.items.length !== before.items.length) return undefined;
+    messages = setEntry(messages, id, made);
+    for (const [index, item] of made.items.entries()) {
       const row = grownRow(before.items[index], item);
       if (row === null) continue;
       const at = rows.findLastIndex((other) => other.id === row?.id);
@@ -183,7 +180,7 @@ function growRows(projection: SessionProjection, last: RowCache, grown: readonly
       rows = rows.map((other, place) => (place === at ? row : other));
     }
   }
-  return rows;
+  return { projection, messages, rows };
 }
 
 export function projectChatRows(
@@ -191,6 +188,6 @@ export function projectChatRows(
   last: RowCache,
 ): { readonly rows: readonly ChatRow[]; readonly cache: RowCache } {
   const grown = last.projection === undefined ? undefined : grownMessages(last.projection, projection);
-  const rows = (grown && growRows(projection, last, grown)) ?? stabilizeRows(makeRows(projection), last.rows);
-  return { rows, cache: { projection, rows } };
+  const cache = (grown && growRows(projection, last, grown)) ?? makeRows(projection, last);
+  return { rows: cache.rows, cache };
 }

@@ -2,15 +2,18 @@
 // again only when it gets another one.
 import { sameFact } from '../../../../../shared/agent-contract/mobile-sync/same-fact';
 import type { ChatRow } from './chat-row';
+import type { MessageRows } from './message-rows';
 import type { SessionProjection } from './session-projection';
 
 /** What the last projection of a session's rows saw and made. Its owner hands it back with the next one. */
 export interface RowCache {
   readonly projection?: SessionProjection;
   readonly rows: readonly ChatRow[];
+  /** By the ids of the messages. */
+  readonly messages: ReadonlyMap<string, MessageRows>;
 }
 
-export const EMPTY_ROW_CACHE: RowCache = { rows: [] };
+export const EMPTY_ROW_CACHE: RowCache = { rows: [], messages: new Map() };
 
 /** Everything that a row shows. Rows of one id with equal signatures look the same. */
 export function rowSignature(row: ChatRow): readonly unknown[] {
