@@ -1,8 +1,8 @@
 import { router, useFocusEffect } from 'expo-router';
 import { useCallback } from 'react';
 import { useOrvoStore } from '../../features/control-plane/runtime/store';
-import { LoginConsole } from '../account/LoginConsole';
-import { accountForms, appStore } from '../shell/app-store';
+import { SignedIn } from '../account/SignedIn';
+import { appStore } from '../shell/app-store';
 import { buildStamp, openFailureHistory, websiteUrl } from '../shell/open';
 import { useSafeBack } from '../shell/use-safe-back';
 import { ProfilePage } from './ProfilePage';
@@ -21,16 +21,17 @@ export function ProfileScreen() {
       if (accountId !== undefined && (powerSaveLevel !== 'saver' || availableDevices.length === 0)) void refreshAvailableDevices();
     }, [accountId]),
   );
-  if (accountId === undefined) return <LoginConsole store={appStore} forms={accountForms} />;
   return (
-    <ProfilePage
-      store={appStore}
-      balance={{ balance: null, failed: false, onRecharge: open('/recharge'), onStatement: open('/billing') }}
-      buildStamp={buildStamp}
-      websiteUrl={websiteUrl}
-      onBack={back}
-      onDiagnostics={open('/diagnostics')}
-      onFailureHistory={openFailureHistory}
-    />
+    <SignedIn>
+      <ProfilePage
+        store={appStore}
+        balance={{ balance: null, failed: false, onRecharge: open('/recharge'), onStatement: open('/billing') }}
+        buildStamp={buildStamp}
+        websiteUrl={websiteUrl}
+        onBack={back}
+        onDiagnostics={open('/diagnostics')}
+        onFailureHistory={openFailureHistory}
+      />
+    </SignedIn>
   );
 }

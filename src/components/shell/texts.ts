@@ -3,6 +3,7 @@ export const shellTexts = {
   later: '这个页面正在搭建，很快就能使用。',
   tabs: { home: '会话', profile: '我的', apps: '应用', store: '应用市场' },
   pages: {
+    home: '新会话',
     cloudChat: '云聊天',
     archive: '会话归档',
     workspace: '工作区',

@@ -27,6 +27,8 @@ export interface GlobalHealthSourceProps {
   readonly chooseDevice: () => void;
 }
 
+const copy = () => CONNECTION_COPY[deviceConnectionLocale()];
+
 /** Publishes the one notice about computer, connection and sync. */
 export function GlobalHealthSource({ store, chooseDevice }: GlobalHealthSourceProps) {
   const facts = useStore(store, useShallow(healthFactsOf));
@@ -59,7 +61,6 @@ export function GlobalHealthSource({ store, chooseDevice }: GlobalHealthSourcePr
     };
     state.connect().then(end, end);
   };
-  const copy = CONNECTION_COPY[deviceConnectionLocale()];
   const notice = useHealthNotice(facts, { scope: `${owner}:${ownerRevision}`, copy, foreground, appInFront, retry, chooseDevice });
   useChatStatusNotice(notice, { surface: 'global-health', active: true });
   return null;

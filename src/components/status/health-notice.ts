@@ -57,13 +57,13 @@ const isSyncing = ({ sync }: HealthFacts) => sync === 'syncing' || sync === 'ret
 export function standingHealthNotice(
   facts: HealthFacts,
   { recovering, appInFront }: { readonly recovering: boolean; readonly appInFront: boolean },
-  copy: ConnectionCopy,
+  copy: () => ConnectionCopy,
   { retry, chooseDevice }: HealthActions,
 ): ChatStatusNotice | null {
   const choose = { label: texts.chooseDevice, onPress: chooseDevice };
-  const copied = [
-    { label: copy.actions.retry, onPress: retry },
-    { label: copy.actions['choose-device'], onPress: chooseDevice },
+  const copied = () => [
+    { label: copy().actions.retry, onPress: retry },
+    { label: copy().actions['choose-device'], onPress: chooseDevice },
   ];
   if (!facts.hasDevice) {
     if (facts.selection === 'loading') return { kind: 'progress', text: texts.restoringChoice };
@@ -73,7 +73,7 @@ export function standingHealthNotice(
     return { kind: 'offline', text: texts.noChoice, details: texts.noChoiceDetails, actions: [choose] };
   }
   if (recovering || facts.exhausted)
-    return { kind: 'error', text: RUNTIME_RECOVERY_NOTICE, details: texts.recoveryDetails, actions: copied };
+    return { kind: 'error', text: RUNTIME_RECOVERY_NOTICE, details: texts.recoveryDetails, actions: copied() };
   if (facts.sync === 'failed')
     return {
       kind: 'error',
@@ -81,7 +81,7 @@ export function standingHealthNotice(
       details: facts.error || texts.syncFailedDetails,
       actions: [{ label: texts.retry, onPress: retry }, choose],
     };
-  if (appInFront && facts.live && !facts.appRpcCapable) return { kind: 'info', ...copy.banner.appDirectPending, actions: copied };
+  if (appInFront && facts.live && !facts.appRpcCapable) return { kind: 'info', ...copy().banner.appDirectPending, actions: copied() };
   return null;
 }
 

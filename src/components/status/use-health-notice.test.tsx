@@ -35,7 +35,7 @@ function Notice({ facts, options }: { readonly facts: HealthFacts; readonly opti
 const show = (facts: Partial<HealthFacts>, options: Partial<HealthNoticeOptions> = {}) => {
   const all = {
     scope: 'a',
-    copy: CONNECTION_COPY.zh,
+    copy: () => CONNECTION_COPY.zh,
     foreground: true,
     appInFront: false,
     retry,

@@ -14,7 +14,8 @@ const LATCH_RELEASE_MS = 1200;
 export interface HealthNoticeOptions {
   /** Whose connection it is. Each change of account, service or computer brings a text never seen before. */
   readonly scope: string;
-  readonly copy: ConnectionCopy;
+  /** Asked only when there is something to say: finding out the language takes a while. */
+  readonly copy: () => ConnectionCopy;
   readonly foreground: boolean;
   /** A mini app covers the pages. */
   readonly appInFront: boolean;
@@ -47,7 +48,7 @@ export function useHealthNotice(facts: HealthFacts, options: HealthNoticeOptions
   if (standing !== null) return standing;
   if (!lasting || (isReady(facts) && facts.fence === 'none')) return null;
   const shown = trouble ?? (last?.scope === scope ? last.trouble : null);
-  return shown === null ? null : troubleNotice(shown, facts.error, copy, actions);
+  return shown === null ? null : troubleNotice(shown, facts.error, copy(), actions);
 }
 
 /** Recovery that gave up stays on screen, also while it begins anew, until the link has been ready for a moment. */

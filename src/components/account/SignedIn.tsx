@@ -1,0 +1,25 @@
+import type { ReactNode } from 'react';
+import { View } from 'react-native';
+import { useOrvoStore } from '../../features/control-plane/runtime/store';
+import { makeStyles } from '../../theme/make-styles';
+import { accountForms, appStore } from '../shell/app-store';
+import { BrandMark } from './BrandMark';
+import { LoginConsole } from './LoginConsole';
+
+/** Shows its page to signed-in users and the way in to others. Until it is known who is there, the app's sign stands. */
+export function SignedIn({ children }: { readonly children: ReactNode }) {
+  const styles = useStyles();
+  const hydrated = useOrvoStore((state) => state.hydrated);
+  const signedIn = useOrvoStore((state) => state.accountUser !== null);
+  if (signedIn) return children;
+  if (hydrated) return <LoginConsole store={appStore} forms={accountForms} />;
+  return (
+    <View style={styles.waiting}>
+      <BrandMark size={72} />
+    </View>
+  );
+}
+
+const useStyles = makeStyles(({ colors }) => ({
+  waiting: { flex: 1, alignItems: 'center', justifyContent: 'center', backgroundColor: colors.bgBase },
+}));
