@@ -17,7 +17,7 @@ export function NotFoundPage() {
       <Text tone="quiet" style={styles.body}>
         {texts.body}
       </Text>
-      <Link href="/" style={styles.link}>
+      <Link href="/" dismissTo style={styles.link}>
         {texts.link}
       </Link>
     </View>

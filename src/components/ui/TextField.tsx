@@ -73,6 +73,5 @@ const useStyles = makeStyles(({ colors, fontSize, spacing, radius, size }) => ({
     paddingRight: spacing.sm,
     fontSize: fontSize.input,
     color: colors.text1,
-    outlineWidth: 0,
   },
 }));

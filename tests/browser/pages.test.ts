@@ -1,0 +1,34 @@
+import { expect, it } from 'vitest';
+import { open } from './app';
+
+it('opens a page by its address, with the home page beneath it', async () => {
+  const page = await open();
+  const home = page.url();
+  await page.goto(`${home}conversation/s1`);
+  await page.getByRole('button', { name: '返回', exact: true }).dblclick();
+  await page.getByText('手机是壳，电脑是脑').waitFor();
+  expect(page.url()).toBe(home);
+});
+
+it('leads back from an address that it does not know', async () => {
+  const page = await open();
+  const home = page.url();
+  await page.goto(`${home}nowhere/at/all`);
+  await page.getByText('返回会话页').click();
+  await page.getByText('手机是壳，电脑是脑').waitFor();
+  expect(page.url()).toBe(home);
+});
+
+it('keeps the button above the keyboard', async () => {
+  const page = await open();
+  await page.getByLabel('密码', { exact: true }).click();
+  const whole = page.viewportSize();
+  // What a phone's browser does when its keyboard comes up.
+  await page.setViewportSize({ width: 390, height: 500 });
+  try {
+    const button = page.getByRole('button', { name: '登录', exact: true });
+    await expect.poll(async () => ((await button.boundingBox())?.y ?? 999) + 52).toBeLessThan(500);
+  } finally {
+    if (whole !== null) await page.setViewportSize(whole);
+  }
+});
