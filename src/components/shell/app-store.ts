@@ -5,12 +5,18 @@ import type { DeviceCardProps } from '../profile/DeviceCard';
 import type { GlobalHealthSourceProps } from '../status/GlobalHealthSource';
 import type { StoreOf } from './store-of';
 
-type StateOf<Store extends { getState(): unknown }> = ReturnType<Store['getState']>;
+type ActionsOf<Props extends { readonly store: { getState(): unknown } }> = ReturnType<Props['store']['getState']>;
 
-// INTERIM: the account and device actions are on their way.
-export const appStore = useOrvoStore as unknown as StoreOf<
-  LoginActions & StateOf<DeviceCardProps['store']> & StateOf<GlobalHealthSourceProps['store']>
-> & { getState(): { hydrate(): Promise<void> } };
+/**
+ * The store with everything that the pages call. The actions of the account and of its computers join the store with their
+ * services; from then on `useOrvoStore` fits here by itself. Until then a login says that it cannot be done.
+ */
+export const appStore = useOrvoStore as unknown as StoreOf<LoginActions & ActionsOf<DeviceCardProps> & ActionsOf<GlobalHealthSourceProps>>;
 
-const later = () => Promise.reject(new Error('later'));
-export const accountForms: AccountForms = { sendLoginCode: later, sendResetPasswordCode: later, resetPassword: later };
+const notThereYet = () => Promise.reject(new Error('account_client_missing'));
+
+export const accountForms: AccountForms = {
+  sendLoginCode: notThereYet,
+  sendResetPasswordCode: notThereYet,
+  resetPassword: notThereYet,
+};
