@@ -1,7 +1,10 @@
 // What one change of the store costs with everything that hangs on it: plans, owners, checks and fifty screens that listen.
 import { createStore } from 'zustand/vanilla';
-import type { RuntimeData } from '../src/features/control-plane/core/state';
-import { createDomainStore, testConfig } from '../tests/domain-store';
+import type { RuntimeContext } from '../src/features/control-plane/runtime/context';
+import { createRuntimeHost } from '../src/features/control-plane/runtime/host';
+import type { OrvoState } from '../src/features/control-plane/runtime/published-state';
+import { wireServices } from '../src/features/control-plane/runtime/wires/wire-services';
+import { createMemoryRuntime } from '../tests/memory-runtime';
 import { median } from './benchmark';
 import type { Benchmark } from './benchmark';
 
@@ -9,14 +12,14 @@ const SUBSCRIBERS = 50;
 const ROWS = 200;
 
 interface Subscribable {
-  getState(): RuntimeData;
+  getState(): OrvoState;
   subscribe(listener: () => void): unknown;
 }
 
 /** As screens do: each selects one field and is called when that field is another value. */
 function listen(store: Subscribable): { calls: number } {
   const heard = { calls: 0 };
-  const fields = Object.keys(store.getState()) as (keyof RuntimeData)[];
+  const fields = Object.keys(store.getState()) as (keyof OrvoState)[];
   for (let at = 0; at < SUBSCRIBERS; at++) {
     const field = fields[at % fields.length] ?? 'notice';
     let selected = store.getState()[field];
@@ -28,6 +31,33 @@ function listen(store: Subscribable): { calls: number } {
     });
   }
   return heard;
+}
+
+/** The whole runtime, signed in and with a computer. */
+function startApp() {
+  let context: RuntimeContext | undefined;
+  const { deps } = createMemoryRuntime(undefined, {
+    wire(given) {
+      context = given;
+      return wireServices(given);
+    },
+  });
+  const host = createRuntimeHost(() => deps, {
+    accountUser: { id: 'ann', name: 'Ann', email: '' },
+    accountAccessToken: 'access',
+    runtimeConfig: {
+      environment: 'production',
+      accountBaseUrl: 'https://account.test',
+      serverBaseUrl: 'https://server.test',
+      deviceId: 'pc1',
+      pcBaseUrl: '',
+      workspacePath: '/one',
+    },
+  });
+  host.start();
+  if (context === undefined) throw new Error('The runtime has not wired its services.');
+  const { domains, submit } = context;
+  return { store: host.store, domains, submit, end: host.dispose };
 }
 
 export const benchmark: Benchmark = {
@@ -42,16 +72,12 @@ export const benchmark: Benchmark = {
     let turn = 0;
     const next = () => turns[turn++ % turns.length] ?? {};
 
-    const { domains, store, submit } = createDomainStore({
-      accountUser: { id: 'ann', name: 'Ann', email: '' },
-      accountAccessToken: 'access',
-      runtimeConfig: { ...testConfig, deviceId: 'pc1', workspacePath: '/one' },
-    });
-    const plain = createStore<RuntimeData>(store.getState);
+    const { store, domains, submit, end } = startApp();
+    const plain = createStore<OrvoState>(store.getState);
     const heard = listen(store);
     const change = () => {
       const fields = next();
-      return submit(domains.sessions.update(() => fields));
+      return submit([domains.sessions.update(() => fields)]);
     };
 
     await change();
@@ -59,7 +85,7 @@ export const benchmark: Benchmark = {
     heard.calls = 0;
     let notified = 0;
     const leave = store.subscribe(() => notified++);
-    await submit(domains.connection.lifecycle(store.getState().connectionState));
+    await submit([domains.connection.lifecycle(store.getState().connectionState)]);
     leave();
     report({ figure: 'listeners notified by a change that changes nothing', ours: notified, goal: 0 });
 
@@ -71,5 +97,6 @@ export const benchmark: Benchmark = {
       for (let at = 0; at < commits; at++) plain.setState(next());
     });
     report({ figure: `milliseconds for ${commits} changes`, ours, peer, goal: 3 });
+    end();
   },
 };
