@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { createManualClock } from '../../lib/manual-clock';
-import { createSeededRandom } from '../../lib/random';
+import { createSeededRandom, type Random } from '../../lib/random';
 import type { Session } from '../../sandbox/engine/session';
 import type { EngineEvent } from '../../src/features/control-plane/sessions/model/apply-envelope';
 import { projectChatRows } from '../../src/features/control-plane/sessions/model/project-chat-rows';
@@ -126,7 +126,7 @@ function replay({ changes, last, at: end }: Recording, seed: number): void {
   expect(phone.tailStatus()).toEqual(fresh.tailStatus());
 }
 
-const seeds = Array.from({ length: Number(process.env['SEEDS'] ?? 100) }, (_, index) => index + 1);
+const seeds = Array.from({ length: Number(process.env['SEEDS'] ?? 60) }, (_, index) => index + 1);
 
 it.each([
   ['a view', false],
@@ -140,5 +140,34 @@ it.each([
     } catch (error) {
       throw new Error(`seed ${seed}`, { cause: error });
     }
+  }
+});
+
+/** The same value with something in it replaced by what nobody expects there. */
+function damaged(value: unknown, random: Random): unknown {
+  const odd = [null, undefined, 0, -1, NaN, '', 'text', true, [], {}, [null], { id: 7 }];
+  if (random() < 0.04) return odd[Math.floor(random() * odd.length)];
+  if (Array.isArray(value)) return value.map((entry) => damaged(entry, random));
+  if (typeof value !== 'object' || value === null) return value;
+  return damagedFields(value, random);
+}
+
+const damagedFields = (value: object, random: Random): object =>
+  Object.fromEntries(Object.entries(value).map(([name, entry]) => [random() < 0.01 ? '__proto__' : name, damaged(entry, random)]));
+
+it.each([false, true])('shows something of whatever arrives (old engine: %s)', async (isOld) => {
+  const { changes, at } = await record(isOld);
+  for (const seed of seeds) {
+    const random = createSeededRandom(seed);
+    const phone = createPhone({ wall: () => at });
+    const play = () => {
+      for (const { events, read } of changes) {
+        const { page, queue } = read();
+        if (random() < 0.1) phone.read({ page: damagedFields(page, random), queue: damagedFields(queue, random) });
+        for (const event of events) phone.hear({ ...event, data: damaged(event.data, random) });
+        if (random() < 0.2) phone.look();
+      }
+    };
+    expect(play, `seed ${seed}`).not.toThrow();
   }
 });

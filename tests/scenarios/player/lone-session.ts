@@ -8,7 +8,6 @@ import { createSessionBook } from '../../../sandbox/engine/session-book';
 import { pageOf, stretchOf } from '../../../sandbox/engine/session-window';
 import { createTurns } from '../../../sandbox/engine/turns';
 import type { EngineEvent } from '../../../src/features/control-plane/sessions/model/apply-envelope';
-import type { QueueSnapshot } from '../../../src/features/control-plane/sessions/model/queue-snapshot';
 
 export interface LoneSessionOptions {
   readonly clock: Clock;
@@ -22,7 +21,7 @@ export interface LoneSessionOptions {
 
 export interface Reading {
   readonly page: object;
-  readonly queue: QueueSnapshot;
+  readonly queue: object;
 }
 
 export function createLoneSession({ clock, isOld = false, replies = {}, hear }: LoneSessionOptions) {

@@ -3,10 +3,11 @@ import type { Clock } from '../../../lib/clock';
 import { applyEnvelope, type EngineEvent } from '../../../src/features/control-plane/sessions/model/apply-envelope';
 import type { ChatRow } from '../../../src/features/control-plane/sessions/model/chat-row';
 import { applyHistoryPage } from '../../../src/features/control-plane/sessions/model/history-page';
-import { applyMessageDelta, type MessageDelta } from '../../../src/features/control-plane/sessions/model/message-delta';
+import { applyMessageDelta, readMessageDelta } from '../../../src/features/control-plane/sessions/model/message-delta';
 import { projectChatRows } from '../../../src/features/control-plane/sessions/model/project-chat-rows';
 import { applyQueueSnapshot } from '../../../src/features/control-plane/sessions/model/queue-snapshot';
 import { EMPTY_ROW_CACHE, type RowCache } from '../../../src/features/control-plane/sessions/model/row-cache';
+import { deriveSessionExtras } from '../../../src/features/control-plane/sessions/model/session-extras';
 import { createLiveProjection, type SessionProjection } from '../../../src/features/control-plane/sessions/model/session-projection';
 import { deriveTailStatus, deriveUsageLine } from '../../../src/features/control-plane/sessions/model/tail-status';
 import type { Reading } from './lone-session';
@@ -25,10 +26,9 @@ export function createPhone(clock: Pick<Clock, 'wall'>) {
       return projection !== before;
     },
     hear(event: EngineEvent): boolean {
+      const delta = event.type === 'message.delta' ? readMessageDelta(event.data) : undefined;
       return this.change((known) =>
-        event.type === 'message.delta'
-          ? applyMessageDelta(known, event.data as MessageDelta, clock.wall())
-          : applyEnvelope(known, event, clock.wall()),
+        delta === undefined ? applyEnvelope(known, event, clock.wall()) : applyMessageDelta(known, delta, clock.wall()),
       );
     },
     read({ page, queue }: Reading): boolean {
@@ -39,6 +39,10 @@ export function createPhone(clock: Pick<Clock, 'wall'>) {
     rows(): readonly ChatRow[] {
       ({ cache } = projectChatRows(projection, cache));
       return cache.rows;
+    },
+    /** Makes everything that the screen shows. */
+    look() {
+      return [this.rows(), this.tailStatus(), this.usageLine(), deriveSessionExtras(projection)];
     },
     tailStatus: () => deriveTailStatus(projection, clock.wall()),
     usageLine: () => deriveUsageLine(projection),

@@ -1,6 +1,8 @@
 // Streamed text of an older engine, piece by piece. Whoever joins a message that is already streaming gets the text so far with
 // its start, and then some of it again: repeated pieces are recognised and skipped.
 import { setEntry } from '../../../../../lib/growing-map';
+import { isRecord } from '../../../../../lib/json';
+import { isName } from './read-records';
 import { clearRetryState, isLive, type PartSnapshot, type SessionProjection } from './session-projection';
 import type { Message, MessagePart } from './session-records';
 import { partSnapshotKey, upsertMessage } from './upsert-message';
@@ -10,6 +12,13 @@ export interface MessageDelta {
   readonly partId: string;
   readonly partType: 'text' | 'thinking';
   readonly delta: string;
+}
+
+/** Undefined when there is nothing to add, or nothing to add it to. */
+export function readMessageDelta(data: unknown): MessageDelta | undefined {
+  const { messageId, partId, partType, delta } = isRecord(data) ? data : {};
+  if (!isName(messageId) || !isName(partId) || !isName(delta)) return undefined;
+  return { messageId, partId, partType: partType === 'thinking' ? partType : 'text', delta };
 }
 
 export const isTextPart = ({ kind }: MessagePart) => kind === 'text' || kind === 'thinking';

@@ -1,23 +1,20 @@
 // What an older engine says of its queue and its todo list when it is asked.
-import { isRecord } from '../../../../../lib/json';
-import { isName, isText, readList } from './read-records';
+import { isRecord, type JsonRecord } from '../../../../../lib/json';
+import { isName, isNumber, isText, readList } from './read-records';
 import { isLive, type SessionProjection } from './session-projection';
 import type { Message, TodoItem } from './session-records';
-
-export interface QueueSnapshot {
-  readonly steering: number;
-  readonly followUp: number;
-  /** Each with `messageId` and `queue`. */
-  readonly items: unknown;
-}
 
 export function withoutQueuedMark(message: Message): Message {
   const { queued: _, ...unmarked } = message;
   return unmarked;
 }
 
-export function applyQueueSnapshot(projection: SessionProjection, { steering, followUp, items }: QueueSnapshot): SessionProjection {
+export const countOf = (value: unknown) => (isNumber(value) ? value : 0);
+
+/** The counts `steering` and `followUp`, and `items` with the `messageId` and the `queue` of each. */
+export function applyQueueSnapshot(projection: SessionProjection, snapshot: object): SessionProjection {
   if (isLive(projection)) return projection;
+  const { steering, followUp, items } = snapshot as JsonRecord;
   const queueModes = new Map(
     readList(items, (item) => {
       const { messageId, queue } = isRecord(item) ? item : {};
@@ -34,7 +31,7 @@ export function applyQueueSnapshot(projection: SessionProjection, { steering, fo
   return {
     ...projection,
     messages: isSame ? projection.messages : messages,
-    queue: { steering, followUp },
+    queue: { steering: countOf(steering), followUp: countOf(followUp) },
     queueItemIds: new Set(queueModes.keys()),
     queueModes,
   };

@@ -1,13 +1,11 @@
 // The queue of an older engine: prompts that wait for the running turn, and what becomes of them.
-import { isName, isNumber, isText, readList } from '../read-records';
-import { applyQueueSnapshot, withoutQueuedMark } from '../queue-snapshot';
+import { isName, isText, readList } from '../read-records';
+import { applyQueueSnapshot, countOf, withoutQueuedMark } from '../queue-snapshot';
 import { nextMarkerId, pushMarker } from '../push-marker';
 import type { SessionProjection } from '../session-projection';
 import { upsertMessage } from '../upsert-message';
 import { withoutMembers } from './message-events';
 import type { EventHandlers } from './session-event';
-
-const countOf = (value: unknown) => (isNumber(value) ? value : 0);
 
 /** A message that leaves the queue shows where the conversation is now, not where it was when it was written. */
 function promote(projection: SessionProjection, id: string): SessionProjection {
@@ -33,12 +31,7 @@ export const queueEvents: EventHandlers = {
     return surplus.reduce((state, { id }) => promote(state, id), projection);
   },
 
-  'queue.snapshot': (projection, { data }) =>
-    applyQueueSnapshot(projection, {
-      steering: countOf(data['steering']),
-      followUp: countOf(data['followUp']),
-      items: data['items'],
-    }),
+  'queue.snapshot': (projection, { data }) => applyQueueSnapshot(projection, data),
 
   'queue.lost': (projection, { data, ts }) => {
     const ids = readList(data['messageIds'], (id) => (isText(id) ? id : undefined));

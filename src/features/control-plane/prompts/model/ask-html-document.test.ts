@@ -1,0 +1,98 @@
+import { describe, expect, it } from 'vitest';
+import { readAskHtmlDocument, safeAskImageSource } from './ask-html-document';
+import { safeAskSvg } from './ask-svg';
+
+const document = (...blocks: readonly object[]) => ({
+  version: 1,
+  sections: [{ title: [{ text: 'T', style: 'em' }], fieldset: true, blocks }],
+});
+const span = { text: 'a' };
+
+it.each<[string, boolean, unknown]>([
+  [
+    'blocks of every kind',
+    true,
+    document(
+      { kind: 'text', spans: [span], heading: true },
+      { kind: 'list', items: [[span]], ordered: false },
+      { kind: 'pre', text: '' },
+      { kind: 'table', rows: [], headerRows: 0 },
+      { kind: 'image', src: 'https://host/a.png', alt: '' },
+      { kind: 'svg', markup: '<svg/>', alt: '' },
+      { kind: 'field', name: 'f' },
+    ),
+  ],
+  ['2048 blocks', true, document(...Array.from({ length: 2048 }, () => ({ kind: 'pre', text: '' })))],
+  ['2049 blocks', false, document(...Array.from({ length: 2049 }, () => ({ kind: 'pre', text: '' })))],
+  ['a third field', false, { ...document(), more: 1 }],
+  ['a section without its frame', false, { version: 1, sections: [{ title: [], blocks: [] }] }],
+  ['more header rows than rows', false, document({ kind: 'table', rows: [[[span]]], headerRows: 2 })],
+  ['an unknown style', false, document({ kind: 'text', spans: [{ text: 'a', style: 'underline' }], heading: false })],
+  ['one place twice', false, document({ kind: 'field', name: 'f' }, { kind: 'field', name: 'f' })],
+  ['a drawing that is not safe', false, document({ kind: 'svg', markup: '<svg><script/></svg>', alt: '' })],
+])('a document with %s', (_name, isTaken, value) => {
+  expect(readAskHtmlDocument(value)).toEqual(isTaken ? value : undefined);
+});
+
+it('shows images from the web and images that came along', () => {
+  const sources = [
+    'data:image/png;base64,iVBORw==',
+    'http://host/a',
+    'data:image/svg+xml;base64,aaaa',
+    'data:image/png;base64,iV BO',
+    'data:image/png;base64,a===',
+    'https://me@host/a',
+    'file:///a',
+    'a.png',
+    5,
+  ];
+  expect(sources.map(safeAskImageSource)).toEqual([true, true, false, false, false, false, false, false, false]);
+});
+
+describe('a drawing', () => {
+  const svg = (inside: string) => `<svg xmlns="http://www.w3.org/2000/svg">${inside}</svg>`;
+
+  it.each([
+    [' <svg />\n', 'nothing in it'],
+    [svg('<linearGradient id="grad-1"><stop offset="0"/></linearGradient><rect fill="url(#grad-1)"/>'), 'a gradient of its own'],
+    [svg("<text x = '1'>a & b</text>"), 'text'],
+  ])('is shown: %s', (markup) => {
+    expect(safeAskSvg(markup)).toBe(true);
+  });
+
+  it.each([
+    '<?xml version="1.0"?><svg/>',
+    '<svg/><svg/>',
+    '<svg/>text',
+    '<SVG/>',
+    '<svg>',
+    '<svg></g>',
+    '<svg></svg >',
+    '<g/>',
+    '<svg xmlns="http://other"/>',
+    ...[
+      '<!-- c -->',
+      '<![CDATA[a]]>',
+      '<script>alert(1)</script>',
+      '<foreignObject/>',
+      '<a href="#x"/>',
+      '<rect style="fill:red"/>',
+      '<rect onload="x"/>',
+      '<rect fill=red/>',
+      '<rect fill/>',
+      '<rect fill="red" fill="blue"/>',
+      '<rect fill="&#117;rl(x)"/>',
+      '<rect fill="\\75rl(x)"/>',
+      '<rect fill="javascript:x"/>',
+      '<rect fill="url(//host/a)"/>',
+      '<rect fill="url( #a)"/>',
+      '<rect fill="URL(#a)"/>',
+      '<rect fill="url(#a) red"/>',
+      '<text x="a>b"/>',
+      'a > b',
+      '\u0007',
+    ].map(svg),
+  ])('is refused: %s', (markup) => {
+    expect(safeAskSvg(markup)).toBe(false);
+  });
+});

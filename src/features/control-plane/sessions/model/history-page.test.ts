@@ -1,0 +1,128 @@
+import { describe, expect, it } from 'vitest';
+import { applyEnvelope } from './apply-envelope';
+import { applyHistoryPage, applyHistoryPrepend } from './history-page';
+import { addOptimisticUser } from './optimistic-user';
+import { buildSessionPageCacheFromProjection, mergeHistoryPages } from './session-page';
+import { createLiveProjection, createProjectorState, type SessionProjection } from './session-projection';
+
+const NOW = 5000;
+const message = (id: string, createdAt: number, text = id, role = 'assistant') => ({
+  id,
+  sessionId: 's',
+  role,
+  createdAt,
+  parts: [{ id: 'p', kind: 'text', text }],
+});
+const order = ({ timeline }: SessionProjection) => timeline.map(({ id }) => id);
+const hear = (state: SessionProjection, type: string, data: object, ts = 1) =>
+  applyEnvelope(state, { type, sessionId: 's', data, ts }, NOW);
+
+const view = (revision: number, busy: boolean, ...messages: readonly { id: string }[]) => ({
+  version: 1,
+  boot: 'b',
+  epoch: 'e',
+  kind: 'snapshot',
+  receipts: {},
+  queue: [],
+  revision,
+  busy,
+  items: messages.map((entry, ordinal) => ({ ordinal, contentVersion: 1, streaming: false, message: entry })),
+});
+
+describe('what the phone missed while it was away', () => {
+  const asking = { toolCallId: 'ask', messageId: 'a', tool: 'ask', status: 'running' };
+  const begun = [
+    ['tool.start', { toolCallId: 'run', messageId: 'a', tool: 'bash', status: 'running' }],
+    ['tool.start', asking],
+    ['subagent.start', { subagentId: 'sub', parentToolCallId: 'run', status: 'running' }],
+    ['question.requested', { requestId: 'q', kind: 'ask', toolCallId: 'ask', questions: [] }],
+    ['permission.requested', { requestId: 'p', tool: 'bash' }],
+  ] as const;
+  const before = begun.reduce<SessionProjection>(
+    (state, [type, data]) => hear(state, type, data),
+    applyHistoryPage(createLiveProjection(), { messages: [], view: view(1, true, message('a', 1)) }, NOW),
+  );
+  const read = (status: string, busy: boolean, fields: object = {}) =>
+    applyHistoryPage(
+      before,
+      {
+        tools: [
+          { toolCallId: 'run', messageId: 'a', tool: 'bash', status, ...fields },
+          { ...asking, status, ...fields },
+        ],
+        subagents: [{ subagentId: 'sub', status: status === 'running' ? status : 'done' }],
+        view: view(2, busy, message('a', 1)),
+      },
+      NOW,
+    );
+  const stateOf = ({ tools, subagents, pendingInteractions }: SessionProjection) => [
+    ...[...tools.values(), ...subagents.values()].map(({ status }) => status),
+    ...pendingInteractions.keys(),
+  ];
+
+  it.each<[string, SessionProjection, readonly string[]]>([
+    ['nothing', read('running', true), ['running', 'running', 'running', 'q', 'p']],
+    [
+      'calls whose end the page does not know',
+      read('success', true, { historyResultMissing: true }),
+      ['running', 'running', 'done', 'q', 'p'],
+    ],
+    ['the end of the calls', read('success', true), ['success', 'success', 'done', 'p']],
+    ['the end of the turn', read('success', false), ['success', 'success', 'done']],
+  ])('%s', (_name, after, state) => {
+    expect(stateOf(after)).toEqual(state);
+  });
+});
+
+it('leaves a session with a view alone when a page has none', () => {
+  const viewed = applyHistoryPage(createLiveProjection(), { view: view(1, false, message('a', 1)) }, NOW);
+  expect(applyHistoryPage(viewed, { messages: [message('b', 2)] }, NOW)).toBe(viewed);
+});
+
+it('replaces the messages of an old engine, but not what got further on the phone', () => {
+  const streaming = hear(
+    hear(createProjectorState(), 'message.start', message('a', 10, 'longer text')),
+    'message.start',
+    message('gone', 20),
+  );
+  const failed = hear(streaming, 'session.error', { message: 'no' }, 30);
+  const sending = addOptimisticUser(failed, { localId: 'l', text: ' hi ', ts: 40 });
+  const notices = [{ id: 'n', ts: 10, content: 'note' }];
+  const read = applyHistoryPage(
+    sending,
+    { messages: [message('a', 10, 'longer'), message('u', 50, 'hi', 'user')], notices, nextCursor: 'more' },
+    NOW,
+    2,
+  );
+  expect(order(read)).toEqual(['a', 'nt_n', 'err_1', 'u']);
+  expect([read.messages.get('a')?.parts[0]?.text, read.streaming.size, read.optimistic[0]?.boundMessageId]).toEqual([
+    'longer text',
+    0,
+    'u',
+  ]);
+  expect([read.historyCursor, read.loadedHistoryPages]).toEqual(['more', 2]);
+  // An error of a later turn does not take the place of the one that was kept.
+  expect(order(hear(read, 'session.error', { message: 'again' }, 60))).toEqual(['a', 'nt_n', 'err_1', 'u', 'err_2']);
+});
+
+it('adds older pages in front, and keeps the last hundred messages', () => {
+  const newest = applyHistoryPage(createProjectorState(), { messages: [message('c', 3)], nextCursor: 'older' }, NOW);
+  const older = applyHistoryPrepend(
+    newest,
+    { messages: [message('a', 1), message('b', 2), message('c', 3)], notices: [{ id: 'n', ts: 1, content: 'note' }] },
+    NOW,
+  );
+  expect([order(older), older.historyCursor, older.loadedHistoryPages]).toEqual([['a', 'b', 'nt_n', 'c'], null, 2]);
+
+  const many = Array.from({ length: 150 }, (_, at) => message(`m${at}`, at));
+  const joined = mergeHistoryPages({ messages: many.slice(0, 70), view: view(1, false) }, { messages: many.slice(70), busy: true });
+  const kept = buildSessionPageCacheFromProjection(applyHistoryPage(createProjectorState(), joined, NOW));
+  expect([joined['view'], kept['busy'], (kept['messages'] as readonly { id: string }[]).map(({ id }) => id)]).toEqual([
+    undefined,
+    false,
+    many.slice(50).map(({ id }) => id),
+  ]);
+  expect(() => mergeHistoryPages({ view: view(1, false) }, { view: { ...view(1, false), epoch: 'e2' } })).toThrow(
+    'session view epoch changed during pagination',
+  );
+});
