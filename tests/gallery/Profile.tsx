@@ -4,7 +4,7 @@ import { ChatStatusProvider } from '../../src/components/status/ChatStatusProvid
 import { StatusHost } from '../../src/components/status/StatusHost';
 import { DialogHost } from '../../src/platform/dialog/DialogHost';
 import { useTheme } from '../../src/theme/AppThemeProvider';
-import { connectedTo, createSampleStore } from './sample-store';
+import { connectedTo, createSampleStore } from '../screens/sample-store';
 
 const nothing = () => undefined;
 const balance = { balance: 1284.6, failed: false, onRecharge: nothing, onStatement: nothing };

@@ -3,7 +3,7 @@ import { LoginConsole } from '../../src/components/account/LoginConsole';
 import { accountAuthErrorMessage } from '../../src/features/control-plane/clients/model/account-messages';
 import { DialogHost } from '../../src/platform/dialog/DialogHost';
 import { useTheme } from '../../src/theme/AppThemeProvider';
-import { createSampleStore } from './sample-store';
+import { createSampleStore } from '../screens/sample-store';
 
 const soon = <T,>(value: T) => new Promise<T>((resolve) => setTimeout(resolve, 300, value));
 

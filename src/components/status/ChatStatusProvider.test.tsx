@@ -1,27 +1,14 @@
-import { act } from 'react';
-import { createRoot } from 'react-dom/client';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { createStore } from 'zustand';
-import { createInitialData } from '../../features/control-plane/core/initial-data';
-import type { RuntimeData } from '../../features/control-plane/core/state';
+import { beforeEach, expect, it, vi } from 'vitest';
+import { createPage } from '../../../tests/screens/page';
+import { createSampleStore } from '../../../tests/screens/sample-store';
 import type { ChatStatusNotice } from './chat-status-registry';
 import { ChatStatusProvider } from './ChatStatusProvider';
 import { useChatStatusHost } from './use-chat-status-host';
 import { useChatStatusNotice, type ChatStatusPublisher } from './use-chat-status-notice';
 
-const config = {
-  environment: 'test',
-  accountBaseUrl: 'http://a',
-  serverBaseUrl: 'http://s',
-  deviceId: 'pc',
-  pcBaseUrl: '',
-  workspacePath: '',
-} as const;
-const createPhone = () => createStore<RuntimeData>()(() => createInitialData(config, {} as RuntimeData['activeSessionExtras']));
+const page = createPage();
 
-let page: HTMLElement;
-let root: ReturnType<typeof createRoot>;
-let store: ReturnType<typeof createPhone>;
+let store: ReturnType<typeof createSampleStore>;
 const drawn = vi.fn<() => void>();
 const publishers: ChatStatusPublisher[] = [];
 
@@ -41,30 +28,20 @@ function Host({ modal }: { readonly modal: boolean }) {
 }
 
 const show = (text: string | null, route = '/', modal = false) => {
-  act(() => {
-    root.render(
-      <ChatStatusProvider store={store} route={route}>
-        <Surface text={text} />
-        <Host modal={false} />
-        {modal && <Host modal />}
-      </ChatStatusProvider>,
-    );
-  });
-  return Array.from(page.querySelectorAll('p'), (line) => line.textContent);
+  page.show(
+    <ChatStatusProvider store={store} route={route}>
+      <Surface text={text} />
+      <Host modal={false} />
+      {modal && <Host modal />}
+    </ChatStatusProvider>,
+  );
+  return page.all('p');
 };
 
 beforeEach(() => {
-  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
-  store = createPhone();
-  page = document.createElement('div');
-  root = createRoot(page);
+  store = createSampleStore({ accountUser: null });
   drawn.mockReset();
   publishers.length = 0;
-});
-afterEach(() => {
-  act(() => {
-    root.unmount();
-  });
 });
 
 it('shows what a surface says, in the modal while one is open, without drawing in circles', () => {
@@ -77,26 +54,26 @@ it('shows what a surface says, in the modal while one is open, without drawing i
   expect(drawn.mock.calls.length).toBeLessThanOrEqual(8);
 });
 
-it('drops what was published for another page or account, and lets the surface speak again', () => {
+it('drops what was published for another page or account, and lets the surface speak again', async () => {
   show(null);
   const [old] = publishers.slice(-1);
   show(null, '/profile');
-  act(() => {
+  await page.after(() => {
     expect(old?.publish({ kind: 'error', text: 'too late' })).toBe(false);
   });
   expect(show(null, '/profile')).toEqual(['']);
 
-  act(() => {
+  await page.after(() => {
     publishers.at(-1)?.publish({ kind: 'error', text: 'of A' });
   });
-  expect(page.textContent).toBe('of A');
+  expect(page.text()).toBe('of A');
   const before = publishers.at(-1);
   for (const id of ['b', 'a']) {
-    act(() => {
+    await page.after(() => {
       store.setState({ accountUser: { id, name: '', email: '' } });
     });
   }
-  expect(page.textContent).toBe('');
+  expect(page.text()).toBe('');
   expect(before?.isCurrent()).toBe(false);
   expect(publishers.at(-1)?.isCurrent()).toBe(true);
   expect(show('here again', '/profile')).toEqual(['here again']);

@@ -1,9 +1,10 @@
-import { act } from 'react';
-import { createRoot } from 'react-dom/client';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { expect, it, vi } from 'vitest';
+import { createPage } from '../../../tests/screens/page';
 import { CONNECTION_COPY } from '../../features/control-plane/connection/model/connection-copy';
 import type { HealthFacts } from './health-notice';
 import { useHealthNotice, type HealthNoticeOptions } from './use-health-notice';
+
+const page = createPage();
 
 const healthy: HealthFacts = {
   hydrated: true,
@@ -23,13 +24,15 @@ const healthy: HealthFacts = {
 };
 const broken = { live: false, connection: 'error', sync: 'idle' } as const;
 
-let page: HTMLElement;
-let root: ReturnType<typeof createRoot>;
 const retry = vi.fn<HealthNoticeOptions['retry']>();
 
 function Notice({ facts, options }: { readonly facts: HealthFacts; readonly options: HealthNoticeOptions }) {
   const notice = useHealthNotice(facts, options);
-  return <button onClick={() => void notice?.actions?.[0]?.onPress()}>{notice?.text}</button>;
+  return (
+    <button aria-label="retry" onClick={() => void notice?.actions?.[0]?.onPress()}>
+      {notice?.text}
+    </button>
+  );
 }
 
 const show = (facts: Partial<HealthFacts>, options: Partial<HealthNoticeOptions> = {}) => {
@@ -42,59 +45,43 @@ const show = (facts: Partial<HealthFacts>, options: Partial<HealthNoticeOptions>
     chooseDevice: vi.fn<() => void>(),
     ...options,
   };
-  act(() => {
-    root.render(<Notice facts={{ ...healthy, ...facts }} options={all} />);
-  });
-  return page.textContent;
+  page.show(<Notice facts={{ ...healthy, ...facts }} options={all} />);
+  return page.text();
 };
-const after = (ms: number) => {
-  act(() => {
-    vi.advanceTimersByTime(ms);
-  });
-  return page.textContent;
+const after = async (ms: number) => {
+  await page.after(ms);
+  return page.text();
 };
 
-beforeEach(() => {
-  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
-  vi.useFakeTimers();
-  page = document.createElement('div');
-  root = createRoot(page);
-});
-afterEach(() => {
-  act(() => {
-    root.unmount();
-  });
+it('keeps silent about trouble that passes within five seconds', async () => {
+  expect([show(broken), await after(4000), show({}), await after(6000)]).toEqual(['', '', '', '']);
 });
 
-it('keeps silent about trouble that passes within five seconds', () => {
-  expect([show(broken), after(4000), show({}), after(6000)]).toEqual(['', '', '', '']);
-});
-
-it('names lasting trouble, and lets it fade while the link is not quite ready', () => {
+it('names lasting trouble, and lets it fade while the link is not quite ready', async () => {
   show(broken);
-  expect([after(4999), after(1)]).toEqual(['', '电脑暂未连接']);
-  expect([show({ sync: 'idle' }), after(1419), after(1)]).toEqual(['电脑暂未连接', '电脑暂未连接', '']);
+  expect([await after(4999), await after(1)]).toEqual(['', '电脑暂未连接']);
+  expect([show({ sync: 'idle' }), await after(1419), await after(1)]).toEqual(['电脑暂未连接', '电脑暂未连接', '']);
   show(broken);
-  after(5000);
+  await after(5000);
   expect(show({})).toBe('');
 });
 
-it('counts anew after a while in the background and for another computer', () => {
+it('counts anew after a while in the background and for another computer', async () => {
   show(broken);
-  after(3000);
+  await after(3000);
   show(broken, { foreground: false });
-  after(3000);
-  expect([show(broken), after(4999), after(1)]).toEqual(['', '', '电脑暂未连接']);
-  expect([show(broken, { scope: 'b' }), after(4999), after(1)]).toEqual(['', '', '电脑暂未连接']);
+  await after(3000);
+  expect([show(broken), await after(4999), await after(1)]).toEqual(['', '', '电脑暂未连接']);
+  expect([show(broken, { scope: 'b' }), await after(4999), await after(1)]).toEqual(['', '', '电脑暂未连接']);
 });
 
-it('asks at once when recovery has given up, until the link has been ready for a moment', () => {
+it('asks at once when recovery has given up, until the link has been ready for a moment', async () => {
   const asking = '内容可看，点此重新连接';
   expect(show({ ...broken, exhausted: true, hydrated: false })).toBe(asking);
   expect(show(broken)).toBe(asking);
-  page.querySelector('button')?.click();
+  await page.press('retry');
   expect(retry).toHaveBeenCalledWith(true, expect.any(Function));
-  expect([show({}), after(1199), after(1)]).toEqual([asking, asking, '']);
+  expect([show({}), await after(1199), await after(1)]).toEqual([asking, asking, '']);
 });
 
 it.each<[string, Partial<HealthFacts>]>([

@@ -8,7 +8,7 @@ const isTyping = () => document.activeElement?.matches('input, textarea, [conten
 /** A browser does not speak of its keyboard, but the page, or the part of it that one can see, shrinks while one types. */
 export const followKeyboard: FollowKeyboard = (listener) => {
   const view = window.visualViewport;
-  if (view === null) return () => undefined;
+  if (!view) return () => undefined;
   let full = { width: 0, height: 0 };
   const tell = () => {
     const { innerWidth: width, innerHeight: height } = window;

@@ -1,4 +1,5 @@
 import { createStore } from 'zustand';
+import type { LoginActions } from '../../src/components/account/use-sign-in';
 import type { Computer } from '../../src/features/control-plane/clients/model/computer';
 import { createInitialData } from '../../src/features/control-plane/core/initial-data';
 import { createRuntimeConfigDefaults } from '../../src/features/control-plane/core/runtime-config';
@@ -51,8 +52,8 @@ const actions = (set: (change: Partial<RuntimeData>) => void) => ({
     await soon();
     set({ accountUser: null });
   },
-  loginToAccount: soon,
-  loginToAccountByCode: soon,
+  loginToAccount: soon as LoginActions['loginToAccount'],
+  loginToAccountByCode: soon as LoginActions['loginToAccountByCode'],
   async connectToDevice(deviceId: string) {
     await soon();
     if (deviceId === 'pc') throw new Error('这台电脑当前离线，请在电脑端登录后重试');

@@ -1,0 +1,75 @@
+import { expect, it, vi } from 'vitest';
+import { createPage } from '../../../tests/screens/page';
+import { connectedTo, createSampleStore } from '../../../tests/screens/sample-store';
+import type { RuntimeData } from '../../features/control-plane/core/state';
+import { ChatStatusProvider } from '../status/ChatStatusProvider';
+import { DeviceCard } from './DeviceCard';
+import { deviceTexts as texts } from './texts';
+
+const page = createPage();
+const mac = '书房的 Mac mini，在线';
+
+/** A phone whose every choice waits until the test settles it. */
+function open(change: Partial<RuntimeData> = {}, selectionRequired = true) {
+  const store = createSampleStore(change);
+  const answers: { readonly resolve: () => void; readonly reject: (error: Error) => void }[] = [];
+  const connectToDevice = vi.fn<(id: string) => Promise<void>>(() => new Promise((resolve, reject) => answers.push({ resolve, reject })));
+  store.setState({ connectToDevice });
+  page.show(
+    <ChatStatusProvider store={store} route="/">
+      <DeviceCard
+        store={store}
+        selectionRequired={selectionRequired}
+        websiteUrl="https://orvo.example"
+        onFailureHistory={() => undefined}
+      />
+    </ChatStatusProvider>,
+  );
+  return {
+    store,
+    connectToDevice,
+    settle: (act: (answer: (typeof answers)[number]) => void) => page.after(() => answers.splice(0).forEach(act)),
+  };
+}
+
+it('takes one choice at a time and believes it only when the computer answers', async () => {
+  const { store, connectToDevice, settle } = open();
+  await page.press(mac);
+  await page.press('公司台式机，运行中');
+  await page.press('旧笔记本，离线 · 最后在线 2天前');
+  expect(connectToDevice.mock.calls).toEqual([['mac']]);
+  expect(page.text()).toContain(texts.connecting);
+
+  await settle(({ resolve }) => {
+    resolve();
+  });
+  expect(page.text()).toContain(texts.failed);
+  await page.press(mac);
+  await settle(({ reject }) => {
+    reject(new Error('这台电脑当前离线'));
+  });
+  expect(page.text()).toContain('这台电脑当前离线');
+  await page.press(mac);
+  expect(page.text()).not.toContain('这台电脑当前离线');
+  await settle(({ resolve }) => {
+    store.setState(connectedTo('mac'));
+    resolve();
+  });
+  expect(page.text()).toContain(texts.inStep);
+});
+
+it('drops what a choice comes to when somebody else has signed in meanwhile', async () => {
+  const { store, settle } = open(connectedTo('pc'), false);
+  await page.press(texts.switch);
+  await page.press(mac);
+  expect(page.text()).toContain(texts.connecting);
+  await page.after(() => {
+    store.setState({ accountUser: { id: 'other', name: '', email: '' } });
+  });
+  expect(page.text()).not.toContain(texts.connecting);
+  await settle(({ reject }) => {
+    reject(new Error('too late'));
+  });
+  await page.press(texts.switch);
+  expect(page.text()).not.toContain('too late');
+});
