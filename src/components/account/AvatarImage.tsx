@@ -3,7 +3,7 @@ import { Image, View } from 'react-native';
 import { resolveAvatarSource, type AvatarSource } from './avatar-source';
 import { SvgDocument } from './SvgDocument';
 
-export interface AvatarImageProps {
+interface AvatarImageProps {
   readonly avatar: string | undefined;
   readonly accountBaseUrl: string;
   readonly style: { readonly width: number; readonly height: number; readonly borderRadius: number };

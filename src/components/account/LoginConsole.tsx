@@ -14,7 +14,7 @@ import { SignInForm } from './SignInForm';
 import { signInTexts } from './texts';
 import { useSignIn, type LoginActions } from './use-sign-in';
 
-export interface LoginConsoleProps {
+interface LoginConsoleProps {
   readonly store: StoreOf<LoginActions>;
   readonly forms: AccountForms;
 }

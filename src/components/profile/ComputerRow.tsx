@@ -9,7 +9,7 @@ import { Spinner } from '../ui/Spinner';
 import { Text } from '../ui/Text';
 import { getPlatformLabel, statusLabel } from './device-words';
 
-export interface ComputerRowProps {
+interface ComputerRowProps {
   readonly computer: Computer;
   readonly first: boolean;
   /** The phone is connected to it. */

@@ -37,7 +37,7 @@ const selectPath = (state: RuntimeData) =>
     syncStatus: state.realtimeSyncStatus,
   });
 
-export interface CurrentComputerProps {
+interface CurrentComputerProps {
   readonly store: StoreOf;
   readonly computers: readonly Computer[];
   readonly onSwitch: () => void;

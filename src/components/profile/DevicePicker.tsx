@@ -16,7 +16,7 @@ import { ProfileGroup } from './ProfileGroup';
 import { deviceTexts as texts, profileTexts } from './texts';
 import type { DeviceChoice } from './use-device-choice';
 
-export interface DevicePickerProps extends Required<Omit<DeviceCardProps, 'websiteUrl'>> {
+interface DevicePickerProps extends Required<Omit<DeviceCardProps, 'websiteUrl'>> {
   readonly computers: readonly Computer[];
   readonly choice: DeviceChoice;
 }

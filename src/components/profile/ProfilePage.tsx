@@ -15,7 +15,7 @@ import { ProfileRow } from './ProfileRow';
 import { SectionTitle } from './SectionTitle';
 import { profileTexts as texts } from './texts';
 
-export interface ProfilePageProps extends Omit<DeviceCardProps, 'selectionRequired'> {
+interface ProfilePageProps extends Omit<DeviceCardProps, 'selectionRequired'> {
   readonly balance: BalanceCardProps;
   readonly buildStamp: string;
   readonly onBack: () => void;

@@ -4,7 +4,7 @@ import { Icon } from '../ui/Icon';
 import { ListRow, type ListRowProps } from '../ui/ListRow';
 import { Text } from '../ui/Text';
 
-export interface ProfileRowProps extends Pick<ListRowProps, 'icon' | 'title' | 'subtitle' | 'onPress' | 'disabled' | 'first' | 'children'> {
+interface ProfileRowProps extends Pick<ListRowProps, 'icon' | 'title' | 'subtitle' | 'onPress' | 'disabled' | 'first' | 'children'> {
   /** How the setting stands. */
   readonly value?: string;
   /** Shown in place of the value, which is still read aloud. */

@@ -14,7 +14,7 @@ export function getPlatformLabel(platform: string): string {
   return name.includes('linux') ? 'Linux' : platform;
 }
 
-export interface ComputerStanding {
+interface ComputerStanding {
   /** The phone is connected to this computer. */
   readonly selected: boolean;
   readonly switching: boolean;

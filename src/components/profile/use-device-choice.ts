@@ -19,7 +19,7 @@ const choiceOwnerOf = ({ accountUser, runtimeConfig }: RuntimeData) =>
   deviceChoiceOwner({ ...runtimeConfig, accountId: accountUser?.id ?? null });
 
 /** The phone works with this computer, and is connected to it. */
-export const isConnectedTo = ({ connectionState, runtimeConfig }: RuntimeData, deviceId: string): boolean =>
+const isConnectedTo = ({ connectionState, runtimeConfig }: RuntimeData, deviceId: string): boolean =>
   connectionState === 'connected' && deviceId !== '' && runtimeConfig.deviceId === deviceId;
 
 export interface DeviceChoice {

@@ -3,7 +3,7 @@
 const tabPaths = ['/profile', '/apps', '/store', '/devices'];
 const pushedRoutes = ['conversation/[id]', 'messages', 'messages/[peerId]', 'invite/[ticket]', 'workspace', 'billing', 'diagnostics'];
 
-export interface TabsBackContext {
+interface TabsBackContext {
   readonly platform: string;
   readonly pathname: string;
   /** The tabs themselves are in front. */
@@ -15,7 +15,7 @@ export interface TabsBackContext {
 export const tabsEdgeBackEnabled = ({ platform, pathname, focused, appActive }: TabsBackContext): boolean =>
   platform === 'ios' && focused && !appActive && tabPaths.includes(pathname);
 
-export interface PushedBackContext {
+interface PushedBackContext {
   readonly platform: string;
   /** The router and the app are up. */
   readonly ready: boolean;

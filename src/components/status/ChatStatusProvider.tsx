@@ -5,7 +5,7 @@ import { chatStatusOwner } from './chat-status-owner';
 import { createChatStatusRegistry, type ChatStatusRegistry } from './chat-status-registry';
 
 /** The part of the store that notices need. */
-export interface StatusStore {
+interface StatusStore {
   getState(): RuntimeData;
   subscribe(listener: (state: RuntimeData, previous: RuntimeData) => void): () => void;
 }
@@ -18,7 +18,7 @@ interface ChatStatusContext {
 
 const Context = createContext<ChatStatusContext | null>(null);
 
-export interface ChatStatusProviderProps {
+interface ChatStatusProviderProps {
   readonly store: StatusStore;
   /** The path of the page in front. */
   readonly route: string;

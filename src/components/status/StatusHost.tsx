@@ -22,7 +22,7 @@ const isLinkHealthy = ({ connectionState, realtimeHealth, realtimeSyncStatus, ru
   realtimeHealth === 'live' &&
   !['syncing', 'retrying', 'failed'].includes(realtimeSyncStatus);
 
-export interface StatusHostProps {
+interface StatusHostProps {
   readonly modal?: boolean;
   readonly active?: boolean;
   readonly depth?: number;

@@ -44,7 +44,7 @@ export function healthFactsOf(state: RuntimeData): HealthFacts {
   };
 }
 
-export interface HealthActions {
+interface HealthActions {
   readonly retry: () => void;
   readonly chooseDevice: () => void;
 }

@@ -2,7 +2,7 @@ import type { DialogButton, ShowDialog } from '../../platform/dialog/port';
 import type { ChatStatusEntry } from './chat-status-registry';
 import { statusTexts } from './texts';
 
-export interface StatusDetails {
+interface StatusDetails {
   readonly showDialog: ShowDialog;
   readonly entry: ChatStatusEntry;
   readonly invoke: (entry: ChatStatusEntry, index: number) => Promise<boolean>;

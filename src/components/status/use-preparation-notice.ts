@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { clock } from '../../platform/clock';
 
-export interface PreparationNoticeOptions {
+interface PreparationNoticeOptions {
   /** How long the condition has to last, counted from the last change of any of these values. */
   readonly delayMs?: number;
   /** How long the notice stays after the condition has ended. */
