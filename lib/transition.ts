@@ -4,7 +4,7 @@
 //
 // Plans are pure, so they may run several times: a reset can depend on a domain that is planned later. Fences stop the
 // work of a former owner before anybody sees the new state; what they hold is released after it.
-import { CodedError } from './coded-error';
+import { abortError, CodedError } from './coded-error';
 
 /** A domain or a hook found that the change itself is wrong. */
 export class InvalidTransitionError extends CodedError {
@@ -29,6 +29,12 @@ export type TransitionResult =
   | { readonly status: 'committed' }
   | { readonly status: 'stale' }
   | { readonly status: 'invalid'; readonly reason: string };
+
+/** Nothing when the change is through. Throws the cancellation `code` when it came too late, else the reason of its refusal. */
+export function requireCommitted(result: TransitionResult, code: string): void {
+  if (result.status === 'stale') throw abortError(code);
+  if (result.status === 'invalid') throw new CodedError(result.reason);
+}
 
 /** A domain as the engine sees it. */
 export interface DomainRegistration {

@@ -1,12 +1,20 @@
 // The world around a runtime, in memory: saved values lie in two maps that a later process may take over.
 import { createManualClock, type ManualClock } from '../lib/manual-clock';
+import { createSeededRandom } from '../lib/random';
+import type { AppConfig } from '../src/platform/app-config/port';
 import { createMemoryAppConfig } from '../src/platform/app-config/memory';
 import { createMemoryAppState } from '../src/platform/app-state/memory';
 import { createMemoryContentCache } from '../src/platform/content-cache/memory';
+import { createMemoryDeviceIdentity } from '../src/platform/device-identity/memory';
+import { createMemoryHttp } from '../src/platform/http/memory';
+import type { Http } from '../src/platform/http/port';
 import { createMemorySecureStore } from '../src/platform/secure-store/memory';
+import type { StorageProcess } from '../src/platform/storage-faults';
 import { createTransportLog } from '../src/features/control-plane/diagnostics/transport-log';
+import { createCalls, unmetered } from '../src/features/control-plane/runtime/calls';
 import type { RuntimeDeps } from '../src/features/control-plane/runtime/dependencies';
 import { wireServices } from '../src/features/control-plane/runtime/wires/wire-services';
+import { createDisplaySnapshots } from '../src/features/control-plane/storage/display-snapshots';
 import { createStorageFacade } from '../src/features/control-plane/storage/storage-facade';
 
 export interface MemoryRuntime {
@@ -16,20 +24,50 @@ export interface MemoryRuntime {
   readonly saved: Map<string, string>;
 }
 
-export function createMemoryRuntime(saved = new Map<string, string>(), changes: Partial<RuntimeDeps> = {}): MemoryRuntime {
-  const clock = createManualClock();
+/** What several runtimes can share: the time, the services outside, and what the phone has kept. */
+export interface Surroundings {
+  readonly clock?: ManualClock;
+  readonly http?: Http;
+  readonly settings?: Pick<AppConfig, 'accountBaseUrl' | 'serverBaseUrl'>;
+  /** What the content cache holds. */
+  readonly texts?: Map<string, string>;
+  /** Decides which calls on storage fail. */
+  readonly process?: StorageProcess;
+}
+
+const nobodyAnswers = createMemoryHttp(() => {
+  throw new TypeError('network request failed');
+});
+const noServices = { accountBaseUrl: 'https://account.test', serverBaseUrl: 'https://server.test' };
+
+export function createMemoryRuntime(
+  saved = new Map<string, string>(),
+  changes: Partial<RuntimeDeps> = {},
+  { clock = createManualClock(), http = nobodyAnswers, settings = noServices, texts, process }: Surroundings = {},
+): MemoryRuntime {
+  const random = createSeededRandom(1);
+  const contentCache = createMemoryContentCache(texts, process);
   const storage = createStorageFacade({
-    secureStore: createMemorySecureStore(saved),
-    contentCache: createMemoryContentCache(),
+    secureStore: createMemorySecureStore(saved, process),
+    contentCache,
     clock,
     selectRangeCacheOwner: () => Promise.resolve(),
   });
-  const appConfig = createMemoryAppConfig({ accountBaseUrl: 'https://account.test', serverBaseUrl: 'https://server.test' });
   const deps: RuntimeDeps = {
-    platform: { clock, appConfig, appState: createMemoryAppState(), proofs: null },
+    platform: {
+      clock,
+      random,
+      appConfig: createMemoryAppConfig(settings),
+      appState: createMemoryAppState(),
+      device: createMemoryDeviceIdentity(),
+      proofs: null,
+    },
     storage,
+    snapshots: createDisplaySnapshots({ contentCache, clock, random, nativeProofs: null, buildStamp: 'test' }),
+    calls: createCalls({ http, clock, random, metering: unmetered }),
     transportLog: createTransportLog({ clock, load: storage.loadTransportEvents, save: storage.saveTransportEvents }),
     timing: {},
+    warn: () => undefined,
     wire: wireServices,
     ...changes,
   };

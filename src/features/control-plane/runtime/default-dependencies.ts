@@ -2,16 +2,25 @@
 import { appConfig } from '../../../platform/app-config';
 import { appState } from '../../../platform/app-state';
 import { clock } from '../../../platform/clock';
+import { deviceIdentity } from '../../../platform/device-identity';
+import { http } from '../../../platform/http';
 import { nativeProofs } from '../../../platform/native-proofs';
+import { randomness } from '../../../platform/random';
+import { createCalls, unmetered } from './calls';
 import type { RuntimeDeps } from './dependencies';
-import { storage, transportLog } from './process-services';
+import { snapshots, storage, transportLog } from './process-services';
 import { startupTiming } from './startup-timing';
 import { wireServices } from './wires/wire-services';
 
 export const createDefaultRuntimeDeps = (): RuntimeDeps => ({
-  platform: { clock, appConfig, appState, proofs: nativeProofs },
+  platform: { clock, random: randomness.next, appConfig, appState, device: deviceIdentity, proofs: nativeProofs },
   storage,
+  snapshots,
+  calls: createCalls({ http, clock, random: randomness.next, metering: unmetered }),
   transportLog,
   timing: startupTiming,
+  warn(text, error) {
+    console.warn(text, error);
+  },
   wire: wireServices,
 });

@@ -23,6 +23,8 @@ type Moment = Deadline;
 export interface HydrationAttempt {
   readonly budget: RequestBudget;
   readonly isCurrent: () => boolean;
+  /** The user has asked for it and nothing follows: what can be repaired on screen must not hold the screen back. */
+  readonly isLastResort: boolean;
   /** Throws when the time is up or another owner has taken over. */
   check(): void;
 }
@@ -54,6 +56,8 @@ export interface Hydration {
 
 interface Episode {
   readonly login: number;
+  /** Asked for by the user. */
+  readonly forced: boolean;
   attempts: number;
 }
 
@@ -93,7 +97,7 @@ export function createHydration(deps: HydrationDeps): Hydration {
     timing.hydrateAt = clock.wall();
     timing.localStartupAttempt = number;
     try {
-      await budget.run(() => deps.prepare({ budget, isCurrent, check }));
+      await budget.run(() => deps.prepare({ budget, isCurrent, isLastResort: own.forced && number === MAX_ATTEMPTS, check }));
     } catch (error) {
       if (isCurrent()) fail(own, error, isCurrent);
     } finally {
@@ -130,7 +134,7 @@ export function createHydration(deps: HydrationDeps): Hydration {
     const { hydrated, hydrationError } = deps.read();
     if (hydrated || (hydrationError !== null && !force)) return;
     cancelRetry();
-    episode = { login: deps.login(), attempts: 0 };
+    episode = { login: deps.login(), forced: force, attempts: 0 };
     await run(episode, force ? now() : nativeMoment('applicationStartedAt'));
   };
 

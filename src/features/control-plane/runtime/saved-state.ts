@@ -2,23 +2,25 @@
 // is dropped when the user has set it meanwhile.
 import { codedError, messageOf } from '../../../../lib/coded-error';
 import type { Command } from '../../../../lib/transition';
+import { knownDevicesKey } from '../core/owner-keys';
 import { DEFAULT_REMOTE_PREFERENCE } from '../storage/preferences';
 import type { RuntimeContext } from './context';
 import type { HydrationAttempt } from './hydration';
 import { readSavedLogin } from './model/saved-login';
 import type { StartupMark } from './startup-timing';
+import type { RuntimeServices } from './wires/wire-services';
 
 /** How much of a failure's text is kept. */
 const MAX_MESSAGE = 1200;
 
-export function createSavedState(context: RuntimeContext, connect: () => Promise<void>) {
+export function createSavedState(context: RuntimeContext, services: RuntimeServices) {
   const { deps, clock, domains, read, submit } = context;
   const { storage, timing } = deps;
   const stamp = (...marks: readonly StartupMark[]) => {
     for (const mark of marks) timing[mark] = clock.wall();
   };
 
-  const load = async <T>(name: 'config' | 'account' | 'preference' | 'lanEnabled', value: Promise<T>): Promise<T> => {
+  const load = async <T>(name: 'config' | 'account' | 'preference' | 'identity' | 'lanEnabled', value: Promise<T>): Promise<T> => {
     try {
       const loaded = await value;
       stamp(`local_${name}At`);
@@ -41,12 +43,30 @@ export function createSavedState(context: RuntimeContext, connect: () => Promise
     await submit([domains.ui.restoreDiagnosticsUnlocked(unlocked, untouched)]);
   };
 
-  const restorePowerSaveLevel = async (isCurrent: () => boolean) => {
-    const level = await storage.loadPowerSaveLevel();
-    if (level !== 'performance') await submit([domains.ui.setPowerSaveLevel(level, isCurrent)]);
+  /** Until the services have answered, the computers of before stand there as offline. */
+  const restoreComputers = async (isCurrent: () => boolean) => {
+    const { runtimeConfig, accountUser } = read();
+    const changes = domains.device.accountChanges();
+    const known = await storage.loadKnownDevices(knownDevicesKey({ ...runtimeConfig, accountId: accountUser?.id ?? null }));
+    const isOwn = () => isCurrent() && domains.device.accountChanges() === changes;
+    await submit([domains.device.restoreOfflineRoster(known, isOwn)]);
   };
 
-  return async ({ check, isCurrent }: HydrationAttempt): Promise<void> => {
+  /** What only a signed-in user needs, and nobody waits for. */
+  const catchUp = async (isCurrent: () => boolean) => {
+    const phone = await storage.loadDeviceSession();
+    const level = await storage.loadPowerSaveLevel();
+    if (!isCurrent()) return;
+    if (level !== 'performance') await submit([domains.ui.setPowerSaveLevel(level, isCurrent)]);
+    const { accountUser, accountAccessToken, runtimeConfig } = read();
+    if (accountAccessToken === null) return;
+    const userId = accountUser?.id ?? '';
+    if (phone?.registeredUserId !== userId)
+      void services.account.phone.registerCurrentDeviceSession(runtimeConfig.accountBaseUrl, accountAccessToken, userId);
+    await services.account.actions.refreshAvailableDevices();
+  };
+
+  return async ({ budget, check, isCurrent, isLastResort }: HydrationAttempt): Promise<void> => {
     /** Runs beside the rest; what it brings may also stay away. */
     const beside = (work: Promise<unknown>) => {
       work.catch(() => undefined);
@@ -56,10 +76,12 @@ export function createSavedState(context: RuntimeContext, connect: () => Promise
     check();
     if (!(await commit(domains.hydration.begin(isCurrent)))) return;
     check();
+    const { phone, clearStoredSession, restoreAccountDeviceChoice } = services.account;
     const [config, account, preference] = await Promise.all([
       load('config', storage.loadRuntimeConfig()),
       load('account', storage.loadAccountSession()),
       load('preference', storage.loadRemotePreference()),
+      load('identity', phone.ensureDeviceSessionId()),
       load('lanEnabled', storage.loadLanDirectEnabled()),
     ]);
     check();
@@ -71,7 +93,7 @@ export function createSavedState(context: RuntimeContext, connect: () => Promise
     stamp('preferencesAt', 'accountAt');
 
     const saved = readSavedLogin(config, account, context.configDefaults, context.normalizeConfig);
-    if (saved.foreign) await storage.clearAccountSession();
+    if (saved.foreign) await clearStoredSession(isCurrent);
     check();
     const restored = await commit(
       domains.account.restoreSession(saved.session, saved.config, isCurrent),
@@ -83,10 +105,20 @@ export function createSavedState(context: RuntimeContext, connect: () => Promise
     check();
     if (!restored) throw codedError('hydration_owner_changed');
 
+    if (read().accountUser !== null) {
+      stamp('localChoiceStartedAt');
+      await restoreAccountDeviceChoice({ config, account }, budget.signal);
+      check();
+      stamp('localChoiceCompletedAt');
+      // The user can choose again, but only on a page that is there.
+      if (read().deviceSelectionState === 'error' && !isLastResort) throw codedError('local_device_choice_unavailable');
+      beside(restoreComputers(isCurrent));
+    }
+
     if (!(await commit(domains.hydration.ready(isCurrent)))) return;
     check();
     beside(restoreDiagnostics(isCurrent));
-    if (saved.session?.accessToken !== undefined) beside(restorePowerSaveLevel(isCurrent));
-    await connect().catch(() => undefined);
+    if (read().selectedDeviceId !== null) await services.connection.actions.connect().catch(() => undefined);
+    if (read().accountAccessToken !== null) beside(catchUp(isCurrent));
   };
 }

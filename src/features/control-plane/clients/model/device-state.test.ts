@@ -26,14 +26,14 @@ it('shows the computers of an earlier run as offline, until the roster itself is
   expect(read().availableDevices).toBe(roster);
 });
 
-it('drops a choice that was read for another account, and only then', async () => {
+it('counts the changes of the account, and nothing else', async () => {
   const { domains, submit } = createDomainStore();
   const { account, device } = domains;
-  const revisions: number[] = [];
+  const counted: number[] = [];
   const login = (id: string) => account.acceptSession({ accessToken: id, refreshToken: id }, { id, name: '', email: '' }, testConfig);
   for (const change of [login('ann'), login('ann'), login('bob'), account.clearSession()]) {
     await submit(change);
-    revisions.push(device.revision.read());
+    counted.push(device.accountChanges());
   }
-  expect(revisions).toEqual([1, 1, 2, 3]);
+  expect(counted).toEqual([1, 1, 2, 3]);
 });

@@ -41,18 +41,15 @@ export function createDeviceState() {
       return { patch: { ...cleared, ...intent?.({ ...own, ...cleared }) }, local: 'account changed' };
     },
   });
-  let revision = 0;
+  let accountChanges = 0;
   const command = (change: Change, guard?: Guard) => domain.command(change, guard);
 
   return {
     registration: domain.registration,
-    /** Rises when the account changes and when a choice is read anew: what was read under an older value is dropped. */
-    revision: {
-      read: () => revision,
-      advance: () => ++revision,
-    },
+    /** How often the account has changed: what was begun under an older value is dropped, also when that account is back. */
+    accountChanges: () => accountChanges,
     applyLocal(locals: Locals) {
-      if (domain.localOf(locals) !== undefined) revision++;
+      if (domain.localOf(locals) !== undefined) accountChanges++;
     },
     clearBinding: (signedIn: boolean, guard?: Guard) =>
       command(() => ({ ...binding({ deviceId: '', pcBaseUrl: '' }), ...unknown(signedIn) }), guard),

@@ -1,10 +1,14 @@
+import type { RuntimeConfig } from '../../core/runtime-config';
 import type { UiData } from '../../core/state';
 import type { RuntimeContext } from '../context';
 
 export interface ConnectionServices {
   readonly actions: {
-    /** Nothing reaches a computer yet: a chosen one is shown as not connected. */
-    connect(): Promise<void>;
+    /**
+     * Nothing reaches a computer yet: a chosen one is shown as not connected. `config` says where it was last seen.
+     * Whether it answers is in the store; nothing is thrown.
+     */
+    connect(config?: RuntimeConfig): Promise<void>;
   };
   /** Within a commit: stops what the new way does without. */
   capturePreferenceChange(preference: UiData['remotePreference']): void;
@@ -14,7 +18,8 @@ export interface ConnectionServices {
 /** The way to the chosen computer. */
 export function wireConnection({ domains, read, submit, resources, log }: RuntimeContext): ConnectionServices {
   const connect = async () => {
-    if (read().selectedDeviceId !== null) await submit([domains.connection.failed(false)]);
+    if (read().selectedDeviceId === null) return;
+    await submit([domains.connection.failed(false), domains.ui.notice('recovery', '还没有连上这台电脑，已保存的内容可以照常查看。')]);
   };
   return {
     actions: { connect },

@@ -20,7 +20,7 @@ export function wireHydration(context: RuntimeContext, services: RuntimeServices
     login: context.authentication.read,
     read,
     subscribe: context.subscribe,
-    prepare: createSavedState(context, () => services.connection.actions.connect()),
+    prepare: createSavedState(context, services),
     reportFailure(text, ready, isCurrent) {
       const told = ready ? domains.ui.notice('hydration', text, 'failure', isCurrent) : domains.hydration.failed(text, isCurrent);
       void submit([told, domains.connection.lifecycle('error')]);

@@ -3,11 +3,13 @@
 // Services need each other in circles: a group may hold on to `services` while it is built and ask it when it is called.
 import { codedError } from '../../../../../lib/coded-error';
 import type { RuntimeContext } from '../context';
+import { wireAccount, type AccountServices } from './account';
 import { wireConnection, type ConnectionServices } from './connection';
 import { wireHydration, type HydrationServices } from './hydration';
 import { wirePreferences, type PreferenceServices } from './preferences';
 
 export interface RuntimeServices {
+  readonly account: AccountServices;
   readonly connection: ConnectionServices;
   readonly hydration: HydrationServices;
   readonly preferences: PreferenceServices;
@@ -15,13 +17,17 @@ export interface RuntimeServices {
 
 /** In the order in which they are built. */
 const groups = {
+  account: wireAccount,
   connection: wireConnection,
   hydration: wireHydration,
   preferences: wirePreferences,
 } satisfies { readonly [Group in keyof RuntimeServices]: Wire<RuntimeServices[Group]> };
 
 /** What screens can ask for: the actions of all groups. */
-export type RuntimeActions = ConnectionServices['actions'] & HydrationServices['actions'] & PreferenceServices['actions'];
+export type RuntimeActions = AccountServices['actions'] &
+  ConnectionServices['actions'] &
+  HydrationServices['actions'] &
+  PreferenceServices['actions'];
 
 type Wire<Services> = (context: RuntimeContext, services: RuntimeServices) => Services;
 
@@ -37,5 +43,6 @@ export function wireServices(context: RuntimeContext): RuntimeActions {
     });
   }
   for (const [group, wire] of Object.entries(groups)) built.set(group, wire(context, services));
-  return { ...services.connection.actions, ...services.hydration.actions, ...services.preferences.actions };
+  const { account, connection, hydration, preferences } = services;
+  return { ...account.actions, ...connection.actions, ...hydration.actions, ...preferences.actions };
 }

@@ -1,0 +1,71 @@
+// Who is signed in. Every login and logout takes the place of those under way, whose steps then end without a trace.
+import { startJob } from '../../../../lib/job';
+import { createSerialQueue } from '../../../../lib/serial-queue';
+import type { AccountDeps } from './account-deps';
+import { createAccountLogin, NO_ACCOUNT_SERVICE, SUPERSEDED, withoutComputer, type ConfigOverrides } from './account-login';
+import { createAccountRefresh } from './account-refresh';
+import { failureText } from './model/failure-text';
+
+interface AccountActionsDeps extends Omit<AccountDeps, 'writes'> {
+  readonly warnRecoverableRefresh: (error: unknown) => void;
+}
+
+const LOGIN_EXPIRED = 'Orvo 账号登录已失效，请重新登录';
+
+export function createAccountActions(given: AccountActionsDeps) {
+  const deps = { ...given, writes: createSerialQueue() };
+  const { client, storage, writes, normalizeConfig, read, active, commits } = deps;
+  let latest = 0;
+
+  const isLatest = (attempt: number) => () => active() && attempt === latest;
+  const begin = () => startJob(isLatest(++latest), SUPERSEDED);
+
+  const logoutAccount = async (expired = false): Promise<void> => {
+    if (!active()) return;
+    const { isCurrent } = begin();
+    const { status } = await commits.beginLogout(isCurrent);
+    if (status !== 'committed' || !isCurrent()) return;
+    await writes.run(async () => {
+      if (!isCurrent()) return;
+      const config = withoutComputer(normalizeConfig(read().runtimeConfig));
+      await Promise.all([storage.clearAccountSession(), storage.saveRuntimeConfig(config)]);
+      await commits.completeLogout(expired ? LOGIN_EXPIRED : null, isCurrent);
+    });
+  };
+
+  const { refreshToken, isOfThisLogin } = createAccountRefresh({ ...deps, endLogin: () => logoutAccount(true) });
+
+  return {
+    refreshToken,
+    isOfThisLogin,
+    /** For a saved login that cannot be used here. */
+    clearStoredSession: (isCurrent: () => boolean): Promise<void> =>
+      writes.run(async () => {
+        if (active() && isCurrent()) await storage.clearAccountSession();
+      }),
+    actions: {
+      ...createAccountLogin(deps, begin),
+      logoutAccount,
+      /** Never rejects: whether the code is on its way is among the notices. */
+      async sendAccountLoginCode(number: string, overrides: ConfigOverrides = {}): Promise<void> {
+        if (!active()) return;
+        const began = deps.login();
+        const isLatestAttempt = isLatest(latest);
+        const isCurrent = () => isLatestAttempt() && deps.login() === began;
+        commits.notice(null, isCurrent);
+        try {
+          const { accountBaseUrl } = normalizeConfig({ ...read().runtimeConfig, ...overrides });
+          if (accountBaseUrl === '') {
+            commits.notice(NO_ACCOUNT_SERVICE, isCurrent);
+            return;
+          }
+          await client.sendLoginCode(accountBaseUrl, number.trim());
+          commits.notice('验证码已发送，请查看短信或本地日志', isCurrent, 'info');
+        } catch (error) {
+          commits.notice(failureText(error, '发送验证码失败'), isCurrent);
+        }
+      },
+    },
+  };
+}
+export type AccountActions = ReturnType<typeof createAccountActions>;

@@ -1,0 +1,46 @@
+// Cards that people send each other, and links that invite.
+import { fieldsOf } from '../../../../../lib/json';
+import { fields, items, type AskAccount } from './account-caller';
+
+export interface CardToSend {
+  readonly to: readonly string[];
+  readonly type: string;
+  readonly text?: string;
+  readonly payload?: string;
+  /** Seconds; 0 for no end. */
+  readonly expiresIn?: number;
+}
+
+type AnswersCard = 'markCardRead' | 'acceptCard' | 'declineCard' | 'dismissCard';
+
+const countOf = (value: unknown) => (typeof value === 'number' ? value : 0);
+
+export const cardCalls = (ask: AskAccount) => {
+  const answerCard = (operation: AnswersCard) => (baseUrl: string, token: string, id: string) =>
+    fields(ask(baseUrl, operation, { id }, undefined, { token }));
+
+  return {
+    getCardConversations: (baseUrl: string, token: string, box: string) =>
+      items(ask(baseUrl, 'getCardConversations', { box }, undefined, { token })),
+    getCardsWith: (baseUrl: string, token: string, id: string) => items(ask(baseUrl, 'getCardsWith', { id }, undefined, { token })),
+    getCard: (baseUrl: string, token: string, id: string) => fields(ask(baseUrl, 'getCard', { id }, undefined, { token })),
+    async getCardBadge(baseUrl: string, token: string) {
+      const { unread_cards, pending_requests } = fieldsOf(await ask(baseUrl, 'getCardBadge', {}, undefined, { token }));
+      return { unread_cards: countOf(unread_cards), pending_requests: countOf(pending_requests) };
+    },
+    sendCard: (baseUrl: string, token: string, { to, type, text = '', payload = '', expiresIn = 0 }: CardToSend) =>
+      fields(ask(baseUrl, 'sendCard', {}, { to, type, text, payload, expires_in: expiresIn }, { token })),
+    markCardsReadWith: (baseUrl: string, token: string, peerId: string) =>
+      fields(ask(baseUrl, 'markCardsReadWith', {}, { peer_id: peerId }, { token })),
+    markCardRead: answerCard('markCardRead'),
+    acceptCard: answerCard('acceptCard'),
+    declineCard: answerCard('declineCard'),
+    dismissCard: answerCard('dismissCard'),
+
+    createInviteLink: (baseUrl: string, token: string) => fields(ask(baseUrl, 'createInviteLink', {}, undefined, { token })),
+    resolveInviteLink: (baseUrl: string, id: string) => fields(ask(baseUrl, 'resolveInviteLink', { id })),
+    claimInviteLink: (baseUrl: string, token: string, ticket: string) => fields(ask(baseUrl, 'claimInviteLink', {}, { ticket }, { token })),
+    revokeInviteLink: (baseUrl: string, token: string, id: string) =>
+      fields(ask(baseUrl, 'revokeInviteLink', { id }, undefined, { token })),
+  };
+};

@@ -1,0 +1,48 @@
+// Signing in, the user's own record, and the phones that are signed in.
+import { listOf } from '../../../../../lib/json';
+import type { AccountRequestOptions } from '../account-requests';
+import { accountTokensOf, accountUserOf } from '../model/account-replies';
+import { fields, type AskAccount } from './account-caller';
+
+type ReadOptions = Pick<AccountRequestOptions, 'signal' | 'budget' | 'headers'>;
+
+export const signInCalls = (ask: AskAccount) => ({
+  sendLoginCode: (baseUrl: string, phone: string) => fields(ask(baseUrl, 'sendLoginCode', {}, { phone, purpose: 'login' })),
+  sendResetPasswordCode: (baseUrl: string, phone: string) =>
+    fields(ask(baseUrl, 'sendLoginCode', {}, { phone, purpose: 'reset_password' })),
+  resetPassword: (baseUrl: string, phone: string, code: string, newPassword: string) =>
+    fields(ask(baseUrl, 'resetPassword', {}, { phone, code, new_password: newPassword })),
+  loginByPassword: async (baseUrl: string, phone: string, password: string, deviceId?: string) =>
+    accountTokensOf(await ask(baseUrl, 'loginByPassword', {}, { phone, password, device_id: deviceId || undefined })),
+  loginByCode: async (baseUrl: string, phone: string, code: string, deviceId?: string) =>
+    accountTokensOf(await ask(baseUrl, 'loginByCode', {}, { phone, code, device_id: deviceId || undefined })),
+  refreshSession: async (baseUrl: string, refreshToken: string, deviceId: string) => {
+    const body = { grant_type: 'refresh_token', client_id: 'orvo-mobile', refresh_token: refreshToken, device_id: deviceId };
+    return accountTokensOf(await ask(baseUrl, 'refreshSession', {}, body));
+  },
+
+  scanQrTicket: (baseUrl: string, id: string, deviceName: string) => fields(ask(baseUrl, 'scanQrTicket', { id }, { deviceName })),
+  confirmQrTicket: (baseUrl: string, id: string, deviceId: string, deviceName: string, fingerprint?: string) =>
+    fields(ask(baseUrl, 'confirmQrTicket', { id }, { deviceId, deviceName, fingerprint: fingerprint || undefined })),
+  exchangeQrTicket: async (baseUrl: string, id: string, deviceId: string) =>
+    accountTokensOf(await ask(baseUrl, 'exchangeQrTicket', { id }, { deviceId })),
+
+  sendDeactivateCode: (baseUrl: string, phone: string) => fields(ask(baseUrl, 'sendLoginCode', {}, { phone, purpose: 'deactivate' })),
+  requestDeactivate: (baseUrl: string, token: string, code: string) => fields(ask(baseUrl, 'requestDeactivate', {}, { code }, { token })),
+
+  getProfile: async (baseUrl: string, token: string, options: ReadOptions = {}) =>
+    accountUserOf(await ask(baseUrl, 'getProfile', {}, undefined, { ...options, token })),
+  listDeviceSessions: async (baseUrl: string, token: string, options: ReadOptions = {}) =>
+    listOf(await ask(baseUrl, 'getDeviceSessions', {}, undefined, { ...options, token })),
+  registerDeviceSession: (
+    baseUrl: string,
+    token: string,
+    phone: { readonly deviceId: string; readonly deviceName: string; readonly platform: string; readonly fingerprint?: string },
+  ) => {
+    const { deviceId, deviceName, platform, fingerprint } = phone;
+    const body = { device_id: deviceId, name: deviceName, platform, fingerprint: fingerprint || undefined, s5_batch_v1: true };
+    return fields(ask(baseUrl, 'registerDeviceSession', {}, body, { token }));
+  },
+  linkBindingGrant: (baseUrl: string, token: string, refresh_token: string, device_id: string, role: string, options: ReadOptions = {}) =>
+    fields(ask(baseUrl, 'linkBindingGrant', {}, { device_id, role, refresh_token }, { ...options, token })),
+});

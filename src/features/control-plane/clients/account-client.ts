@@ -1,0 +1,14 @@
+// Everything that the app asks of the account service. It remembers nothing: each method takes the service's address, and the
+// token of the signed-in user where one is needed.
+import { cardCalls } from './account-calls/cards';
+import { createAskAccount } from './account-calls/account-caller';
+import { creditCalls } from './account-calls/credits';
+import { peopleCalls } from './account-calls/people';
+import { signInCalls } from './account-calls/sign-in';
+import type { AccountRequest } from './account-requests';
+
+export function createAccountClient(request: AccountRequest) {
+  const ask = createAskAccount(request);
+  return { ...signInCalls(ask), ...creditCalls(ask), ...peopleCalls(ask), ...cardCalls(ask) };
+}
+export type AccountClient = ReturnType<typeof createAccountClient>;

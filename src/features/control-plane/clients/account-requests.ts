@@ -1,0 +1,116 @@
+// Sends one call to the account service: within five seconds, with a fresh token when the first was refused, and with every
+// failure told as one of a few kinds.
+import type { Clock } from '../../../../lib/clock';
+import { abortError, isAbort } from '../../../../lib/coded-error';
+import type { Optional } from '../../../../lib/json';
+import { DEFAULT_REQUEST_TIMEOUT_MS, RequestBudget } from '../../../../lib/request-budget';
+import { utf8ByteLength } from '../../../../lib/utf8';
+import { normalizeBaseUrl } from '../core/base-url';
+import type { CloudTransport, ReadReply } from './cloud-transport';
+import type { ReadEpoch } from './engine-requests';
+import { accountRefusal, readAccountReply } from './model/account-replies';
+import { FriendCommandError } from './model/friend-command-error';
+import type { RequestMetering } from './request-metering';
+import type { TokenRefresh } from './token-refresh';
+
+export interface AccountRequestsDeps {
+  readonly clock: Clock;
+  readonly cloud: Pick<CloudTransport, 'boundedFetch'>;
+  readonly refresh: Pick<TokenRefresh, 'ensureFreshToken'>;
+  readonly currentReadEpoch: () => ReadEpoch;
+  readonly metering: AccountMetering;
+}
+
+export interface AccountMetering extends Pick<RequestMetering, 'recordTraffic'> {
+  /** The category of a path of the account service. */
+  classifyAccountPath(path: string): string;
+}
+
+export type AccountRequestOptions = Optional<{
+  method: string;
+  body: string;
+  /** Of the signed-in user. Without one nothing is refreshed. */
+  token: string;
+  headers: Readonly<Record<string, string>>;
+  signal: AbortSignal;
+  /** The call stays within it. */
+  budget: RequestBudget;
+  refuseRedirects: boolean;
+}>;
+
+/** Answers the reply's JSON; nothing for an empty reply. */
+export type AccountRequest = (accountBaseUrl: string, path: string, options?: AccountRequestOptions) => Promise<unknown>;
+
+/** The service did not answer. The message is for the user. */
+export class AccountUnreachableError extends Error {
+  override readonly name = 'AccountUnreachableError';
+  readonly code = 'account_transport_unavailable';
+
+  constructor(cause: unknown) {
+    super('无法连接账号服务，请检查网络后重试。', { cause });
+  }
+}
+
+const LARGEST_FRIENDS_REPLY = 262_144;
+
+export function createAccountRequests({ clock, cloud, refresh, currentReadEpoch, metering }: AccountRequestsDeps): AccountRequest {
+  /** Replies about other people are held to a size, whatever their status is. */
+  const checkFriendsReply = ({ status, text }: ReadReply) => {
+    if (status === 204) return;
+    if (utf8ByteLength(text) > LARGEST_FRIENDS_REPLY) throw new FriendCommandError('response_too_large', 502);
+    try {
+      JSON.parse(text);
+    } catch {
+      throw new FriendCommandError('invalid_response', 502);
+    }
+  };
+
+  return async (accountBaseUrl, path, { method = 'GET', body, token, headers, signal, budget: parent, refuseRedirects } = {}) => {
+    const epoch = method === 'GET' ? currentReadEpoch() : undefined;
+    const checkEpoch = () => {
+      if (epoch !== undefined && currentReadEpoch().id !== epoch.id) throw abortError('stale_read_cancelled');
+    };
+    const owners = [signal, epoch?.signal];
+    const budget = parent?.child(owners, DEFAULT_REQUEST_TIMEOUT_MS) ?? new RequestBudget(clock, DEFAULT_REQUEST_TIMEOUT_MS, owners);
+    const category = metering.classifyAccountPath(path);
+
+    const send = async (origin: string, bearer: string | undefined) => {
+      if (body) metering.recordTraffic({ transport: 'cloud', dir: 'up', category, bytes: utf8ByteLength(body) });
+      const sent = {
+        ...(body ? { 'Content-Type': 'application/json' } : {}),
+        ...headers,
+        ...(bearer ? { Authorization: `Bearer ${bearer}` } : {}),
+      };
+      try {
+        const request = { method, headers: sent, body, refuseRedirects, signal: budget.signal };
+        return await cloud.boundedFetch(`${origin}${path}`, request, budget.remaining());
+      } catch (error) {
+        checkEpoch();
+        if (isAbort(error) || (error instanceof Error && error.message === 'request_timeout')) throw error;
+        throw new AccountUnreachableError(error);
+      }
+    };
+
+    try {
+      return await budget.run(async () => {
+        const origin = normalizeBaseUrl(accountBaseUrl);
+        if (origin === '') throw new Error('当前安装包未配置账号服务地址，请检查打包环境配置');
+        let reply = await send(origin, token);
+        if (reply.status === 401 && token) {
+          const fresh = await refresh.ensureFreshToken(token);
+          budget.remaining();
+          checkEpoch();
+          if (fresh !== null && fresh !== token) reply = await send(origin, fresh);
+        }
+        checkEpoch();
+        if (/^\/api\/v1\/user\/(friends|search)/.test(path)) checkFriendsReply(reply);
+        metering.recordTraffic({ transport: 'cloud', dir: 'down', category, bytes: utf8ByteLength(reply.text) });
+        if (reply.status >= 200 && reply.status <= 299) return readAccountReply(reply.text);
+        const { status, text } = reply;
+        throw accountRefusal({ status, text, retryAfter: reply.headers['retry-after'] }, path, origin, clock.wall());
+      });
+    } finally {
+      budget.dispose();
+    }
+  };
+}

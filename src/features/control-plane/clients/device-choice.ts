@@ -1,0 +1,159 @@
+// Which computer the phone works with: the one that the user has chosen, and no other. The choice is kept for each account.
+//
+// It is saved before anything shows it, so that what the user sees chosen is chosen at the next start too.
+import { startJob } from '../../../../lib/job';
+import { requireCommitted } from '../../../../lib/transition';
+import { deviceChoiceOwner, pcCacheOwner } from '../core/owner-keys';
+import type { PersistedRuntimeConfig, RuntimeConfig } from '../core/runtime-config';
+import type { AccountSession } from '../storage/account-records';
+import type { DisplaySnapshots } from '../storage/display-snapshots';
+import { controlSnapshotOwner, SnapshotIntegrityError } from '../storage/model/snapshot-format';
+import { OWNER_CHANGED, startOwnerJob, type DeviceDeps, type OwnerJob } from './device-deps';
+import type { DeviceRoster } from './device-roster';
+import { isComputerDevice } from './model/computer';
+import { decodeDeviceChoice, DEVICE_CHOICE_INVALID } from './model/device-choice';
+import { failureText } from './model/failure-text';
+
+export interface DeviceChoiceDeps extends DeviceDeps {
+  readonly snapshots: Pick<DisplaySnapshots, 'loadDisplaySnapshot' | 'loadSnapshotCheckpoint' | 'commitSnapshotCheckpoint'>;
+  readonly roster: DeviceRoster;
+  /** Settles when the way to the computer is there or has failed; the store says which. */
+  readonly connect: (config: RuntimeConfig) => Promise<void>;
+}
+
+/** What the phone had saved before the present login. */
+export interface SavedBefore {
+  readonly config: Partial<PersistedRuntimeConfig> | null;
+  readonly account: Partial<AccountSession> | null;
+}
+
+const PLACE = { domain: 'device-choice', key: 'selected' } as const;
+const nothingSaved: SavedBefore = { config: null, account: null };
+
+const isDamaged = (error: unknown) =>
+  error instanceof SnapshotIntegrityError || (error instanceof Error && error.message === DEVICE_CHOICE_INVALID);
+
+export function createDeviceChoice(deps: DeviceChoiceDeps) {
+  const { device, read, commits, snapshots, roster, connect } = deps;
+  /** Under way, by owner. */
+  const choosing = new Map<string, Promise<void>>();
+  let restores = 0;
+
+  const loadChoice = async (owner: string) => {
+    const fact = await snapshots.loadDisplaySnapshot(owner, PLACE.domain, PLACE.key);
+    return fact === null ? null : decodeDeviceChoice(fact.data, owner).deviceId;
+  };
+  const saveChoice = (owner: string, deviceId: string) =>
+    snapshots.commitSnapshotCheckpoint(owner, [{ ...PLACE, data: { version: 1, owner, deviceId }, durable: true }]);
+
+  /** Older versions kept the computer in the configuration. It counts when the phone has worked with it for this very account. */
+  const computerOfOlderVersion = async (owner: string, { config, account }: SavedBefore): Promise<string | null> => {
+    const accountId = read().accountUser?.id ?? null;
+    const saved = { ...read().runtimeConfig, deviceId: '', workspacePath: '', ...config };
+    const isOwn = account?.user?.id === accountId && account.environment === config?.environment;
+    const pcOwner = pcCacheOwner({ ...saved, accountId });
+    if (config === null || !isOwn || pcOwner === null || deviceChoiceOwner({ ...saved, accountId }) !== owner) return null;
+    const checkpoint = await snapshots.loadSnapshotCheckpoint(controlSnapshotOwner(pcOwner)).catch(() => null);
+    return checkpoint !== null && Object.keys(checkpoint.entries).length > 0 ? saved.deviceId : null;
+  };
+
+  /** Where the roster knows a computer to be, else what the configuration says of it. */
+  const configFor = (deviceId: string): RuntimeConfig => {
+    const { availableDevices, runtimeConfig: config } = read();
+    const known = availableDevices.find(({ id }) => id === deviceId);
+    const current = config.deviceId === deviceId ? config : { pcBaseUrl: '', workspacePath: '' };
+    return {
+      ...config,
+      deviceId,
+      pcBaseUrl: known?.pcBaseUrl ?? current.pcBaseUrl,
+      workspacePath: known?.workspacePath ?? current.workspacePath,
+    };
+  };
+
+  const choose = async (deviceId: string, job: OwnerJob) => {
+    try {
+      const computer = read().availableDevices.find((candidate) => candidate.id === deviceId && isComputerDevice(candidate));
+      if (computer === undefined) throw new Error('未找到所选的电脑');
+      if (computer.status === 'offline') throw new Error('这台电脑当前离线，请在电脑端登录后重试');
+      // A store that cannot be read is left alone; a choice that is damaged gives way to the new one.
+      job.take(
+        await loadChoice(job.owner).catch((error: unknown) => {
+          if (!isDamaged(error)) throw error;
+        }),
+      );
+      job.take(await saveChoice(job.owner, deviceId));
+      const config = configFor(deviceId);
+      requireCommitted(await commits.choice(device.restoreSelection(config, job.isCurrent), config.workspacePath), OWNER_CHANGED);
+      job.take(await connect(config));
+    } catch (error) {
+      const failure = job.caught(error);
+      const text = failureText(failure, '电脑选择保存失败');
+      await commits.failedChoice(device.selectionFailed(false, job.isCurrent), text);
+      throw new Error(text, { cause: failure });
+    }
+  };
+
+  const choice = {
+    /** Brings back what this account has chosen earlier. A later restore takes an earlier one's place. */
+    async restoreAccountDeviceChoice(before = nothingSaved, signal?: AbortSignal): Promise<void> {
+      const own = startOwnerJob(deps);
+      if (own === null) {
+        await commits.discovery(device.missingAccountEndpoints());
+        return;
+      }
+      const { owner } = own;
+      const restore = ++restores;
+      const job = startJob(() => own.isCurrent() && restore === restores && signal?.aborted !== true, OWNER_CHANGED);
+      try {
+        requireCommitted(await commits.discovery(device.beginSelection(job.isCurrent)), OWNER_CHANGED);
+        job.take(await choosing.get(owner)?.catch(() => undefined));
+        let deviceId = job.take(await loadChoice(owner));
+        if (deviceId === null) {
+          deviceId = job.take(await computerOfOlderVersion(owner, before));
+          if (deviceId !== null) job.take(await saveChoice(owner, deviceId));
+        }
+        const { config } = before;
+        const kept = deviceId !== null && config?.deviceId === deviceId ? config : null;
+        const restored = { deviceId: deviceId ?? '', pcBaseUrl: kept?.pcBaseUrl ?? '' };
+        requireCommitted(
+          await commits.restoredChoice(device.restoreSelection(restored, job.isCurrent), kept?.workspacePath ?? ''),
+          OWNER_CHANGED,
+        );
+      } catch (error) {
+        if (!job.isCurrent()) return;
+        await commits.failedChoice(device.selectionFailed(true, job.isCurrent), failureText(error, '电脑选择读取失败'));
+      }
+    },
+
+    /** Works with this computer from now on. Settles when it was tried to reach it. */
+    async connectToDevice(deviceId: string): Promise<void> {
+      const job = startOwnerJob(deps);
+      if (job === null) throw new Error('请先登录 Orvo 账号');
+      const { owner } = job;
+      if (choosing.has(owner)) throw new Error('正在保存电脑选择，请稍候');
+      const work = choose(deviceId, job);
+      choosing.set(owner, work);
+      try {
+        await work;
+      } finally {
+        choosing.delete(owner);
+      }
+    },
+
+    async connectSelectedDevice(): Promise<void> {
+      const { selectedDeviceId, deviceSelectionState } = read();
+      if (selectedDeviceId !== null && deviceSelectionState === 'selected') await connect(configFor(selectedDeviceId));
+    },
+
+    /** Reads the choice again, then the roster, and connects. */
+    async retryDeviceSelection(): Promise<void> {
+      const job = startOwnerJob(deps);
+      if (job === null) return;
+      await choice.restoreAccountDeviceChoice();
+      if (job.isCurrent()) await roster.refreshAvailableDevices();
+      if (job.isCurrent()) await choice.connectSelectedDevice();
+    },
+  };
+  return choice;
+}
+export type DeviceChoiceService = ReturnType<typeof createDeviceChoice>;

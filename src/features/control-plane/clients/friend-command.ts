@@ -1,0 +1,27 @@
+// Sends the commands of the friends feature to the account service, and to nobody else: they carry what people write.
+import type { JsonRecord } from '../../../../lib/json';
+import { codedError } from '../../../../lib/coded-error';
+import { normalizeBaseUrl } from '../core/base-url';
+import type { AccountRequest } from './account-requests';
+
+export interface FriendCommand {
+  readonly operation: string;
+  readonly params: JsonRecord;
+}
+
+/** Refuses a command that is invalid, and one that only the user's computer can serve. */
+export type RelationshipRequest = (command: FriendCommand) => {
+  readonly method: string;
+  readonly path: string;
+  readonly body?: object;
+};
+
+const isTrusted = (origin: string) => /^(https:\/\/|http:\/\/(localhost|127\.0\.0\.1|\[::1\])(:|$))/.test(origin);
+
+export function createFriendCommand(request: AccountRequest, relationshipRequest: RelationshipRequest) {
+  return async (accountBaseUrl: string, token: string, operation: string, params: JsonRecord = {}): Promise<unknown> => {
+    const { method, path, body } = relationshipRequest({ operation, params });
+    if (!isTrusted(normalizeBaseUrl(accountBaseUrl))) throw codedError('account_transport_untrusted');
+    return request(accountBaseUrl, path, { method, token, refuseRedirects: true, body: body && JSON.stringify(body) });
+  };
+}

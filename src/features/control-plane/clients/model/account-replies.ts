@@ -1,0 +1,103 @@
+// What the account service answers, as the app keeps it: records, and refusals in words for the user.
+import { fieldsOf, present, textOr } from '../../../../../lib/json';
+import { accountAuthErrorMessage, ENTERPRISE_ACCOUNT_RESTRICTED, enterpriseRestrictedMessage } from './account-messages';
+import type { AccountUser } from './account-user';
+import { OrvoRequestError } from './request-errors';
+
+export interface AccountTokens {
+  readonly accessToken: string;
+  readonly refreshToken: string;
+  readonly userID: string;
+}
+
+/** How the signed-in user appears on cards. */
+export interface CardIdentity {
+  readonly orvoId: string;
+  readonly nickname: string;
+  readonly avatar: string;
+}
+
+export interface FailedReply {
+  readonly status: number;
+  readonly text: string;
+  /** Of the header "Retry-After". */
+  readonly retryAfter: string | undefined;
+}
+
+const LONGEST_SUMMARY = 180;
+
+const unreadable = () => new Error('账号服务返回了无法识别的内容，请稍后重试。');
+const trimmed = (value: unknown) => textOr(value, '').trim();
+const idOf = (value: unknown) => (typeof value === 'number' ? String(value) : trimmed(value));
+
+/** Nothing for an empty reply. */
+export function readAccountReply(text: string): unknown {
+  if (text.trim() === '') return undefined;
+  try {
+    return JSON.parse(text);
+  } catch {
+    throw unreadable();
+  }
+}
+
+export function accountTokensOf(reply: unknown): AccountTokens {
+  const { access_token, refresh_token, user_id } = fieldsOf(reply);
+  const tokens = { accessToken: textOr(access_token, ''), refreshToken: textOr(refresh_token, ''), userID: idOf(user_id) };
+  if (tokens.accessToken === '' || tokens.refreshToken === '') throw unreadable();
+  return tokens;
+}
+
+export function accountUserOf(reply: unknown): AccountUser {
+  const profile = fieldsOf(reply);
+  const company = fieldsOf(profile['enterprise']);
+  const id = idOf(profile['id']);
+  if (id === '') throw unreadable();
+  const companyId = idOf(company['id']);
+  return {
+    id,
+    name: trimmed(profile['nickname']) || `Orvo ${id}`,
+    email: trimmed(profile['phone']) || 'Orvo account',
+    ...present({
+      avatar: trimmed(profile['avatar']) || undefined,
+      enterprise: companyId === '' ? undefined : { id: companyId, name: trimmed(company['name']) },
+    }),
+  };
+}
+
+export function cardIdentityOf(reply: unknown): CardIdentity {
+  const { orvo_id, nickname, avatar } = fieldsOf(reply);
+  return { orvoId: trimmed(orvo_id), nickname: trimmed(nickname), avatar: textOr(avatar, '') };
+}
+
+/** `now` is wall time in milliseconds. */
+export function accountRefusal({ status, text, retryAfter }: FailedReply, path: string, origin: string, now: number): OrvoRequestError {
+  const { error, message } = parsedFields(text);
+  const code = trimmed(error) || undefined;
+  const body = () => {
+    if (code === ENTERPRISE_ACCOUNT_RESTRICTED) return enterpriseRestrictedMessage(textOr(message, ''));
+    return path.startsWith('/api/v1/auth/') ? accountAuthErrorMessage(status, code) : `${summarizeResponseBody(text)}（${origin}）`;
+  };
+  return new OrvoRequestError(status, body(), present({ code, retryAfter: status === 429 ? parseRetryAfter(retryAfter, now) : undefined }));
+}
+
+function parsedFields(text: string) {
+  try {
+    return fieldsOf(JSON.parse(text));
+  } catch {
+    return {};
+  }
+}
+
+function summarizeResponseBody(text: string): string {
+  const line = text.replace(/\s+/g, ' ').trim();
+  if (line === '') return '服务没有返回错误详情';
+  if (/^<(!doctype )?html/i.test(line)) return '账号服务返回了网页内容，请检查账号服务地址是否指向 API 服务';
+  return line.length > LONGEST_SUMMARY ? `${line.slice(0, LONGEST_SUMMARY)}...` : line;
+}
+
+/** Whole seconds from a number of seconds or a date; nothing when neither lies ahead. */
+export function parseRetryAfter(value: string | undefined, now: number): number | undefined {
+  const text = value?.trim() ?? '';
+  const seconds = /^\d+$/.test(text) ? Number(text) : Math.ceil((Date.parse(text) - now) / 1000);
+  return seconds > 0 ? seconds : undefined;
+}

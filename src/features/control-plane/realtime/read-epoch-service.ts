@@ -1,0 +1,28 @@
+// The generation of all reads: a change of account, computer or connection ends those under way together, and drops what
+// still arrives of them. Writes do not take part.
+import { abortError } from '../../../../lib/coded-error';
+import type { ReadEpoch } from '../clients/engine-requests';
+
+export interface ReadEpochService {
+  currentReadEpoch(): ReadEpoch;
+  /** New reads belong to a new epoch at once; `release` aborts those of the epoch before. */
+  rotate(): { readonly release: () => void };
+}
+
+export function createReadEpochService(): ReadEpochService {
+  let id = 0;
+  let controller = new AbortController();
+  return {
+    currentReadEpoch: () => ({ id, signal: controller.signal }),
+    rotate() {
+      const left = controller;
+      id++;
+      controller = new AbortController();
+      return {
+        release() {
+          left.abort(abortError('stale_read_cancelled'));
+        },
+      };
+    },
+  };
+}

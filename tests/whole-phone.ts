@@ -1,0 +1,39 @@
+// The whole core of the app, as screens see it, in front of the sandbox. What the phone has kept outlasts each start.
+import type { ManualClock } from '../lib/manual-clock';
+import type { World } from '../sandbox/world';
+import type { StorageProcess } from '../src/platform/storage-faults';
+import { createRuntimeHost } from '../src/features/control-plane/runtime/host';
+import { createMemoryRuntime } from './memory-runtime';
+
+export interface KeptByPhone {
+  /** In the secure store. */
+  readonly saved: Map<string, string>;
+  /** In the content cache. */
+  readonly texts: Map<string, string>;
+}
+
+export const newPhone = (): KeptByPhone => ({ saved: new Map(), texts: new Map() });
+
+/** Starts the app and has it read what was kept. `process` decides which calls on storage fail. */
+export function startPhone(world: Pick<World, 'http' | 'settings'>, clock: ManualClock, kept = newPhone(), process?: StorageProcess) {
+  const { saved, texts } = kept;
+  const surroundings = { clock, http: world.http, settings: world.settings, texts, ...(process === undefined ? {} : { process }) };
+  const host = createRuntimeHost(() => createMemoryRuntime(saved, {}, surroundings).deps);
+  host.start();
+  const state = host.store.getState;
+  void state().hydrate();
+  return {
+    host,
+    state,
+    /** Lets time pass until the work has ended; its result or its failure. */
+    async finish<T>(work: Promise<T>): Promise<PromiseSettledResult<T> | undefined> {
+      let outcome: PromiseSettledResult<T> | undefined;
+      void Promise.allSettled([work]).then(([result]) => {
+        outcome = result;
+      });
+      for (let waited = 0; outcome === undefined && waited < 60_000; waited += 100) await clock.advance(100);
+      return outcome;
+    },
+  };
+}
+export type WholePhone = ReturnType<typeof startPhone>;
