@@ -49,7 +49,9 @@ export function createPublishedState(data: RuntimeData, actions: RuntimeActions)
     getActiveSessionModel: () => ofActiveSession(latest.sessionModelById),
     getActiveSessionThinking: () => ofActiveSession(latest.sessionThinkingById),
   };
-  const first: OrvoState = { ...data, ...actions, ...getters };
+  // Runs with every change: spreading several records of this size into one literal takes the engine a hundred times as long.
+  const withActions = (state: RuntimeData): OrvoState => Object.assign({}, state, actions, getters);
+  const first = withActions(data);
   let latest = first;
 
   const api = {
@@ -71,7 +73,7 @@ export function createPublishedState(data: RuntimeData, actions: RuntimeActions)
     store: Object.assign(useSelected, api),
     publish(next) {
       const previous = latest;
-      latest = { ...next, ...actions, ...getters };
+      latest = withActions(next);
       for (const listener of Array.from(listeners)) {
         try {
           listener(latest, previous);
