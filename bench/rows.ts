@@ -73,9 +73,12 @@ export const benchmark: Benchmark = {
 
     const short = openSession(size(20, 10));
     const pieces = size(500, 5);
-    await median(size(20, 1), () => [short.stream(pieces), long.stream(pieces)]);
-    const peer = await median(size(30, 1), () => short.stream(pieces));
-    const ours = await median(size(30, 1), () => long.stream(pieces));
-    report({ figure: `${pieces} deltas into 200 messages, beside 20`, ours, peer, goal: 1.3 });
+    const took = { long: 0, short: 0 };
+    // By turns, so that whatever else the machine does hits both alike.
+    for (let round = 0; round < size(15, 1); round++) {
+      took.short += await median(3, () => short.stream(pieces));
+      took.long += await median(3, () => long.stream(pieces));
+    }
+    report({ figure: `${pieces} deltas into 200 messages, beside 20`, ours: took.long, peer: took.short, goal: 1.3 });
   },
 };

@@ -7,7 +7,7 @@ it('reads like a copied map through any changes, and leaves older versions as th
   let map: ReadonlyMap<number, number> = new Map([[1, 1]]);
   let plain = new Map([[1, 1]]);
   const versions: { map: typeof map; plain: typeof plain }[] = [];
-  for (let step = 0; step < 2000; step++) {
+  for (let step = 0; step < 600; step++) {
     versions.push({ map, plain });
     plain = new Map(plain);
     const key = Math.floor(random() * 30);

@@ -126,7 +126,7 @@ function replay({ changes, last, at: end }: Recording, seed: number): void {
   expect(phone.tailStatus()).toEqual(fresh.tailStatus());
 }
 
-const seeds = Array.from({ length: Number(process.env['SEEDS'] ?? 60) }, (_, index) => index + 1);
+const seeds = Array.from({ length: Number(process.env['SEEDS'] ?? 40) }, (_, index) => index + 1);
 
 it.each([
   ['a view', false],

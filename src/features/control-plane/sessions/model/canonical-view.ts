@@ -5,8 +5,8 @@
 //                         └── a gap, a foreign key or a reset ──────────────▲
 //
 // A copy that needs a sync keeps showing what it has. An epoch that was left behind never comes back.
-import { setEntry } from '../../../../../lib/growing-map';
 import { codedError } from '../../../../../lib/coded-error';
+import { setEntry } from '../../../../../lib/growing-map';
 import { isRecord, isWhole } from '../../../../../lib/json';
 import { sameFact } from '../../../../../shared/agent-contract/mobile-sync/same-fact';
 import type { MobileQueueEntry, MobileReceipt, MobileTerminal } from '../../../../../shared/agent-contract/mobile-sync/view';

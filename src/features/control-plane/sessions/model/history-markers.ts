@@ -1,8 +1,8 @@
 // The markers that a page of history brings.
+import { isRecord, present } from '../../../../../lib/json';
 import { classifyError, customNoticeMarker, manualMetaMarker, type Marker } from './marker';
 import { branchSummaryOf } from './notice-jobs';
 import { isName, isNumber, isText } from './read-records';
-import { isRecord, present } from '../../../../../lib/json';
 import type { HistoryRecord, SessionPage } from './session-page';
 import type { Message } from './session-records';
 

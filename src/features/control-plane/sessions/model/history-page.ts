@@ -8,24 +8,26 @@ import { type Marker, settleProvisionalCompactions } from './marker';
 import { isTextPart } from './message-delta';
 import type { OptimisticUser } from './optimistic-user';
 import { reconcileManualConfigurationMarkers } from './push-marker';
-import { createProjectorState, engineTurnOrigin, questionReceiptKey, resolveTurnStart, type SessionProjection } from './session-projection';
 import { readSessionPage, type SessionPage } from './session-page';
+import {
+  callOwner,
+  createProjectorState,
+  engineTurnOrigin,
+  questionReceiptKey,
+  resolveTurnStart,
+  type SessionProjection,
+} from './session-projection';
 import type { Message, SubagentRecord, ToolRecord } from './session-records';
 import { messageText } from './session-text';
 import { bubbleEntryId, mergeMarkers, placeFromEnd, type Timeline, type TimelineEntry } from './timeline';
 
-/** The session of the message that made a call; undefined when it is not known. */
-function callOwner({ messages }: SessionProjection, call: ToolRecord, page: readonly Message[] = []): string | undefined {
-  const owner = page.find(({ id }) => id === call.messageId) ?? messages.get(call.messageId ?? '');
-  return owner?.sessionId === '' ? undefined : owner?.sessionId;
-}
-
 /** The ended calls, with those question calls that a page shows as ended. */
 function historicalAskTerminals(projection: SessionProjection, { tools, messages }: SessionPage): ReadonlySet<string> {
   const keys = new Set(projection.toolTerminalKeys);
+  const onPage = { messages: new Map(messages.map((message) => [message.id, message])) };
   for (const call of tools) {
     if (call.tool !== 'ask' || call.status === 'running' || call.historyResultMissing === true) continue;
-    const owner = callOwner(projection, call, messages);
+    const owner = callOwner(onPage, call) ?? callOwner(projection, call);
     if (owner !== undefined) keys.add(questionReceiptKey(owner, call.toolCallId));
   }
   return keys;

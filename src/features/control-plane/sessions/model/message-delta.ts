@@ -2,6 +2,7 @@
 // its start, and then some of it again: repeated pieces are recognised and skipped.
 import { setEntry } from '../../../../../lib/growing-map';
 import { isRecord } from '../../../../../lib/json';
+import { withMember } from '../../../../../lib/set-members';
 import { isName } from './read-records';
 import { clearRetryState, isLive, type PartSnapshot, type SessionProjection } from './session-projection';
 import type { Message, MessagePart } from './session-records';
@@ -36,8 +37,6 @@ function withDelta(parts: readonly MessagePart[], { partId, partType, delta }: M
   return parts.map((part) => (part.id === partId && isTextPart(part) ? { ...part, text: (part.text ?? '') + delta } : part));
 }
 
-const addTo = (set: ReadonlySet<string>, id: string) => (set.has(id) ? set : new Set(set).add(id));
-
 export function applyMessageDelta(before: SessionProjection, delta: MessageDelta, now: number): SessionProjection {
   if (isLive(before)) return before;
   const { messageId, partId } = delta;
@@ -49,7 +48,7 @@ export function applyMessageDelta(before: SessionProjection, delta: MessageDelta
   const message = projection.messages.get(messageId);
   if (message === undefined) {
     const started: Message = { id: messageId, sessionId: '', role: 'assistant', parts: withDelta([], delta), createdAt: now };
-    return { ...upsertMessage(projection, started), streaming: addTo(projection.streaming, messageId) };
+    return { ...upsertMessage(projection, started), streaming: withMember(projection.streaming, messageId) };
   }
   const key = partSnapshotKey(messageId, partId);
   const snapshot = projection.partSnapshots.get(key);
@@ -63,6 +62,6 @@ export function applyMessageDelta(before: SessionProjection, delta: MessageDelta
   });
   if (known && replayed !== undefined) return withSnapshot(projection, { ...snapshot, replayed });
   const stored = upsertMessage(projection, { ...message, parts: withDelta(message.parts, delta) });
-  const streamed = message.role === 'assistant' ? { ...stored, streaming: addTo(stored.streaming, messageId) } : stored;
+  const streamed = message.role === 'assistant' ? { ...stored, streaming: withMember(stored.streaming, messageId) } : stored;
   return known ? withSnapshot(streamed, { ...snapshot, replayed: 0 }) : streamed;
 }

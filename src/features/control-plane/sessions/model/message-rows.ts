@@ -90,60 +90,73 @@ function assistantItems(projection: SessionProjection, message: Message, parts: 
   return items;
 }
 
-/** What was made of one message, and what from. */
+/** What was made of one message. */
 export interface MessageRows {
+  readonly message: Message;
   readonly items: readonly RowItem[];
   /** The items of an answer by its parts, before the last text is marked. */
   readonly parts: readonly (readonly RowItem[])[];
   /** The images that the session had registered before this message; none of its own when it is written for the model. */
   readonly before: ImageScope;
   readonly scopes: MessageImageScopes | undefined;
-  readonly message: Message;
-  readonly madeFrom: readonly unknown[];
 }
-
-/** Everything that the parts of a message are mapped with. */
-function inputsOf(projection: SessionProjection, message: Message, before: ImageScope): readonly unknown[] {
-  const { canonicalView: view, streaming, tools, subagents, markers } = projection;
-  const { role, sessionId, createdAt, finishReason, developer } = message;
-  const id = role === 'user' ? userRowId(projection, message) : shownMessageId(projection, message);
-  const inputs: unknown[] = [id, role, sessionId, createdAt, finishReason, developer];
-  inputs.push(streaming.has(message.id), before.key, view?.boot, view?.epoch);
-  for (const { kind, toolCallId } of message.parts) {
-    if (kind === 'fallback') inputs.push(markers);
-    if (kind !== 'tool') continue;
-    const call = tools.get(toolCallId ?? '');
-    inputs.push(toolCallId, call);
-    if (call?.tool === 'task') inputs.push(subagents);
-  }
-  return inputs;
-}
-
-const isSameList = (a: readonly unknown[], b: readonly unknown[]) => a.length === b.length && a.every((entry, index) => entry === b[index]);
 
 /** Whether the two differ in their texts at most. */
 function haveSameParts(a: Message, b: Message): boolean {
+  if (a === b) return true;
+  const fields = ['role', 'sessionId', 'createdAt', 'finishReason', 'developer'] as const;
   return (
     a.parts.length === b.parts.length &&
+    fields.every((field) => a[field] === b[field]) &&
     a.parts.every((part, index) => part === b.parts[index] || (isTextPart(part) && part.kind === b.parts[index]?.kind))
   );
 }
 
+/** Whether everything else is the same in both projections that the parts of a message are mapped with. */
+function isUntouched(then: SessionProjection, now: SessionProjection, message: Message): boolean {
+  const idOf = message.role === 'user' ? userRowId : shownMessageId;
+  if (
+    then.canonicalView?.boot !== now.canonicalView?.boot ||
+    then.canonicalView?.epoch !== now.canonicalView?.epoch ||
+    then.streaming.has(message.id) !== now.streaming.has(message.id) ||
+    idOf(then, message) !== idOf(now, message)
+  )
+    return false;
+  const { tools, subagents, markers } = now;
+  if (then.tools === tools && then.subagents === subagents && then.markers === markers) return true;
+  return message.parts.every(({ kind, toolCallId = '' }) => {
+    if (kind === 'fallback') return then.markers === markers;
+    if (kind !== 'tool') return true;
+    const call = tools.get(toolCallId);
+    return then.tools.get(toolCallId) === call && (call?.tool !== 'task' || then.subagents === subagents);
+  });
+}
+
 /**
- * What a message shows, `before` being the images that the session had registered up to it. `last` is what was made of it the last
- * time: it is used again as far as nothing has changed that it was made from.
+ * What a message shows, `before` being the images that the session had registered up to it. `known` was made of the message for the
+ * projection `then`: it is used again as far as nothing has changed since.
  */
-export function rowsOf(projection: SessionProjection, message: Message, before: ImageScope, last: MessageRows | undefined): MessageRows {
-  const madeFrom = inputsOf(projection, message, before);
-  const known = last !== undefined && isSameList(last.madeFrom, madeFrom) && haveSameParts(last.message, message) ? last : undefined;
-  if (known?.message === message) return known;
+export function rowsOf(
+  projection: SessionProjection,
+  message: Message,
+  before: ImageScope,
+  then: SessionProjection | undefined,
+  known: MessageRows | undefined,
+): MessageRows {
+  const isKnown =
+    then !== undefined &&
+    known?.before.key === before.key &&
+    haveSameParts(known.message, message) &&
+    isUntouched(then, projection, message);
+  const last = isKnown ? known : undefined;
+  if (last?.message === message) return last;
   const toolOf = (id: string) => projection.tools.get(id);
-  const scopes = known === undefined && message.developer !== true ? messageImageScopes(message, before, toolOf) : known?.scopes;
-  const made = { before, scopes, message, madeFrom };
+  const scopes = last === undefined && message.developer !== true ? messageImageScopes(message, before, toolOf) : last?.scopes;
+  const made = { message, before, scopes };
   if (message.role === 'system') return { ...made, parts: [], items: systemItems(projection, message) };
   if (message.role === 'user') return { ...made, parts: [], items: userItems(projection, message) };
   const parts = message.parts.map((part, index) =>
-    part === known?.message.parts[index] ? (known.parts[index] ?? []) : partToItems(projection, message, part, scopes?.parts[index]),
+    part === last?.message.parts[index] ? (last.parts[index] ?? []) : partToItems(projection, message, part, scopes?.parts[index]),
   );
   return { ...made, parts, items: assistantItems(projection, message, parts) };
 }

@@ -3,8 +3,8 @@
 //   sending ── bind ──▶ bound ──▶ retired by the engine's own message
 //      ├── failed
 //      └── unconfirmed: no answer said whether the engine took it
-import type { Message } from './session-records';
 import { isLive, type SessionProjection } from './session-projection';
+import type { Message } from './session-records';
 import { messageText } from './session-text';
 import { bubbleEntryId, placeFromEnd } from './timeline';
 

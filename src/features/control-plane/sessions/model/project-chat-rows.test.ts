@@ -2,8 +2,8 @@ import { expect, it } from 'vitest';
 import type { ChatRow } from './chat-row';
 import { historyMarkers } from './history-markers';
 import { projectChatRows } from './project-chat-rows';
-import { readSessionPage } from './session-page';
 import { EMPTY_ROW_CACHE } from './row-cache';
+import { readSessionPage } from './session-page';
 import { createProjectorState, type SessionProjection } from './session-projection';
 import type { Message, MessagePart, ToolRecord } from './session-records';
 

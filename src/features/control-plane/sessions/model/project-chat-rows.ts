@@ -12,6 +12,7 @@ import { type RowItem, statusOfAll } from './part-rows';
 import { uniqueImageContent } from './registered-image';
 import { looksSame, type RowCache, stabilizeRows } from './row-cache';
 import { isLive, type SessionProjection } from './session-projection';
+import type { TodoSnapshot } from './session-records';
 import { messageText, truncateOneLine } from './session-text';
 import { grownMessages } from './text-growth';
 import { bubbleEntryId } from './timeline';
@@ -45,7 +46,7 @@ function timelineItems(projection: SessionProjection, last: RowCache, made: Map<
     if (bubble !== undefined && !isShownByMessage(projection, bubble)) items.push({ row: bubbleRow(bubble) });
     const message = messages.get(id);
     if (message === undefined) continue;
-    const rows = rowsOf(projection, message, scope, last.messages.get(id));
+    const rows = rowsOf(projection, message, scope, last.projection, last.messages.get(id));
     made.set(id, rows);
     if (message.queued !== true) items.push(...rows.items);
     scope = rows.scopes?.after ?? scope;
@@ -55,15 +56,18 @@ function timelineItems(projection: SessionProjection, last: RowCache, made: Map<
 
 /** The engine's queue: messages that it shows, and those that it only counts. */
 function queuedRows({ timeline, messages, queueModes }: SessionProjection): HeldRow[] {
-  return timeline.flatMap(({ type, id }) => {
-    const message = type === 'message' ? messages.get(id) : undefined;
-    if (message?.queued !== true || message.role !== 'user') return [];
+  const rows: HeldRow[] = [];
+  for (const { id } of timeline) {
+    const message = messages.get(id);
+    if (message?.queued !== true || message.role !== 'user') continue;
     const text = truncateOneLine(messageText(message), HELD_LENGTH) || '排队中';
-    return { kind: 'held', id: `h_${id}`, text, queue: queueModes?.get(id) ?? (message.steering === true ? 'steer' : 'followUp') };
-  });
+    rows.push({ kind: 'held', id: `h_${id}`, text, queue: queueModes?.get(id) ?? (message.steering === true ? 'steer' : 'followUp') });
+  }
+  return rows;
 }
 
 function sendingRows(projection: SessionProjection): ChatRow[] {
+  if (projection.optimistic.length === 0) return [];
   const placed = new Set(projection.timeline.map(({ id }) => id));
   return projection.optimistic.flatMap((bubble): ChatRow[] => {
     const { localId, text, failed, unconfirmed, boundMessageId } = bubble;
@@ -87,16 +91,20 @@ function countedRows({ queue, queueItemIds, queueModes, messages }: SessionProje
 
 /** Todo calls show what they changed; the others among them are left out. */
 function showTodos(items: readonly RowItem[], todos: SessionProjection['todos']): readonly RowItem[] {
-  const calls = items.flatMap((item) => ('row' in item && item.wrote !== undefined ? { id: item.row.id, snapshot: item.wrote } : []));
+  const calls: { readonly id: string; readonly snapshot: TodoSnapshot | null }[] = [];
+  for (const item of items) if ('row' in item && item.wrote !== undefined) calls.push({ id: item.row.id, snapshot: item.wrote });
   if (calls.length === 0) return items;
   const displays = projectTodoDisplays(calls);
-  return items.flatMap((item) => {
-    if (!('row' in item) || item.row.kind !== 'todo' || item.wrote === undefined) return item;
-    const display = displays.get(item.row.id);
-    if (display === undefined) return [];
-    const { snapshot, delta = '当前待办清单' } = display;
-    return { row: { ...item.row, items: snapshot?.items ?? todos ?? [], delta } };
-  });
+  const shown: RowItem[] = [];
+  for (const item of items) {
+    const display = 'row' in item && item.wrote !== undefined ? displays.get(item.row.id) : undefined;
+    if (!('row' in item) || item.wrote === undefined || item.row.kind !== 'todo') shown.push(item);
+    else if (display !== undefined) {
+      const { snapshot, delta = '当前待办清单' } = display;
+      shown.push({ row: { ...item.row, items: snapshot?.items ?? todos ?? [], delta } });
+    }
+  }
+  return shown;
 }
 
 function groupRow(id: string, items: readonly ToolGroupItem[]): ToolGroupRow {
@@ -169,7 +177,7 @@ function growRows(projection: SessionProjection, last: RowCache, grown: readonly
     const before = messages.get(id);
     const message = projection.messages.get(id);
     if (before === undefined || message === undefined) return undefined;
-    const made = rowsOf(projection, message, before.before, before);
+    const made = rowsOf(projection, message, before.before, last.projection, before);
     if (made.items.length !== before.items.length) return undefined;
     messages = setEntry(messages, id, made);
     for (const [index, item] of made.items.entries()) {
@@ -177,7 +185,9 @@ function growRows(projection: SessionProjection, last: RowCache, grown: readonly
       if (row === null) continue;
       const at = rows.findLastIndex((other) => other.id === row?.id);
       if (row === undefined || at < 0) return undefined;
-      rows = rows.map((other, place) => (place === at ? row : other));
+      const next = rows.slice();
+      next[at] = row;
+      rows = next;
     }
   }
   return { projection, messages, rows };

@@ -1,7 +1,7 @@
 // The border between what an engine sent and what the projector relies on. A record that is as it should be comes back as it
 // is; a field of the wrong type is left out, so that nothing behind this border has to expect it.
-import type { MobileQueueEntry, MobileReceipt } from '../../../../../shared/agent-contract/mobile-sync/view';
 import { isRecord, type JsonRecord } from '../../../../../lib/json';
+import type { MobileQueueEntry, MobileReceipt } from '../../../../../shared/agent-contract/mobile-sync/view';
 import type { FileChange, Message, MessagePart, SessionStats, SubagentRecord, ToolRecord } from './session-records';
 
 export const isText = (value: unknown): value is string => typeof value === 'string';

@@ -145,3 +145,9 @@ export function engineTurnOrigin(value: unknown): number | null {
 export function resolveTurnStart(busy: boolean, engineStart: unknown, previous: number | null | undefined, now: number): number | null {
   return busy ? (engineTurnOrigin(engineStart) ?? previous ?? now) : null;
 }
+
+/** The session whose message made a call; undefined when that message is not known. */
+export function callOwner({ messages }: Pick<SessionProjection, 'messages'>, call: ToolRecord | undefined): string | undefined {
+  const owner = messages.get(call?.messageId ?? '')?.sessionId;
+  return owner === '' ? undefined : owner;
+}

@@ -1,16 +1,15 @@
 // Permissions and questions that wait for the user, and what became of them.
 import { removeEntry, setEntry } from '../../../../../../lib/growing-map';
 import { isRecord, present } from '../../../../../../lib/json';
+import { withMember } from '../../../../../../lib/set-members';
 import { readAskDialogQuestions } from '../../../prompts/model/ask-dialog';
 import { askDialogAnswerPreview } from '../../../prompts/model/ask-tool-result';
 import { sameAskToolQuestions } from '../../../prompts/model/ask-tool-witness';
 import { nextMarkerId, pushMarker } from '../push-marker';
 import { isName, isText } from '../read-records';
-import { type PendingInteraction, questionReceiptKey, type SessionProjection } from '../session-projection';
+import { callOwner, type PendingInteraction, questionReceiptKey, type SessionProjection } from '../session-projection';
 import { truncateOneLine } from '../session-text';
-import { withMember } from './message-events';
 import type { EventHandlers } from './session-event';
-import { ownerOf } from './tool-events';
 
 const ANSWER_LENGTH = 600;
 
@@ -27,7 +26,7 @@ function isShownByItsCall(projection: SessionProjection, question: PendingQuesti
     question.toolCallId === toolCallId &&
     call?.tool === 'ask' &&
     // The message that made the call may still be on its way.
-    (ownerOf(projection, call) ?? sessionId) === sessionId &&
+    (callOwner(projection, call) ?? sessionId) === sessionId &&
     sameAskToolQuestions(call.args, question.questions)
   );
 }

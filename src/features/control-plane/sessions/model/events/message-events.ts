@@ -1,5 +1,6 @@
 // Messages of an older engine, which reports each of them when it starts and when it ends.
 import { removeEntry } from '../../../../../../lib/growing-map';
+import { withMember, withoutMembers } from '../../../../../../lib/set-members';
 import { isTextPart } from '../message-delta';
 import { reconcileOptimistic } from '../optimistic-user';
 import { outputSpeed } from '../output-speed';
@@ -8,12 +9,6 @@ import type { SessionProjection } from '../session-projection';
 import type { Message } from '../session-records';
 import { continueAssistantMessage, partSnapshotKey, upsertMessage } from '../upsert-message';
 import type { EventHandlers } from './session-event';
-
-export const withMember = (set: ReadonlySet<string>, id: string): ReadonlySet<string> => (set.has(id) ? set : new Set(set).add(id));
-
-export function withoutMembers(set: ReadonlySet<string>, ids: readonly string[]): ReadonlySet<string> {
-  return ids.some((id) => set.has(id)) ? new Set([...set].filter((id) => !ids.includes(id))) : set;
-}
 
 function startAssistant(projection: SessionProjection, message: Message, isNew: boolean, ts: number): SessionProjection {
   const partSnapshots = new Map(projection.partSnapshots);

@@ -1,10 +1,10 @@
 // The queue of an older engine: prompts that wait for the running turn, and what becomes of them.
-import { isName, isText, readList } from '../read-records';
-import { applyQueueSnapshot, countOf, withoutQueuedMark } from '../queue-snapshot';
+import { withoutMembers } from '../../../../../../lib/set-members';
 import { nextMarkerId, pushMarker } from '../push-marker';
+import { applyQueueSnapshot, countOf, withoutQueuedMark } from '../queue-snapshot';
+import { isName, isText, readList } from '../read-records';
 import type { SessionProjection } from '../session-projection';
 import { upsertMessage } from '../upsert-message';
-import { withoutMembers } from './message-events';
 import type { EventHandlers } from './session-event';
 
 /** A message that leaves the queue shows where the conversation is now, not where it was when it was written. */

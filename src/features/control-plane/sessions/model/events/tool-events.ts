@@ -1,24 +1,18 @@
 // Tool calls from their start to their end. A question tool never starts again once it has ended, whatever arrives late.
 import { setEntry } from '../../../../../../lib/growing-map';
 import { isRecord, present } from '../../../../../../lib/json';
+import { withMember } from '../../../../../../lib/set-members';
 import { isName, isNumber, isText, readFileChanges, readToolRecord } from '../read-records';
 import { registeredImages } from '../registered-image';
-import { clearRetryState, isLive, questionReceiptKey, type SessionProjection } from '../session-projection';
+import { callOwner, clearRetryState, isLive, questionReceiptKey, type SessionProjection } from '../session-projection';
 import type { Message, ToolRecord } from '../session-records';
 import { normalizeTodoSnapshot } from '../todo-snapshot';
 import { upsertMessage } from '../upsert-message';
-import { withMember } from './message-events';
 import type { EventHandlers, SessionEvent } from './session-event';
-
-/** The session whose message made the call; undefined when it is not known. */
-export function ownerOf({ messages }: SessionProjection, call: ToolRecord | undefined): string | undefined {
-  const owner = messages.get(call?.messageId ?? '')?.sessionId;
-  return owner === '' ? undefined : owner;
-}
 
 /** Whether the call is another session's question. */
 function isForeignQuestion(projection: SessionProjection, call: ToolRecord | undefined, sessionId: string | undefined): boolean {
-  const owner = ownerOf(projection, call);
+  const owner = callOwner(projection, call);
   return call?.tool === 'ask' && owner !== undefined && sessionId !== undefined && owner !== sessionId;
 }
 
@@ -26,7 +20,7 @@ function refusesStart(projection: SessionProjection, toolCallId: string, session
   const known = projection.tools.get(toolCallId);
   if (isForeignQuestion(projection, known, sessionId) || projection.toolTerminalKeys.has(questionReceiptKey(sessionId, toolCallId)))
     return true;
-  const mayGoOn = known?.historyResultMissing === true && sessionId !== undefined && ownerOf(projection, known) === sessionId;
+  const mayGoOn = known?.historyResultMissing === true && sessionId !== undefined && callOwner(projection, known) === sessionId;
   return known?.tool === 'ask' && known.status !== 'running' && !mayGoOn;
 }
 

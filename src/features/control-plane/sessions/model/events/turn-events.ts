@@ -3,10 +3,16 @@ import { isRecord, present } from '../../../../../../lib/json';
 import { classifyError, settleProvisionalCompactions } from '../marker';
 import { nextMarkerId, pushMarker, upsertTurnErrorMarker } from '../push-marker';
 import { isName, isNumber, isText, readList, readStats } from '../read-records';
-import { clearRetryState, engineTurnOrigin, questionReceiptKey, resolveTurnStart, type SessionProjection } from '../session-projection';
+import {
+  callOwner,
+  clearRetryState,
+  engineTurnOrigin,
+  questionReceiptKey,
+  resolveTurnStart,
+  type SessionProjection,
+} from '../session-projection';
 import { truncateOneLine } from '../session-text';
 import type { EventHandlers, SessionEvent } from './session-event';
-import { ownerOf } from './tool-events';
 
 const ERROR_LENGTH = 200;
 
@@ -30,7 +36,7 @@ function endTurn(projection: SessionProjection, sessionId: string | undefined): 
   for (const [id, { historyResultMissing: _, ...call }] of projection.tools) {
     if (call.status !== 'running') continue;
     tools.set(id, { ...call, status: 'error', error: '会话终止时工具未到终态' });
-    toolTerminalKeys.add(questionReceiptKey(ownerOf(projection, call) ?? sessionId, id));
+    toolTerminalKeys.add(questionReceiptKey(callOwner(projection, call) ?? sessionId, id));
   }
   return {
     ...projection,
