@@ -1,7 +1,7 @@
 // What one change of the store costs with everything that hangs on it: plans, owners, checks and fifty screens that listen.
 import { createStore } from 'zustand/vanilla';
 import type { RuntimeContext } from '../src/features/control-plane/runtime/context';
-import { createRuntimeHost } from '../src/features/control-plane/runtime/host';
+import { createDefaultRuntimeHost } from '../src/features/control-plane/runtime/host';
 import type { OrvoState } from '../src/features/control-plane/runtime/published-state';
 import { wireServices } from '../src/features/control-plane/runtime/wires/wire-services';
 import { createMemoryRuntime } from '../tests/memory-runtime';
@@ -42,7 +42,7 @@ function startApp() {
       return wireServices(given);
     },
   });
-  const host = createRuntimeHost(() => deps, {
+  const host = createDefaultRuntimeHost(() => deps, {
     accountUser: { id: 'ann', name: 'Ann', email: '' },
     accountAccessToken: 'access',
     runtimeConfig: {

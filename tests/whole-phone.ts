@@ -2,7 +2,7 @@
 import type { ManualClock } from '../lib/manual-clock';
 import type { World } from '../sandbox/world';
 import type { StorageProcess } from '../src/platform/storage-faults';
-import { createRuntimeHost } from '../src/features/control-plane/runtime/host';
+import { createDefaultRuntimeHost } from '../src/features/control-plane/runtime/host';
 import { createMemoryRuntime } from './memory-runtime';
 
 export interface KeptByPhone {
@@ -18,7 +18,7 @@ export const newPhone = (): KeptByPhone => ({ saved: new Map(), texts: new Map()
 export function startPhone(world: Pick<World, 'http' | 'settings'>, clock: ManualClock, kept = newPhone(), process?: StorageProcess) {
   const { saved, texts } = kept;
   const surroundings = { clock, http: world.http, settings: world.settings, texts, ...(process === undefined ? {} : { process }) };
-  const host = createRuntimeHost(() => createMemoryRuntime(saved, {}, surroundings).deps);
+  const host = createDefaultRuntimeHost(() => createMemoryRuntime(saved, {}, surroundings).deps);
   host.start();
   const state = host.store.getState;
   void state().hydrate();

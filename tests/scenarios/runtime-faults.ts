@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import type { RuntimeContext } from '../../src/features/control-plane/runtime/context';
-import { createRuntimeHost } from '../../src/features/control-plane/runtime/host';
+import { createDefaultRuntimeHost } from '../../src/features/control-plane/runtime/host';
 import { RESOURCES } from '../../src/features/control-plane/runtime/resources';
 import { wireServices } from '../../src/features/control-plane/runtime/wires/wire-services';
 import { createMemoryRuntime } from '../memory-runtime';
@@ -19,7 +19,7 @@ function openHost() {
     ...world.deps.storage,
     saveLastAlive: (at: number) => slowSave.then(() => world.deps.storage.saveLastAlive(at)),
   };
-  const host = createRuntimeHost(() => ({
+  const host = createDefaultRuntimeHost(() => ({
     ...world.deps,
     storage,
     wire(context) {

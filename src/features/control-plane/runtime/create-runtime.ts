@@ -72,7 +72,7 @@ function assemble(lifecycle: RuntimeLifecycle, deps: RuntimeDeps, seed: Partial<
     );
 
   /** Everything that works for somebody stops; a login begun before does not count any more. */
-  const retire = () => {
+  const captureRetirement = () => {
     identity.authentication.bump();
     return resources.captureAll();
   };
@@ -85,7 +85,7 @@ function assemble(lifecycle: RuntimeLifecycle, deps: RuntimeDeps, seed: Partial<
     active,
     log,
     onCommitFault(error) {
-      const finish = lifecycle.prepareDispose(retire);
+      const finish = lifecycle.prepareDispose(captureRetirement);
       return () => {
         try {
           finish();
@@ -136,10 +136,10 @@ function assemble(lifecycle: RuntimeLifecycle, deps: RuntimeDeps, seed: Partial<
     getState: store.getState,
     subscribe,
     start() {
-      lifecycle.start(retire);
+      lifecycle.start(captureRetirement);
     },
     dispose() {
-      lifecycle.dispose(lifecycle.phase === 'started' ? retire : undefined);
+      lifecycle.dispose(lifecycle.phase === 'started' ? captureRetirement : undefined);
     },
     resourceCounts: lifecycle.counts,
   };

@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest';
 import { createMemoryRuntime } from '../../../../tests/memory-runtime';
 import type { RuntimeContext } from './context';
-import { createRuntimeHost } from './host';
+import { createDefaultRuntimeHost } from './host';
 import { wireServices } from './wires/wire-services';
 
 const computer = { deviceId: 'pc', pcBaseUrl: '' };
@@ -31,7 +31,7 @@ async function open() {
       },
     };
   };
-  const host = createRuntimeHost(() => ({ ...deps, wire }));
+  const host = createDefaultRuntimeHost(() => ({ ...deps, wire }));
   host.start();
   const { submit, domains } = world.context;
   await submit([domains.device.restoreSelection(computer), domains.hydration.ready()]);

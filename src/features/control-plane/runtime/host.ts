@@ -49,7 +49,7 @@ export interface RuntimeHost {
 }
 
 /** Builds the first generation without starting it. `createDeps` is called once for each generation. */
-export function createRuntimeHost(createDeps: () => RuntimeDeps, initialState: Partial<RuntimeData> = {}): RuntimeHost {
+export function createDefaultRuntimeHost(createDeps: () => RuntimeDeps, initialState: Partial<RuntimeData> = {}): RuntimeHost {
   const storageFence = createStorageFence();
   let generations = 0;
   let automaticRestarts = 0;

@@ -2,7 +2,7 @@
 import { appConfig } from '../../../platform/app-config';
 import { clock } from '../../../platform/clock';
 import { contentCache } from '../../../platform/content-cache';
-import { nativeAssets } from '../../../platform/native-assets';
+import { loadOrvoAssetsNative } from '../../../platform/native-assets';
 import { nativeProofs } from '../../../platform/native-proofs';
 import { randomness } from '../../../platform/random';
 import { secureStore } from '../../../platform/secure-store';
@@ -12,7 +12,7 @@ import { createDisplaySnapshots } from '../storage/display-snapshots';
 import { createRangeCacheOwner } from '../storage/range-cache-owner';
 import { createStorageFacade } from '../storage/storage-facade';
 
-export const selectRangeCacheOwner = createRangeCacheOwner(nativeAssets);
+export const selectRangeCacheOwner = createRangeCacheOwner(loadOrvoAssetsNative);
 export const storage = createStorageFacade({ secureStore, contentCache, clock, selectRangeCacheOwner });
 export const snapshots = createDisplaySnapshots({
   contentCache,

@@ -50,7 +50,7 @@ export function createStateIdentity({ candidateProfile, resources }: StateIdenti
     },
 
     /** Part of a commit: stops what works for an owner that the change leaves. */
-    captureLeftOwners({ identities, local }: Context) {
+    captureIdentityResources({ identities, local }: Context) {
       const changeOf = (layer: IdentityLayer) => identities.find((change) => change.layer === layer);
       const pc = changeOf('pc');
       const account = changeOf('account');

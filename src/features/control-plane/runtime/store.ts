@@ -1,8 +1,8 @@
 // What screens know of the core: the state, as a hook, and the actions in it. The first import builds and starts the core.
 import { createDefaultRuntimeDeps } from './default-dependencies';
-import { createRuntimeHost } from './host';
+import { createDefaultRuntimeHost } from './host';
 
-const host = createRuntimeHost(createDefaultRuntimeDeps);
+const host = createDefaultRuntimeHost(createDefaultRuntimeDeps);
 host.start();
 
 export const useOrvoStore = host.store;

@@ -45,7 +45,7 @@ export function createTransitions(deps: TransitionDeps): SubmitTransition {
     validate: ({ after }) => validateRuntimeConfigMirrors(after, isActionConfig),
     fenceAndCapture(context, releases) {
       resources.duringCommit(releases, () => {
-        identity.captureLeftOwners(context);
+        identity.captureIdentityResources(context);
         for (const command of context.commands) captures.get(command)?.();
       });
     },
