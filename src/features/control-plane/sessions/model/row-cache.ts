@@ -21,7 +21,7 @@ export function rowSignature(row: ChatRow): readonly unknown[] {
     case 'user':
       return [row.failed, row.unconfirmed, row.deliveryState, row.parts];
     case 'assistant':
-      return [row.streaming, row.text, row.imageScope?.key, row.imageGeneration, row.turnTiming];
+      return [row.streaming, row.text, row.messageId, row.imageScope?.key, row.imageGeneration, row.turnTiming];
     case 'image-group':
       return [row.images.map(({ sha256, path, sourcePath, name }) => [sha256, path, sourcePath, name]), row.tools];
     case 'tool-group':
