@@ -15,7 +15,7 @@ const image = (name: string, digit: string, sourcePath?: string) => {
     ...(sourcePath === undefined ? {} : { sourcePath }),
   };
 };
-const first = image('a b.png', '1', '/work/plot.png');
+const first = image('a b.png', '1', '/project/plot.png');
 const second = image('c.png', '2');
 const calls = new Map([
   ['draws', { status: 'success', images: [second] }],
@@ -46,12 +46,12 @@ it.each<[string, string, string | undefined, string?]>([
   ['before', 'C:\\assets\\c.png', undefined],
   ['draws', 'C:/assets/c.png', undefined],
   ['after', 'c:/assets/./x/../c.png', 'c.png'],
-  ['after', '/work/plot.png', 'a b.png'],
-  ['after', 'plot.png', 'a b.png', '/work/'],
+  ['after', '/project/plot.png', 'a b.png'],
+  ['after', 'plot.png', 'a b.png', '/project/'],
   ['after', 'plot.png', undefined],
   ['after', 'C:/../../assets/c.png', 'c.png'],
   // A failed call may have drawn the plot anew, so that the older picture would be a wrong answer.
-  ['last', '/work/plot.png', undefined],
+  ['last', '/project/plot.png', undefined],
   ['last', 'a b.png', 'a b.png', 'C:\\assets\\'],
   ['last', 'https://host/c.png', undefined],
 ])('in the part "%s", %s is %s', (part, reference, name, base) => {
