@@ -28,7 +28,9 @@ export function createAccountActions(given: AccountActionsDeps) {
     await writes.run(async () => {
       if (!isCurrent()) return;
       const config = withoutComputer(normalizeConfig(read().runtimeConfig));
-      await Promise.all([storage.clearAccountSession(), storage.saveRuntimeConfig(config)]);
+      // The saved login goes last: until then nothing has changed for the next start.
+      await storage.saveRuntimeConfig(config);
+      await storage.clearAccountSession();
       await commits.completeLogout(expired ? LOGIN_EXPIRED : null, isCurrent);
     });
   };

@@ -4,7 +4,7 @@ import type { SecureStore } from '../../../platform/secure-store/port';
 import type { AccountUser } from '../clients/model/account-user';
 import type { Computer } from '../clients/model/computer';
 import { persistedRuntimeConfig, type PersistedRuntimeConfig, type RuntimeConfig } from '../core/runtime-config';
-import { parseStored, readStored } from './stored-json';
+import { parseStored } from './stored-json';
 
 export interface AccountSession {
   readonly accessToken: string;
@@ -34,10 +34,13 @@ interface AccountRecordsDeps {
 }
 
 export function createAccountRecords({ store, releaseFiles }: AccountRecordsDeps) {
-  const read = (key: string) => readStored({ read: store.get }, key);
   const write = (key: string, record: unknown) => store.set(key, JSON.stringify(record));
+  /**
+   * A store that cannot be read now fails the read: taken for empty, it would sign the user out and make the phone another one
+   * to the account service.
+   */
   const readRecord = async (key: string) => {
-    const record = await read(key);
+    const record = parseStored(await store.get(key));
     return isRecord(record) ? record : null;
   };
 
@@ -59,7 +62,7 @@ export function createAccountRecords({ store, releaseFiles }: AccountRecordsDeps
     saveDeviceSession: (session: DeviceSession) => write(keys.device, session),
 
     async loadKnownDevices(owner: string): Promise<readonly Computer[]> {
-      const computers = (await readRecord(keys.computers))?.[owner];
+      const computers = (await readRecord(keys.computers).catch(() => null))?.[owner];
       return Array.isArray(computers) ? (computers as readonly Computer[]) : [];
     },
     /** A store that cannot be read fails the save: writing a fresh map would forget the computers of all other accounts. */

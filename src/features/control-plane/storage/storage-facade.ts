@@ -32,7 +32,7 @@ export function createStorageFacade({ secureStore, contentCache, clock, selectRa
     ...createConnectionRecords(store, clock),
     ...createPendingInvite(store),
     ...createOutboxStore(store),
-    ...createAppShelf({ store, clock, loadAccountSession: accounts.loadAccountSession }),
+    ...createAppShelf({ store, clock, loadAccountSession: () => accounts.loadAccountSession().catch(() => null) }),
     workHistoryStorage: (owner: string) => createWorkHistoryStorage(store, owner),
     cloudSessionStorage: createCloudSessionStorages(store),
     deleteSessionPageCache: (sessionId: string) => store.delete(`orvo.mobile.session-page.${sessionId}`),

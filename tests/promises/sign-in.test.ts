@@ -1,0 +1,270 @@
+import { describe, expect, it } from 'vitest';
+import { wait } from '../../lib/clock';
+import { createManualClock, type ManualClock } from '../../lib/manual-clock';
+import { createSeededRandom } from '../../lib/random';
+import { createWorld, type World } from '../../sandbox/world';
+import { createStorageProcess, type StorageFault, type StorageProcess } from '../../src/platform/storage-faults';
+import { newPhone, startPhone, type KeptByPhone, type WholePhone } from '../whole-phone';
+
+const xiaohe = { id: '204811', phone: '13800138001', computers: ['pc-studio', 'pc-study', 'pc-attic'] };
+const mara = { id: '204977', phone: '13800138002', computers: ['pc-nordlicht'] };
+const people = [xiaohe, mara];
+const password = 'Orvo2027';
+
+type Trouble = 'lose request' | 'lose reply' | 'silent' | number;
+
+interface Home {
+  readonly clock: ManualClock;
+  readonly world: World;
+  readonly kept: KeptByPhone;
+  /** What the next request meets. */
+  trouble?: (() => Trouble | undefined) | undefined;
+}
+
+interface Fault {
+  readonly process?: StorageProcess;
+  readonly met: () => number;
+}
+
+async function settleIn(home: Home, process?: StorageProcess): Promise<WholePhone> {
+  const { world, clock, kept } = home;
+  const http: World['http'] = {
+    async request(request) {
+      const trouble = home.trouble?.();
+      if (trouble === 'lose request') throw new TypeError('network request failed');
+      if (trouble === 'silent') await wait(clock, Infinity, request.signal);
+      const reply = await world.http.request(request);
+      if (trouble === 'lose reply') throw new TypeError('network request failed');
+      return typeof trouble === 'number' ? { ...reply, status: trouble } : reply;
+    },
+  };
+  const phone = startPhone({ http, settings: world.settings }, clock, kept, process);
+  await home.clock.advance(10);
+  return phone;
+}
+
+async function moveIn(): Promise<Home & { readonly phone: WholePhone }> {
+  const clock = createManualClock();
+  const home = { clock, world: createWorld({ clock, random: createSeededRandom(1), chores: 0 }), kept: newPhone() };
+  return { ...home, phone: await settleIn(home) };
+}
+
+/** Ends the app and starts it again on what it had kept. */
+async function restart(home: Home, phone: WholePhone): Promise<WholePhone> {
+  phone.host.dispose();
+  return settleIn(home);
+}
+
+const shown = ({ state }: WholePhone) => {
+  const { accountUser, selectedDeviceId, deviceSelectionState, error } = state();
+  return [accountUser?.id, selectedDeviceId, deviceSelectionState, error];
+};
+
+describe('an account on the phone', () => {
+  it('is there again after a restart, with the computer that its user chose', async () => {
+    const home = await moveIn();
+    const { phone, world } = home;
+    await phone.finish(phone.state().loginToAccount(` ${xiaohe.phone} `, 'wrong'));
+    expect(phone.state().error).toBe('请求失败：401 手机号或密码不正确。若尚未设置密码，请用验证码登录，或选择“设置 / 忘记密码”。');
+    await phone.finish(phone.state().loginToAccount(` ${xiaohe.phone} `, password));
+    expect(shown(phone)).toEqual([xiaohe.id, null, 'required', null]);
+    expect(phone.state().availableDevices.map(({ id, status }) => `${id} ${status}`)).toEqual([
+      'pc-studio online',
+      'pc-attic online',
+      'pc-study offline',
+    ]);
+    await phone.finish(phone.state().connectToDevice('pc-study'));
+    expect(shown(phone)).toEqual([xiaohe.id, null, 'required', '这台电脑当前离线，请在电脑端登录后重试']);
+    await phone.finish(phone.state().connectToDevice('pc-attic'));
+    expect(shown(phone).slice(0, 3)).toEqual([xiaohe.id, 'pc-attic', 'selected']);
+
+    // Nobody answers: what was there is shown all the same.
+    world.faults.add({ lose: 'request' });
+    const later = await restart(home, phone);
+    expect(shown(later).slice(0, 3)).toEqual([xiaohe.id, 'pc-attic', 'selected']);
+    expect(later.state().availableDevices.map(({ status }) => status)).toEqual(['offline', 'offline', 'offline']);
+    later.host.dispose();
+  });
+
+  it('leaves nothing to the next one, and finds its computer when it is back', async () => {
+    const home = await moveIn();
+    const { phone, world } = home;
+    const { state } = phone;
+    await phone.finish(state().loginToAccount(xiaohe.phone, password));
+    await phone.finish(state().connectToDevice('pc-studio'));
+
+    await phone.finish(state().sendAccountLoginCode(mara.phone));
+    expect(state().notice).toEqual({ source: 'account', kind: 'info', text: '验证码已发送，请查看短信或本地日志' });
+    const code = world.account.codes.messages.at(-1)?.code ?? '';
+    await phone.finish(state().loginToAccountByCode(mara.phone, ` ${code} `));
+    expect(shown(phone)).toEqual([mara.id, null, 'required', null]);
+    expect(state().availableDevices.map(({ id }) => id)).toEqual(['pc-nordlicht']);
+    expect(state().runtimeConfig).toMatchObject({ deviceId: '', pcBaseUrl: '', workspacePath: '' });
+    expect(home.kept.saved.get('orvo.mobile.account-session')).not.toContain(xiaohe.id);
+
+    await phone.finish(state().logoutAccount());
+    expect([...shown(phone), state().availableDevices.length]).toEqual([undefined, null, 'required', null, 0]);
+    expect(home.kept.saved.has('orvo.mobile.account-session')).toBe(false);
+    await phone.finish(state().loginToAccount(xiaohe.phone, password));
+    expect(shown(phone).slice(0, 3)).toEqual([xiaohe.id, 'pc-studio', 'selected']);
+    phone.host.dispose();
+  });
+
+  it.each([password, 'wrong'])('belongs to the last of several logins, wherever the one before was: %s', async (second) => {
+    for (let point = 1, interrupted = true; interrupted; point++) {
+      const home = await moveIn();
+      await home.phone.finish(home.phone.state().loginToAccount(mara.phone, password));
+      const again: Promise<void>[] = [];
+      let callsLeft = 0;
+      const interrupt = () => {
+        if (--callsLeft === 0) again.push(Promise.resolve().then(() => phone.state().loginToAccount(mara.phone, second)));
+        return undefined;
+      };
+      home.phone.host.dispose();
+      const phone = await settleIn(home, createStorageProcess(interrupt));
+      home.trouble = interrupt;
+      callsLeft = point;
+      await phone.finish(phone.state().loginToAccount(xiaohe.phone, password));
+      await phone.finish(Promise.all(again));
+      callsLeft = 0;
+      interrupted = again.length > 0;
+      const [user] = shown(phone);
+      const last = interrupted && second === password ? mara.id : user;
+      expect([user, shown(await restart(home, phone))[0]], `point ${point}`).toEqual([last, last]);
+    }
+  });
+});
+
+describe('a token that has expired', () => {
+  const signIn = async () => {
+    const home = await moveIn();
+    await home.phone.finish(home.phone.state().loginToAccount(xiaohe.phone, password));
+    home.world.account.tokens.expireAccess();
+    return home;
+  };
+  const refresh = ({ phone }: Awaited<ReturnType<typeof signIn>>) => phone.finish(phone.state().refreshAvailableDevices());
+
+  it('is renewed once for all calls, and the new one is kept even if it cannot be saved at once', async () => {
+    const home = await signIn();
+    const { phone, world, kept } = home;
+    const set = kept.saved.set.bind(kept.saved);
+    let refused = 0;
+    kept.saved.set = (key, value) => {
+      if (key !== 'orvo.mobile.account-session' || refused++ > 0) return set(key, value);
+      throw new Error('busy');
+    };
+    await refresh(home);
+    expect([phone.state().deviceRefreshState, world.log.find({ path: '/oauth/token' }).length, refused]).toEqual(['success', 1, 2]);
+    world.account.tokens.expireAccess();
+    expect(shown(await restart(home, phone)).slice(0, 1)).toEqual([xiaohe.id]);
+  });
+
+  it.each<[string, Parameters<World['faults']['add']>[0], boolean]>([
+    ['the service says that the login is over', { answer: { status: 400, body: '{"error":"invalid_grant"}' } }, true],
+    ['another refusal', { answer: { status: 400, body: '{"error":"try_later"}' } }, false],
+    ['a fault of the service', { answer: { status: 500 } }, false],
+    ['no answer', { silent: true }, false],
+  ])('ends the login only when the service says so: %s', async (_, trouble, ends) => {
+    const home = await signIn();
+    home.world.faults.add({ path: '/oauth/token', ...trouble });
+    await refresh(home);
+    expect(home.phone.state().accountUser?.id).toBe(ends ? undefined : xiaohe.id);
+    expect(home.phone.state().error === 'Orvo 账号登录已失效，请重新登录').toBe(ends);
+    expect(home.kept.saved.has('orvo.mobile.account-session')).toBe(!ends);
+    home.phone.host.dispose();
+  });
+});
+
+// Signs in, chooses, signs in as somebody else, chooses, signs out: with a fault at the first request or call on storage, then
+// at the second, until all goes untouched.
+describe('a fault at every point of signing in, choosing and signing out', () => {
+  const steps: readonly ((phone: WholePhone) => Promise<unknown>)[] = [
+    ({ state }) => state().loginToAccount(xiaohe.phone, password),
+    ({ state }) => state().connectToDevice('pc-studio'),
+    ({ state }) => state().loginToAccount(mara.phone, password),
+    ({ state }) => state().connectToDevice('pc-nordlicht'),
+    ({ state }) => state().logoutAccount(),
+  ];
+
+  /** After how many steps the app ends. */
+  const lengths = [1, 3, 4, 5];
+
+  /** Signed in or signed out, and nothing of anybody else. Answers who is signed in. */
+  const check = ({ state }: WholePhone) => {
+    const { accountUser, accountAccessToken, accountRefreshToken, availableDevices, runtimeConfig, selectedDeviceId, hydrated } = state();
+    const own = people.find(({ id }) => id === accountUser?.id);
+    const tokens = [accountAccessToken, accountRefreshToken].map((token) => token?.split('.')[2]);
+    const foreign = [...availableDevices.map(({ id }) => id), runtimeConfig.deviceId, selectedDeviceId ?? ''].filter(
+      (id) => id !== '' && own?.computers.includes(id) !== true,
+    );
+    expect({ hydrated, tokens, foreign }).toEqual({ hydrated: true, tokens: [own?.id, own?.id], foreign: [] });
+    return [own?.id, selectedDeviceId];
+  };
+
+  /** Lives on the phone for some steps, ends the app and looks at what the next start makes of it. */
+  const live = async (length: number, home: Home, process: StorageProcess | undefined) => {
+    const phone = await settleIn(home, process);
+    await home.clock.advance(2000);
+    for (const step of steps.slice(0, length)) if (process?.ended !== true) await phone.finish(step(phone));
+    const left = process?.ended === true ? undefined : check(phone);
+    home.trouble = undefined;
+    const later = await restart(home, phone);
+    await home.clock.advance(2000);
+    const [user, computer] = check(later);
+    // A choice that was saved and then failed comes into force here.
+    if (left !== undefined) expect([user, left[1] && computer]).toEqual(left);
+    later.host.dispose();
+  };
+
+  /** `prepare` sets the fault at a point up and answers how often it was met. */
+  const atEveryPoint = async (lengths: readonly number[], prepare: (home: Home, point: number) => Fault) => {
+    const { phone: first, ...place } = await moveIn();
+    first.host.dispose();
+    for (const length of lengths) {
+      for (let point = 1, met = 1; met > 0; point++) {
+        const home = { ...place, kept: { saved: new Map(place.kept.saved), texts: new Map(place.kept.texts) } };
+        const fault = prepare(home, point);
+        try {
+          await live(length, home, fault.process);
+        } catch (cause) {
+          throw new Error(`${length} steps, point ${point}`, { cause });
+        }
+        met = fault.met();
+      }
+    }
+  };
+
+  it.each<[string, StorageFault, 'read' | 'change', boolean]>([
+    ['refuses one change', 'fail', 'change', false],
+    ['refuses every change from then on', 'fail', 'change', true],
+    ['refuses one read', 'fail', 'read', false],
+    ['ends with the app before a change', 'end-before', 'change', false],
+    ['ends with the app after a change', 'end-after', 'change', false],
+  ])('storage %s', async (_, fault, kind, lasting) => {
+    expect.hasAssertions();
+    await atEveryPoint(fault === 'fail' ? lengths : [steps.length], (_home, point) => {
+      let met = 0;
+      const process = createStorageProcess((call) => {
+        if (call.kind !== kind || (lasting ? call.number < point : call.number !== point)) return undefined;
+        met++;
+        return fault;
+      });
+      return { process, met: () => met };
+    });
+  });
+
+  it.each<[string, Trouble]>([
+    ['is lost', 'lose request'],
+    ['is done, and its answer is lost', 'lose reply'],
+    ['is never answered', 'silent'],
+    ['is refused', 401],
+    ['meets a fault of the service', 500],
+  ])('a request %s', async (_, trouble) => {
+    expect.hasAssertions();
+    await atEveryPoint(lengths, (home, point) => {
+      let requests = 0;
+      home.trouble = () => (++requests === point ? trouble : undefined);
+      return { met: () => Number(requests >= point) };
+    });
+  });
+});
