@@ -9,6 +9,7 @@ import { createMemoryDeviceIdentity } from '../src/platform/device-identity/memo
 import { createMemoryHttp } from '../src/platform/http/memory';
 import type { Http } from '../src/platform/http/port';
 import { createMemorySecureStore } from '../src/platform/secure-store/memory';
+import { createMemoryNetworkInfo } from '../src/platform/network-info/memory';
 import type { StorageProcess } from '../src/platform/storage-faults';
 import { createTransportLog } from '../src/features/control-plane/diagnostics/transport-log';
 import { createCalls, unmetered } from '../src/features/control-plane/runtime/calls';
@@ -59,6 +60,7 @@ export function createMemoryRuntime(
       random,
       appConfig: createMemoryAppConfig(settings),
       appState: createMemoryAppState(),
+      networkInfo: createMemoryNetworkInfo(),
       device: createMemoryDeviceIdentity(),
       proofs: null,
     },

@@ -50,11 +50,15 @@ describe('a generation', () => {
     expect([runtime.resourceCounts(), clock.pending()]).toEqual([{ subscriptions: 0, timers: 0, phase: 'disposed' }, 0]);
   });
 
-  it('leaves the network alone when it is passive', () => {
-    const { runtime, steps } = open({ passive: true });
-    runtime.start();
-    expect(steps).toEqual(['token-refresh']);
-    runtime.dispose();
+  it('follows the phone, unless it is passive', async () => {
+    for (const passive of [false, true]) {
+      const { runtime, steps, clock } = open({ passive });
+      runtime.start();
+      await clock.settle();
+      expect(steps.length).toBe(passive ? 1 : 3);
+      expect(runtime.getState().networkType).toBe(passive ? 'unknown' : 'wifi');
+      runtime.dispose();
+    }
   });
 
   it('refuses a first state that is none', () => {

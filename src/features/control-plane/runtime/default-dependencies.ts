@@ -5,6 +5,7 @@ import { clock } from '../../../platform/clock';
 import { deviceIdentity } from '../../../platform/device-identity';
 import { http } from '../../../platform/http';
 import { nativeProofs } from '../../../platform/native-proofs';
+import { networkInfo } from '../../../platform/network-info';
 import { randomness } from '../../../platform/random';
 import { createCalls, unmetered } from './calls';
 import type { RuntimeDeps } from './dependencies';
@@ -13,7 +14,7 @@ import { startupTiming } from './startup-timing';
 import { wireServices } from './wires/wire-services';
 
 export const createDefaultRuntimeDeps = (): RuntimeDeps => ({
-  platform: { clock, random: randomness.next, appConfig, appState, device: deviceIdentity, proofs: nativeProofs },
+  platform: { clock, random: randomness.next, appConfig, appState, networkInfo, device: deviceIdentity, proofs: nativeProofs },
   storage,
   snapshots,
   calls: createCalls({ http, clock, random: randomness.next, metering: unmetered }),

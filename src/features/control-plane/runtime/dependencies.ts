@@ -6,6 +6,7 @@ import type { AppConfig } from '../../../platform/app-config/port';
 import type { AppState } from '../../../platform/app-state/port';
 import type { DeviceIdentity } from '../../../platform/device-identity/port';
 import type { NativeProofs } from '../../../platform/native-proofs/port';
+import type { NetworkInfo } from '../../../platform/network-info/port';
 import type { TransportLog } from '../diagnostics/transport-log';
 import type { DisplaySnapshots } from '../storage/display-snapshots';
 import type { StorageFacade } from '../storage/storage-facade';
@@ -19,6 +20,7 @@ export interface RuntimePlatform {
   readonly random: Random;
   readonly appConfig: AppConfig;
   readonly appState: AppState;
+  readonly networkInfo: NetworkInfo;
   readonly device: DeviceIdentity;
   readonly proofs: NativeProofs | null;
 }

@@ -22,7 +22,6 @@ function open(state: Partial<RuntimeData> = {}) {
     networkInfo: network,
     log: () => undefined,
     timing: {},
-    noteLinkNetwork: () => undefined,
     read: () => world.data,
     owner: () => world.owner,
     commitNetwork({ type, revision, offline }) {
@@ -33,12 +32,10 @@ function open(state: Partial<RuntimeData> = {}) {
     connection: {
       hasHealthyPath: () => world.healthy,
       suspend: note('suspend'),
-      refreshDevices: note('refresh devices'),
       reconcileForeground: note('reconcile'),
       reevaluateLan: (reason) => calls.push(reason),
-      noteActive: () => undefined,
-      noteAway: () => undefined,
     },
+    refreshDevices: note('refresh devices'),
   });
   const heard = () => calls.splice(0).join(', ');
   return { clock, appState, network, world, bindings, heard };

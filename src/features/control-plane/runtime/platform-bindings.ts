@@ -33,21 +33,27 @@ interface TransportPlatformDeps {
   readonly networkInfo: NetworkInfo;
   readonly log: LogTransportEvent;
   readonly timing: StartupTiming;
-  readonly noteLinkNetwork: (network: LinkNetwork) => void;
+  /** For those who measure the link. */
+  readonly noteLinkNetwork?: (network: LinkNetwork) => void;
   readonly read: () => RuntimeData;
   /** Names the account, computer and workspace display that a stay in the background belongs to. */
   readonly owner: () => string;
   /** Publishes the network; answers whether the change was committed. */
   readonly commitNetwork: (change: NetworkChange) => Promise<boolean>;
-  readonly connection: {
-    hasHealthyPath(): boolean;
-    suspend(): void;
-    refreshDevices(): void;
-    reconcileForeground(): void;
-    reevaluateLan(reason: string, queued: QueueStamp): void;
-    noteActive(): void;
-    noteAway(): void;
-  };
+  readonly connection: ConnectionWatch;
+  readonly refreshDevices: () => void;
+}
+
+/** What the connection makes of the phone's news. */
+export interface ConnectionWatch {
+  hasHealthyPath(): boolean;
+  /** The app has been away for too long. */
+  suspend(): void;
+  /** The app is back after a time in which the connection may have ended. */
+  reconcileForeground(): void;
+  reevaluateLan(reason: string, queued: QueueStamp): void;
+  noteActive?(): void;
+  noteAway?(): void;
 }
 
 /** Two start hooks: each answers the end of its listening. */
@@ -72,9 +78,11 @@ export function createTransportPlatformBindings(deps: TransportPlatformDeps): Tr
       clock,
       owner: deps.owner,
       isCurrent: () => !signal.aborted,
-      noteActive: connection.noteActive,
+      noteActive() {
+        connection.noteActive?.();
+      },
       noteAway() {
-        connection.noteAway();
+        connection.noteAway?.();
         log('conn', '进入后台，15s 宽限');
       },
       expire() {
@@ -90,7 +98,7 @@ export function createTransportPlatformBindings(deps: TransportPlatformDeps): Tr
         log('conn', `回前台 离开${Math.round(previous.awayMs)}ms`);
         if (!previous.needCheck(connection.hasHealthyPath)) return;
       }
-      if (lacksComputer()) connection.refreshDevices();
+      if (lacksComputer()) deps.refreshDevices();
       else if (previous !== null) {
         deps.timing.foregroundAt = clock.wall();
         deps.timing.foregroundAwayMs = previous.awayMs;
@@ -116,7 +124,7 @@ export function createTransportPlatformBindings(deps: TransportPlatformDeps): Tr
       const isCurrent = () => number === latest && !signal.aborted;
       const update = identity.update(event);
       const type = event.connected ? event.type || 'unknown' : 'none';
-      deps.noteLinkNetwork(linkNetOf(event));
+      deps.noteLinkNetwork?.(linkNetOf(event));
       if (update.changed) left ??= key;
       key = update.key;
       try {

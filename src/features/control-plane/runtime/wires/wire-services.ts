@@ -6,6 +6,7 @@ import type { RuntimeContext } from '../context';
 import { wireAccount, type AccountServices } from './account';
 import { wireConnection, type ConnectionServices } from './connection';
 import { wireHydration, type HydrationServices } from './hydration';
+import { wirePlatform } from './platform';
 import { wirePreferences, type PreferenceServices } from './preferences';
 
 export interface RuntimeServices {
@@ -43,6 +44,7 @@ export function wireServices(context: RuntimeContext): RuntimeActions {
     });
   }
   for (const [group, wire] of Object.entries(groups)) built.set(group, wire(context, services));
+  wirePlatform(context, services);
   const { account, connection, hydration, preferences } = services;
   return { ...account.actions, ...connection.actions, ...hydration.actions, ...preferences.actions };
 }
