@@ -135,6 +135,20 @@ describe('an account on the phone', () => {
   });
 });
 
+it.each<[string, number, string, string | null]>([
+  ['/mobile/devices', 403, '暂时无法刷新设备列表，请稍后重试', 'online online offline'],
+  ['/mobile/devices', 500, '暂时无法确认电脑是否在线', 'offline offline offline'],
+  ['/device-sessions', 500, '已刷新，2 台在线，1 台离线', 'online online offline'],
+])('shows the computers that it knows when %s answers %i', async (path, status, message, statuses) => {
+  const { phone, world } = await moveIn();
+  await phone.finish(phone.state().loginToAccount(xiaohe.phone, password));
+  world.faults.add({ path, answer: { status } });
+  await phone.finish(phone.state().refreshAvailableDevices());
+  const { deviceRefreshMessage, availableDevices } = phone.state();
+  expect([deviceRefreshMessage, availableDevices.map((computer) => computer.status).join(' ')]).toEqual([message, statuses]);
+  phone.host.dispose();
+});
+
 describe('a token that has expired', () => {
   const signIn = async () => {
     const home = await moveIn();

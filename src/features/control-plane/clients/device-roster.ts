@@ -11,6 +11,7 @@ import { startOwnerJob, type DeviceDeps, type OwnerJob } from './device-deps';
 import { isComputerDevice, markDeviceOffline, sortDevicesForDisplay, type Computer } from './model/computer';
 import { buildDeviceRefreshMessage, mapAccountDeviceSession, mergeDeviceRoster } from './model/device-roster';
 import { failureText } from './model/failure-text';
+import { pcEntryMeter } from './model/pc-entry-meter';
 import { OrvoRequestError } from './model/request-errors';
 
 export interface DeviceRosterDeps extends DeviceDeps {
@@ -56,6 +57,7 @@ export function createDeviceRoster(deps: DeviceRosterDeps) {
     await commits.discovery(device.beginDiscovery(job.isCurrent));
     const key = knownDevicesKey({ ...config, accountId: accountUser?.id ?? null });
     const before = (shown.length > 0 ? shown : job.take(await storage.loadKnownDevices(key))).filter(isComputerDevice);
+    pcEntryMeter.hit('discovery');
     const [signedIn, reachable] = job.take(await Promise.all([ask(listSignedIn(config, token)), ask(deps.listDevices(config, token))]));
     if (isRefused(signedIn) || isRefused(reachable)) return end(before, 'error', '暂时无法刷新设备列表，请稍后重试');
 

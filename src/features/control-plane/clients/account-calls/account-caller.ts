@@ -13,7 +13,7 @@ export type AskAccount = <Id extends AccountOperationId>(
 ) => Promise<unknown>;
 
 export function createAskAccount(request: AccountRequest): AskAccount {
-  return (accountBaseUrl, operationId, params, body, options) => {
+  return async (accountBaseUrl, operationId, params, body, options) => {
     const { method, path } = buildAccountOperation(operationId, params);
     return request(accountBaseUrl, path, { ...options, method, body: body && JSON.stringify(body) });
   };
