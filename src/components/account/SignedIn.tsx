@@ -1,10 +1,19 @@
 import type { ReactNode } from 'react';
 import { View } from 'react-native';
+import { defaultCapabilities } from '../../features/control-plane/runtime/capabilities';
 import { useOrvoStore } from '../../features/control-plane/runtime/store';
 import { makeStyles } from '../../theme/make-styles';
-import { accountForms, appStore } from '../shell/app-store';
+import type { AccountForms } from './account-forms';
 import { BrandMark } from './BrandMark';
 import { LoginConsole } from './LoginConsole';
+
+const client = () => defaultCapabilities().accountClient;
+
+const forms: AccountForms = {
+  sendLoginCode: (...request) => client().sendLoginCode(...request),
+  sendResetPasswordCode: (...request) => client().sendResetPasswordCode(...request),
+  resetPassword: (...request) => client().resetPassword(...request),
+};
 
 /** Shows its page to signed-in users and the way in to others. Until it is known who is there, the app's sign stands. */
 export function SignedIn({ children }: { readonly children: ReactNode }) {
@@ -12,7 +21,7 @@ export function SignedIn({ children }: { readonly children: ReactNode }) {
   const hydrated = useOrvoStore((state) => state.hydrated);
   const signedIn = useOrvoStore((state) => state.accountUser !== null);
   if (signedIn) return children;
-  if (hydrated) return <LoginConsole store={appStore} forms={accountForms} />;
+  if (hydrated) return <LoginConsole store={useOrvoStore} forms={forms} />;
   return (
     <View style={styles.waiting}>
       <BrandMark size={72} />

@@ -2,10 +2,10 @@ import { router, useFocusEffect } from 'expo-router';
 import { useCallback } from 'react';
 import { useOrvoStore } from '../../features/control-plane/runtime/store';
 import { SignedIn } from '../account/SignedIn';
-import { appStore } from '../shell/app-store';
 import { buildStamp, openFailureHistory, websiteUrl } from '../shell/open';
 import { useSafeBack } from '../shell/use-safe-back';
 import { ProfilePage } from './ProfilePage';
+import { useBalance } from './use-balance';
 
 const open = (path: '/recharge' | '/billing' | '/diagnostics') => () => {
   router.push(path);
@@ -15,17 +15,18 @@ const open = (path: '/recharge' | '/billing' | '/diagnostics') => () => {
 export function ProfileScreen() {
   const accountId = useOrvoStore((state) => state.accountUser?.id);
   const back = useSafeBack();
+  const balance = useBalance();
   useFocusEffect(
     useCallback(() => {
-      const { powerSaveLevel, availableDevices, refreshAvailableDevices } = appStore.getState();
+      const { powerSaveLevel, availableDevices, refreshAvailableDevices } = useOrvoStore.getState();
       if (accountId !== undefined && (powerSaveLevel !== 'saver' || availableDevices.length === 0)) void refreshAvailableDevices();
     }, [accountId]),
   );
   return (
     <SignedIn>
       <ProfilePage
-        store={appStore}
-        balance={{ balance: null, failed: false, onRecharge: open('/recharge'), onStatement: open('/billing') }}
+        store={useOrvoStore}
+        balance={{ ...balance, onRecharge: open('/recharge'), onStatement: open('/billing') }}
         buildStamp={buildStamp}
         websiteUrl={websiteUrl}
         onBack={back}

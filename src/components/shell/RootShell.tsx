@@ -4,17 +4,19 @@ import { StatusBar, View } from 'react-native';
 import { LINK_METRICS_VIEW, useAppViewPool } from '../../features/app-shell/app-view-pool';
 import { prepareNativeNavigation } from '../../features/app-shell/native-destination';
 import { deviceGateRouteExempt } from '../../features/control-plane/clients/model/device-picker';
+import { useOrvoStore } from '../../features/control-plane/runtime/store';
 import { DialogHost } from '../../platform/dialog/DialogHost';
 import { useThemeContext } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { GlobalHealthSource } from '../status/GlobalHealthSource';
 import { StatusHost } from '../status/StatusHost';
-import { appStore } from './app-store';
 import { DeviceSelectionGate } from './DeviceSelectionGate';
 import { openFailureHistory, websiteUrl } from './open';
 import { useRootRightBack } from './use-edge-back';
 
 const OwnFailureHistory = lazy(() => import('../diagnostics/OwnFailureHistory'));
+
+const reconcile = () => void useOrvoStore.getState().connect();
 
 const chooseDevice = () => {
   prepareNativeNavigation('/profile');
@@ -38,14 +40,14 @@ export function RootShell() {
         </View>
       </NavigationTheme>
       {activeView !== LINK_METRICS_VIEW && !deviceGateRouteExempt(path) && (
-        <DeviceSelectionGate store={appStore} websiteUrl={websiteUrl} onFailureHistory={openFailureHistory} />
+        <DeviceSelectionGate store={useOrvoStore} websiteUrl={websiteUrl} onFailureHistory={openFailureHistory} />
       )}
       {activeView === LINK_METRICS_VIEW && (
         <Suspense fallback={null}>
           <OwnFailureHistory />
         </Suspense>
       )}
-      <GlobalHealthSource store={appStore} chooseDevice={chooseDevice} />
+      <GlobalHealthSource store={useOrvoStore} reconcile={reconcile} chooseDevice={chooseDevice} />
       <StatusHost />
       <DialogHost colors={theme.colors} />
     </View>

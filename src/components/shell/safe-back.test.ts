@@ -22,14 +22,18 @@ function stack(...pages: ReturnType<typeof page>[]) {
   };
 }
 
-it('leaves one page, however many ask from the same state', () => {
+it('leaves one page, however many ask and how quickly', () => {
+  let now = 0;
   const { navigation, goBack, leave } = stack(page('home'), page('chat'), page('billing'));
   const replaceHome = vi.fn<() => void>();
-  const action = (isCurrent = () => true) => createSafeBack({ getNavigation: () => navigation, isCurrent, replaceHome });
+  const action = (isCurrent = () => true) => createSafeBack({ getNavigation: () => navigation, isCurrent, replaceHome, now: () => now });
   const [button, gesture] = [action(), action()];
   action(() => false)();
   button();
   button();
+  gesture();
+  expect(goBack).toHaveBeenCalledTimes(1);
+  now = 100_000;
   gesture();
   expect(goBack).toHaveBeenCalledTimes(1);
   leave();
@@ -37,6 +41,10 @@ it('leaves one page, however many ask from the same state', () => {
   gesture();
   expect(goBack).toHaveBeenCalledTimes(2);
   leave();
+  now += 200;
+  action()();
+  expect(replaceHome).not.toHaveBeenCalled();
+  now += 200;
   action()();
   expect(goBack).toHaveBeenCalledTimes(2);
   expect(replaceHome).toHaveBeenCalledTimes(1);

@@ -20,8 +20,11 @@ export interface BackNavigation {
   goBack(): void;
 }
 
-/** The state from which somebody last went back: a second one does not start from there. */
-const lastBacks = new WeakMap<BackNavigation, { readonly base: NavigationState; readonly tree: string }>();
+/** The second tap of a double tap falls on the back button of the page beneath. */
+const DOUBLE_TAP_MS = 350;
+
+/** The state from which somebody last went back, and when: a second one does not start from there. */
+const lastBacks = new WeakMap<BackNavigation, { readonly base: NavigationState; readonly tree: string; readonly at: number }>();
 
 interface SafeBackOptions {
   readonly getNavigation: () => BackNavigation | null;
@@ -29,10 +32,12 @@ interface SafeBackOptions {
   readonly isCurrent: () => boolean;
   /** Puts the home page in place of everything. */
   readonly replaceHome: () => void;
+  /** Milliseconds by a clock that never goes back. */
+  readonly now: () => number;
 }
 
 /** An action that goes back at most once. */
-export function createSafeBack({ getNavigation, isCurrent, replaceHome }: SafeBackOptions): () => void {
+export function createSafeBack({ getNavigation, isCurrent, replaceHome, now }: SafeBackOptions): () => void {
   let fired = false;
   return () => {
     if (fired || !isCurrent()) return;
@@ -43,9 +48,10 @@ export function createSafeBack({ getNavigation, isCurrent, replaceHome }: SafeBa
     const tree = serialize(root);
     if (base === undefined || tree === null) return;
     const last = lastBacks.get(navigation);
-    if (last?.base === base && last.tree === tree) return;
+    const at = now();
+    if (last !== undefined && (at - last.at < DOUBLE_TAP_MS || (last.base === base && last.tree === tree))) return;
     fired = true;
-    lastBacks.set(navigation, { base, tree });
+    lastBacks.set(navigation, { base, tree, at });
     if (navigation.canGoBack()) navigation.goBack();
     else replaceHome();
   };

@@ -5,6 +5,7 @@ import { useAppViewPool } from '../../features/app-shell/app-view-pool';
 import { appState } from '../../platform/app-state';
 import { rootBackGestureOwner, tabsEdgeBackEnabled } from './edge-back';
 import { createNativeEdgeGesture, type EdgeGesture } from './edge-gesture';
+import { clock } from '../../platform/clock';
 import { createSafeBack } from './safe-back';
 import { useSafeBack } from './use-safe-back';
 
@@ -59,6 +60,7 @@ export function useRootRightBack(): ViewProps {
       createSafeBack({
         getNavigation: () => container.current,
         isCurrent: () => name !== null && name === owner(),
+        now: clock.monotonic,
         replaceHome: () => {
           router.replace('/');
         },

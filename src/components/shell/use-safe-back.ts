@@ -1,6 +1,7 @@
 import { router, useIsFocused, useNavigation, useNavigationContainerRef, usePathname, useRoute } from 'expo-router';
 import { useEffect, useMemo, useState } from 'react';
 import { useAppViewPool } from '../../features/app-shell/app-view-pool';
+import { clock } from '../../platform/clock';
 import { createSafeBack, liveBackOwner, type BackNavigation } from './safe-back';
 
 /**
@@ -89,6 +90,7 @@ function createBackMoment({ container, screen, key, activation }: BackMomentOpti
     back: createSafeBack({
       isCurrent,
       getNavigation: () => container.current,
+      now: clock.monotonic,
       replaceHome: () => {
         router.replace('/');
       },

@@ -14,15 +14,16 @@ import { useHealthNotice } from './use-health-notice';
 type HealthState = RuntimeData & {
   readonly connect: () => Promise<unknown>;
   readonly refreshAvailableDevices: () => Promise<unknown>;
-  readonly reconcileForegroundTransport: () => unknown;
 };
 
-export interface GlobalHealthSourceProps {
+interface GlobalHealthSourceProps {
   readonly store: {
     getState(): HealthState;
     getInitialState(): HealthState;
     subscribe(listener: (state: HealthState, previous: HealthState) => void): () => void;
   };
+  /** Looks after a connection that has not been given up. */
+  readonly reconcile: () => void;
   /** Opens the page where a computer is chosen. */
   readonly chooseDevice: () => void;
 }
@@ -30,7 +31,7 @@ export interface GlobalHealthSourceProps {
 const copy = () => CONNECTION_COPY[deviceConnectionLocale()];
 
 /** Publishes the one notice about computer, connection and sync. */
-export function GlobalHealthSource({ store, chooseDevice }: GlobalHealthSourceProps) {
+export function GlobalHealthSource({ store, reconcile, chooseDevice }: GlobalHealthSourceProps) {
   const facts = useStore(store, useShallow(healthFactsOf));
   const owner = useStore(store, chatStatusOwner);
   const appInFront = useAppViewPool((pool) => pool.activeId !== null);
@@ -50,7 +51,7 @@ export function GlobalHealthSource({ store, chooseDevice }: GlobalHealthSourcePr
     const now = healthFactsOf(state);
     if (!now.hasDevice || (!now.exhausted && !recovering)) {
       void state.refreshAvailableDevices();
-      if (now.hasDevice) void state.reconcileForegroundTransport();
+      if (now.hasDevice) reconcile();
       return;
     }
     if (connecting.current) return;

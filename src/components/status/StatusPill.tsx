@@ -52,7 +52,7 @@ const useStyles = makeStyles(({ colors, spacing, radius }) => ({
     borderRadius: radius.full,
     borderWidth: 1,
     borderColor: colors.hairlineStrong,
-    backgroundColor: colors.bgPanel2,
+    backgroundColor: colors.bgElevated,
   },
   pressed: { opacity: 0.7 },
   text: { flexShrink: 1 },

@@ -1,0 +1,40 @@
+import type { Page } from 'playwright-core';
+import { expect, it } from 'vitest';
+import { open } from './app';
+
+const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true });
+const picker = (page: Page) => page.getByRole('heading', { name: '选择要连接的电脑' });
+
+async function signIn(page: Page, phone: string) {
+  await page.getByRole('textbox', { name: '手机号' }).fill(phone);
+  await page.getByRole('textbox', { name: '密码' }).fill('Orvo2027');
+  await page.getByRole('checkbox').click();
+  await button(page, '登录').click();
+}
+
+it('signs in, chooses a computer and is there again after a reload', async () => {
+  const page = await open();
+  const home = page.url();
+  await signIn(page, '13800138001');
+  await picker(page).waitFor();
+  expect(await button(page, /书房台式机/).isDisabled()).toBe(true);
+  await page.goto(`${home}profile`);
+  await page.getByText('未选择电脑').waitFor();
+  expect(await picker(page).count()).toBe(0);
+
+  await page.goto(home);
+  await button(page, /晓禾的工作电脑/).click();
+  await picker(page).waitFor({ state: 'detached' });
+  await page.reload();
+  await button(page, '我的').click();
+  await page.getByText('晓禾的工作电脑').waitFor();
+
+  // The second tap of a double tap falls on the back button of the page beneath.
+  await button(page, '账单').click();
+  await button(page, '返回').dblclick();
+  await button(page, '退出登录').click();
+  await button(page, '退出').click();
+  await signIn(page, '13800138002');
+  await page.getByText('Mara Lindqvist').waitFor();
+  expect(await page.getByText('晓禾').count()).toBe(0);
+});
