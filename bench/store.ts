@@ -34,9 +34,9 @@ function listen(store: Subscribable): { calls: number } {
 }
 
 /** The whole runtime, signed in and with a computer. */
-function startApp() {
+async function startApp() {
   let context: RuntimeContext | undefined;
-  const { deps } = createMemoryRuntime(undefined, {
+  const { deps, clock } = createMemoryRuntime(undefined, {
     wire(given) {
       context = given;
       return wireServices(given);
@@ -55,6 +55,8 @@ function startApp() {
     },
   });
   host.start();
+  // The phone says which network it is on.
+  await clock.settle();
   if (context === undefined) throw new Error('The runtime has not wired its services.');
   const { domains, submit } = context;
   return { store: host.store, domains, submit, end: host.dispose };
@@ -72,7 +74,7 @@ export const benchmark: Benchmark = {
     let turn = 0;
     const next = () => turns[turn++ % turns.length] ?? {};
 
-    const { store, domains, submit, end } = startApp();
+    const { store, domains, submit, end } = await startApp();
     const plain = createStore<OrvoState>(store.getState);
     const heard = listen(store);
     const change = () => {
