@@ -1,12 +1,16 @@
 // The link service, at the account service's address: it gathers how connecting went and tells each user of their own.
 import type { Clock } from '../../lib/clock';
-import { isRecord, type JsonRecord } from '../../lib/json';
+import { LINK_BATCH_MAX_BYTES, LINK_DEVICE_DAILY_LIMIT, validateLinkBatch, type LinkBatch } from '../../shared/link-telemetry/link-batch';
+import type { LinkRecord } from '../../shared/link-telemetry/link-record';
 import { json } from '../wire/reply';
 import type { Call, Handler } from '../wire/routes';
 import type { Person } from './people';
 
 const HOUR = 3_600_000;
-const WEEK = 168 * HOUR;
+const DAY = 24 * HOUR;
+const WEEK = 7 * DAY;
+/** The service's days begin at midnight in China. */
+const TIME_ZONE = 8 * HOUR;
 
 interface LinkServiceOptions {
   readonly clock: Clock;
@@ -14,21 +18,31 @@ interface LinkServiceOptions {
 }
 
 export function createLinkService({ clock, personOf }: LinkServiceOptions) {
-  const records = new Map<number, JsonRecord[]>();
+  const records = new Map<number, LinkRecord[]>();
+  /** How many records came from a phone on a day. */
+  const taken = new Map<string, number>();
   const of = (call: Call) => {
     const { id } = personOf(call);
     const own = records.get(id) ?? [];
     records.set(id, own);
     return own;
   };
+  const isWithinLimit = (sent: readonly LinkRecord[]) => {
+    const key = `${Math.floor((clock.wall() + TIME_ZONE) / DAY)} ${sent[0]?.device_hash}`;
+    const count = (taken.get(key) ?? 0) + sent.length;
+    if (count <= LINK_DEVICE_DAILY_LIMIT) taken.set(key, count);
+    return count <= LINK_DEVICE_DAILY_LIMIT;
+  };
   const routes: Readonly<Record<string, Handler>> = {
     'POST /link/v1/telemetry': (call) => {
-      const { schema, records: sent } = call.input;
-      const valid = schema === 2 && Array.isArray(sent) && sent.length > 0 && sent.length <= 100 && sent.every(isRecord);
-      if (!valid) return json({ error: 'invalid_batch' }, 400);
       const own = of(call);
-      const known = new Set(own.map((record) => record['event_id']));
-      own.push(...(sent as JsonRecord[]).filter((record) => !known.has(record['event_id'])));
+      if (call.body.length > LINK_BATCH_MAX_BYTES) return json({ error: 'batch_too_large' }, 413);
+      const verdict = validateLinkBatch(call.input);
+      if (!verdict.ok) return json({ error: 'invalid_batch', message: `${verdict.path}: ${verdict.error}` }, 400);
+      const { records: sent } = call.input as unknown as LinkBatch;
+      if (!isWithinLimit(sent)) return json({ error: 'daily_limit' }, 429);
+      const known = new Set(own.map((record) => record.event_id));
+      own.push(...sent.filter((record) => !known.has(record.event_id)));
       return json({ accepted: sent.length });
     },
     'DELETE /link/v1/me/telemetry': (call) => {
@@ -45,10 +59,10 @@ export function createLinkService({ clock, personOf }: LinkServiceOptions) {
         failures: 0,
       }));
       for (const record of of(call)) {
-        const slot = record['kind'] === 'attempt' ? hours[Math.floor((Number(record['ts']) - first) / HOUR)] : undefined;
+        const slot = record.kind === 'attempt' ? hours[Math.floor((record.ts - first) / HOUR)] : undefined;
         if (slot === undefined) continue;
         slot.attempts++;
-        if (record['result'] === 'fail') slot.failures++;
+        if (record.result === 'fail') slot.failures++;
       }
       const sum = (field: 'attempts' | 'failures') => hours.reduce((total, slot) => total + slot[field], 0);
       return json({ from, to, attempts: sum('attempts'), failures: sum('failures'), hours });
