@@ -59,7 +59,8 @@ export function createLinkService({ clock, personOf }: LinkServiceOptions) {
         failures: 0,
       }));
       for (const record of of(call)) {
-        const slot = record.kind === 'attempt' ? hours[Math.floor((record.ts - first) / HOUR)] : undefined;
+        if (record.kind !== 'attempt') continue;
+        const slot = hours[Math.floor((record.ts - first) / HOUR)];
         if (slot === undefined) continue;
         slot.attempts++;
         if (record.result === 'fail') slot.failures++;
