@@ -10,9 +10,22 @@ const preferences: ThemePreferences = {
   loadThemePrefs: () => Promise.resolve(prefs),
   saveThemePrefs: (change) => Promise.resolve({ ...prefs, ...change }),
 };
-const Specimen = specimens[location.hash.slice(1)];
+
+function Contents() {
+  return (
+    <ul style={{ font: '18px/2 sans-serif' }}>
+      {Object.keys(specimens).map((name) => (
+        <li key={name}>
+          <a href={`?dark#${name}`}>{name}</a> <a href={`?light#${name}`}>(light)</a>
+        </li>
+      ))}
+    </ul>
+  );
+}
+
+const Specimen = specimens[location.hash.slice(1)] ?? Contents;
 const place = document.getElementById('root');
-if (place !== null && Specimen !== undefined) {
+if (place !== null) {
   createRoot(place).render(
     <SafeAreaProvider>
       <AppThemeProvider preferences={preferences}>

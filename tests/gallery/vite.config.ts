@@ -1,12 +1,12 @@
 import { defineConfig } from 'vite';
 
-/** The app's components in a page of their own, without the app: `npx vite tests/gallery`. */
+const extensions = ['.web.ts', '.web.tsx', '.web.js', '.ts', '.tsx', '.mjs', '.js', '.json'];
+
+/** The app's components in a page of their own, without the app: `npx vite tests/gallery`, then `/#kit`. */
 export default defineConfig({
   root: import.meta.dirname,
   cacheDir: '../../node_modules/.cache/gallery',
-  resolve: {
-    alias: [{ find: /^react-native$/, replacement: 'react-native-web' }],
-    extensions: ['.web.ts', '.web.tsx', '.web.js', '.ts', '.tsx', '.mjs', '.js', '.json'],
-  },
+  resolve: { alias: [{ find: /^react-native$/, replacement: 'react-native-web' }], extensions },
+  optimizeDeps: { rolldownOptions: { resolve: { extensions } } },
   define: { __DEV__: 'true', 'process.env.EXPO_OS': '"web"', global: 'globalThis' },
 });
