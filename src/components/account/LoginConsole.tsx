@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
-import { ScrollView, View } from 'react-native';
+import { ScrollView, useWindowDimensions, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useStore } from 'zustand';
 import { makeStyles } from '../../theme/make-styles';
@@ -19,10 +19,14 @@ interface LoginConsoleProps {
   readonly forms: AccountForms;
 }
 
+/** Below this height the button would lie under the edge. */
+const SMALL_PHONE = 640;
+
 /** Where a signed-out user enters the app. It starts empty each time it is shown. */
 export function LoginConsole({ store, forms }: LoginConsoleProps) {
   const styles = useStyles();
   const insets = useSafeAreaInsets();
+  const { height } = useWindowDimensions();
   const accountBaseUrl = useStore(store, (state) => state.runtimeConfig.accountBaseUrl);
   const error = useStore(store, (state) => state.error);
   const signIn = useSignIn({ store, forms, accountBaseUrl, error });
@@ -67,7 +71,7 @@ export function LoginConsole({ store, forms }: LoginConsoleProps) {
           { paddingTop: insets.top + (keyboardOpen ? 8 : 24), paddingBottom: keyboardOpen ? 12 : insets.bottom + 24 },
         ]}
       >
-        <BrandHeader compact={keyboardOpen} />
+        <BrandHeader compact={keyboardOpen || height < SMALL_PHONE} />
         <ModeTabs mode={signIn.mode} onChange={signIn.switchMode} />
         {signIn.mode === 'qr' ? (
           <ScreenState kind="empty" icon="smartphone" title={signInTexts.modes.qr} details={signInTexts.qrLater} />
