@@ -1,0 +1,64 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { resolve } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { startKillableBrowser, type KillableBrowser } from './killable-browser';
+import { serveModules } from './serve-modules';
+import type { storagePage } from './storage-page';
+
+/** More of them find rarer moments: KILLS=50. */
+const kills = Number(process.env['KILLS'] ?? 2);
+let modules: Awaited<ReturnType<typeof serveModules>>;
+
+beforeAll(async () => {
+  modules = await serveModules();
+});
+afterAll(async () => {
+  await modules.stop();
+});
+
+/** Runs `work` with a fresh profile and a way to start browsers on it, and leaves nothing behind. */
+async function withProfile(work: (open: () => Promise<KillableBrowser>) => Promise<void>): Promise<void> {
+  const profile = mkdtempSync(resolve('node_modules/.cache/profile-'));
+  const opened: KillableBrowser[] = [];
+  try {
+    await work(async () => {
+      const browser = await startKillableBrowser(profile);
+      opened.push(browser);
+      await browser.page.goto(`${modules.url}/tests/browser/storage-page.html`);
+      return browser;
+    });
+  } finally {
+    for (const browser of opened) await browser.kill();
+    rmSync(profile, { recursive: true, force: true, maxRetries: 5 });
+  }
+}
+
+it('keeps every storage contract in a real browser', () =>
+  withProfile(async (open) => {
+    const { page } = await open();
+    expect(await page.evaluate('keepContracts()')).toEqual([]);
+  }));
+
+it('still has what was confirmed before the browser was killed, and nothing torn', { timeout: 20_000 + kills * 5000 }, async () => {
+  for (let kill = 0; kill < kills; kill++)
+    await withProfile(async (open) => {
+      const writer = await open();
+      const confirmed = { texts: 0, files: 0 };
+      await writer.page.exposeFunction('confirmWrite', (store: keyof typeof confirmed, number: number) => {
+        confirmed[store] = number;
+      });
+      writer.page.evaluate('writeForEver()').catch(() => undefined);
+      while (confirmed.texts < 3 || confirmed.files < 3) await pause(5);
+      await pause(Math.random() * 300);
+      await writer.kill();
+      const { page } = await open();
+      const left = (await page.evaluate('readBack()')) as Awaited<ReturnType<typeof storagePage.readBack>>;
+      for (const store of ['texts', 'files'] as const) {
+        const [a, b] = left[store];
+        // Both were written together.
+        expect([store, b]).toEqual([store, a]);
+        expect(a).toBeGreaterThanOrEqual(confirmed[store]);
+      }
+    });
+});
