@@ -45,6 +45,7 @@ async function saveForEver(from: number): Promise<void> {
 
 /** What a start of the app finds: the number in each fact of the checkpoint, and in each prompt. */
 async function readBack(): Promise<{ readonly checkpoint: readonly number[]; readonly prompts: readonly number[] }> {
+  await snapshots.loadCheckpoint(OWNER);
   const found = await snapshots.loadCheckpointContents(OWNER, FACTS);
   const prompts = await outbox.loadOutbox();
   return {

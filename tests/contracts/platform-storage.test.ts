@@ -2,7 +2,6 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { IDBFactory, IDBKeyRange } from 'fake-indexeddb';
-import { Database } from 'node-sqlite3-wasm';
 import { afterAll, describe, expect, it, vi } from 'vitest';
 import { createDeviceFiles } from '../../src/platform/files/create-device-files';
 import type { FileEntries } from '../../src/platform/files/file-tree';
@@ -10,8 +9,9 @@ import { createBrowserFiles } from '../../src/platform/files/indexed-db.web';
 import { createMemoryFiles } from '../../src/platform/files/memory';
 import { createBrowserTextStore } from '../../src/platform/text-store/indexed-db.web';
 import { createMemoryTextStore } from '../../src/platform/text-store/memory';
-import { createSqliteTextStore, type SqlDatabase } from '../../src/platform/text-store/sqlite';
+import { createSqliteTextStore } from '../../src/platform/text-store/sqlite';
 import { createNodeFileSystem } from './node-file-system';
+import { openNodeSqlite } from './node-sqlite';
 import { filesContract, textStoreContract, type Reopen } from './platform-storage';
 
 const folder = mkdtempSync(join(tmpdir(), 'orvo-storage-'));
@@ -20,25 +20,6 @@ const newPlace = () => join(folder, `${++count}`);
 afterAll(() => {
   rmSync(folder, { recursive: true });
 });
-
-/** The phone's database module over SQLite in WebAssembly. It has no write-ahead log there. */
-function openSqlite(path: string): Promise<SqlDatabase> {
-  const database = new Database(path);
-  return Promise.resolve({
-    async execAsync(source) {
-      await Promise.resolve();
-      database.exec(source.replace('WAL', 'DELETE'));
-    },
-    async runAsync(source, values) {
-      await Promise.resolve();
-      return database.run(source, values);
-    },
-    async getAllAsync<Row>(source: string, values: string[]) {
-      await Promise.resolve();
-      return database.all(source, values) as Row[];
-    },
-  });
-}
 
 const textStores: Readonly<Record<string, () => Reopen<ReturnType<typeof createMemoryTextStore>>>> = {
   memory() {
@@ -51,7 +32,7 @@ const textStores: Readonly<Record<string, () => Reopen<ReturnType<typeof createM
   },
   device() {
     const path = newPlace();
-    return () => createSqliteTextStore(() => openSqlite(path));
+    return () => createSqliteTextStore(() => openNodeSqlite(path));
   },
 };
 

@@ -1,3 +1,4 @@
+import { utf8ByteLength } from '../../../lib/utf8';
 import type { Digest } from '../digest/port';
 import type { TextStore } from '../text-store/port';
 import type { ContentCache } from './port';
@@ -13,6 +14,11 @@ export function createContentCache(texts: TextStore, digest: Pick<Digest, 'text'
     async readContentCacheWithHash(key) {
       const value = await texts.get(key);
       return { value, digest: value === null ? null : await digest.text(value) };
+    },
+    async inspectContentCache(key, startLength) {
+      const text = await texts.get(key);
+      if (text === null) return null;
+      return { digest: await digest.text(text), bytes: utf8ByteLength(text), start: text.slice(0, startLength) };
     },
   };
 }

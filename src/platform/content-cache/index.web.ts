@@ -1,5 +1,12 @@
 import { digest } from '../digest';
+import { digestBeside } from '../digest/text-worker.web';
 import { browserDatabases, createBrowserTextStore } from '../text-store/indexed-db.web';
 import { createContentCache } from './create-content-cache';
+import type { ContentCache } from './port';
 
-export const contentCache = createContentCache(createBrowserTextStore(browserDatabases, 'content-cache'), digest);
+const DATABASE = 'content-cache';
+
+export const contentCache: ContentCache = {
+  ...createContentCache(createBrowserTextStore(browserDatabases, DATABASE), digest),
+  inspectContentCache: (key, startLength) => digestBeside({ place: [DATABASE, key], startLength }),
+};

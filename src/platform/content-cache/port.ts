@@ -13,4 +13,13 @@ export interface ContentCache {
   listLegacyContentCacheKeys(): Promise<readonly string[]>;
   hashContentCacheValue(text: string): Promise<string>;
   readContentCacheWithHash(key: string): Promise<{ readonly value: string | null; readonly digest: string | null }>;
+  /** What is needed to recognise a stored text, without its crossing to the script where the platform can do so. */
+  inspectContentCache(key: string, startLength: number): Promise<ContentCacheText | null>;
+}
+
+export interface ContentCacheText {
+  readonly digest: string;
+  /** Its length in UTF-8. */
+  readonly bytes: number;
+  readonly start: string;
 }

@@ -1,8 +1,10 @@
 import type { Digest } from './port';
+import { digestBeside } from './text-worker.web';
 
-async function bytes(value: Uint8Array): Promise<string> {
-  const digest = new Uint8Array(await crypto.subtle.digest('SHA-256', value as Uint8Array<ArrayBuffer>));
-  return Array.from(digest, (byte) => byte.toString(16).padStart(2, '0')).join('');
-}
-
-export const digest: Digest = { bytes, text: (value) => bytes(new TextEncoder().encode(value)) };
+export const digest: Digest = {
+  text: async (text) => (await digestBeside({ text }))?.digest ?? '',
+  async bytes(value) {
+    const result = new Uint8Array(await crypto.subtle.digest('SHA-256', value as Uint8Array<ArrayBuffer>));
+    return Array.from(result, (byte) => byte.toString(16).padStart(2, '0')).join('');
+  },
+};

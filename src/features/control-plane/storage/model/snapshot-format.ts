@@ -109,9 +109,14 @@ export interface FactData {
   readonly bytes: number;
 }
 
-export function encodeFact(ownerKey: string, { domain, key }: SnapshotSelection, savedAt: number, data: FactData): FactData {
+/** How a fact's text begins: with all that its reference says of it. */
+export function factHead(ownerKey: string, { domain, key }: SnapshotSelection, savedAt: number): string {
   const names = `"ownerKey":${JSON.stringify(ownerKey)},"domain":${JSON.stringify(domain)},"key":${JSON.stringify(key)}`;
-  const head = `{"schema":1,${names},"savedAt":${savedAt},"data":`;
+  return `{"schema":1,${names},"savedAt":${savedAt},"data":`;
+}
+
+export function encodeFact(ownerKey: string, selection: SnapshotSelection, savedAt: number, data: FactData): FactData {
+  const head = factHead(ownerKey, selection, savedAt);
   return { text: `${head}${data.text}}`, bytes: utf8ByteLength(head) + data.bytes + 1 };
 }
 

@@ -116,14 +116,14 @@ export function createSnapshotCheckpointStore(deps: SnapshotStoreDeps): Snapshot
         const checkpoint = await reader.manifest(ownerKey);
         checkSignal(signal);
         if (checkpoint === undefined) return null;
-        const ids = new Set(wanted.map(entryIdOf));
         const references = Object.values(checkpoint.entries);
         const found = new Map<string, SnapshotFact>();
         const bytes = references.reduce((sum, reference) => sum + reference.bytes, 0);
         await observation.run('reference-validation', references.length, bytes, () =>
-          reader.facts(references, observation, signal, (fact) => {
-            const id = entryIdOf(fact);
-            if (ids.has(id)) found.set(id, fact);
+          reader.prove(references, {
+            signal,
+            wanted: new Set(wanted.map(entryIdOf)),
+            onRead: (fact) => found.set(entryIdOf(fact), fact),
           }),
         );
         return { checkpoint, snapshots: Object.keys(checkpoint.entries).flatMap((id) => found.get(id) ?? []) };

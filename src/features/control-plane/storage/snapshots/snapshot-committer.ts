@@ -100,7 +100,7 @@ export function createSnapshotCommitter(deps: CommitterDeps): SnapshotCommitter 
   /** Reads the facts that this process has not yet found whole. They never change, so once is enough. */
   const prove = async (references: readonly SnapshotReference[], observation: CheckpointObservation) => {
     const unproven = references.filter((reference) => !sameReference(shared.stored.facts.get(reference.storageKey), reference));
-    await observation.run('reference-validation', unproven.length, sumOfBytes(unproven), () => reader.facts(unproven, observation));
+    await observation.run('reference-validation', unproven.length, sumOfBytes(unproven), () => reader.prove(unproven));
   };
 
   const readIndex = async (observation: CheckpointObservation) =>

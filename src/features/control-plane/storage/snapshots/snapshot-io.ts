@@ -1,5 +1,5 @@
 // What the snapshot store needs of a storage, and the phone's content cache in that role.
-import type { ContentCache } from '../../../../platform/content-cache/port';
+import type { ContentCache, ContentCacheText } from '../../../../platform/content-cache/port';
 
 export interface SnapshotIO {
   read(key: string): Promise<string | null>;
@@ -9,6 +9,8 @@ export interface SnapshotIO {
   hash(text: string): Promise<string>;
   /** A text and its digest in one step; both null for an absent key. */
   readWithHash(key: string): Promise<{ readonly value: string | null; readonly digest: string | null }>;
+  /** What proves a text, without the text. */
+  inspect(key: string, startLength: number): Promise<ContentCacheText | null>;
 }
 
 export function createSnapshotIO(cache: ContentCache): SnapshotIO {
@@ -18,5 +20,6 @@ export function createSnapshotIO(cache: ContentCache): SnapshotIO {
     delete: (key) => cache.deleteContentCache(key),
     hash: (text) => cache.hashContentCacheValue(text),
     readWithHash: (key) => cache.readContentCacheWithHash(key),
+    inspect: (key, startLength) => cache.inspectContentCache(key, startLength),
   };
 }

@@ -1,27 +1,30 @@
 // Reads manifests and facts, and believes neither without proof. What turns out damaged makes older receipts void.
 import { abortError } from '../../../../../lib/coded-error';
 import { utf8ByteLength } from '../../../../../lib/utf8';
-import type { CheckpointObservation } from './checkpoint-observation';
-import { entryIdOf, isDigest, manifestKeyOf, parseFact, parseManifest } from '../model/snapshot-format';
+import { entryIdOf, factHead, isDigest, manifestKeyOf, parseFact, parseManifest } from '../model/snapshot-format';
 import { sameManifest, sameReference, SnapshotIntegrityError } from '../model/snapshot-format';
 import type { SnapshotFact, SnapshotManifest, SnapshotReference } from '../model/snapshot-format';
 import { distrust } from './snapshot-coordinator';
 import type { SnapshotCoordinator } from './snapshot-coordinator';
 import type { SnapshotIO } from './snapshot-io';
 
-const PARALLEL_READERS = 2;
+/** Large facts are read two at a time, since the phone's memory is small; the usual ones need not wait for each other so long. */
+const readersFor = (references: readonly SnapshotReference[]) =>
+  Math.min(references.length, references.some(({ bytes }) => bytes > 1_048_576) ? 2 : 8);
 
 export interface SnapshotReader {
   /** The owner's checkpoint; undefined when it has none. */
   manifest(ownerKey: string): Promise<SnapshotManifest | undefined>;
-  fact(reference: SnapshotReference, observation?: CheckpointObservation, signal?: AbortSignal): Promise<SnapshotFact>;
-  /** Reads every fact, two at a time, and fails with the first failure. `onRead` is not called after it. */
-  facts(
-    references: readonly SnapshotReference[],
-    observation: CheckpointObservation,
-    signal?: AbortSignal,
-    onRead?: (fact: SnapshotFact) => void,
-  ): Promise<void>;
+  fact(reference: SnapshotReference, signal?: AbortSignal): Promise<SnapshotFact>;
+  /** Finds every fact whole, or fails with the first failure. Only the wanted ones are handed out. */
+  prove(references: readonly SnapshotReference[], options?: ProveOptions): Promise<void>;
+}
+
+interface ProveOptions {
+  readonly signal?: AbortSignal | undefined;
+  /** By entry id. */
+  readonly wanted?: ReadonlySet<string>;
+  readonly onRead?: (fact: SnapshotFact) => void;
 }
 
 export function createSnapshotReader(io: SnapshotIO, shared: SnapshotCoordinator): SnapshotReader {
@@ -34,18 +37,42 @@ export function createSnapshotReader(io: SnapshotIO, shared: SnapshotCoordinator
     return { manifest, withdraw };
   };
 
-  const readFact = async (reference: SnapshotReference, observation?: CheckpointObservation, signal?: AbortSignal) => {
-    const { storageKey, bytes, hash } = reference;
-    const read = () => io.readWithHash(storageKey);
-    const { value, digest } = await (observation?.measure('reference-read-hash', 1, bytes, read) ?? read());
+  const check = ({ hash, bytes }: SnapshotReference, found: { readonly digest: string; readonly bytes: number } | null) => {
+    if (found !== null && !isDigest(found.digest)) throw new SnapshotIntegrityError('snapshot_read_hash_invalid');
+    if (found?.digest !== hash || found.bytes !== bytes) throw new SnapshotIntegrityError('snapshot_reference_integrity');
+  };
+
+  const readFact = async (reference: SnapshotReference, signal?: AbortSignal) => {
+    const { value, digest } = await io.readWithHash(reference.storageKey);
     checkSignal(signal);
-    if (value === null ? digest !== null : !isDigest(digest)) throw new SnapshotIntegrityError('snapshot_read_hash_invalid');
-    if (value === null || digest !== hash || utf8ByteLength(value) !== bytes) {
-      throw new SnapshotIntegrityError('snapshot_reference_integrity');
+    const text = value ?? '';
+    check(reference, digest === null ? null : { digest, bytes: utf8ByteLength(text) });
+    return parseFact(text, reference);
+  };
+
+  const inspectFact = async (reference: SnapshotReference, signal?: AbortSignal) => {
+    const head = factHead(reference.ownerKey, reference, reference.savedAt);
+    const found = await io.inspect(reference.storageKey, head.length);
+    checkSignal(signal);
+    check(reference, found);
+    if (found?.start !== head) throw new SnapshotIntegrityError();
+  };
+
+  /** Runs a reading that proves the fact. A failure ends what was believed of it, and of its owner when the fact is in force. */
+  const proving = async <T>(reference: SnapshotReference, signal: AbortSignal | undefined, read: () => Promise<T>): Promise<T> => {
+    const { storageKey, ownerKey } = reference;
+    const believed = captureBelief(ownerKey);
+    checkSignal(signal);
+    try {
+      const found = await read();
+      shared.stored.facts.set(storageKey, reference);
+      return found;
+    } catch (error) {
+      if (signal?.aborted === true) throw error;
+      shared.stored.facts.delete(storageKey);
+      if (sameReference(believed.manifest?.entries[entryIdOf(reference)], reference)) believed.withdraw();
+      throw error;
     }
-    const fact = parseFact(value, reference);
-    shared.stored.facts.set(storageKey, reference);
-    return fact;
   };
 
   const reader: SnapshotReader = {
@@ -63,37 +90,29 @@ export function createSnapshotReader(io: SnapshotIO, shared: SnapshotCoordinator
       }
     },
 
-    async fact(reference, observation, signal) {
-      const believed = captureBelief(reference.ownerKey);
-      checkSignal(signal);
-      try {
-        return await readFact(reference, observation, signal);
-      } catch (error) {
-        if (signal?.aborted === true) throw error;
-        shared.stored.facts.delete(reference.storageKey);
-        if (sameReference(believed.manifest?.entries[entryIdOf(reference)], reference)) believed.withdraw();
-        throw error;
-      }
-    },
+    fact: (reference, signal) => proving(reference, signal, () => readFact(reference, signal)),
 
-    async facts(references, observation, signal, onRead) {
+    async prove(references, { signal, wanted, onRead } = {}) {
       const waiting = references.values();
       const failures: unknown[] = [];
       const isWhole = () => failures.length === 0;
-      const readOn = async () => {
+      const proveOn = async () => {
         try {
           while (isWhole()) {
             checkSignal(signal);
             const { value: reference } = waiting.next();
             if (reference === undefined) return;
-            const fact = await reader.fact(reference, observation, signal);
-            if (isWhole()) onRead?.(fact);
+            if (wanted?.has(entryIdOf(reference)) !== true) await proving(reference, signal, () => inspectFact(reference, signal));
+            else {
+              const fact = await reader.fact(reference, signal);
+              if (isWhole()) onRead?.(fact);
+            }
           }
         } catch (error) {
           failures.push(error);
         }
       };
-      await Promise.all(Array.from({ length: Math.min(PARALLEL_READERS, references.length) }, readOn));
+      await Promise.all(Array.from({ length: readersFor(references) }, proveOn));
       if (!isWhole()) throw failures[0];
       checkSignal(signal);
     },
