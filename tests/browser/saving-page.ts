@@ -5,6 +5,7 @@ import { createSnapshotCheckpointStore } from '../../src/features/control-plane/
 import { createSnapshotIO } from '../../src/features/control-plane/storage/snapshots/snapshot-io';
 import { clock } from '../../src/platform/clock';
 import { contentCache } from '../../src/platform/content-cache';
+import { savedStateContract } from '../contracts/saved-state';
 
 /** Given by whoever pulls it. */
 declare function confirmSaved(what: 'checkpoint' | 'prompt', number: number): Promise<void>;
@@ -20,6 +21,14 @@ const outbox = createOutboxStore({
   delete: contentCache.deleteContentCache,
 });
 const prompt = (number: number): OutboxEntry => ({ sessionId: 's', clientRequestId: `p${number}`, text: 'x'.repeat(5000), ts: number });
+
+/** Keeps the contract of saved state on the browser's own store and answers what went wrong. */
+async function keepContract(): Promise<string[]> {
+  const broken: string[] = [];
+  for (const [promise, keep] of Object.entries(savedStateContract))
+    await keep(() => contentCache).catch((error: unknown) => broken.push(`${promise}: ${String(error)}`));
+  return broken;
+}
 
 /** Ever higher numbers: three facts of each checkpoint carry its own. */
 async function saveForEver(from: number): Promise<void> {
@@ -54,5 +63,5 @@ async function readBack(): Promise<{ readonly checkpoint: readonly number[]; rea
   };
 }
 
-export const savingPage = { saveForEver, readBack };
+export const savingPage = { keepContract, saveForEver, readBack };
 Object.assign(globalThis, savingPage);

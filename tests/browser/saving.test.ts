@@ -1,9 +1,13 @@
 import { expect, it } from 'vitest';
-import { killWhileSaving } from './kill-while-saving';
+import { keepContractInBrowser, killWhileSaving } from './kill-while-saving';
 
 /** More of them find rarer moments: KILLS=50. */
 const kills = Number(process.env['KILLS'] ?? 2);
 
 it('finds every confirmed checkpoint and prompt again after the browser was killed', { timeout: 20_000 + kills * 5000 }, async () => {
   expect(await killWhileSaving(kills)).toBeGreaterThan(kills);
+});
+
+it("keeps the contract of saved state on the browser's own store", async () => {
+  expect(await keepContractInBrowser()).toEqual([]);
 });

@@ -7,12 +7,9 @@ import { createDeviceFiles } from '../../src/platform/files/create-device-files'
 import type { FileEntries } from '../../src/platform/files/file-tree';
 import { createBrowserFiles } from '../../src/platform/files/indexed-db.web';
 import { createMemoryFiles } from '../../src/platform/files/memory';
-import { createBrowserTextStore } from '../../src/platform/text-store/indexed-db.web';
-import { createMemoryTextStore } from '../../src/platform/text-store/memory';
-import { createSqliteTextStore } from '../../src/platform/text-store/sqlite';
 import { createNodeFileSystem } from './node-file-system';
-import { openNodeSqlite } from './node-sqlite';
 import { filesContract, textStoreContract, type Reopen } from './platform-storage';
+import { textStores } from './text-stores';
 
 const folder = mkdtempSync(join(tmpdir(), 'orvo-storage-'));
 let count = 0;
@@ -20,21 +17,6 @@ const newPlace = () => join(folder, `${++count}`);
 afterAll(() => {
   rmSync(folder, { recursive: true });
 });
-
-const textStores: Readonly<Record<string, () => Reopen<ReturnType<typeof createMemoryTextStore>>>> = {
-  memory() {
-    const texts = new Map<string, string>();
-    return () => createMemoryTextStore(texts);
-  },
-  browser() {
-    const factory = new IDBFactory();
-    return () => createBrowserTextStore(() => factory, 'texts');
-  },
-  device() {
-    const path = newPlace();
-    return () => createSqliteTextStore(() => openNodeSqlite(path));
-  },
-};
 
 const fileTrees: Readonly<Record<string, () => Reopen<ReturnType<typeof createMemoryFiles>>>> = {
   memory() {
@@ -62,7 +44,7 @@ const fileTrees: Readonly<Record<string, () => Reopen<ReturnType<typeof createMe
   },
 };
 
-describe.each(Object.entries(textStores))('texts by key: %s', (_name, create) => {
+describe.each(Object.entries(textStores(newPlace)))('texts by key: %s', (_name, create) => {
   it.each(Object.entries(textStoreContract))('%s', async (_promise, keep) => {
     await expect(keep(create())).resolves.toBeUndefined();
   });
