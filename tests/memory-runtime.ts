@@ -5,14 +5,17 @@ import type { AppConfig } from '../src/platform/app-config/port';
 import { createMemoryAppConfig } from '../src/platform/app-config/memory';
 import { createMemoryAppState } from '../src/platform/app-state/memory';
 import { createMemoryContentCache } from '../src/platform/content-cache/memory';
+import type { FileEntries } from '../src/platform/files/file-tree';
+import { createMemoryFiles } from '../src/platform/files/memory';
 import { createMemoryDeviceIdentity } from '../src/platform/device-identity/memory';
 import { createMemoryHttp } from '../src/platform/http/memory';
 import type { Http } from '../src/platform/http/port';
 import { createMemorySecureStore } from '../src/platform/secure-store/memory';
 import { createMemoryNetworkInfo } from '../src/platform/network-info/memory';
 import type { StorageProcess } from '../src/platform/storage-faults';
+import { createDiagnostics } from '../src/features/control-plane/diagnostics/create-diagnostics';
 import { createTransportLog } from '../src/features/control-plane/diagnostics/transport-log';
-import { createCalls, unmetered } from '../src/features/control-plane/runtime/calls';
+import { createCalls } from '../src/features/control-plane/runtime/calls';
 import type { RuntimeDeps } from '../src/features/control-plane/runtime/dependencies';
 import { wireServices } from '../src/features/control-plane/runtime/wires/wire-services';
 import { createDisplaySnapshots } from '../src/features/control-plane/storage/display-snapshots';
@@ -32,6 +35,7 @@ export interface Surroundings {
   readonly settings?: Pick<AppConfig, 'accountBaseUrl' | 'serverBaseUrl'>;
   /** What the content cache holds. */
   readonly texts?: Map<string, string>;
+  readonly files?: FileEntries;
   /** Decides which calls on storage fail. */
   readonly process?: StorageProcess;
 }
@@ -44,7 +48,7 @@ const noServices = { accountBaseUrl: 'https://account.test', serverBaseUrl: 'htt
 export function createMemoryRuntime(
   saved = new Map<string, string>(),
   changes: Partial<RuntimeDeps> = {},
-  { clock = createManualClock(), http = nobodyAnswers, settings = noServices, texts, process }: Surroundings = {},
+  { clock = createManualClock(), http = nobodyAnswers, settings = noServices, texts, files, process }: Surroundings = {},
 ): MemoryRuntime {
   const random = createSeededRandom(1);
   const contentCache = createMemoryContentCache(texts, process);
@@ -54,20 +58,29 @@ export function createMemoryRuntime(
     clock,
     selectRangeCacheOwner: () => Promise.resolve(),
   });
+  const platform = {
+    clock,
+    random,
+    appConfig: createMemoryAppConfig(settings),
+    appState: createMemoryAppState(),
+    networkInfo: createMemoryNetworkInfo(),
+    device: createMemoryDeviceIdentity(),
+    proofs: null,
+  };
+  const transportLog = createTransportLog({ clock, load: storage.loadTransportEvents, save: storage.saveTransportEvents });
+  const diagnostics = createDiagnostics({
+    ...platform,
+    http,
+    files: createMemoryFiles(files, process),
+    log: transportLog.logTransportEvent,
+  });
   const deps: RuntimeDeps = {
-    platform: {
-      clock,
-      random,
-      appConfig: createMemoryAppConfig(settings),
-      appState: createMemoryAppState(),
-      networkInfo: createMemoryNetworkInfo(),
-      device: createMemoryDeviceIdentity(),
-      proofs: null,
-    },
+    platform,
     storage,
     snapshots: createDisplaySnapshots({ contentCache, clock, random, nativeProofs: null, buildStamp: 'test' }),
-    calls: createCalls({ http, clock, random, metering: unmetered }),
-    transportLog: createTransportLog({ clock, load: storage.loadTransportEvents, save: storage.saveTransportEvents }),
+    calls: createCalls({ http, clock, random, metering: diagnostics.metering }),
+    transportLog,
+    diagnostics,
     timing: {},
     warn: () => undefined,
     wire: wireServices,

@@ -40,13 +40,3 @@ export function createCalls({ http, clock, random, metering }: CallsDeps) {
   };
 }
 export type Calls = ReturnType<typeof createCalls>;
-
-/** Until somebody wants to know how much travels. */
-export const unmetered: CallsDeps['metering'] = {
-  recordTraffic: () => undefined,
-  recordTrafficRequest: () => undefined,
-  trafficRequestOwner: () => undefined,
-  classifyRestPath: () => '',
-  classifyAccountPath: () => '',
-  reportGiantPayload: () => undefined,
-};

@@ -7,9 +7,9 @@ import { http } from '../../../platform/http';
 import { nativeProofs } from '../../../platform/native-proofs';
 import { networkInfo } from '../../../platform/network-info';
 import { randomness } from '../../../platform/random';
-import { createCalls, unmetered } from './calls';
+import { createCalls } from './calls';
 import type { RuntimeDeps } from './dependencies';
-import { snapshots, storage, transportLog } from './process-services';
+import { diagnostics, snapshots, storage, transportLog } from './process-services';
 import { startupTiming } from './startup-timing';
 import { wireServices } from './wires/wire-services';
 
@@ -17,8 +17,9 @@ export const createDefaultRuntimeDeps = (): RuntimeDeps => ({
   platform: { clock, random: randomness.next, appConfig, appState, networkInfo, device: deviceIdentity, proofs: nativeProofs },
   storage,
   snapshots,
-  calls: createCalls({ http, clock, random: randomness.next, metering: unmetered }),
+  calls: createCalls({ http, clock, random: randomness.next, metering: diagnostics.metering }),
   transportLog,
+  diagnostics,
   timing: startupTiming,
   warn(text, error) {
     console.warn(text, error);

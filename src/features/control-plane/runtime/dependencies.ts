@@ -7,6 +7,7 @@ import type { AppState } from '../../../platform/app-state/port';
 import type { DeviceIdentity } from '../../../platform/device-identity/port';
 import type { NativeProofs } from '../../../platform/native-proofs/port';
 import type { NetworkInfo } from '../../../platform/network-info/port';
+import type { Diagnostics } from '../diagnostics/create-diagnostics';
 import type { TransportLog } from '../diagnostics/transport-log';
 import type { DisplaySnapshots } from '../storage/display-snapshots';
 import type { StorageFacade } from '../storage/storage-facade';
@@ -31,6 +32,7 @@ export interface RuntimeDeps {
   readonly snapshots: DisplaySnapshots;
   readonly calls: Calls;
   readonly transportLog: TransportLog;
+  readonly diagnostics: Diagnostics;
   readonly timing: StartupTiming;
   /** For developers: what failed without a trace for the user. */
   readonly warn: (text: string, error: unknown) => void;

@@ -1,13 +1,14 @@
 // Turns two things that the phone reports, the app's place in front or behind and the network, into work for the connection.
 import type { Clock } from '../../../../lib/clock';
 import { messageOf } from '../../../../lib/coded-error';
+import type { LinkNetwork } from '../../../../shared/link-telemetry/link-record';
 import type { AppState } from '../../../platform/app-state/port';
 import type { NetworkEvent, NetworkInfo } from '../../../platform/network-info/port';
 import { networkRecoveryReason } from '../core/recovery-reason';
 import type { RuntimeData } from '../core/state';
 import type { LogTransportEvent } from '../diagnostics/transport-log';
 import type { Release } from './lifecycle';
-import { linkNetOf, type LinkNetwork } from './model/link-network';
+import { linkNetOf } from './model/link-network';
 import { NetworkIdentity } from './model/network-identity';
 import type { StartupTiming } from './startup-timing';
 import { createTransportLifecycle } from './transport-lifecycle';

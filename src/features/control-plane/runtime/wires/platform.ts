@@ -11,6 +11,7 @@ export function wirePlatform(context: RuntimeContext, services: RuntimeServices)
     signal,
     log,
     timing: deps.timing,
+    noteLinkNetwork: deps.diagnostics.telemetry.noteLinkNetwork,
     read,
     owner: () => JSON.stringify([authentication.read(), read().accountUser?.id, read().selectedDeviceId]),
     async commitNetwork({ type, revision, offline, isCurrent }) {

@@ -8,6 +8,7 @@ import { wireConnection, type ConnectionServices } from './connection';
 import { wireHydration, type HydrationServices } from './hydration';
 import { wirePlatform } from './platform';
 import { wirePreferences, type PreferenceServices } from './preferences';
+import { wireTelemetry } from './telemetry';
 
 export interface RuntimeServices {
   readonly account: AccountServices;
@@ -45,6 +46,7 @@ export function wireServices(context: RuntimeContext): RuntimeActions {
   }
   for (const [group, wire] of Object.entries(groups)) built.set(group, wire(context, services));
   wirePlatform(context, services);
+  wireTelemetry(context, services);
   const { account, connection, hydration, preferences } = services;
   return { ...account.actions, ...connection.actions, ...hydration.actions, ...preferences.actions };
 }

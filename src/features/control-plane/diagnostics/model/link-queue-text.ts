@@ -1,0 +1,77 @@
+// The reports that wait for the link service, and what is remembered with them, as the text that the phone keeps.
+import { entryOf } from '../../../../../lib/records';
+import { fieldsOf, listOf } from '../../../../../lib/json';
+import { isLinkRecord } from '../../../../../shared/link-telemetry/link-batch';
+import type { LinkRecord } from '../../../../../shared/link-telemetry/link-record';
+import { digestOwner, isOwnerDigest } from './link-digests';
+
+export interface WaitingReport {
+  readonly record: LinkRecord;
+  /** For whom it was made, as a digest. */
+  readonly owner: string;
+}
+
+export interface LinkQueueState {
+  /** The user's choice. */
+  enabled: boolean;
+  /** Wall time before which nothing is sent. */
+  pausedUntil: number;
+  /** The oldest first. */
+  waiting: readonly WaitingReport[];
+  /** The ids of refused reports, each with the end of its quarantine; the earliest first. */
+  readonly poison: Map<string, number>;
+  /** How many reports were pushed out by newer ones. */
+  dropped: number;
+}
+
+/** Reads what is sound in a kept text. Older versions kept the owners themselves: `outdated` says that the text still has them. */
+export function readLinkQueue(text: string | null): { readonly state: LinkQueueState; readonly outdated: boolean } {
+  const stored = fieldsOf(text === null ? undefined : parsed(text));
+  const owners = fieldsOf(stored['owners']) as Readonly<Record<string, unknown>>;
+  const enabled = stored['enabled'] !== false;
+  let outdated = false;
+  const digestOf = (id: string) => {
+    const owner = entryOf(owners, id);
+    if (typeof owner !== 'string') return '';
+    if (isOwnerDigest(owner)) return owner;
+    outdated = true;
+    return digestOwner(owner);
+  };
+  const waiting = (enabled ? listOf(stored['records']) : [])
+    .filter(isLinkRecord)
+    .map((record) => ({ record, owner: digestOf(record.event_id) }));
+  const poison = listOf(stored['poison']).filter(
+    (entry): entry is [string, number] => Array.isArray(entry) && typeof entry[0] === 'string' && typeof entry[1] === 'number',
+  );
+  return {
+    state: {
+      enabled,
+      pausedUntil: numberOr0(stored['pausedUntil']),
+      waiting,
+      poison: new Map(poison),
+      dropped: numberOr0(stored['dropped']),
+    },
+    outdated,
+  };
+}
+
+export const writeLinkQueue = ({ enabled, pausedUntil, waiting, poison, dropped }: LinkQueueState): string =>
+  JSON.stringify({
+    v: 1,
+    enabled,
+    pausedUntil,
+    records: waiting.map(({ record }) => record),
+    poison: Array.from(poison),
+    owners: Object.fromEntries(waiting.map(({ record, owner }) => [record.event_id, owner])),
+    dropped,
+  });
+
+const numberOr0 = (value: unknown) => (Number.isFinite(value) ? (value as number) : 0);
+
+function parsed(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
+}

@@ -1,0 +1,37 @@
+// Asks the link service to forget what this account has reported. What waits on the phone and the choice to report stay.
+import { fieldsOf } from '../../../../lib/json';
+import type { AskLinkService, LinkCredentials } from './link-service';
+
+export type TelemetryDeletion =
+  | { readonly ok: true; readonly deleted: number; readonly idempotent: boolean }
+  | { readonly ok: false; readonly code: string; readonly message: string };
+
+const refusals: Readonly<Record<number, readonly [code: string, message: string]>> = {
+  401: ['AUTH_EXPIRED', '登录态已失效，请重新登录后重试'],
+  403: ['FORBIDDEN', '当前账号无权删除连接遥测'],
+  503: ['UNAVAILABLE', '连接服务暂不可用，请稍后重试'],
+};
+
+const failed = (code: string, message: string): TelemetryDeletion => ({ ok: false, code, message });
+
+/** Never fails: the result says what went wrong, in words for the user. */
+export async function deleteOwnTelemetry(ask: AskLinkService, credentials: LinkCredentials | null): Promise<TelemetryDeletion> {
+  if (credentials === null) return failed('NO_AUTH', '需要当前账号的登录态');
+  try {
+    const request = { method: 'DELETE', path: '/link/v1/me/telemetry', headers: { Accept: 'application/json' } };
+    const { status, text } = await ask(credentials, request);
+    if (status !== 200) return failed(...(refusals[status] ?? (['HTTP_ERROR', `删除失败（HTTP ${status}）`] as const)));
+    const { deleted, idempotent } = answerOf(text);
+    return { ok: true, deleted: Number.isFinite(deleted) ? (deleted as number) : 0, idempotent: idempotent === true };
+  } catch {
+    return failed('NETWORK', '网络失败，请稍后重试');
+  }
+}
+
+function answerOf(text: string) {
+  try {
+    return fieldsOf(JSON.parse(text));
+  } catch {
+    return {};
+  }
+}

@@ -1,0 +1,34 @@
+// Counts what arrives on the computer's event stream.
+import { fieldsOf, textOr } from '../../../../lib/json';
+import { utf8ByteLength } from '../../../../lib/utf8';
+import type { RequestMetering } from '../clients/request-metering';
+import { classifySse } from './model/traffic-categories';
+
+const SAMPLED_BYTES = 2048;
+const SAMPLE_LENGTH = 120;
+
+type StreamTransport = 'lan' | 'tunnel';
+
+export function createSseMeter({ recordTraffic }: Pick<RequestMetering, 'recordTraffic'>) {
+  return {
+    /** A caller that has read the frame says its type, so that it is not read again. */
+    meterSseFrame(data: string, transport: StreamTransport, type = typeOf(data)): void {
+      if (data === '') return;
+      const bytes = utf8ByteLength(data);
+      const sample = bytes >= SAMPLED_BYTES ? { sampleHead: data.slice(0, SAMPLE_LENGTH) } : {};
+      recordTraffic({ transport, dir: 'down', category: classifySse(type), bytes, ...sample });
+    },
+    meterSsePing(data: string, transport: StreamTransport): void {
+      recordTraffic({ transport, dir: 'down', category: 'sse.heartbeat', bytes: utf8ByteLength(data) });
+    },
+  };
+}
+export type SseMeter = ReturnType<typeof createSseMeter>;
+
+function typeOf(data: string): string {
+  try {
+    return textOr(fieldsOf(JSON.parse(data))['type'], '');
+  } catch {
+    return '';
+  }
+}
