@@ -1,9 +1,9 @@
 /**
  * Large texts by key: the outbox, drafts and snapshots.
  *
- * Answers unit for unit the JSON text that was written, up to 16 MiB a value. A write settles once it is durable; one that was cut off
- * leaves the old value, never a torn one. Digests are SHA-256 of the UTF-8 bytes as 64 lower-case hexadecimal digits,
- * computed off the script thread where the platform can.
+ * Answers unit for unit the JSON text that was written, up to 16 MiB a value. A write settles once it is durable; one that
+ * was cut off leaves the old value, never a torn one. Changes take effect in the order of the calls. Digests are SHA-256 of
+ * the UTF-8 bytes as 64 lower-case hexadecimal digits, computed off the script thread where the platform can.
  */
 export interface ContentCache {
   readContentCache(key: string): Promise<string | null>;

@@ -1,6 +1,11 @@
 import { expect, it } from 'vitest';
-import { createReadCutObservationHandoff, createReadCutPublication, extendReadCutObservation } from './read-cut';
-import { hasCurrentReadCutFacts, hasCurrentReadCutObservationFacts } from './read-cut';
+import {
+  createReadCutObservationHandoff,
+  createReadCutPublication,
+  extendReadCutObservation,
+  hasCurrentReadCutFacts,
+  hasCurrentReadCutObservationFacts,
+} from './read-cut';
 import type { ReadCut, ReadCutContext, ReadCutQuestion } from './read-cut';
 import type { SnapshotReceipt } from './snapshot-change';
 import { entryIdOf } from './snapshot-format';

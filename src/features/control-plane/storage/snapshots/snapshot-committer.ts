@@ -8,8 +8,17 @@ import type { Random } from '../../../../../lib/random';
 import type { CheckpointObservation } from './checkpoint-observation';
 import { isRemoval } from '../model/snapshot-change';
 import type { SnapshotChange, SnapshotCommitOptions, SnapshotReceipt } from '../model/snapshot-change';
-import { checkIdentity, indexText, isCursor, parseIndex, protectedEntryIdOf, sameCursor } from '../model/snapshot-format';
-import { sameReference, SNAPSHOT_INDEX_KEY, SnapshotIntegrityError } from '../model/snapshot-format';
+import {
+  checkIdentity,
+  indexText,
+  isCursor,
+  parseIndex,
+  protectedEntryIdOf,
+  sameCursor,
+  sameReference,
+  SNAPSHOT_INDEX_KEY,
+  SnapshotIntegrityError,
+} from '../model/snapshot-format';
 import type { SnapshotCursor, SnapshotLimits, SnapshotManifest, SnapshotReference, SnapshotSelection } from '../model/snapshot-format';
 import type { SnapshotCleaner } from './snapshot-cleaner';
 import type { SnapshotCoordinator } from './snapshot-coordinator';

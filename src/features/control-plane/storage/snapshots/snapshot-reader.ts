@@ -1,8 +1,17 @@
 // Reads manifests and facts, and believes neither without proof. What turns out damaged makes older receipts void.
 import { abortError } from '../../../../../lib/coded-error';
 import { utf8ByteLength } from '../../../../../lib/utf8';
-import { entryIdOf, factHead, isDigest, manifestKeyOf, parseFact, parseManifest } from '../model/snapshot-format';
-import { sameManifest, sameReference, SnapshotIntegrityError } from '../model/snapshot-format';
+import {
+  entryIdOf,
+  factHead,
+  isDigest,
+  manifestKeyOf,
+  parseFact,
+  parseManifest,
+  sameManifest,
+  sameReference,
+  SnapshotIntegrityError,
+} from '../model/snapshot-format';
 import type { SnapshotFact, SnapshotManifest, SnapshotReference } from '../model/snapshot-format';
 import { distrust } from './snapshot-coordinator';
 import type { SnapshotCoordinator } from './snapshot-coordinator';
