@@ -21,15 +21,16 @@ const defaultButtons: readonly DialogButton[] = [{ text: '好' }];
 export function DialogHost({ colors, dialogs = appDialogs }: { readonly colors: DialogColors; readonly dialogs?: Dialogs }) {
   const request = useSyncExternalStore(dialogs.subscribe, dialogs.current, dialogs.current);
   if (request === null) return null;
-  const { title, message, buttons = defaultButtons, dismissable = false } = request;
+  const { id, title, message, buttons = defaultButtons, dismissable = false } = request;
   const dismiss = () => {
     if (dismissable) dialogs.answer(request);
   };
   const ink = { default: colors.accentBright, cancel: colors.text2, destructive: colors.danger };
   return (
-    <Modal transparent animationType="fade" statusBarTranslucent navigationBarTranslucent onRequestClose={dismiss}>
+    <Modal key={id} transparent animationType="fade" statusBarTranslucent navigationBarTranslucent onRequestClose={dismiss}>
       <View style={[styles.window, { backgroundColor: colors.overlay }]}>
-        <Pressable accessible={false} tabIndex={-1} onPress={dismiss} style={StyleSheet.absoluteFill} />
+        {/* No Pressable: the keyboard would stop at it. */}
+        <View onStartShouldSetResponder={() => true} onResponderRelease={dismiss} style={StyleSheet.absoluteFill} />
         <View
           role="alertdialog"
           aria-modal
@@ -47,13 +48,14 @@ export function DialogHost({ colors, dialogs = appDialogs }: { readonly colors: 
               <Pressable
                 key={place}
                 role="button"
+                aria-label={button.text}
                 onPress={() => {
                   dialogs.answer(request, button);
                 }}
                 style={({ pressed }) => [
                   styles.button,
                   buttons.length === 2 && styles.half,
-                  { backgroundColor: colors.bgPanel },
+                  { backgroundColor: colors.bgPanel, borderColor: colors.hairline },
                   pressed && styles.pressed,
                 ]}
               >
@@ -76,7 +78,7 @@ const styles = StyleSheet.create({
   message: { fontSize: 15, lineHeight: 22 },
   row: { flexDirection: 'row', gap: 10 },
   column: { gap: 10 },
-  button: { minHeight: 46, borderRadius: 14, paddingHorizontal: 12, alignItems: 'center', justifyContent: 'center' },
+  button: { minHeight: 46, borderWidth: 1, borderRadius: 14, paddingHorizontal: 12, alignItems: 'center', justifyContent: 'center' },
   half: { flex: 1 },
   pressed: { opacity: 0.6 },
   label: { fontSize: 16, fontWeight: '600', textAlign: 'center' },

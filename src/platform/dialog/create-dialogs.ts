@@ -1,22 +1,26 @@
 import { createListeners } from '../../../lib/listeners';
 import type { DialogButton, DialogRequest, ShowDialog } from './port';
 
+export interface OpenDialog extends DialogRequest {
+  readonly id: number;
+}
+
 export interface Dialogs {
   readonly show: ShowDialog;
   /** The oldest request without an answer. */
-  current(): DialogRequest | null;
+  current(): OpenDialog | null;
   subscribe(listener: () => void): () => void;
   /** Closes the request and runs what its button does; a second press on one that is closing counts for nothing. */
-  answer(request: DialogRequest, button?: DialogButton): void;
+  answer(request: OpenDialog, button?: DialogButton): void;
 }
 
 export function createDialogs(): Dialogs {
-  const waiting: DialogRequest[] = [];
+  const waiting: OpenDialog[] = [];
+  let lastId = 0;
   const changed = createListeners<undefined>();
   return {
     show(request) {
-      // A copy, so that showing the same object twice asks twice.
-      waiting.push({ ...request });
+      waiting.push({ ...request, id: ++lastId });
       changed.tell(undefined);
     },
     current: () => waiting[0] ?? null,

@@ -1,0 +1,48 @@
+import { expect, it } from 'vitest';
+import { createPage } from '../../../tests/screens/page';
+import { createDialogs } from './create-dialogs';
+import { DialogHost, type DialogColors } from './DialogHost';
+
+const page = createPage();
+const ink = '#000';
+const colors: DialogColors = {
+  overlay: ink,
+  bgElevated: ink,
+  bgPanel: ink,
+  hairline: ink,
+  text1: ink,
+  text2: ink,
+  accentBright: ink,
+  danger: ink,
+};
+
+it('asks one question after the other, and takes one answer to each', async () => {
+  const dialogs = createDialogs();
+  const answers: string[] = [];
+  const answer = (text: string) => ({ text, onPress: () => answers.push(text) });
+  dialogs.show({ title: 'Remove?', dismissable: true, buttons: [answer('Keep'), answer('Remove')] });
+  dialogs.show({ title: 'Retry?', buttons: [answer('Retry')] });
+  dialogs.show({ title: 'Done' });
+  page.show(<DialogHost colors={colors} dialogs={dialogs} />);
+
+  const escape = async () => {
+    await page.after(() => {
+      // A modal listens to the keyboard once it has faded in.
+      for (const part of document.querySelectorAll('div')) part.dispatchEvent(new Event('animationend', { bubbles: true }));
+    });
+    await page.after(() => {
+      document.dispatchEvent(new KeyboardEvent('keyup', { key: 'Escape' }));
+    });
+  };
+  expect(page.text()).toContain('Remove?');
+  expect(page.text()).not.toContain('Retry?');
+  await escape();
+  expect(page.text()).toContain('Retry?');
+  await escape();
+  const asked = dialogs.current();
+  await page.press('Retry');
+  if (asked !== null) dialogs.answer(asked, answer('again'));
+  expect(page.text()).toContain('Done');
+  await page.press('好');
+  expect([answers, dialogs.current()]).toEqual([['Retry'], null]);
+});
