@@ -16,6 +16,15 @@ interface BrowserFilesOptions {
 
 const piecesOf = (id: string) => IDBKeyRange.bound([id], [id, []]);
 
+/** Leaves nothing of a transaction that failed half-way. */
+function abandon(transaction: IDBTransaction): void {
+  try {
+    transaction.abort();
+  } catch {
+    // It has ended by itself.
+  }
+}
+
 export function createBrowserFiles({ databases, now, newId, estimateFreeBytes }: BrowserFilesOptions): Files {
   const open = openLater(databases, 'files', ['entries', 'pieces']);
   const entries: FileEntries = new Map();
@@ -38,36 +47,34 @@ export function createBrowserFiles({ databases, now, newId, estimateFreeBytes }:
 
   const write = async () => {
     waiting = undefined;
-    const database = await open();
+    const transaction = (await open()).transaction(['entries', 'pieces'], 'readwrite', { durability: 'strict' });
+    const savedEntries = transaction.objectStore('entries');
+    const savedPieces = transaction.objectStore('pieces');
     const paths = Array.from(changedPaths);
     const pieces = new Map(changedPieces);
     changedPaths.clear();
     changedPieces.clear();
-    const transaction = database.transaction(['entries', 'pieces'], 'readwrite', { durability: 'strict' });
-    const savedEntries = transaction.objectStore('entries');
-    const savedPieces = transaction.objectStore('pieces');
-    const left = new Set<string>();
+    const left = new Set(paths.flatMap((path) => savedIds.get(path) ?? []));
     const kept = new Map<string, string>();
-    for (const path of paths) {
-      const before = savedIds.get(path);
-      if (before !== undefined) left.add(before);
-      const entry = entries.get(path);
-      if (entry === undefined) {
-        savedEntries.delete(path);
-        continue;
-      }
-      const { id, directory, size, modifiedAt } = entry;
-      savedEntries.put({ id, directory, size, modifiedAt } satisfies SavedEntry, path);
-      kept.set(path, id);
-      for (const index of pieces.get(entry) ?? []) {
-        savedPieces.put(entry.pieces[index]?.slice(0, size - index * PIECE_BYTES), [id, index]);
-      }
-    }
-    for (const id of kept.values()) left.delete(id);
-    for (const id of left) savedPieces.delete(piecesOf(id));
     try {
+      for (const path of paths) {
+        const entry = entries.get(path);
+        if (entry === undefined) {
+          savedEntries.delete(path);
+          continue;
+        }
+        const { id, directory, size, modifiedAt } = entry;
+        savedEntries.put({ id, directory, size, modifiedAt } satisfies SavedEntry, path);
+        kept.set(path, id);
+        left.delete(id);
+        for (const index of pieces.get(entry) ?? []) {
+          savedPieces.put(entry.pieces[index]?.slice(0, size - index * PIECE_BYTES), [id, index]);
+        }
+      }
+      for (const id of left) savedPieces.delete(piecesOf(id));
       await committed(transaction);
     } catch (error) {
+      abandon(transaction);
       for (const path of paths) changedPaths.add(path);
       for (const [entry, indexes] of pieces) changedPieces.set(entry, new Set([...indexes, ...(changedPieces.get(entry) ?? [])]));
       throw error;

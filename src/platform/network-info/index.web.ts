@@ -1,5 +1,6 @@
 import { createListeners } from '../../../lib/listeners';
 import type { NetworkEvent, NetworkInfo } from './port';
+import { addWithFirstEvent } from './with-first-event';
 
 /** A browser does not say what it is connected by; "wifi" lets the app look for its computer nearby. */
 const current = (): NetworkEvent => (navigator.onLine ? { type: 'wifi', connected: true } : { type: 'none', connected: false });
@@ -15,10 +16,7 @@ export const networkInfo: NetworkInfo = {
       addEventListener('online', tell);
       addEventListener('offline', tell);
     }
-    const leave = listeners.add(listener);
-    queueMicrotask(() => {
-      listener(current());
-    });
+    const leave = addWithFirstEvent(listeners, listener, current);
     return () => {
       leave();
       if (listeners.size > 0) return;

@@ -1,5 +1,6 @@
 import { createListeners } from '../../../lib/listeners';
 import type { NetworkEvent, NetworkInfo } from './port';
+import { addWithFirstEvent } from './with-first-event';
 
 export interface MemoryNetworkInfo extends NetworkInfo {
   /** Changes the network and tells the listeners. */
@@ -12,17 +13,7 @@ export function createMemoryNetworkInfo(start: NetworkEvent = { type: 'wifi', co
   const listeners = createListeners<NetworkEvent>();
   let current = start;
   return {
-    subscribe(listener) {
-      let here = true;
-      const leave = listeners.add(listener);
-      void Promise.resolve().then(() => {
-        if (here) listener(current);
-      });
-      return () => {
-        here = false;
-        leave();
-      };
-    },
+    subscribe: (listener) => addWithFirstEvent(listeners, listener, () => current),
     refresh() {
       void Promise.resolve().then(() => {
         listeners.tell(current);
