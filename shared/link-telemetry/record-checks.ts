@@ -58,12 +58,14 @@ export function list(least: number, most: number, each: Check): Check {
 
 /** An object with these fields and no others. They are checked in their order, after it is known that none is missing. */
 export function fields(checks: Readonly<Record<string, Check>>, required: readonly string[] = []): Check {
-  const known = new Map(Object.entries(checks));
+  const rows = Object.entries(checks);
+  const known = new Set(Object.keys(checks));
   return (value) => {
     if (!isRecord(value)) return fault('expected object');
-    for (const name of Object.keys(value)) if (!known.has(name)) return fault('unknown field', `.${name}`);
+    // A thousand records are checked at a time: `for in` makes no list for each object.
+    for (const name in value) if (!known.has(name)) return fault('unknown field', `.${name}`);
     for (const name of required) if (value[name] === undefined) return fault('required', `.${name}`);
-    for (const [name, check] of known) {
+    for (const [name, check] of rows) {
       const found = value[name] === undefined ? undefined : check(value[name], value);
       if (found !== undefined) return inside(`.${name}`, found);
     }
@@ -72,7 +74,8 @@ export function fields(checks: Readonly<Record<string, Check>>, required: readon
 }
 
 const IPV4 = /(^|[^0-9])(?:\d{1,3}\.){3}\d{1,3}([^0-9]|$)/;
-const IPV6 = /[0-9A-Fa-f]{0,4}:[0-9A-Fa-f]{0,4}:[0-9A-Fa-f]{0,4}/;
+/** Two colons with at most four digits between them, whatever is around them. */
+const IPV6 = /:[0-9A-Fa-f]{0,4}:/;
 
 /** Whether a text holds something that looks like a network address. Times of day such as 12:30:45 do too. */
 export const containsIpShape = (value: string): boolean => IPV4.test(value) || IPV6.test(value);
@@ -82,8 +85,8 @@ export const withoutAddresses: Check = (value) => {
   if (typeof value === 'string') return containsIpShape(value) ? fault('IP-shaped value') : undefined;
   if (typeof value !== 'object' || value === null) return undefined;
   const isList = Array.isArray(value);
-  for (const [name, entry] of Object.entries(value)) {
-    const found = name === 'app_ver' && !isList ? undefined : withoutAddresses(entry);
+  for (const name in value) {
+    const found = name === 'app_ver' && !isList ? undefined : withoutAddresses((value as JsonRecord)[name]);
     if (found !== undefined) return inside(isList ? `[${name}]` : `.${name}`, found);
   }
   return undefined;

@@ -35,8 +35,9 @@ export function createLinkQueue(file: LinkQueueFile, isPrivate: (scenario: strin
   const removePrivateScenarios = (state: LinkQueueState): boolean => {
     const { waiting } = state;
     state.waiting = waiting.map((report) => {
-      const { scenario, ...record } = report.record;
-      return scenario !== undefined && isPrivate(scenario) ? { ...report, record } : report;
+      if (report.record.scenario === undefined || !isPrivate(report.record.scenario)) return report;
+      const { scenario: _scenario, ...record } = report.record;
+      return { ...report, record };
     });
     return state.waiting.some((report, at) => report !== waiting[at]);
   };

@@ -15,8 +15,9 @@ export function createSseMeter({ recordTraffic }: Pick<RequestMetering, 'recordT
     meterSseFrame(data: string, transport: StreamTransport, type = typeOf(data)): void {
       if (data === '') return;
       const bytes = utf8ByteLength(data);
-      const sample = bytes >= SAMPLED_BYTES ? { sampleHead: data.slice(0, SAMPLE_LENGTH) } : {};
-      recordTraffic({ transport, dir: 'down', category: classifySse(type), bytes, ...sample });
+      const category = classifySse(type);
+      if (bytes < SAMPLED_BYTES) recordTraffic({ transport, dir: 'down', category, bytes });
+      else recordTraffic({ transport, dir: 'down', category, bytes, sampleHead: data.slice(0, SAMPLE_LENGTH) });
     },
     meterSsePing(data: string, transport: StreamTransport): void {
       recordTraffic({ transport, dir: 'down', category: 'sse.heartbeat', bytes: utf8ByteLength(data) });

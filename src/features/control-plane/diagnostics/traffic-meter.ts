@@ -62,9 +62,9 @@ export function createTrafficMeter({ clock, appState, files, noteLinkTraffic }: 
     trafficRequestOwner: () => requestOwner,
 
     recordTraffic(sample: TrafficSample): void {
-      const entry = { ...sample, surface, at: clock.wall() };
-      total.record(entry);
-      running?.traffic.record(entry);
+      const now = clock.wall();
+      total.record(sample, surface, now);
+      running?.traffic.record(sample, surface, now);
       noteLinkTraffic(sample.transport, sample.dir, sample.category, sample.bytes);
     },
     recordTrafficRequest(request: TrafficRequest): void {

@@ -11,13 +11,6 @@ const SMALLEST_SAMPLE_BYTES = 2048;
 const SAMPLE_LENGTH = 120;
 const LONGEST_TRIGGER = 64;
 
-export interface TrafficEntry extends TrafficSample {
-  /** The screen, mini app or other part of the app that it is counted for. */
-  readonly surface: string;
-  /** Wall time. */
-  readonly at: number;
-}
-
 export interface SurfaceRequest extends TrafficRequest {
   readonly surface: string;
 }
@@ -103,13 +96,13 @@ export class TrafficAccumulator {
     if (this.#requests.length > MAX_REQUESTS) this.#requests.shift();
   }
 
-  record(entry: TrafficEntry): void {
-    if (!Number.isFinite(entry.bytes)) return;
-    const { surface, transport, category, at, sampleHead } = entry;
-    const bytes = Math.max(0, Math.floor(entry.bytes));
+  /** `surface` is the screen, mini app or other part of the app that it is counted for; `at` is wall time. */
+  record({ transport, dir, category, bytes: size, sampleHead }: TrafficSample, surface: string, at: number): void {
+    if (!Number.isFinite(size)) return;
+    const bytes = Math.max(0, Math.floor(size));
     const cell = this.#cellOf(surface, category);
     const second = this.#secondOf(at);
-    if (entry.dir === 'up') {
+    if (dir === 'up') {
       this.totalUp += bytes;
       this.countUp++;
       cell.bytesUp += bytes;
@@ -130,7 +123,7 @@ export class TrafficAccumulator {
       carried.count++;
     }
     if (sampleHead === undefined || bytes < SMALLEST_SAMPLE_BYTES) return;
-    const sample = { at, surface, transport, dir: entry.dir, category, bytes, head: sampleHead.slice(0, SAMPLE_LENGTH) };
+    const sample = { at, surface, transport, dir, category, bytes, head: sampleHead.slice(0, SAMPLE_LENGTH) };
     cell.samples = [...cell.samples, sample].sort(largestFirst).slice(0, MAX_SAMPLES);
   }
 
