@@ -48,7 +48,8 @@ export const sessionCalls = ({ engine, clock, currentReadEpoch }: SessionCallsDe
           const page = await engine.operationRequest(within, 'agentApi.listSessions', params, { token, signal: epoch.signal });
           checkEpoch();
           sessions.push(...page.sessions);
-          cursor = page.nextCursor;
+          // An empty cursor is sent as none: the next page would be the first again.
+          cursor = page.nextCursor || undefined;
           if (cursor !== undefined && seen.has(cursor)) throw new AgentContractError('session_list_cursor_loop');
           if (cursor !== undefined) seen.add(cursor);
         } while (cursor !== undefined);
