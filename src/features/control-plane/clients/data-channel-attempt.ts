@@ -26,9 +26,8 @@ export function createDataChannelAttempt(transports: EngineTransports, clock: Cl
     budget.remaining();
     coolUntil.delete(transport);
     options.onStatus?.(status);
-    const lan = transports.getLanTransportHandler();
-    if (status === 401 && isGet(options) && options.token && repeat !== undefined && lan !== null) {
-      const token = await lan.renew({ baseUrl, token: options.token, readEpoch, signal: budget.signal, budget });
+    if (status === 401 && isGet(options) && options.token && repeat !== undefined) {
+      const token = await transports.renewLanTicket({ baseUrl, token: options.token, readEpoch, signal: budget.signal, budget });
       budget.remaining();
       if (token !== null) return { reply: await repeat(token) };
     }

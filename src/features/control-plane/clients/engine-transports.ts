@@ -59,6 +59,7 @@ export interface EngineTransports {
   getLanTransportHandler(): LanTransportHandler | null;
   getWebRtcTransport(): DataChannelTransport | null;
   awaitDirectTransport: DirectTransportAwaiter;
+  renewLanTicket: LanTransportHandler['renew'];
   /** `path` is the whole path of the call, which the observer gets without query and tunnel. */
   recordMetric(metric: RequestMetric, path: string): void;
   /** Newest first. */
@@ -96,6 +97,7 @@ export function createEngineTransports(): EngineTransports {
     getLanTransportHandler: lan.get,
     getWebRtcTransport: dataChannel.get,
     awaitDirectTransport: async (ms) => (await awaiter.get()?.(ms)) ?? false,
+    renewLanTicket: async (renewal) => (await lan.get()?.renew(renewal)) ?? null,
     recordMetric(metric, path) {
       metrics = [metric, ...metrics].slice(0, MAX_METRICS);
       try {

@@ -27,15 +27,9 @@ export function createHttpAttempt({ transports, cloud, refresh, metering }: Http
 
   /** A token that may open what the one used no longer opens. */
   async function renewed({ baseUrl, budget, readEpoch }: EngineCall, used: string, label: RouteLabel): Promise<string | null> {
-    if (label !== 'lan') {
-      const token = await refresh.ensureFreshToken(used);
-      return token === used ? null : token;
-    }
-    const lan = transports.getLanTransportHandler();
-    const token = (await lan?.renew({ baseUrl, token: used, readEpoch, signal: budget.signal, budget })) ?? null;
-    budget.remaining();
-    if (token === null) throw new LanTransportLostError();
-    return token;
+    if (label === 'lan') return transports.renewLanTicket({ baseUrl, token: used, readEpoch, signal: budget.signal, budget });
+    const token = await refresh.ensureFreshToken(used);
+    return token === used ? null : token;
   }
 
   return async function attempt(call: EngineCall, headers: Readonly<Record<string, string>>): Promise<Answer> {
@@ -54,6 +48,7 @@ export function createHttpAttempt({ transports, cloud, refresh, metering }: Http
       const fresh = await renewed(call, token, transport);
       budget.remaining();
       if (fresh !== null) return { reply: await repeat(fresh) };
+      if (transport === 'lan') throw new LanTransportLostError();
     }
     if (answer.status < 200 || answer.status > 299) throw new OrvoRequestError(answer.status, answer.text);
     if (answer.status === 204) return { reply: undefined };
