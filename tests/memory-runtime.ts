@@ -4,6 +4,7 @@ import { createSeededRandom } from '../lib/random';
 import type { AppConfig } from '../src/platform/app-config/port';
 import { createMemoryAppConfig } from '../src/platform/app-config/memory';
 import { createMemoryAppState } from '../src/platform/app-state/memory';
+import type { AppState } from '../src/platform/app-state/port';
 import { createMemoryContentCache } from '../src/platform/content-cache/memory';
 import type { FileEntries } from '../src/platform/files/file-tree';
 import { createMemoryFiles } from '../src/platform/files/memory';
@@ -36,6 +37,7 @@ export interface Surroundings {
   /** What the content cache holds. */
   readonly texts?: Map<string, string>;
   readonly files?: FileEntries;
+  readonly appState?: AppState;
   /** Decides which calls on storage fail. */
   readonly process?: StorageProcess;
 }
@@ -48,7 +50,15 @@ const noServices = { accountBaseUrl: 'https://account.test', serverBaseUrl: 'htt
 export function createMemoryRuntime(
   saved = new Map<string, string>(),
   changes: Partial<RuntimeDeps> = {},
-  { clock = createManualClock(), http = nobodyAnswers, settings = noServices, texts, files, process }: Surroundings = {},
+  {
+    clock = createManualClock(),
+    http = nobodyAnswers,
+    settings = noServices,
+    texts,
+    files,
+    appState = createMemoryAppState(),
+    process,
+  }: Surroundings = {},
 ): MemoryRuntime {
   const random = createSeededRandom(1);
   const contentCache = createMemoryContentCache(texts, process);
@@ -62,7 +72,7 @@ export function createMemoryRuntime(
     clock,
     random,
     appConfig: createMemoryAppConfig(settings),
-    appState: createMemoryAppState(),
+    appState,
     networkInfo: createMemoryNetworkInfo(),
     device: createMemoryDeviceIdentity(),
     proofs: null,
