@@ -4,7 +4,7 @@
 import type { LinkRecord } from '../../../../shared/link-telemetry/link-record';
 import { readLinkQueue, writeLinkQueue, type LinkQueueState } from './model/link-queue-text';
 
-export const LINK_QUEUE_MAX = 1000;
+const LINK_QUEUE_MAX = 1000;
 const QUARANTINE_MS = 86_400_000;
 
 export interface LinkQueueFile {
@@ -31,6 +31,14 @@ export function createLinkQueue(file: LinkQueueFile, isPrivate: (scenario: strin
     kept = state;
     if (removePrivateScenarios(state) || outdated) save(state);
     return state;
+  };
+  /** The user's word counts even when the kept text cannot be read. */
+  const openAnyway = (): LinkQueueState => {
+    try {
+      return open();
+    } catch {
+      return (kept = readLinkQueue(null).state);
+    }
   };
   const removePrivateScenarios = (state: LinkQueueState): boolean => {
     const { waiting } = state;
@@ -64,12 +72,14 @@ export function createLinkQueue(file: LinkQueueFile, isPrivate: (scenario: strin
     get length() {
       return open().waiting.length;
     },
-    /** Off also forgets what waits. */
-    setEnabled(enabled: boolean): void {
-      change((state) => {
-        state.enabled = enabled;
-        if (!enabled) state.waiting = [];
-      });
+    /** Off also forgets what waits. Answers whether this is another choice than before, as far as that is known. */
+    setEnabled(enabled: boolean): boolean {
+      const state = openAnyway();
+      const isNew = state.enabled !== enabled;
+      state.enabled = enabled;
+      if (!enabled) state.waiting = [];
+      save(state);
+      return isNew;
     },
     pause(until: number): void {
       change((state) => {

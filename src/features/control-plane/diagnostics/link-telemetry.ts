@@ -1,6 +1,7 @@
 // Reports how the links to the user's computers come up and what travels over them: gathers it, keeps it until the link
 // service has it, and never hands one person's reports over as another's.
 import type { Clock } from '../../../../lib/clock';
+import { present } from '../../../../lib/json';
 import type { Http } from '../../../platform/http/port';
 import { isLinkRecord } from '../../../../shared/link-telemetry/link-batch';
 import type { LinkNetwork, LinkRecord, RecordOrigin, TrafficDirection, TrafficRoute } from '../../../../shared/link-telemetry/link-record';
@@ -12,6 +13,7 @@ import { createLinkUploads } from './link-uploads';
 import type { LinkPath } from './model/link-attempt';
 import { digestDevice, digestOwner } from './model/link-digests';
 import type { NewLinkId } from './model/link-ids';
+import type { LinkPhone } from './model/link-phone';
 import { namesOwner, normalizeLinkScenario } from './model/link-scenario';
 import { createTrafficWindow, startOfHour } from './model/traffic-window';
 
@@ -37,12 +39,13 @@ export interface LinkTelemetryDeps {
   readonly file: LinkQueueFile;
   readonly newId: NewLinkId;
   /** What every report says of the app and its phone. */
-  readonly phone: Pick<RecordOrigin, 'app_ver' | 'platform' | 'os_major'>;
+  readonly phone: LinkPhone;
   readonly source: LinkTelemetrySource;
 }
 
-type Facts<Kind extends LinkRecord> = Omit<Kind, keyof RecordOrigin>;
-type AnyFacts = LinkRecord extends infer Kind ? (Kind extends LinkRecord ? Facts<Kind> : never) : never;
+/** What a report says besides its origin. */
+type FactsOf<Kind> = Kind extends LinkRecord ? Omit<Kind, keyof RecordOrigin> : never;
+type Facts = FactsOf<LinkRecord>;
 
 export function createLinkTelemetry({ clock, http, file, newId, phone, source }: LinkTelemetryDeps) {
   /** Rises when the owner or the user's choice to report changes, and at the end. */
@@ -58,15 +61,15 @@ export function createLinkTelemetry({ clock, http, file, newId, phone, source }:
     return known.digest;
   };
   const isPrivate = (label: string) => namesOwner(label, source.owner());
-  const readDeviceHash = (): Promise<string | null> => {
+  const readDeviceHash = async (): Promise<string | null> => {
     const asked = (deviceHash ??= source.deviceId().then(
       (id) => (id === null ? null : digestDevice(id)),
       () => null,
     ));
-    void asked.then((hash) => {
-      if (hash === null && deviceHash === asked) deviceHash = undefined;
-    });
-    return asked;
+    const hash = await asked;
+    // The next report asks again.
+    if (hash === null && deviceHash === asked) deviceHash = undefined;
+    return hash;
   };
 
   const queue = createLinkQueue(file, isPrivate);
@@ -79,20 +82,20 @@ export function createLinkTelemetry({ clock, http, file, newId, phone, source }:
     uploads.flush().catch(() => undefined);
   };
 
-  const report = async (ts: number, facts: AnyFacts): Promise<void> => {
+  const report = async (ts: number, facts: Facts): Promise<void> => {
     const current = owner();
     if (current === '' || !queue.enabled) return;
     const begun = generation;
     const hash = await readDeviceHash();
     if (hash === null || generation !== begun || owner() !== current) return;
-    const origin = { event_id: newId('e'), end: 'phone', ts, ...phone, device_hash: hash, ...(scenario === undefined ? {} : { scenario }) };
+    const origin = { event_id: newId('e'), end: 'phone', ts, ...phone, device_hash: hash, ...present({ scenario }) };
     const record: unknown = { ...origin, ...facts };
     if (!isLinkRecord(record)) return;
     queue.add(record, current);
     if (queue.length >= LINK_FLUSH_COUNT) flush();
     else alarm.set(FLUSH_AFTER_MS);
   };
-  const reportLater = (ts: number, facts: AnyFacts) => {
+  const reportLater = (ts: number, facts: Facts) => {
     report(ts, facts).catch(() => undefined);
   };
 
@@ -172,12 +175,11 @@ export function createLinkTelemetry({ clock, http, file, newId, phone, source }:
       isLinkTelemetryEnabled: () => queue.enabled,
       /** Off also forgets what was not sent yet. */
       setLinkTelemetryEnabled(enabled: boolean): void {
-        if (enabled !== queue.enabled) {
+        if (queue.setEnabled(enabled)) {
           startOver();
           attempts.discard();
         }
         if (!enabled) alarm.clear();
-        queue.setEnabled(enabled);
       },
       linkScenario: () => scenario,
       /** Answers the label as it is reported; nothing when there is none, or when it would tell who the user is. */
