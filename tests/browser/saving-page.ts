@@ -31,10 +31,10 @@ async function keepContract(): Promise<string[]> {
 }
 
 /** Ever higher numbers: three facts of each checkpoint carry its own. */
-async function saveForEver(from: number): Promise<void> {
+async function saveForEver(): Promise<void> {
   await Promise.all([
     (async () => {
-      for (let number = from; ; number++) {
+      for (let number = 1; ; number++) {
         await snapshots.commit(
           OWNER,
           FACTS.map((fact) => ({ ...fact, data: [number, 'x'.repeat(80_000)] })),
@@ -43,7 +43,7 @@ async function saveForEver(from: number): Promise<void> {
       }
     })(),
     (async () => {
-      for (let number = from; ; number++) {
+      for (let number = 1; ; number++) {
         await outbox.removeOutboxEntry(`p${number - MOST_PROMPTS}`);
         await outbox.saveOutboxEntry(prompt(number));
         void confirmSaved('prompt', number);
