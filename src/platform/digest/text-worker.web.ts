@@ -1,5 +1,6 @@
 // Digests large texts beside the page: turning one into bytes alone would hold it up for several frames. Stored texts are read
 // by the worker itself and never cross to the page.
+import { codedError } from '../../../lib/coded-error';
 
 export interface TextDigest {
   readonly digest: string;
@@ -64,8 +65,10 @@ function start(): Worker {
     waiting.get(id)?.(reply);
     waiting.delete(id);
   };
-  started.onerror = (error) => {
-    for (const settle of waiting.values()) settle({ error });
+  started.onerror = (cause) => {
+    // It may never have started; the next question gets a new one.
+    worker = undefined;
+    for (const settle of waiting.values()) settle({ error: codedError('digest_worker_failed', { cause }) });
     waiting.clear();
   };
   return started;
