@@ -84,6 +84,7 @@ function assemble(lifecycle: RuntimeLifecycle, deps: RuntimeDeps, seed: Partial<
     store,
     active,
     log,
+    warn: deps.warn,
     onCommitFault(error) {
       const finish = lifecycle.prepareDispose(captureRetirement);
       return () => {

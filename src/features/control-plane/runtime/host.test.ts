@@ -40,11 +40,10 @@ async function open() {
     world,
     clock,
     heard: () => calls.splice(0).join(', '),
-    async fault() {
+    fault() {
       faulty = true;
-      const change = world.context.submit([world.context.domains.ui.setFavEditing(true)]);
+      void world.context.submit([world.context.domains.ui.setFavEditing(true)]);
       faulty = false;
-      await change.catch(() => undefined);
     },
   };
 }
@@ -55,7 +54,7 @@ it('loads saved data after a fault and connects again, with the same actions as 
   const listener = vi.fn<() => void>();
   host.store.subscribe(listener);
   const leave = host.store.subscribe(listener);
-  await fault();
+  fault();
   expect(host.store.getState()).toMatchObject({ selectedDeviceId: 'pc', connectionState: 'connecting' });
   await clock.settle();
   expect(heard()).toBe('hydrate true, connect');
@@ -73,22 +72,23 @@ it('loads saved data after a fault and connects again, with the same actions as 
 it('runs what the user asked for last once saved data is there, and says when it is not', async () => {
   const { host, world, clock, heard, fault } = await open();
   world.canLoad = false;
-  await fault();
+  fault();
   await clock.settle();
   heard();
-  const { connect } = host.store.getState();
+  const { connect, ensureQrDeviceIdentity } = host.store.getState();
   await expect(connect()).rejects.toThrow('runtime_recovery_hydration_failed');
   world.canLoad = true;
   heard();
-  await Promise.all([connect(), connect()]);
-  expect(heard()).toBe('hydrate true, hydrate true, connect');
+  await Promise.all([expect(ensureQrDeviceIdentity()).rejects.toThrow('default_runtime_superseded'), connect(), connect()]);
+  expect(heard()).toBe('hydrate true, hydrate true, hydrate true, connect');
+  expect((await ensureQrDeviceIdentity()).deviceId).toMatch(/^mob_/);
   host.dispose();
 });
 
 it('gives up after three tries to build another generation, and tries again when the user asks', async () => {
   const { host, world, fault } = await open();
   world.canBuild = false;
-  await fault();
+  fault();
   expect(host.diagnostics()).toMatchObject({ automaticRestarts: 3, exhausted: true });
   const { connect, getActiveSessionModel } = host.store.getState();
   await expect(connect()).rejects.toThrow('default_runtime_unavailable');

@@ -203,7 +203,11 @@ export function createDefaultRuntimeHost(createDeps: () => RuntimeDeps, initialS
       return undefined;
     }
     await runtime.actions.hydrate(true);
-    if (!isLive()) return undefined;
+    if (!isLive()) {
+      // Whoever asks for the phone's identity goes on with it.
+      if (name === 'ensureQrDeviceIdentity') throw codedError('default_runtime_superseded');
+      return undefined;
+    }
     if (runtime.getState().hydrated) standing.needsHydration = false;
     else if (name !== 'logoutAccount') throw codedError('runtime_recovery_hydration_failed');
     return run();

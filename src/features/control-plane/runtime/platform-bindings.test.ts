@@ -66,6 +66,9 @@ it('lets connections outlive 15 seconds in the background, and checks them on re
       world.owner = 'bob';
     }),
   ).toBe('suspend');
+  // Nothing is read again in the background, so what was left unread goes on now.
+  world.data = { ...world.data, hydrated: false };
+  expect(await away(1)).toBe('reconcile');
   appState.set('background');
   stop();
   expect(clock.pending()).toBe(0);

@@ -50,7 +50,7 @@ export interface ConnectionWatch {
   hasHealthyPath(): boolean;
   /** The app has been away for too long. */
   suspend(): void;
-  /** The app is back after a time in which the connection may have ended. */
+  /** The app is back after a time in which the connection may have ended, or before saved data was on screen. */
   reconcileForeground(): void;
   reevaluateLan(reason: string, queued: QueueStamp): void;
   noteActive?(): void;
@@ -93,7 +93,9 @@ export function createTransportPlatformBindings(deps: TransportPlatformDeps): Tr
     });
     const end = deps.appState.subscribe((state) => {
       const transition = transports.transition(state);
-      if (transition.state !== 'active' || !isReady()) return;
+      if (transition.state !== 'active') return;
+      if (!read().hydrated) connection.reconcileForeground();
+      if (!isReady()) return;
       const { previous } = transition;
       if (previous !== null) {
         log('conn', `回前台 离开${Math.round(previous.awayMs)}ms`);

@@ -8,6 +8,7 @@ import { validateRuntimeConfigMirrors, type RuntimeConfig } from '../core/runtim
 import { ALL_DATA_PATHS, type RuntimeData } from '../core/state';
 import type { IdentityLayer } from '../core/state-domain';
 import type { LogTransportEvent } from '../diagnostics/transport-log';
+import type { RuntimeDeps } from './dependencies';
 import type { Release } from './lifecycle';
 import type { Resources } from './resources';
 import type { StateDomains } from './state-domains';
@@ -17,11 +18,12 @@ interface TransitionDeps {
   readonly domains: StateDomains;
   readonly identity: StateIdentity;
   readonly resources: Resources;
-  readonly store: { getState(): RuntimeData; setState(changes: Partial<RuntimeData>): void };
+  readonly store: { getState(): RuntimeData; setState(state: RuntimeData, replace: true): void };
   readonly active: () => boolean;
   /** Ends the generation at once; what it answers completes the end once the change has unwound. */
   readonly onCommitFault: (error: unknown) => Release;
   readonly log: LogTransportEvent;
+  readonly warn: RuntimeDeps['warn'];
 }
 
 const phases: Readonly<Record<CommitPhase, string>> = { 'after-commit': '收尾', release: '释放', fault: '故障处理' };
@@ -40,7 +42,9 @@ export function createTransitions(deps: TransitionDeps): SubmitTransition {
     expectedFields: ALL_DATA_PATHS,
     identities: identity.rules,
     read: store.getState,
-    set: store.setState,
+    set(state) {
+      store.setState(state, true);
+    },
     current: deps.active,
     validate: ({ after }) => validateRuntimeConfigMirrors(after, isActionConfig),
     fenceAndCapture(context, releases) {
@@ -66,6 +70,11 @@ export function createTransitions(deps: TransitionDeps): SubmitTransition {
       if (first === undefined) throw codedError('resource_capture_requires_command');
       captures.set(first, capture);
     }
-    return engine.submit(...commands);
+    const result = engine.submit(...commands);
+    // Many do not wait for the outcome, and none of them could do anything about a store that fails.
+    result.catch((error: unknown) => {
+      deps.warn('状态提交失败', error);
+    });
+    return result;
   };
 }

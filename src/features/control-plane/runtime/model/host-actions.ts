@@ -10,6 +10,7 @@ const manualActions: ReadonlySet<string> = new Set([
   'loginWithQrExchange',
   'sendAccountLoginCode',
   'logoutAccount',
+  'ensureQrDeviceIdentity',
 ]);
 
 const loginActions: ReadonlySet<string> = new Set(['loginToAccount', 'loginToAccountByCode', 'loginWithQrExchange']);
@@ -77,6 +78,7 @@ const awaitedActions: ReadonlySet<string> = new Set([
   'queryUnknownPrompt',
   'retryFailedTurn',
   'toggleDiagnosticsUnlocked',
+  'ensureQrDeviceIdentity',
 ]);
 
 export const isManualAction = (name: string, args: readonly unknown[]) =>

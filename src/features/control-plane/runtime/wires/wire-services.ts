@@ -2,6 +2,7 @@
 //
 // Services need each other in circles: a group may hold on to `services` while it is built and ask it when it is called.
 import { codedError } from '../../../../../lib/coded-error';
+import type { PhoneIdentity } from '../../clients/phone-identity';
 import type { RuntimeContext } from '../context';
 import { wireAccount, type AccountServices } from './account';
 import { wireConnection, type ConnectionServices } from './connection';
@@ -27,6 +28,7 @@ const groups = {
 
 /** What screens can ask for: the actions of all groups. */
 export type RuntimeActions = AccountServices['actions'] &
+  Pick<PhoneIdentity, 'ensureQrDeviceIdentity'> &
   ConnectionServices['actions'] &
   HydrationServices['actions'] &
   PreferenceServices['actions'];
@@ -48,5 +50,6 @@ export function wireServices(context: RuntimeContext): RuntimeActions {
   wirePlatform(context, services);
   wireTelemetry(context, services);
   const { account, connection, hydration, preferences } = services;
-  return { ...account.actions, ...connection.actions, ...hydration.actions, ...preferences.actions };
+  const { ensureQrDeviceIdentity } = account.phone;
+  return { ...account.actions, ensureQrDeviceIdentity, ...connection.actions, ...hydration.actions, ...preferences.actions };
 }
