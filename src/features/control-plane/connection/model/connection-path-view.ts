@@ -102,7 +102,10 @@ export function describeConnectionPath(view: ConnectionPathView, copy: Connectio
 /** Asked anew for each text: the device's language may change while the app runs. */
 export function deviceConnectionLocale(): ConnectionLocale {
   try {
-    return resolveConnectionLocale(Intl.DateTimeFormat().resolvedOptions().locale);
+    // Both know the language; the first date format costs a slow browser a tenth of a second.
+    // oxlint-disable-next-line no-restricted-properties -- used where there is one
+    const format = 'PluralRules' in Intl ? new Intl.PluralRules() : Intl.DateTimeFormat();
+    return resolveConnectionLocale(format.resolvedOptions().locale);
   } catch {
     return 'zh';
   }
