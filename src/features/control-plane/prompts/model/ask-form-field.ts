@@ -1,5 +1,6 @@
 // Checks what a person entered into one field of a form. The first rule that fails gives the message, so their order matters.
 import { ASK_TEXT_LENGTH, type AskDialogQuestion, isAskDate, isChoice, optionValue } from './ask-dialog';
+import { matchesAskPattern } from './ask-pattern';
 
 export interface AskAnswerItem {
   readonly id: string;
@@ -33,26 +34,6 @@ function numberError({ min, max, step }: AskDialogQuestion, text: string): strin
   return Math.abs(steps - Math.round(steps)) <= STEP_TOLERANCE ? undefined : `Must use increments of ${step}`;
 }
 
-/** Patterns are written for the browser's mode with sets; the phone's engine has only the one before it. */
-const PATTERN_MODE = (() => {
-  try {
-    return new RegExp('', 'v').flags;
-  } catch {
-    return 'u';
-  }
-})();
-
-/** A pattern that cannot be read allows everything. */
-function matchesPattern(text: string, pattern: string): boolean {
-  try {
-    // On its own first: a stray bracket must not close the group around it.
-    new RegExp(pattern, PATTERN_MODE);
-    return new RegExp(`^(?:${pattern})$`, PATTERN_MODE).test(text);
-  } catch {
-    return true;
-  }
-}
-
 function isUrl(text: string): boolean {
   try {
     return new URL(text).href !== '';
@@ -75,7 +56,7 @@ function textError(question: AskDialogQuestion, text: string): string | undefine
   if (maxLength !== undefined && text.length > maxLength) return `At most ${maxLength} characters`;
   if (control === 'email' && !/^[^\s@]+@[^\s@]+$/.test(text)) return 'Enter an email address';
   if (control === 'url' && !isUrl(text)) return 'Enter a full URL';
-  if (pattern !== undefined && pattern !== '' && !matchesPattern(text, pattern))
+  if (pattern !== undefined && pattern !== '' && !matchesAskPattern(text, pattern))
     return `Must match ${pattern.length > SHOWN_PATTERN ? `${pattern.slice(0, SHOWN_PATTERN - 1)}…` : pattern}`;
   return control === 'date' ? dateError(question, text) : undefined;
 }

@@ -21,7 +21,8 @@ const ATTRIBUTES: ReadonlySet<string> = new Set(
 
 // oxlint-disable-next-line no-control-regex -- these characters are what is refused
 const CONTROL = /[\u0000-\u0008\u000b\u000c\u000e-\u001f]/;
-const TAG = /<(\/?)([a-z][a-z0-9]*)([^<>]*)>/gi;
+/** The name is taken whole: a long one would otherwise be tried at every length. */
+const TAG = /<(\/?)([a-z][a-z0-9]*)(?![a-z0-9])([^<>]*)>/gi;
 const ATTRIBUTE = /\s+([a-z][a-z0-9-]*)\s*=\s*(?:"([^"]*)"|'([^']*)')/giy;
 const OWN_REFERENCE = /^url\(#[A-Za-z_][A-Za-z0-9_.-]*\)$/;
 
