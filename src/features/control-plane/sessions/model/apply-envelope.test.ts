@@ -32,6 +32,8 @@ it('takes messages and queue of a live session from its view alone', () => {
   for (const event of events) expect(play(live, event)).toBe(live);
   expect(applyMessageDelta(live, { messageId: 'a', partId: 'p', partType: 'text', delta: 'x' }, 1)).toBe(live);
   expect(play(live, ['tool.start', { toolCallId: 't', status: 'running' }]).tools.size).toBe(1);
+  const team = play(live, ['subagents.snapshot', { subagents: [{ subagentId: 'a' }], busy: true, queue: { steering: 1 } }]);
+  expect([team.subagents.size, team.busy, team.queue.steering]).toEqual([1, false, 0]);
 });
 
 describe('an old engine', () => {
@@ -114,14 +116,14 @@ it('never starts a question again that has ended, nor one of another session', (
 
 it('shows the answer to a question once', () => {
   const questions = [{ id: 'q', question: 'Which?', options: [{ label: 'A' }, { label: 'B' }], multi: true }];
-  const asked: Event = ['question.requested', { requestId: 'r 1', kind: 'ask', questions, toolCallId: 't' }];
+  const asked: Event = ['question.requested', { requestId: 'r \ud800', kind: 'ask', questions, toolCallId: 't' }];
   const answered: Event = [
     'question.resolved',
-    { requestId: 'r 1', toolCallId: 't', answer: { answers: [{ id: 'q', selectedOptions: ['A', 'B'] }] } },
+    { requestId: 'r \ud800', toolCallId: 't', answer: { answers: [{ id: 'q', selectedOptions: ['A', 'B'] }] } },
   ];
   const byItself = play(start, asked, answered);
   expect(markersOf(byItself)).toEqual([
-    { id: 'q_dialog_s_r%201', ts: 1000, kind: 'question', question: 'Which?', answered: true, answerPreview: 'A、B' },
+    { id: 'q_dialog_s_r%20%EF%BF%BD', ts: 1000, kind: 'question', question: 'Which?', answered: true, answerPreview: 'A、B' },
   ]);
   expect(play(byItself, asked, answered)).toBe(byItself);
   const byCall = play(

@@ -48,7 +48,7 @@ export interface CanonicalView {
   readonly needsSync: boolean;
   /** Keys of earlier epochs. */
   readonly retired: readonly string[];
-  /** Changes that wait for the one before them, and how long their JSON text would be. */
+  /** Changes that wait for the one before them, and how long their JSON text would be without its first bracket. */
   readonly pending: readonly ViewInput[];
   readonly pendingLength: number;
   /** Messages that were removed or continued under a new id: they are never taken in again. */
@@ -194,7 +194,7 @@ function reduceChange(view: CanonicalView, input: ViewInput): CanonicalView {
   const waits = view.pending.some((other) => other.revision === input.revision && keyOf(other) === key);
   const pending = waits ? view.pending : [...view.pending, input];
   const pendingLength = waits ? view.pendingLength : view.pendingLength + JSON.stringify(input).length + 1;
-  const isTooMuch = pending.length > PENDING_INPUTS || pendingLength > PENDING_LENGTH;
+  const isTooMuch = pending.length > PENDING_INPUTS || pendingLength >= PENDING_LENGTH;
   return outOfSync({ ...view, ...(isTooMuch ? { pending: [], pendingLength: 0 } : { pending, pendingLength }) }, key);
 }
 

@@ -198,6 +198,7 @@ export interface ErrorRow {
   readonly text: string;
   readonly providerId?: string | undefined;
   readonly fennErrorType?: string | undefined;
+  /** The message that failed: the ids of its rows begin with "t_", this and "_". */
   readonly messageId?: string | undefined;
 }
 

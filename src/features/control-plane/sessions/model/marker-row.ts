@@ -1,8 +1,10 @@
 import type { ChatRow } from './chat-row';
 import type { Marker } from './marker';
+import { shownMessageId } from './part-rows';
+import type { SessionProjection } from './session-projection';
 
 /** The row of a marker; it keeps the marker's id. */
-export function markerToRow(marker: Marker): ChatRow {
+export function markerToRow(projection: SessionProjection, marker: Marker): ChatRow {
   const { id } = marker;
   switch (marker.kind) {
     case 'compact': {
@@ -11,7 +13,9 @@ export function markerToRow(marker: Marker): ChatRow {
     }
     case 'error': {
       const { kind, cls, text, providerId, fennErrorType, messageId } = marker;
-      return { kind, id, cls, text, providerId, fennErrorType, messageId };
+      const failed = messageId === undefined ? undefined : projection.messages.get(messageId);
+      const shownId = failed === undefined ? messageId : shownMessageId(projection, failed);
+      return { kind, id, cls, text, providerId, fennErrorType, messageId: shownId };
     }
     case 'notice': {
       const { kind, text, noticeKey, customType, attribution, details } = marker;

@@ -104,7 +104,7 @@ export interface MessageRows {
 /** Whether the two differ in their texts at most. */
 function haveSameParts(a: Message, b: Message): boolean {
   if (a === b) return true;
-  const fields = ['role', 'sessionId', 'createdAt', 'finishReason', 'developer'] as const;
+  const fields = ['role', 'sessionId', 'createdAt', 'finishReason', 'developer', 'previousMessageId'] as const;
   return (
     a.parts.length === b.parts.length &&
     fields.every((field) => a[field] === b[field]) &&

@@ -161,3 +161,12 @@ it('keeps the objects of rows that did not change', () => {
   const changed = projectChatRows({ ...projection, tools: new Map([['a', { toolCallId: 'a', title: 'two' }]]) }, again.cache);
   expect(changed.rows.map((row, index) => row === first.rows[index])).toEqual([true, true, false]);
 });
+
+it('names an answer that goes on under a new id as before, and its error after it', () => {
+  const begun = message('assistant', [text('half')]);
+  const ended = message('assistant', [text('half')], { previousMessageId: begun.id, error: { message: 'no' } });
+  const markers = historyMarkers(readSessionPage({}), [ended]);
+  const timeline = [...session([ended]).timeline, ...[...markers.keys()].map((id) => ({ type: 'marker', id, ts: 0 }) as const)];
+  const [answer, error] = rowsOf(session([ended], [], { markers, timeline }));
+  expect([answer?.id, error]).toMatchObject([rowsOf(session([begun]))[0]?.id, { kind: 'error', messageId: begun.id }]);
+});

@@ -39,7 +39,7 @@ function timelineItems(projection: SessionProjection, last: RowCache, made: Map<
   for (const { type, id } of timeline) {
     if (type === 'marker') {
       const marker = markers.get(id);
-      if (marker !== undefined && !isHiddenConfigurationMarker(marker)) items.push({ row: markerToRow(marker) });
+      if (marker !== undefined && !isHiddenConfigurationMarker(marker)) items.push({ row: markerToRow(projection, marker) });
       continue;
     }
     const bubble = bubbles.get(id);

@@ -28,16 +28,14 @@ export function rowSignature(row: ChatRow): readonly unknown[] {
       return [row.status, row.items];
     case 'task-spawn':
       return [row.status, row.title, row.count, row.totalCalls, row.totalTokens];
-    case 'subagent': {
-      const { startedAt: _, ...shown } = row;
-      return [shown];
-    }
+    case 'subagent':
+      return [row];
     case 'permission':
       return [row.tool, row.decision];
     case 'question':
       return [row.question, row.answered, row.answerPreview, row.outcome];
     case 'error':
-      return [row.cls, row.text];
+      return [row.cls, row.text, row.providerId, row.fennErrorType, row.messageId];
     case 'compact':
       return [row.fromTokens, row.toTokens, row.compactionId];
     case 'compaction-summary':

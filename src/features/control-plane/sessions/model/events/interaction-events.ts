@@ -15,6 +15,9 @@ const ANSWER_LENGTH = 600;
 
 const textOf = (value: unknown) => (isText(value) ? value : undefined);
 
+/** Half a character, which a text from outside may hold, cannot be encoded. */
+const encoded = (text: string) => encodeURIComponent(text.replace(/[\ud800-\udfff]/gu, '\ufffd'));
+
 type PendingQuestion = Extract<PendingInteraction, { readonly kind: 'question' }>;
 
 /** The row of the call that asked shows the answer itself. */
@@ -81,7 +84,7 @@ export const interactionEvents: EventHandlers = {
     if (isShownByItsCall(projection, question, toolCallId, sessionId)) return closed;
     const preview = previewOf(question, answer);
     return pushMarker(closed, {
-      id: `q_dialog_${encodeURIComponent(sessionId ?? '')}_${encodeURIComponent(requestId)}`,
+      id: `q_dialog_${encoded(sessionId ?? '')}_${encoded(requestId)}`,
       ts,
       kind: 'question',
       question: question.questions?.map((entry) => entry.question).join('\n') ?? question.title ?? '',

@@ -4,7 +4,7 @@ import { isRecord, present } from '../../../../../../lib/json';
 import { sameFact } from '../../../../../../shared/agent-contract/mobile-sync/same-fact';
 import { tokensPerMinute } from '../output-speed';
 import { isName, isNumber, isText, readList, readMessage, readSubagent } from '../read-records';
-import type { SessionProjection } from '../session-projection';
+import { isLive, type SessionProjection } from '../session-projection';
 import type { Message, SubagentRecord } from '../session-records';
 import { truncateOneLine } from '../session-text';
 import type { EventHandlers, SessionEvent } from './session-event';
@@ -95,10 +95,12 @@ export const subagentEvents: EventHandlers = {
   },
 
   'subagents.snapshot': (projection, { data }) => {
+    const subagents = new Map(readList(data['subagents'], readSubagent).map((record) => [record.subagentId, record]));
+    if (isLive(projection)) return { ...projection, subagents };
     const queue = isRecord(data['queue']) ? data['queue'] : {};
     return {
       ...projection,
-      subagents: new Map(readList(data['subagents'], readSubagent).map((record) => [record.subagentId, record])),
+      subagents,
       busy: data['busy'] === true,
       queue: { steering: numberOf(queue['steering']) ?? 0, followUp: numberOf(queue['followUp']) ?? 0 },
     };
