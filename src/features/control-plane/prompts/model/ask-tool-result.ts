@@ -1,5 +1,5 @@
 // What a call of the ask tool came to: who was asked what, and what was answered. Whatever cannot be read is "unavailable".
-import { isRecord, type JsonRecord, present } from '../../../../../lib/json';
+import { fieldsOf, isRecord, type JsonRecord, present } from '../../../../../lib/json';
 import { sameFact } from '../../../../../shared/agent-contract/mobile-sync/same-fact';
 import { ASK_TEXT_LENGTH, type AskDialogQuestion, optionValue, readAskDialogQuestions } from './ask-dialog';
 import { validAskDialogAnswer } from './ask-dialog-answer';
@@ -71,7 +71,7 @@ function dialogResult(args: JsonRecord, result: unknown, status: string): AskToo
   if (status === 'running') return ended('unavailable');
   const bare = bareAnswer(question, result);
   if (bare !== undefined) return bare;
-  const details = isRecord(result) ? result['details'] : undefined;
+  const details = fieldsOf(result)['details'];
   if (questions === undefined || !isRecord(details)) return ended('unavailable');
   const texts = questions.map((entry) => entry.question);
   if (details['chatRedirect'] === true && sameFact(details['questions'], texts)) return ended('redirected');
@@ -106,7 +106,7 @@ function readFormItems(answers: readonly unknown[], timedOut: boolean): readonly
 /** Whether the text of a result holds the values of a form. */
 function holdsFormValues(content: unknown, timedOut: boolean): boolean {
   const [entry]: readonly unknown[] = Array.isArray(content) && content.length === 1 ? content : [];
-  const text = isRecord(entry) ? entry['text'] : undefined;
+  const text = fieldsOf(entry)['text'];
   const header = `${timedOut ? TIMEOUT_HEADER : ANSWERS_HEADER}\n`;
   if (typeof text !== 'string' || !text.startsWith(header)) return false;
   try {
@@ -128,7 +128,7 @@ function projectHtmlFormResult(result: unknown, status: string): AskToolResult {
   if (status === 'running') return ended('unavailable');
   const bare = bareAnswer('表单', result);
   if (bare !== undefined) return bare;
-  const details = isRecord(result) ? result['details'] : undefined;
+  const details = fieldsOf(result)['details'];
   if (!isRecord(result) || !isRecord(details)) return ended('unavailable');
   const { answers, timedOut } = details;
   if (!Array.isArray(answers) || answers.length > ENTRIES || !isFlagOrNone(timedOut)) return ended('unavailable');
@@ -141,7 +141,7 @@ function projectHtmlFormResult(result: unknown, status: string): AskToolResult {
 }
 
 export function projectAskToolResult(args: unknown, result: unknown, status: string): AskToolResult {
-  const known = isRecord(args) ? args : {};
+  const known = fieldsOf(args);
   return typeof known['html'] === 'string' ? projectHtmlFormResult(result, status) : dialogResult(known, result, status);
 }
 

@@ -1,7 +1,7 @@
 // Folds one event of the engine into the projection of its session.
 //
 // The messages and the queue of a live projection come from the engine's view alone, so single events about them are ignored.
-import { isRecord } from '../../../../../lib/json';
+import { fieldsOf } from '../../../../../lib/json';
 import { applySessionView } from './apply-view';
 import { isViewInput } from './canonical-view';
 import { interactionEvents } from './events/interaction-events';
@@ -40,7 +40,7 @@ export function applyEnvelope(projection: SessionProjection, { type, sessionId, 
   return handle(projection, {
     type,
     sessionId: isText(sessionId) ? sessionId : undefined,
-    data: isRecord(data) ? data : {},
+    data: fieldsOf(data),
     ts: isNumber(ts) ? ts : now,
   });
 }

@@ -7,10 +7,10 @@
 // A copy that needs a sync keeps showing what it has. An epoch that was left behind never comes back.
 import { codedError } from '../../../../../lib/coded-error';
 import { setEntry } from '../../../../../lib/growing-map';
-import { isRecord, isWhole } from '../../../../../lib/json';
+import { fieldsOf, isRecord, isWhole, listOf } from '../../../../../lib/json';
 import { sameFact } from '../../../../../shared/agent-contract/mobile-sync/same-fact';
 import type { MobileQueueEntry, MobileReceipt, MobileTerminal } from '../../../../../shared/agent-contract/mobile-sync/view';
-import { isNumber, isText, listOf, readList, readMessage, readQueueEntry, readReceipt } from './read-records';
+import { isNumber, isText, readList, readMessage, readQueueEntry, readReceipt } from './read-records';
 import type { Message, MessagePart } from './session-records';
 
 export const VIEW_VERSION = 1;
@@ -150,7 +150,7 @@ function install(view: CanonicalView, input: ViewInput, fresh: boolean): Canonic
   if (!inFull) return installed;
   for (const id of listOf(input['removed'])) if (isText(id)) bury(id);
   const receipts = new Map(base.receipts);
-  for (const [id, value] of Object.entries(isRecord(input['receipts']) ? input['receipts'] : {})) {
+  for (const [id, value] of Object.entries(fieldsOf(input['receipts']))) {
     const receipt = readReceipt(value);
     if (receipt !== undefined) receipts.set(id, receipt);
   }

@@ -1,5 +1,5 @@
 // The markers that a page of history brings.
-import { isRecord, present } from '../../../../../lib/json';
+import { fieldsOf, present } from '../../../../../lib/json';
 import { classifyError, customNoticeMarker, manualMetaMarker, type Marker } from './marker';
 import { branchSummaryOf } from './notice-jobs';
 import { isName, isNumber, isText } from './read-records';
@@ -10,7 +10,7 @@ const textOf = (value: unknown) => (isText(value) ? value : '');
 
 /** What to say of an entry that has no form of its own. */
 export function fallbackMarkerText({ label, data }: { readonly label: string; readonly data?: unknown }): string {
-  const message = isRecord(data) ? data['message'] : undefined;
+  const message = fieldsOf(data)['message'];
   return label.startsWith('terminal:') && isName(message) ? message : label;
 }
 

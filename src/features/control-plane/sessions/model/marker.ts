@@ -2,6 +2,7 @@
 import { isRecord } from '../../../../../lib/json';
 import { noticeFamilyOf, noticeJobsOf } from './notice-jobs';
 import { capAsyncNoticeSegments, unwrapSystemNotice } from './notice-segments';
+import { isName } from './read-records';
 import type { ErrorClass, NoticeJob, NoticeSegment } from './session-records';
 import { capNoticeText } from './session-text';
 
@@ -62,8 +63,6 @@ export function classifyError(type: unknown): ErrorClass {
   if (type === 'credits_required') return type;
   return type === 'provider_quota' || type === 'provider_auth' ? 'provider_quota' : 'generic';
 }
-
-const isName = (value: unknown): value is string => typeof value === 'string' && value !== '';
 
 const PROVIDER_NAMES: ReadonlyMap<string, string> = new Map([['dedide', 'Orvo AI']]);
 

@@ -1,7 +1,7 @@
 // Streamed text of an older engine, piece by piece. Whoever joins a message that is already streaming gets the text so far with
 // its start, and then some of it again: repeated pieces are recognised and skipped.
 import { setEntry } from '../../../../../lib/growing-map';
-import { isRecord } from '../../../../../lib/json';
+import { fieldsOf } from '../../../../../lib/json';
 import { withMember } from '../../../../../lib/set-members';
 import { isName } from './read-records';
 import { clearRetryState, isLive, type PartSnapshot, type SessionProjection } from './session-projection';
@@ -17,7 +17,7 @@ export interface MessageDelta {
 
 /** Undefined when there is nothing to add, or nothing to add it to. */
 export function readMessageDelta(data: unknown): MessageDelta | undefined {
-  const { messageId, partId, partType, delta } = isRecord(data) ? data : {};
+  const { messageId, partId, partType, delta } = fieldsOf(data);
   if (!isName(messageId) || !isName(partId) || !isName(delta)) return undefined;
   return { messageId, partId, partType: partType === 'thinking' ? partType : 'text', delta };
 }

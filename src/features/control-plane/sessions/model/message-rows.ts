@@ -1,6 +1,6 @@
 // Maps a message to what it shows. What was made of a message is used again until something changes that its rows were made from:
 // so a long session costs no more than what happens in it.
-import { isRecord } from '../../../../../lib/json';
+import { fieldsOf } from '../../../../../lib/json';
 import type { UserRowPart } from './chat-row';
 import { type ImageScope, type MessageImageScopes, messageImageScopes } from './image-scope';
 import { isTextPart } from './message-delta';
@@ -29,7 +29,7 @@ function compactionIdOf({ markers }: SessionProjection, createdAt: number): stri
 export function compactionSummaryItem(projection: SessionProjection, message: Message): RowItem | undefined {
   const part = message.parts.find(({ kind, label }) => kind === 'fallback' && label === SUMMARY_LABEL);
   if (part === undefined) return undefined;
-  const { shortSummary, summary, tokensBefore } = isRecord(part.data) ? part.data : {};
+  const { shortSummary, summary, tokensBefore } = fieldsOf(part.data);
   const text = isText(shortSummary) && shortSummary.trim() !== '' ? shortSummary : isText(summary) ? summary : '';
   return {
     row: {

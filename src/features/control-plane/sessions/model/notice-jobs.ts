@@ -1,5 +1,5 @@
 // What a notice says in its structured fields: the background jobs that finished, or the branch that was left behind.
-import { isRecord, present } from '../../../../../lib/json';
+import { fieldsOf, isRecord, present } from '../../../../../lib/json';
 import type { NoticeJob } from './session-records';
 
 export function noticeFamilyOf(customType: string): 'job' | 'irc' | 'generic' {
@@ -11,7 +11,7 @@ const textOrNone = (value: unknown) => (typeof value === 'string' ? value : unde
 
 /** Null unless every entry can be read. */
 export function noticeJobsOf(details: unknown): readonly NoticeJob[] | null {
-  const jobs: unknown = isRecord(details) ? details['jobs'] : undefined;
+  const jobs: unknown = fieldsOf(details)['jobs'];
   if (!Array.isArray(jobs) || jobs.length === 0 || !jobs.every(isRecord)) return null;
   return jobs.map(({ jobId, type, label, durationMs }) =>
     present({

@@ -1,10 +1,10 @@
 // Maps the parts of an answer to what they show: rows of their own, or activities that are gathered into groups later.
-import { isRecord } from '../../../../../lib/json';
+import { fieldsOf, isRecord, listOf } from '../../../../../lib/json';
 import { projectAskToolResult } from '../../prompts/model/ask-tool-result';
 import type { ActivityStatus, ChatRow, SubagentRow, ToolGroupItem } from './chat-row';
 import type { ImageScope } from './image-scope';
 import { branchSummaryOf } from './notice-jobs';
-import { isName, isText, listOf } from './read-records';
+import { isName, isText } from './read-records';
 import { isRegisteredImage, registeredImages, uniqueImageContent, viewedToolImages } from './registered-image';
 import type { SessionProjection } from './session-projection';
 import type { Message, MessagePart, RegisteredImage, SubagentRecord, TodoSnapshot, ToolRecord } from './session-records';
@@ -64,7 +64,7 @@ function thinkingItem({ streaming }: SessionProjection, message: Message, part: 
 
 function resultText(result: unknown): string {
   if (isText(result)) return result;
-  return listOf(isRecord(result) ? result['content'] : undefined)
+  return listOf(fieldsOf(result)['content'])
     .flatMap((entry) => (isRecord(entry) && entry['type'] === 'text' && isText(entry['text']) ? entry['text'] : []))
     .join('\n');
 }

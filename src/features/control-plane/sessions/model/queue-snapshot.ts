@@ -1,5 +1,5 @@
 // What an older engine says of its queue and its todo list when it is asked.
-import { isRecord, type JsonRecord } from '../../../../../lib/json';
+import { fieldsOf, type JsonRecord } from '../../../../../lib/json';
 import { isName, isNumber, isText, readList } from './read-records';
 import { isLive, type SessionProjection } from './session-projection';
 import type { Message, TodoItem } from './session-records';
@@ -17,7 +17,7 @@ export function applyQueueSnapshot(projection: SessionProjection, snapshot: obje
   const { steering, followUp, items } = snapshot as JsonRecord;
   const queueModes = new Map(
     readList(items, (item) => {
-      const { messageId, queue } = isRecord(item) ? item : {};
+      const { messageId, queue } = fieldsOf(item);
       return isName(messageId) ? ([messageId, isText(queue) ? queue : ''] as const) : undefined;
     }),
   );

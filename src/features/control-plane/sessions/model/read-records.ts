@@ -1,6 +1,6 @@
 // The border between what an engine sent and what the projector relies on. A record that is as it should be comes back as it
 // is; a field of the wrong type is left out, so that nothing behind this border has to expect it.
-import { isRecord, type JsonRecord } from '../../../../../lib/json';
+import { fieldsOf, isRecord, type JsonRecord, listOf } from '../../../../../lib/json';
 import type { MobileQueueEntry, MobileReceipt } from '../../../../../shared/agent-contract/mobile-sync/view';
 import type { FileChange, Message, MessagePart, SessionStats, SubagentRecord, ToolRecord } from './session-records';
 
@@ -8,8 +8,6 @@ export const isText = (value: unknown): value is string => typeof value === 'str
 export const isName = (value: unknown): value is string => typeof value === 'string' && value !== '';
 export const isNumber = (value: unknown): value is number => typeof value === 'number' && Number.isFinite(value);
 const isFlag = (value: unknown) => typeof value === 'boolean';
-
-export const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
 
 /** The entries that can be read. */
 export function readList<T>(value: unknown, read: (entry: unknown) => T | undefined): readonly T[] {
@@ -23,7 +21,7 @@ export function readList<T>(value: unknown, read: (entry: unknown) => T | undefi
 
 type Checks<T> = readonly (readonly [field: keyof T & string, holds: (value: unknown) => boolean])[];
 
-const fieldsOf = <T>(holds: (value: unknown) => boolean, ...names: readonly (keyof T & string)[]): Checks<T> =>
+const fieldsThat = <T>(holds: (value: unknown) => boolean, ...names: readonly (keyof T & string)[]): Checks<T> =>
   names.map((name) => [name, holds] as const);
 
 /** The record without the fields that fail their check; the very same one when all hold. */
@@ -39,13 +37,13 @@ const isTextOrNone = (value: unknown) => value === undefined || isText(value);
 const isAttachment = (value: unknown) => isRecord(value) && [value['mime'], value['url'], value['name']].every(isTextOrNone);
 
 const PART: Checks<MessagePart> = [
-  ...fieldsOf<MessagePart>(isText, 'text', 'toolCallId', 'command', 'label'),
-  ...fieldsOf<MessagePart>(isNumber, 'tokensBefore'),
-  ...fieldsOf<MessagePart>(isAttachment, 'image', 'attachment'),
+  ...fieldsThat<MessagePart>(isText, 'text', 'toolCallId', 'command', 'label'),
+  ...fieldsThat<MessagePart>(isNumber, 'tokensBefore'),
+  ...fieldsThat<MessagePart>(isAttachment, 'image', 'attachment'),
 ];
 
 function readPart(value: unknown): MessagePart {
-  const part = checked(isRecord(value) ? value : {}, PART);
+  const part = checked(fieldsOf(value), PART);
   const { id, kind } = part;
   return (isName(id) && isName(kind)
     ? part
@@ -55,10 +53,10 @@ function readPart(value: unknown): MessagePart {
 const isUsage = (value: unknown) => isRecord(value) && isNumber(value['inputTokens']) && isNumber(value['outputTokens']);
 
 const MESSAGE: Checks<Message> = [
-  ...fieldsOf<Message>(isText, 'previousMessageId', 'finishReason', 'displayText'),
-  ...fieldsOf<Message>(isFlag, 'queued', 'steering', 'developer'),
-  ...fieldsOf<Message>(isUsage, 'usage'),
-  ...fieldsOf<Message>(isRecord, 'error'),
+  ...fieldsThat<Message>(isText, 'previousMessageId', 'finishReason', 'displayText'),
+  ...fieldsThat<Message>(isFlag, 'queued', 'steering', 'developer'),
+  ...fieldsThat<Message>(isUsage, 'usage'),
+  ...fieldsThat<Message>(isRecord, 'error'),
 ];
 
 /** Undefined without an id. */
@@ -87,12 +85,12 @@ export function readFileChanges(value: unknown): readonly FileChange[] {
 }
 
 const TOOL: Checks<ToolRecord> = [
-  ...fieldsOf<ToolRecord>(isText, 'messageId', 'tool', 'title', 'intent', 'status', 'error'),
-  ...fieldsOf<ToolRecord>(isNumber, 'startedAt', 'durationMs'),
-  ...fieldsOf<ToolRecord>(isRecord, 'args'),
-  ...fieldsOf<ToolRecord>(Array.isArray, 'images'),
-  ...fieldsOf<ToolRecord>(isFlag, 'historyResultMissing'),
-  ...fieldsOf<ToolRecord>((value) => Array.isArray(value) && readFileChanges(value).length === value.length, 'fileChanges'),
+  ...fieldsThat<ToolRecord>(isText, 'messageId', 'tool', 'title', 'intent', 'status', 'error'),
+  ...fieldsThat<ToolRecord>(isNumber, 'startedAt', 'durationMs'),
+  ...fieldsThat<ToolRecord>(isRecord, 'args'),
+  ...fieldsThat<ToolRecord>(Array.isArray, 'images'),
+  ...fieldsThat<ToolRecord>(isFlag, 'historyResultMissing'),
+  ...fieldsThat<ToolRecord>((value) => Array.isArray(value) && readFileChanges(value).length === value.length, 'fileChanges'),
 ];
 
 export function readToolRecord(value: unknown): ToolRecord | undefined {
@@ -100,17 +98,17 @@ export function readToolRecord(value: unknown): ToolRecord | undefined {
 }
 
 const SUBAGENT: Checks<SubagentRecord> = [
-  ...fieldsOf<SubagentRecord>(isText, 'parentToolCallId', 'status', 'nickname', 'identity', 'title', 'agentName', 'task', 'lastText'),
-  ...fieldsOf<SubagentRecord>(isText, 'currentTool', 'currentToolDetail', 'resolvedModel', 'summary'),
-  ...fieldsOf<SubagentRecord>(isNumber, 'startedAt', 'toolCount', 'tokens', 'contextTokens', 'cost', 'durationMs'),
-  ...fieldsOf<SubagentRecord>(Array.isArray, 'recentTools'),
+  ...fieldsThat<SubagentRecord>(isText, 'parentToolCallId', 'status', 'nickname', 'identity', 'title', 'agentName', 'task', 'lastText'),
+  ...fieldsThat<SubagentRecord>(isText, 'currentTool', 'currentToolDetail', 'resolvedModel', 'summary'),
+  ...fieldsThat<SubagentRecord>(isNumber, 'startedAt', 'toolCount', 'tokens', 'contextTokens', 'cost', 'durationMs'),
+  ...fieldsThat<SubagentRecord>(Array.isArray, 'recentTools'),
 ];
 
 export function readSubagent(value: unknown): SubagentRecord | undefined {
   return isRecord(value) && isName(value['subagentId']) ? (checked(value, SUBAGENT) as unknown as SubagentRecord) : undefined;
 }
 
-const STATS: Checks<SessionStats> = fieldsOf<SessionStats>(
+const STATS: Checks<SessionStats> = fieldsThat<SessionStats>(
   isNumber,
   'outputTokens',
   'cost',

@@ -1,8 +1,8 @@
 // Images that the engine holds as assets, and which of them a tool call showed to the model.
 import { isRecord } from '../../../../../lib/json';
+import { isText } from './read-records';
 import type { RegisteredImage, ToolRecord } from './session-records';
 
-const isText = (value: unknown): value is string => typeof value === 'string';
 const isTextOrNone = (value: unknown) => value === undefined || isText(value);
 
 export function isRegisteredImage(value: unknown): value is RegisteredImage {

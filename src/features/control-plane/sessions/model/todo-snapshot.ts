@@ -1,6 +1,6 @@
 // Each call of the engine's todo tool writes the whole list of the session. Here the list is read out of whatever form the
 // call has, and what a call changed becomes one line for the user.
-import { isRecord } from '../../../../../lib/json';
+import { fieldsOf, isRecord } from '../../../../../lib/json';
 import type { TodoItem, TodoSnapshot, ToolRecord } from './session-records';
 
 /** One entry that cannot be read makes the whole list unreadable. */
@@ -25,8 +25,8 @@ export function normalizeTodoSnapshot(value: unknown): TodoSnapshot | null {
 }
 
 export function todoSnapshotFromResult(result: unknown): TodoSnapshot | null {
-  const details = isRecord(result) ? result['details'] : undefined;
-  const phases = isRecord(details) ? details['phases'] : undefined;
+  const details = fieldsOf(result)['details'];
+  const phases = fieldsOf(details)['phases'];
   if (!Array.isArray(phases)) return null;
   const items: TodoItem[] = [];
   for (const phase of phases as readonly unknown[]) {

@@ -1,6 +1,6 @@
 // Subagents that the session has started.
 import { removeEntry, setEntry } from '../../../../../../lib/growing-map';
-import { isRecord, present } from '../../../../../../lib/json';
+import { fieldsOf, present } from '../../../../../../lib/json';
 import { sameFact } from '../../../../../../shared/agent-contract/mobile-sync/same-fact';
 import { tokensPerMinute } from '../output-speed';
 import { isName, isNumber, isText, readList, readMessage, readSubagent } from '../read-records';
@@ -97,7 +97,7 @@ export const subagentEvents: EventHandlers = {
   'subagents.snapshot': (projection, { data }) => {
     const subagents = new Map(readList(data['subagents'], readSubagent).map((record) => [record.subagentId, record]));
     if (isLive(projection)) return { ...projection, subagents };
-    const queue = isRecord(data['queue']) ? data['queue'] : {};
+    const queue = fieldsOf(data['queue']);
     return {
       ...projection,
       subagents,

@@ -1,6 +1,6 @@
 // Tool calls from their start to their end. A question tool never starts again once it has ended, whatever arrives late.
 import { setEntry } from '../../../../../../lib/growing-map';
-import { isRecord, present } from '../../../../../../lib/json';
+import { fieldsOf, isRecord, present } from '../../../../../../lib/json';
 import { withMember } from '../../../../../../lib/set-members';
 import { isName, isNumber, isText, readFileChanges, readToolRecord } from '../read-records';
 import { registeredImages } from '../registered-image';
@@ -41,7 +41,7 @@ function withToolPart(projection: SessionProjection, call: ToolRecord, { session
 function endedCall(call: ToolRecord, { status, error, durationMs, result, todoSnapshot, images, fenn }: SessionEvent['data']): ToolRecord {
   const { historyResultMissing: _, ...known } = call;
   const snapshot = normalizeTodoSnapshot(todoSnapshot);
-  const fileChanges = readFileChanges(isRecord(fenn) ? fenn['fileChanges'] : undefined);
+  const fileChanges = readFileChanges(fieldsOf(fenn)['fileChanges']);
   return {
     ...known,
     status: status === 'error' ? 'error' : 'success',

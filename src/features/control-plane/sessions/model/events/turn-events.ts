@@ -1,5 +1,5 @@
 // What the session as a whole is doing: whether a turn runs, retries, compactions, its todo list and its statistics.
-import { isRecord, present } from '../../../../../../lib/json';
+import { fieldsOf, present } from '../../../../../../lib/json';
 import { classifyError, settleProvisionalCompactions } from '../marker';
 import { nextMarkerId, pushMarker, upsertTurnErrorMarker } from '../push-marker';
 import { isName, isNumber, isText, readList, readStats } from '../read-records';
@@ -84,7 +84,7 @@ export const turnEvents: EventHandlers = {
   'compaction.start': (projection) => (projection.compacting ? projection : { ...projection, compacting: true }),
 
   'compaction.end': (projection, { data, ts }) => {
-    const { compactionId, tokensBefore, tokensAfter } = isRecord(data['fenn']) ? data['fenn'] : {};
+    const { compactionId, tokensBefore, tokensAfter } = fieldsOf(data['fenn']);
     const isConfirmed = isName(compactionId);
     const pushed = pushMarker(
       { ...projection, compacting: false },
@@ -112,7 +112,7 @@ export const turnEvents: EventHandlers = {
   'todo.updated': (projection, { data }) => ({
     ...projection,
     todos: readList(data['todos'], (entry) => {
-      const { title, content, status } = isRecord(entry) ? entry : {};
+      const { title, content, status } = fieldsOf(entry);
       return { content: isText(title) ? title : isText(content) ? content : '', status: isText(status) ? status : 'pending' };
     }),
   }),
