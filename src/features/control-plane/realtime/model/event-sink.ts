@@ -1,0 +1,34 @@
+import type { EngineEnvelope, RealtimeFrame } from './realtime-frame';
+
+/** A frame whose envelope has been read. */
+export interface EventFrame extends RealtimeFrame {
+  readonly data: EngineEnvelope;
+}
+
+/** Tells one admission of a frame from every other. */
+export interface FrameIdentity {
+  readonly scope: string;
+  /** The engine's run; null before it is known. */
+  readonly boot: string | null;
+  readonly seq?: number;
+  readonly connectionGeneration: number;
+  readonly ordinal: number;
+  /** Aborts when the frame's effects are no longer wanted: ask it after every wait. */
+  readonly signal: AbortSignal;
+}
+
+/** One effect of a frame. */
+export interface EventSink {
+  readonly id: string;
+  /** Running it twice does no harm. */
+  readonly idempotent: boolean;
+  /** Fails by throwing or rejecting: then nobody knows whether the effect happened. */
+  apply(frame: EventFrame, identity: FrameIdentity): unknown;
+}
+
+export const areSinks = (sinks: unknown): sinks is readonly EventSink[] =>
+  Array.isArray(sinks) && sinks.every(isSink) && new Set(sinks.map(({ id }) => id)).size === sinks.length;
+
+function isSink(sink: EventSink | null | undefined): sink is EventSink {
+  return typeof sink?.id === 'string' && sink.id !== '' && typeof sink.idempotent === 'boolean' && typeof sink.apply === 'function';
+}

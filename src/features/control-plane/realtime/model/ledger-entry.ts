@@ -1,0 +1,58 @@
+// What the ledger remembers of frames: those under way, and those it had to drop while their effects were uncertain.
+import type { EventFrame, EventSink, FrameIdentity } from './event-sink';
+
+/** "unknown": the effect may have happened or not. */
+export type Receipt = 'inflight' | 'success' | 'unknown';
+
+export interface LedgerEntry {
+  readonly key: string;
+  readonly bytes: number;
+  readonly frame: EventFrame;
+  readonly identity: FrameIdentity;
+  readonly abort: AbortController;
+  readonly sinks: readonly EventSink[];
+  readonly receipts: Map<string, Receipt>;
+  /** Every effect has happened. */
+  complete: boolean;
+  hasFailed: boolean;
+  running: Promise<void> | undefined;
+}
+
+export function createEntry(
+  key: string,
+  bytes: number,
+  frame: EventFrame,
+  sinks: readonly EventSink[],
+  identity: Omit<FrameIdentity, 'signal'>,
+): LedgerEntry {
+  const abort = new AbortController();
+  const state = { receipts: new Map<string, Receipt>(), complete: false, hasFailed: false, running: undefined };
+  return { key, bytes, frame, sinks, abort, identity: { ...identity, signal: abort.signal }, ...state };
+}
+
+export interface IsolatedReceipts {
+  readonly key: string;
+  readonly boot: string | null;
+  readonly seq: number | undefined;
+  readonly ordinal: number;
+  readonly receipts: ReadonlyMap<string, Receipt>;
+}
+
+/** What must outlive a dropped frame: effects that may not run again, and those of which nobody knows. */
+export function isolate({ key, identity, sinks, receipts }: LedgerEntry): IsolatedReceipts | undefined {
+  const kept = new Map<string, Receipt>();
+  for (const { id, idempotent } of sinks) {
+    const receipt = receipts.get(id);
+    if (receipt === undefined || (idempotent && receipt !== 'unknown')) continue;
+    kept.set(id, receipt === 'inflight' ? 'unknown' : receipt);
+  }
+  const { boot, seq, ordinal } = identity;
+  return kept.size === 0 ? undefined : { key, boot, seq, ordinal, receipts: kept };
+}
+
+export const unknownSinksOf = ({ receipts }: Pick<IsolatedReceipts, 'receipts'>): readonly string[] =>
+  Array.from(receipts).flatMap(([id, receipt]) => (receipt === 'unknown' ? [id] : []));
+
+/** Whether an owner's word can stand for the frame: nothing of it that may not run again is open. */
+export const canBeVouchedFor = ({ sinks, receipts }: LedgerEntry) =>
+  sinks.every(({ id, idempotent }) => idempotent || receipts.get(id) === 'success');

@@ -1,0 +1,89 @@
+// The long-lived place in one stream of events. With a checkpoint whose facts were verified it starts there, without asking the
+// engine for everything again.
+import type { SnapshotCursor } from '../storage/model/snapshot-format';
+import { createEventConsumer } from './event-consumer';
+import type { EventConsumer, EventConsumerOptions } from './event-consumer';
+import type { RealtimeFrame, ResumePoint } from './model/realtime-frame';
+import type { ResyncRequest } from './model/resync';
+
+export class RealtimeCursor {
+  readonly #options: EventConsumerOptions;
+  #consumer: EventConsumer;
+  #lastRecovery: ResyncRequest | undefined;
+
+  constructor(options: EventConsumerOptions) {
+    this.#options = options;
+    this.#consumer = this.#createConsumer();
+  }
+
+  /** The ledger of the moment: a restored checkpoint may replace it. */
+  get consumer(): EventConsumer {
+    return this.#consumer;
+  }
+
+  get scope(): string {
+    return this.#options.scope;
+  }
+
+  get boot(): string | null {
+    return this.#consumer.status().boot;
+  }
+
+  get seq(): number {
+    return this.#consumer.status().committedCursor;
+  }
+
+  /** The last resync that any of its ledgers asked for. */
+  get recoveryRequest(): ResyncRequest | undefined {
+    return this.#lastRecovery;
+  }
+
+  begin(): ResumePoint | undefined {
+    return this.#consumer.beginConnection();
+  }
+
+  acceptFrame(frame: RealtimeFrame, connectionGeneration: number): Promise<void> {
+    return this.#consumer.acceptFrame(frame, connectionGeneration);
+  }
+
+  feedChunk(chunk: string | Uint8Array, connectionGeneration: number, final = false): Promise<void> {
+    return this.#consumer.feedChunk(chunk, connectionGeneration, final);
+  }
+
+  /** Vouches for everything up to a verified checkpoint. True when the cursor then stands there and nothing else is open. */
+  restoreReadCheckpoint(checkpoint: SnapshotCursor): boolean {
+    const { boot, seq, scope } = checkpoint;
+    const { boot: known, committedCursor, resyncGeneration, pending, unknownSinks } = this.#consumer.diagnostics();
+    if (pending > 0 || unknownSinks.length > 0 || scope !== this.scope || boot === '') return false;
+    if (!Number.isSafeInteger(seq) || seq < committedCursor) return false;
+    if (known === null) {
+      this.#consumer.close();
+      this.#consumer = this.#createConsumer(checkpoint);
+      void this.#consumer.acceptFrame({ event: 'checkpoint', data: { baseline: true, boot, seq } });
+    } else {
+      this.#consumer.acknowledgeResync({ generation: resyncGeneration, boot, cursor: seq, complete: true });
+    }
+    const now = this.#consumer.status();
+    return now.boot === boot && now.committedCursor === seq && !now.degraded;
+  }
+
+  close(): void {
+    this.#consumer.close();
+  }
+
+  #createConsumer(checkpoint?: SnapshotCursor): EventConsumer {
+    const consumer = createEventConsumer({
+      ...this.#options,
+      onResync: (request) => {
+        this.#lastRecovery = request;
+        const { reason, boot, baselineSequence, committedCursor, generation, unknownSinks } = request;
+        const isUntouched = committedCursor === 0 && unknownSinks.length === 0 && consumer.status().pending === 0;
+        if (!isUntouched || reason !== 'baseline' || boot !== checkpoint?.boot || baselineSequence !== checkpoint.seq) {
+          return this.#options.onResync(request);
+        }
+        return consumer.acknowledgeResync({ generation, boot, cursor: checkpoint.seq, complete: true });
+      },
+    });
+    return consumer;
+  }
+}
