@@ -11,9 +11,13 @@ if (process.env['EXPO_OS'] !== 'web') {
   require('react-native');
   startupTiming.uiKitAt = clock.wall();
   startupTiming.entryAt = clock.wall();
-  const { useOrvoStore } =
-    require('./src/features/control-plane/runtime/store') as typeof import('./src/features/control-plane/runtime/store');
-  void useOrvoStore.getState().hydrate();
+  try {
+    const { useOrvoStore } =
+      require('./src/features/control-plane/runtime/store') as typeof import('./src/features/control-plane/runtime/store');
+    void useOrvoStore.getState().hydrate();
+  } catch {
+    // The root layout meets the same error and has a page for it.
+  }
   startupTiming.routerEntryStartedAt = clock.wall();
 }
 require('expo-router/entry');

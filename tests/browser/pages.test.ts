@@ -32,3 +32,19 @@ it('keeps the button above the keyboard', async () => {
     if (whole !== null) await page.setViewportSize(whole);
   }
 });
+
+it('says that it cannot start, and starts when it can', async () => {
+  const page = await open();
+  await page.route('**/settings.js', (route) =>
+    route.fulfill({ contentType: 'text/javascript', body: 'orvoSettings = { get environment() { throw Error("damaged"); } }' }),
+  );
+  try {
+    await page.reload();
+    await page.getByText('暂时无法打开 Orvo').waitFor();
+  } finally {
+    await page.unroute('**/settings.js');
+  }
+  await page.getByRole('button', { name: '重新加载' }).click();
+  await page.getByText('手机是壳，电脑是脑').waitFor();
+  expect(await page.getByText('暂时无法打开 Orvo').count()).toBe(0);
+});

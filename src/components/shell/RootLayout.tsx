@@ -1,21 +1,15 @@
-import { usePathname } from 'expo-router';
-import { useOrvoStore } from '../../features/control-plane/runtime/store';
-import { secureStore } from '../../platform/secure-store';
-import { AppThemeProvider } from '../../theme/AppThemeProvider';
-import { createThemePreferences } from '../../theme/theme-preferences';
-import { ChatStatusProvider } from '../status/ChatStatusProvider';
-import { RootShell } from './RootShell';
-import { startRoot } from './start-root';
+// The whole app, or one page that says that it could not start. The first import of the store builds the core, and an `import`
+// that fails would leave the screen empty: only `require` can be caught.
+import type { ComponentType } from 'react';
+import { StartFailure } from './StartFailure';
 
-const themePreferences = createThemePreferences(secureStore);
-startRoot();
-
-export function RootLayout() {
-  return (
-    <AppThemeProvider preferences={themePreferences}>
-      <ChatStatusProvider store={useOrvoStore} route={usePathname()}>
-        <RootShell />
-      </ChatStatusProvider>
-    </AppThemeProvider>
-  );
+function load(): ComponentType {
+  try {
+    return (require('./AppRoot') as typeof import('./AppRoot')).default;
+  } catch (error) {
+    console.error(error);
+    return StartFailure;
+  }
 }
+
+export const RootLayout = load();

@@ -23,6 +23,11 @@ export const shellTexts = {
     body: '当前 App 主要围绕远程会话、设备连接和控制链路来构建。',
     link: '返回会话页',
   },
+  startFailure: {
+    title: '暂时无法打开 Orvo',
+    details: '请重新加载。已保存的内容还在。',
+    reload: '重新加载',
+  },
   gate: {
     reading: '正在读取电脑选择…',
     unreadable: '电脑选择暂时无法读取',

@@ -1,0 +1,4 @@
+import { reloadAppAsync } from 'expo';
+
+/** Starts the app anew, with nothing left of the running one but what is saved. */
+export const reloadApp = (): void => void reloadAppAsync();
