@@ -47,7 +47,7 @@ function createStore(overrides: Partial<TransitionOptions<State, 'computer'>> = 
   const engine = createStateTransition<State, 'computer'>({
     domains: [list, user, computer].map(({ registration }) => registration),
     expectedFields: ['user', 'list', 'config.computer'],
-    identities: [{ layer: 'computer', of: ({ config }) => config.computer, lastApplied: () => null }],
+    identities: [{ layer: 'computer', of: ({ config }) => config.computer }],
     read: () => store.state,
     set(state) {
       log.push('set');
@@ -67,7 +67,6 @@ function createStore(overrides: Partial<TransitionOptions<State, 'computer'>> = 
       log.push('local');
       store.context = context;
     },
-    afterCommit: () => log.push('after'),
     onCommitFault(error) {
       log.push(`fault ${String(error)}`);
       store.alive = false;
@@ -98,12 +97,12 @@ describe('a transition', () => {
   it('commits what its hooks, releases and listeners submit one by one, in order', async () => {
     const nested: Promise<unknown>[] = [];
     const { store, log, engine } = createStore({
-      afterCommit({ commands }) {
-        log.push(`done ${String(commands[0]?.intent)}`);
+      applyLocal({ commands }) {
+        log.push(`local ${String(commands[0]?.intent)}`);
         if (commands[0]?.intent === 'one') for (const intent of ['two', 'three']) nested.push(engine.submit(list.command(intent)));
       },
     });
-    const steps = (intent: string) => ['fence', 'set', 'local', `done ${intent}`, ...releases];
+    const steps = (intent: string) => ['fence', 'set', `local ${intent}`, ...releases];
     await engine.submit(list.command('one'));
     expect(await Promise.all(nested)).toHaveLength(2);
     expect(log).toEqual([...steps('one'), ...steps('two'), ...steps('three')]);
@@ -122,22 +121,20 @@ describe('a transition', () => {
     expect(await engine.submit(list.command('forbidden'))).toEqual({ status: 'invalid', reason: 'list_forbidden' });
     expect(log).toEqual([]);
     expect(await engine.submit(user.command('ann'))).toEqual({ status: 'committed' });
-    expect(log).toEqual(['fence', 'local', 'after', ...releases]);
+    expect(log).toEqual(['fence', 'local', ...releases]);
     store.alive = false;
     expect(await engine.submit(user.command('bob'))).toEqual({ status: 'stale' });
     expect(store.state).toBe(before);
   });
 
   const faulted = ['fault Error: broken', ...releases, 'fault ends'];
-  it.each<[string, Partial<TransitionOptions<State, 'computer'>>, readonly string[], boolean]>([
-    ['validate', { validate: fail }, [], false],
-    ['set', { set: fail }, ['fence', ...faulted], false],
-    ['applyLocal', { applyLocal: fail }, ['fence', 'set', ...faulted], false],
-    ['afterCommit', { afterCommit: fail }, ['fence', 'set', 'local', 'after-commit Error: broken', ...releases], true],
-  ])('lets go of everything when %s fails', async (_, broken, expected, committed) => {
+  it.each<[string, Partial<TransitionOptions<State, 'computer'>>, readonly string[]]>([
+    ['validate', { validate: fail }, []],
+    ['set', { set: fail }, ['fence', ...faulted]],
+    ['applyLocal', { applyLocal: fail }, ['fence', 'set', ...faulted]],
+  ])('lets go of everything when %s fails', async (_, broken, expected) => {
     const { log, engine } = createStore(broken);
-    const outcome = await engine.submit(list.command('new')).catch(String);
-    expect(outcome).toEqual(committed ? { status: 'committed' } : 'Error: broken');
+    await expect(engine.submit(list.command('new'))).rejects.toThrow('broken');
     expect(log).toEqual(expected);
   });
 

@@ -1,6 +1,6 @@
 // Changes a store whose fields are divided among domains: all of a change or nothing, one change after another.
 //
-//   current? ─ plan ─ valid? ─ fence ─ write ─ local effects ─ after the commit ─ releases
+//   current? ─ plan ─ valid? ─ fence ─ write ─ local effects ─ releases
 //
 // Plans are pure, so they may run several times: a reset can depend on a domain that is planned later. Fences stop the
 // work of a former owner before anybody sees the new state; what they hold is released after it.
@@ -117,8 +117,8 @@ export interface TransitionContext<State, Layer extends string> {
 
 export interface IdentityRule<State, Layer extends string> {
   readonly layer: Layer;
+  /** The owner's name in a state; `locals` are those of the change that leads to it. */
   of(state: State, locals: Locals): string | null;
-  lastApplied(): string | null;
 }
 
 export interface Captures {
@@ -128,7 +128,7 @@ export interface Captures {
 
 /** A promise that it answers is not waited for; its failure is reported. */
 export type Release = () => unknown;
-export type CommitPhase = 'after-commit' | 'release' | 'fault';
+export type CommitPhase = 'release' | 'fault';
 
 export interface TransitionOptions<State extends object, Layer extends string> {
   readonly domains: readonly DomainRegistration[];
@@ -143,7 +143,6 @@ export interface TransitionOptions<State extends object, Layer extends string> {
   validate(change: { readonly before: State; readonly after: State }): string | null;
   fenceAndCapture(context: TransitionContext<State, Layer>, captures: Captures): void;
   applyLocal(context: TransitionContext<State, Layer>): void;
-  afterCommit(context: TransitionContext<State, Layer>): void;
   /** The store may be half written. Stops everything at once; what it answers runs when the change has ended. */
   onCommitFault(error: unknown): () => void;
   /** A failure that leaves the change committed. */
@@ -211,9 +210,6 @@ export function createStateTransition<State extends object, Layer extends string
       if (finish !== undefined) attempt('fault', finish);
       throw error;
     }
-    attempt('after-commit', () => {
-      options.afterCommit(context);
-    });
     release(captured);
     return { status: 'committed' };
   };
@@ -289,7 +285,7 @@ function createPlanner<State extends object, Layer extends string>({ domains, id
   const layerChanges = (before: State, after: State, local: Locals) => {
     const changes: LayerChange<Layer>[] = [];
     for (const rule of identities) {
-      const previous = rule.lastApplied() ?? rule.of(before, none);
+      const previous = rule.of(before, none);
       const next = rule.of(after, local);
       if (previous !== next) changes.push({ layer: rule.layer, previous, next });
     }

@@ -13,7 +13,6 @@ import {
   trafficRequestOwner,
   workspaceSnapshotOwner,
 } from './owner-keys';
-import { createOwnerScope, projectOwnerIdentity } from './owner-scope';
 import { formatSessionTargetKey, parseSessionTargetKey, sessionTargetKey, workSessionKey } from './session-target';
 import { buildSnapshotOwner } from './snapshot-owner';
 
@@ -67,14 +66,6 @@ describe('owner keys', () => {
     expect(directScopeKey(ann, network)).not.toBe(directScopeKey(ann, { ...network, networkRevision: 4 }));
     for (const text of ['no json', '{}', cloudSnapshotOwner(ann) ?? '', owner.replace(',"/中文"', '')])
       expect(pcIdentityOf(text)).toBeNull();
-  });
-
-  it('accept one change of owners at a time', () => {
-    const owners = (accountId: string) => projectOwnerIdentity({ ...ann, accountId, protocolProfile: 'mobile-slim' });
-    const scope = createOwnerScope();
-    const [first, second] = [scope.prepare(owners('ann')), scope.prepare(owners('bob'))];
-    expect([scope.commitPrepared(first), scope.commitPrepared(second), scope.commitPrepared(first)]).toEqual([true, false, false]);
-    expect(scope.peekLastApplied()).toEqual(owners('ann'));
   });
 });
 

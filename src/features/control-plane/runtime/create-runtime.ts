@@ -61,7 +61,6 @@ function assemble(lifecycle: RuntimeLifecycle, deps: RuntimeDeps, seed: Partial<
   const identity = createStateIdentity({ candidateProfile: domains.mobileSync.candidateProfile, resources });
   const configDefaults = createRuntimeConfigDefaults(deps.platform.appConfig);
   const store = createStore(() => createFirstState(createInitialData(configDefaults, domains.sessions.emptyExtras), seed));
-  identity.apply(store.getState());
   const cacheOwner = () => identity.ownersOf(store.getState()).pcCacheOwner;
 
   const subscribe: OrvoRuntime['subscribe'] = (listener) =>

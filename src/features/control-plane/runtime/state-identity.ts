@@ -1,8 +1,8 @@
 // Recognises, at every change of the store, whose data it shows: which account, computer, workspace, stream and session.
 // Work for an owner that is left stops within the change.
-import { InvalidTransitionError, type IdentityRule, type Locals, type TransitionContext } from '../../../../lib/transition';
+import type { IdentityRule, Locals, TransitionContext } from '../../../../lib/transition';
 import type { ProtocolProfile } from '../core/owner-keys';
-import { createOwnerProjector, createOwnerScope, type OwnerProjection } from '../core/owner-scope';
+import { createOwnerProjector, type OwnerProjection } from '../core/owner-projector';
 import type { RuntimeData } from '../core/state';
 import type { IdentityLayer } from '../core/state-domain';
 import type { ResourceName, Resources, Retirement } from './resources';
@@ -21,7 +21,7 @@ interface StateIdentityDeps {
 const none: Locals = new Map();
 
 export function createStateIdentity({ candidateProfile, resources }: StateIdentityDeps) {
-  const scope = createOwnerScope();
+  let logins = 0;
   const project = createOwnerProjector();
   const profileOf = (locals: Locals): ProtocolProfile => (candidateProfile(locals) ? 'mobile-sync-v1' : 'mobile-slim');
   const ownersOf = (state: RuntimeData, locals = none) => project(state.runtimeConfig, state.accountUser?.id ?? null, profileOf(locals));
@@ -29,25 +29,24 @@ export function createStateIdentity({ candidateProfile, resources }: StateIdenti
   const ownerRule = (layer: IdentityLayer, owner: keyof OwnerProjection): IdentityRule<RuntimeData, IdentityLayer> => ({
     layer,
     of: (state, locals) => ownersOf(state, locals)[owner],
-    lastApplied: () => scope.peekLastApplied()[owner],
   });
 
   return {
-    authentication: scope.authentication,
+    /** Rises with every login, logout and end of a generation; work begun under an older value is dropped. */
+    authentication: {
+      read: () => logins,
+      bump() {
+        logins++;
+      },
+    },
     ownersOf,
     rules: [
       ownerRule('account', 'deviceChoiceOwner'),
       ownerRule('pc', 'pcCacheOwner'),
       ownerRule('workspace', 'workspaceSnapshotOwner'),
       ownerRule('realtimeScope', 'realtimeScope'),
-      { layer: 'activeSession', of: ({ activeSessionId }) => activeSessionId, lastApplied: () => null },
+      { layer: 'activeSession', of: ({ activeSessionId }) => activeSessionId },
     ] satisfies readonly IdentityRule<RuntimeData, IdentityLayer>[],
-
-    /** Takes the owners of a written state as the current ones. */
-    apply(after: RuntimeData, locals = none) {
-      const change = scope.prepare(ownersOf(after, locals));
-      if (!scope.commitPrepared(change)) throw new InvalidTransitionError('owner_scope_commit_rejected');
-    },
 
     /** Part of a commit: stops what works for an owner that the change leaves. */
     captureIdentityResources({ identities, local }: Context) {

@@ -26,7 +26,7 @@ interface TransitionDeps {
   readonly warn: RuntimeDeps['warn'];
 }
 
-const phases: Readonly<Record<CommitPhase, string>> = { 'after-commit': '收尾', release: '释放', fault: '故障处理' };
+const phases: Readonly<Record<CommitPhase, string>> = { release: '释放', fault: '故障处理' };
 
 export type SubmitTransition = (commands: readonly Command[], capture?: () => void) => Promise<TransitionResult>;
 
@@ -53,11 +53,9 @@ export function createTransitions(deps: TransitionDeps): SubmitTransition {
         for (const command of context.commands) captures.get(command)?.();
       });
     },
-    applyLocal({ after, local }) {
-      identity.apply(after, local);
+    applyLocal({ local }) {
       domains.applyLocal(local);
     },
-    afterCommit: () => undefined,
     onCommitFault: deps.onCommitFault,
     onError(_error, phase) {
       log('probe', `状态提交${phases[phase]}异常`, false);
