@@ -75,8 +75,9 @@ it('lets connections outlive 15 seconds in the background, and checks them on re
 });
 
 it('tells one network from the next, whatever the phone leaves out', async () => {
-  const { clock, network, bindings, heard } = open();
+  const { clock, appState, network, bindings, heard } = open();
   bindings.watchNetwork();
+  bindings.watchAppState();
   const on = async (event: Parameters<typeof network.set>[0]) => {
     network.set(event);
     await clock.settle();
@@ -86,6 +87,12 @@ it('tells one network from the next, whatever the phone leaves out', async () =>
   expect(await on({ ...wifi, ssid: 'home' })).toBe('wifi 0');
   expect(await on({ ...wifi, ssid: '<unknown ssid>' })).toBe('');
   expect(await on({ ...wifi, ssid: 'office' })).toBe('wifi 1, 切网 wifi|true|home|| → wifi|true|office||');
-  expect(await on({ type: 'wifi', connected: false })).toBe('none 2 offline');
-  expect(await on({ type: 'cellular', connected: true })).toBe('cellular 3, 切网 none|false||| → cellular|true|||');
+  // One Wi-Fi to another passed without an event while the app was away.
+  appState.set('background');
+  network.setSilently({ ...wifi, ssid: 'train' });
+  appState.set('active');
+  await clock.settle();
+  expect(heard()).toBe('wifi 2, 切网 wifi|true|office|| → wifi|true|train||');
+  expect(await on({ type: 'wifi', connected: false })).toBe('none 3 offline');
+  expect(await on({ type: 'cellular', connected: true })).toBe('cellular 4, 切网 none|false||| → cellular|true|||');
 });

@@ -94,6 +94,7 @@ export function createTransportPlatformBindings(deps: TransportPlatformDeps): Tr
     const end = deps.appState.subscribe((state) => {
       const transition = transports.transition(state);
       if (transition.state !== 'active') return;
+      deps.networkInfo.refresh();
       if (!read().hydrated) connection.reconcileForeground();
       if (!isReady()) return;
       const { previous } = transition;
