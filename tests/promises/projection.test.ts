@@ -1,13 +1,21 @@
 import { expect, it } from 'vitest';
 import { createManualClock } from '../../lib/manual-clock';
 import { createSeededRandom, type Random } from '../../lib/random';
+import { canonicalUserMessageId } from '../../lib/sha256';
 import type { Session } from '../../sandbox/engine/session';
 import type { EngineEvent } from '../../src/features/control-plane/sessions/model/apply-envelope';
+import {
+  addOptimisticUser,
+  bindOptimisticUser,
+  markOptimisticUnconfirmed,
+  type OptimisticUser,
+} from '../../src/features/control-plane/sessions/model/optimistic-user';
 import { projectChatRows } from '../../src/features/control-plane/sessions/model/project-chat-rows';
 import { EMPTY_ROW_CACHE } from '../../src/features/control-plane/sessions/model/row-cache';
 import type { SessionProjection } from '../../src/features/control-plane/sessions/model/session-projection';
 import { createLoneSession, type Reading } from '../scenarios/player/lone-session';
-import { createPhone } from '../scenarios/player/phone';
+import { createPhone, type Phone } from '../scenarios/player/phone';
+import { textOfRow } from '../scenarios/player/picture';
 
 /** One change of the session, with the events that told of it. */
 interface Change {
@@ -16,6 +24,12 @@ interface Change {
   /** The session as it was before. */
   readonly session: Session;
   readonly read: () => Reading;
+}
+
+/** Sent by this phone just before a change. */
+interface Prompt {
+  readonly before: number;
+  readonly bubble: OptimisticUser & { readonly expectedMessageId: string };
 }
 
 /** A long afternoon: tools, todos, subagents, questions, queued and steering prompts, a failure, an interruption and a restart. */
@@ -34,9 +48,12 @@ async function record(isOld: boolean) {
       }
     },
   });
-  let prompts = 0;
+  const prompts: Prompt[] = [];
   const send = async (text: string, ms: number, queue?: string) => {
-    computer.turns.send(computer.id, { text, clientRequestId: `r${++prompts}`, ...(queue === undefined ? {} : { queue }) });
+    const localId = `r${prompts.length}`;
+    const expectedMessageId = canonicalUserMessageId(computer.id, localId);
+    prompts.push({ before: changes.length, bubble: { localId, text, ts: clock.wall(), expectedMessageId } });
+    computer.turns.send(computer.id, { text, clientRequestId: localId, ...(queue === undefined ? {} : { queue }) });
     await clock.advance(ms);
   };
   await send('测试一下首页', 900);
@@ -58,7 +75,8 @@ async function record(isOld: boolean) {
   computer.turns.stop(computer.id, 'stop');
   await clock.advance(1000);
   await send('写一个表格', 30_000);
-  return { changes, last: computer.reading(), at: clock.wall() };
+  // While an old engine is busy, the status line tells of what is being sent.
+  return { changes, prompts: isOld ? [] : prompts, last: computer.reading(), at: clock.wall() };
 }
 
 type Recording = Awaited<ReturnType<typeof record>>;
@@ -68,8 +86,23 @@ const needsSync = ({ expectsView, canonicalView }: SessionProjection) => canonic
 
 const isOfView = ({ type }: EngineEvent) => type.startsWith('session.view');
 
+/** Sends what is due and lets answers to earlier prompts come or fail to come. From then on, each prompt shows and shows once. */
+function playPrompts(phone: Phone, prompts: readonly Prompt[], index: number, random: Random): void {
+  for (const { before, bubble } of prompts) {
+    const { localId, expectedMessageId } = bubble;
+    if (before === index) phone.change((projection) => addOptimisticUser(projection, bubble));
+    else if (before > index || random() > 0.1) continue;
+    else if (random() < 0.8) phone.change((projection) => bindOptimisticUser(projection, localId, expectedMessageId));
+    else phone.change((projection) => markOptimisticUnconfirmed(projection, localId));
+  }
+  const sent = prompts.filter(({ before }) => before <= index).map(({ bubble }) => bubble.text);
+  const shown = phone.rows().filter(({ kind }) => kind === 'user' || kind === 'held');
+  const texts = shown.map((row) => textOfRow(row).replace(/ \(\w+\)$/, ''));
+  expect(texts.filter((text) => sent.includes(text)).sort()).toEqual(sent.sort());
+}
+
 /** Plays the recording as a bad line would: what the phone shows in the end must not depend on it. */
-function replay({ changes, last, at: end }: Recording, seed: number): void {
+function replay({ changes, prompts, last, at: end }: Recording, seed: number): void {
   const random = createSeededRandom(seed);
   const rate = (most: number) => (random() < 0.3 ? 0 : random() * most);
   const [lost, late, repeated, refreshed, cut] = [rate(0.2), rate(0.2), rate(0.3), rate(0.05), rate(0.03)];
@@ -89,6 +122,7 @@ function replay({ changes, last, at: end }: Recording, seed: number): void {
 
   for (const [index, { events, at, read }] of changes.entries()) {
     now = at;
+    playPrompts(phone, prompts, index, random);
     if (silence === 0 && random() < cut) silence = Math.ceil(random() * 40);
     if (silence > 0) {
       if (--silence > 0) continue;
@@ -121,6 +155,7 @@ function replay({ changes, last, at: end }: Recording, seed: number): void {
   if (missesSomething || silence > 0 || needsSync(phone.projection)) phone.read(last);
   look();
   const fresh = createPhone({ wall: () => end });
+  for (const { bubble } of prompts) fresh.change((projection) => addOptimisticUser(projection, bubble));
   fresh.read(last);
   expect(phone.rows()).toEqual(fresh.rows());
   expect(phone.tailStatus()).toEqual(fresh.tailStatus());

@@ -48,3 +48,4 @@ export function createPhone(clock: Pick<Clock, 'wall'>) {
     usageLine: () => deriveUsageLine(projection),
   };
 }
+export type Phone = ReturnType<typeof createPhone>;

@@ -33,7 +33,7 @@ function remainingBubbles(projection: SessionProjection, view: CanonicalView, qu
     if (target === undefined) return bubble;
     const state = view.receipts.get(target)?.state;
     if (state === 'admitted' || state === 'removed' || view.items.has(target)) return [];
-    if (state === 'lost') return { ...bubble, failed: true };
+    if (state === 'lost') return { ...bubble, failed: true, unconfirmed: false };
     return queuedIds.has(target) ? { ...bubble, boundMessageId: target } : bubble;
   });
 }
