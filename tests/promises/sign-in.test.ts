@@ -4,6 +4,7 @@ import { createManualClock, type ManualClock } from '../../lib/manual-clock';
 import { createSeededRandom } from '../../lib/random';
 import { createWorld, type World } from '../../sandbox/world';
 import { createStorageProcess, type StorageFault, type StorageProcess } from '../../src/platform/storage-faults';
+import { defaultCapabilities } from '../../src/features/control-plane/runtime/capabilities';
 import { newPhone, startPhone, type KeptByPhone, type WholePhone } from '../whole-phone';
 
 const xiaohe = { id: '204811', phone: '13800138001', computers: ['pc-studio', 'pc-study', 'pc-attic'] };
@@ -171,6 +172,19 @@ describe('a token that has expired', () => {
     expect([phone.state().deviceRefreshState, world.log.find({ path: '/oauth/token' }).length, refused]).toEqual(['success', 1, 2]);
     world.account.tokens.expireAccess();
     expect(shown(await restart(home, phone)).slice(0, 1)).toEqual([xiaohe.id]);
+  });
+
+  it('is not replaced by that of the next account', async () => {
+    const { phone, world } = await signIn();
+    const { accountAccessToken: former, runtimeConfig } = phone.state();
+    await phone.finish(phone.state().loginToAccount(mara.phone, password));
+    world.account.tokens.expireAccess();
+    const balanceWith = (token: string | null) =>
+      phone.finish(defaultCapabilities().accountClient.getPointBalance(runtimeConfig.accountBaseUrl, token ?? ''));
+    expect(await balanceWith(former)).toMatchObject({ reason: { status: 401 } });
+    expect(await balanceWith(phone.state().accountAccessToken)).toMatchObject({ value: { balance: 9.3 } });
+    expect(world.log.find({ path: '/user/points' }).length).toBe(3);
+    phone.host.dispose();
   });
 
   it.each<[string, Parameters<World['faults']['add']>[0], boolean]>([

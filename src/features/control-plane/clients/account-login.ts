@@ -5,7 +5,7 @@
 import { isAbort } from '../../../../lib/coded-error';
 import type { Job } from '../../../../lib/job';
 import { requireCommitted } from '../../../../lib/transition';
-import { persistedRuntimeConfig, type RuntimeConfig, type RuntimeConfigTexts } from '../core/runtime-config';
+import type { RuntimeConfig, RuntimeConfigTexts } from '../core/runtime-config';
 import type { AccountDeps } from './account-deps';
 import type { AccountTokens } from './model/account-replies';
 import type { AccountUser } from './model/account-user';
@@ -36,7 +36,7 @@ export function createAccountLogin(deps: AccountDeps, begin: () => Job) {
       await storage.clearAccountSession();
       return;
     }
-    await storage.saveRuntimeConfig(persistedRuntimeConfig(runtimeConfig));
+    await storage.saveRuntimeConfig(runtimeConfig);
     const { environment } = runtimeConfig;
     await storage.saveAccountSession({
       accessToken: accountAccessToken,
