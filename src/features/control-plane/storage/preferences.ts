@@ -23,18 +23,6 @@ const keys = {
 
 export function createPreferences(store: RawKeys) {
   let lanDirect: boolean | undefined;
-  let lanDirectRead: Promise<boolean> | undefined;
-
-  const readLanDirect = async () => {
-    try {
-      const text = await store.read(keys.lanDirect);
-      // A save that came meanwhile has already decided.
-      lanDirect ??= text !== '0';
-      return lanDirect;
-    } finally {
-      lanDirectRead = undefined;
-    }
-  };
 
   return {
     async loadPinnedSessions(): Promise<ReadonlySet<string>> {
@@ -84,12 +72,10 @@ export function createPreferences(store: RawKeys) {
     },
     savePowerSaveLevel: (level: PowerSaveLevel) => store.write(keys.powerSaveLevel, level),
 
+    /** Read once: every recovery asks, and nothing in the app changes it. */
     async loadLanDirectEnabled(): Promise<boolean> {
-      return lanDirect ?? (lanDirectRead ??= readLanDirect());
-    },
-    async saveLanDirectEnabled(enabled: boolean): Promise<void> {
-      lanDirect = enabled;
-      await store.write(keys.lanDirect, enabled ? '1' : '0');
+      lanDirect ??= (await store.read(keys.lanDirect)) !== '0';
+      return lanDirect;
     },
   };
 }

@@ -4,7 +4,7 @@
 //   "a:b"                     becomes the namespace and 0061003a0062, and its value carries the key: ["a:b", value]
 import { codedError } from '../../../../lib/coded-error';
 
-export const SECURE_KEY_NAMESPACE = 'orvo.mobile.secure-key-v1.';
+const SECURE_KEY_NAMESPACE = 'orvo.mobile.secure-key-v1.';
 const WRAPPED_VALUE = 'orvo.mobile.secure-value-v1:';
 
 /** Whether the secure store itself takes the key. */
@@ -18,13 +18,6 @@ export function secureStoreKey(key: string): string {
   let encoded = SECURE_KEY_NAMESPACE;
   for (let at = 0; at < key.length; at++) encoded += key.charCodeAt(at).toString(16).padStart(4, '0');
   return encoded;
-}
-
-export function logicalSecureStoreKey(storageKey: string): string {
-  if (!storageKey.startsWith(SECURE_KEY_NAMESPACE)) return storageKey;
-  const digits = storageKey.slice(SECURE_KEY_NAMESPACE.length);
-  if (!/^(?:[0-9a-f]{4})+$/.test(digits)) throw codedError('storage_key_encoding_invalid');
-  return digits.replace(/.{4}/g, (unit) => String.fromCharCode(parseInt(unit, 16)));
 }
 
 export function wrapSecureValue(key: string, value: string): string {

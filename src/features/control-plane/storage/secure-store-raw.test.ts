@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { createMemorySecureStore } from '../../../platform/secure-store/memory';
-import { logicalSecureStoreKey, SECURE_KEY_NAMESPACE, secureStoreKey, wrapSecureValue } from './secure-store-key';
+import { secureStoreKey, wrapSecureValue } from './secure-store-key';
 import { SecureStoreRaw } from './secure-store-raw';
 
 const open = (texts: Record<string, string> = {}) => {
@@ -18,14 +18,9 @@ it('takes any text as a key and keeps plain keys as they are', async () => {
     ['orvo.mobile.secure-key-v1.0061003a0062', 'orvo.mobile.secure-value-v1:["a:b","wrapped"]'],
   ]);
   expect(await Promise.all([keys.read('a:b'), keys.read('名😀'), keys.read('a:c')])).toEqual(['wrapped', '"quoted"', null]);
-  expect(logicalSecureStoreKey(secureStoreKey('名😀'))).toBe('名😀');
   await keys.delete('a:b');
   expect(await keys.read('a:b')).toBeNull();
-
   expect(() => secureStoreKey('')).toThrow('storage_key_empty');
-  for (const digits of ['003A', '003', '']) {
-    expect(() => logicalSecureStoreKey(SECURE_KEY_NAMESPACE + digits)).toThrow('storage_key_encoding_invalid');
-  }
 });
 
 it('never loses a bare text that lies where another key belongs', async () => {
