@@ -2,6 +2,8 @@ import { expect, it } from 'vitest';
 import { changedKeys, removeEntry, setEntry } from './growing-map';
 import { createSeededRandom } from './random';
 
+const byNumber = (a: number, b: number) => a - b;
+
 it('reads like a copied map through any changes, and leaves older versions as they were', () => {
   const random = createSeededRandom(7);
   let map: ReadonlyMap<number, number> = new Map([[1, 1]]);
@@ -23,7 +25,7 @@ it('reads like a copied map through any changes, and leaves older versions as th
       expect([...held.map]).toEqual([...held.plain]);
       expect([held.map.size, held.map.get(key), held.map.has(key)]).toEqual([held.plain.size, held.plain.get(key), held.plain.has(key)]);
       const differing = [...new Set([...held.plain.keys(), ...plain.keys()])].filter((id) => held.plain.get(id) !== plain.get(id));
-      expect([...(changedKeys(held.map, map) ?? differing)].sort()).toEqual(differing.sort());
+      expect([...(changedKeys(held.map, map) ?? differing)].sort(byNumber)).toEqual(differing.sort(byNumber));
     }
   }
 });
