@@ -1,6 +1,7 @@
 // Everything outside the phone, in one place: account service, cloud server and the engines on the computers.
 //
 // The same clock, random source and settings build the same world, and the same requests get the same answers.
+import type { Http } from '../src/platform/http/port';
 import type { Clock } from '../lib/clock';
 import type { Random } from '../lib/random';
 import { createAccountService, type AccountService } from './account/account-service';
@@ -12,7 +13,7 @@ import { createEngine, type Engine } from './engine/engine';
 import { createFaults, type Faults } from './wire/faults';
 import { createLines, type Lines } from './wire/lines';
 import { link } from './wire/link';
-import { createMemoryHttp, type MemoryHttp } from './wire/memory-http';
+import { createMemoryHttp } from './wire/memory-http';
 import type { Peer } from './wire/peer';
 import { createRequestLog, type Door, type RequestLog } from './wire/request-log';
 
@@ -44,7 +45,7 @@ export interface World {
   /** How fast the assistants work. */
   readonly pace: { speed: number };
   /** An HTTP client for phones in this process. */
-  readonly http: MemoryHttp;
+  readonly http: Http;
   /** Who answers at an origin. */
   peerAt(origin: string): Peer | undefined;
 }

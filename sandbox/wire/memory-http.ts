@@ -1,31 +1,10 @@
 // The sandbox's services without sockets: an HTTP client over peers, for whole-core runs on a clock of their own.
 import { abortError } from '../../lib/coded-error';
+import type { Http } from '../../src/platform/http/port';
 import type { Peer, PeerReply } from './peer';
 
-interface MemoryRequest {
-  readonly url: string;
-  readonly method: string;
-  readonly headers?: Readonly<Record<string, string>>;
-  readonly body?: string | Uint8Array;
-  readonly signal?: AbortSignal;
-  readonly refuseRedirects?: boolean;
-}
-
-interface MemoryReply {
-  readonly status: number;
-  readonly statusText: string;
-  readonly headers: Readonly<Record<string, string>>;
-  text(): Promise<string>;
-  bytes(): Promise<Uint8Array>;
-  pieces(): AsyncIterable<Uint8Array>;
-}
-
-export interface MemoryHttp {
-  request(request: MemoryRequest): Promise<MemoryReply>;
-}
-
 /** Asks the peer that lives at a URL's origin; where nobody lives the request fails as an unreachable host does. */
-export function createMemoryHttp(peerAt: (origin: string) => Peer | undefined): MemoryHttp {
+export function createMemoryHttp(peerAt: (origin: string) => Peer | undefined): Http {
   return {
     async request({ url, method, headers = {}, body = '', signal, refuseRedirects = false }) {
       const target = new URL(url);
