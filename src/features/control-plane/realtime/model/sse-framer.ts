@@ -45,7 +45,7 @@ export class SseFramer {
   #skipsLineFeed = false;
   #frameBytes = 0;
   #event = '';
-  #data: string[] = [];
+  #data: string | undefined;
   #id: string | undefined;
   #retryMs: number | undefined;
 
@@ -114,7 +114,7 @@ export class SseFramer {
   #startFrame(): void {
     this.#frameBytes = 0;
     this.#event = '';
-    this.#data = [];
+    this.#data = undefined;
     this.#retryMs = undefined;
   }
 
@@ -153,16 +153,15 @@ export class SseFramer {
     const colon = line.indexOf(':');
     const name = colon === -1 ? line : line.slice(0, colon);
     const value = colon === -1 ? '' : line.slice(line.charCodeAt(colon + 1) === SPACE ? colon + 2 : colon + 1);
-    if (name === 'data') this.#data.push(value);
+    if (name === 'data') this.#data = this.#data === undefined ? value : `${this.#data}\n${value}`;
     else if (name === 'event') this.#event = value;
     else if (name === 'id') this.#id = value.includes('\0') ? this.#id : value;
     else if (name === 'retry' && /^\d+$/.test(value) && Number.isSafeInteger(Number(value))) this.#retryMs = Number(value);
   }
 
   #dispatch(frames: SseFrame[]): void {
-    const data = this.#data;
-    if (data.length > 0 || (this.#options.emitEmptyPing && this.#event === 'ping')) {
-      const frame: Writable<SseFrame> = { event: this.#event || 'message', data: data.length === 1 ? (data[0] ?? '') : data.join('\n') };
+    if (this.#data !== undefined || (this.#options.emitEmptyPing && this.#event === 'ping')) {
+      const frame: Writable<SseFrame> = { event: this.#event || 'message', data: this.#data ?? '' };
       if (this.#id !== undefined) frame.id = this.#id;
       if (this.#retryMs !== undefined) frame.retryMs = this.#retryMs;
       frames.push(frame);
