@@ -23,6 +23,9 @@ export interface ThemeContext {
   readonly setFamily: (family: ThemeFamily) => void;
 }
 
+/** On its own, so that reading the stored choice draws nothing again that looks the same afterwards. */
+const InForce = createContext(charcoalTheme);
+
 const Context = createContext<ThemeContext>({
   theme: charcoalTheme,
   mode: 'dark',
@@ -65,9 +68,13 @@ export function AppThemeProvider({ preferences, children }: { readonly preferenc
     };
   }, [preferences, mode, prefs, hydrated]);
 
-  return <Context value={value}>{children}</Context>;
+  return (
+    <Context value={value}>
+      <InForce value={value.theme}>{children}</InForce>
+    </Context>
+  );
 }
 
 export const useThemeContext = (): ThemeContext => useContext(Context);
 
-export const useTheme = (): Theme => useThemeContext().theme;
+export const useTheme = (): Theme => useContext(InForce);

@@ -6,7 +6,7 @@ import { prepareNativeNavigation } from '../../features/app-shell/native-destina
 import { deviceGateRouteExempt } from '../../features/control-plane/clients/model/device-picker';
 import { useOrvoStore } from '../../features/control-plane/runtime/store';
 import { DialogHost } from '../../platform/dialog/DialogHost';
-import { useThemeContext } from '../../theme/AppThemeProvider';
+import { useTheme, useThemeContext } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { GlobalHealthSource } from '../status/GlobalHealthSource';
 import { StatusHost } from '../status/StatusHost';
@@ -26,7 +26,7 @@ const chooseDevice = () => {
 /** The pages, and above them whatever concerns all of them. Each later layer lies above the earlier ones. */
 export function RootShell() {
   const styles = useStyles();
-  const { theme, mode } = useThemeContext();
+  const { colors } = useTheme();
   const path = usePathname();
   const activeView = useAppViewPool((pool) => pool.activeId);
   const swipes = useRootRightBack();
@@ -34,7 +34,6 @@ export function RootShell() {
   return (
     <View {...swipes} style={styles.root}>
       <NavigationTheme>
-        <StatusBar barStyle={mode === 'light' ? 'dark-content' : 'light-content'} />
         <View aria-hidden={activeView !== null} style={[styles.pages, activeView !== null && styles.covered]}>
           <Pages />
         </View>
@@ -49,7 +48,7 @@ export function RootShell() {
       )}
       <GlobalHealthSource store={useOrvoStore} reconcile={reconcile} chooseDevice={chooseDevice} />
       <StatusHost />
-      <DialogHost colors={theme.colors} />
+      <DialogHost colors={colors} />
     </View>
   );
 }
@@ -75,11 +74,16 @@ function NavigationTheme({ children }: { readonly children: ReactNode }) {
     const colors = { ...base.colors, background: bgBase, card: bgElevated, border: hairline, primary: accentBright, text: text1 };
     return { ...base, colors };
   }, [theme, mode]);
-  return <ThemeProvider value={value}>{children}</ThemeProvider>;
+  return (
+    <ThemeProvider value={value}>
+      <StatusBar barStyle={mode === 'light' ? 'dark-content' : 'light-content'} />
+      {children}
+    </ThemeProvider>
+  );
 }
 
 function Pages() {
-  const { colors } = useThemeContext().theme;
+  const { colors } = useTheme();
   const sliding = { headerShown: false, animation: 'slide_from_right' } as const;
   const swiped = { ...sliding, fullScreenGestureEnabled: true } as const;
   return (

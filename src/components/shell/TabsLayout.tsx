@@ -4,13 +4,15 @@ import { useTheme } from '../../theme/AppThemeProvider';
 import { shellTexts } from './texts';
 import { useTabsEdgeBack } from './use-edge-back';
 
+const noBar = () => null;
+
 /** The pages that stay alive beside each other. Links and buttons lead from one to another; there is no bar. */
 export function TabsLayout() {
   const { colors } = useTheme();
   const swipes = useTabsEdgeBack();
   return (
     <View {...swipes} style={{ flex: 1 }}>
-      <Tabs screenOptions={{ headerShown: false, tabBarStyle: { display: 'none' }, sceneStyle: { backgroundColor: colors.bgElevated } }}>
+      <Tabs tabBar={noBar} screenOptions={{ headerShown: false, sceneStyle: { backgroundColor: colors.bgElevated } }}>
         <Tabs.Screen name="index" options={{ title: shellTexts.tabs.home }} />
         <Tabs.Screen name="profile" options={{ title: shellTexts.tabs.profile }} />
       </Tabs>

@@ -21,7 +21,6 @@ function useTouches(gesture: EdgeGesture): ViewProps {
       gesture.cancel();
     };
   }, [gesture]);
-  if (Platform.OS !== 'ios') return {};
   return {
     onTouchMove: ({ nativeEvent }) => {
       gesture.observe(nativeEvent);
@@ -31,8 +30,7 @@ function useTouches(gesture: EdgeGesture): ViewProps {
   };
 }
 
-/** From either side of a tab beside the first. */
-export function useTabsEdgeBack(): ViewProps {
+function useTabsSwipe(): ViewProps {
   const back = useSafeBack();
   const navigation = useNavigation();
   const pathname = usePathname();
@@ -44,8 +42,7 @@ export function useTabsEdgeBack(): ViewProps {
   return useTouches(gesture);
 }
 
-/** From the right side of a pushed page. */
-export function useRootRightBack(): ViewProps {
+function usePushedSwipe(): ViewProps {
   const container = useNavigationContainerRef();
   const gesture = useMemo(() => {
     const owner = () =>
@@ -76,3 +73,12 @@ export function useRootRightBack(): ViewProps {
   }, [container, gesture]);
   return useTouches(gesture);
 }
+
+/** Other systems have their own way back, and a page there follows nothing for the sake of a swipe. */
+const hasSwipes = Platform.OS === 'ios';
+const useNothing = (): ViewProps => ({});
+
+/** From either side of a tab beside the first. */
+export const useTabsEdgeBack = hasSwipes ? useTabsSwipe : useNothing;
+/** From the right side of a pushed page. */
+export const useRootRightBack = hasSwipes ? usePushedSwipe : useNothing;
