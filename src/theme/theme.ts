@@ -36,7 +36,15 @@ const shared = {
   ctaGradient: ['#7C3AED', '#A855F7'],
 } as const;
 
-export type Theme = typeof shared & { readonly colors: Colors };
+/** Colours as text, where the palette's own would be too pale to read: a deeper or brighter shade of the same. */
+interface Ink {
+  /** For what one may overlook. */
+  readonly faint: string;
+  readonly ok: string;
+  readonly danger: string;
+}
+
+export type Theme = typeof shared & { readonly colors: Colors; readonly ink: Ink };
 
 export const charcoalTheme: Theme = {
   ...shared,
@@ -64,6 +72,7 @@ export const charcoalTheme: Theme = {
     inputFill: 'rgba(255,255,255,0.06)',
     inputFillFocus: 'rgba(255,255,255,0.09)',
   },
+  ink: { faint: '#8484A0', ok: '#34D399', danger: '#F87171' },
 };
 
 export const paperWhiteTheme: Theme = {
@@ -92,4 +101,5 @@ export const paperWhiteTheme: Theme = {
     inputFill: 'rgba(0,0,0,0.05)',
     inputFillFocus: 'rgba(0,0,0,0.08)',
   },
+  ink: { faint: '#626275', ok: '#056A4A', danger: '#B91C1C' },
 };

@@ -1,7 +1,8 @@
-import { Pressable, StyleSheet, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { showDialog } from '../../platform/dialog';
 import { makeStyles } from '../../theme/make-styles';
 import { Icon } from '../ui/Icon';
+import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
 import { signInTexts } from './texts';
 

@@ -5,7 +5,7 @@ import { Icon } from '../ui/Icon';
 import { Text } from '../ui/Text';
 import type { FormAlert as Alert } from './use-sign-in';
 
-/** Keeps its line free while there is nothing to say, so that the form does not jump. */
+/** Keeps its two lines free while there is nothing to say, so that the form does not jump. */
 export function FormAlert({ alert }: { readonly alert: Alert | null }) {
   const styles = useStyles();
   const { colors } = useTheme();
@@ -28,8 +28,15 @@ export function FormAlert({ alert }: { readonly alert: Alert | null }) {
 }
 
 const useStyles = makeStyles(({ colors, spacing, radius }) => ({
-  place: { minHeight: 37, justifyContent: 'center', marginVertical: -spacing.xs },
-  alert: { flexDirection: 'row', alignItems: 'center', gap: spacing.sm, padding: spacing.sm + 2, borderRadius: radius.sm },
+  place: { minHeight: 50, justifyContent: 'center' },
+  alert: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: spacing.sm,
+    paddingHorizontal: spacing.md,
+    paddingVertical: spacing.sm,
+    borderRadius: radius.sm,
+  },
   error: { backgroundColor: colors.dangerSoft },
   ok: { backgroundColor: colors.okSoft },
   text: { flex: 1 },

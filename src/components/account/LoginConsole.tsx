@@ -19,8 +19,10 @@ interface LoginConsoleProps {
   readonly forms: AccountForms;
 }
 
-/** Below this height the button would lie under the edge. */
-const SMALL_PHONE = 640;
+/** With less room the button would lie under the edge. */
+const ROOM_FOR_HEADER = 690;
+/** Of the form. Whatever takes its place is as high, so that the tabs stay where they are. */
+const FORM_HEIGHT = 392;
 
 /** Where a signed-out user enters the app. It starts empty each time it is shown. */
 export function LoginConsole({ store, forms }: LoginConsoleProps) {
@@ -71,10 +73,12 @@ export function LoginConsole({ store, forms }: LoginConsoleProps) {
           { paddingTop: insets.top + (keyboardOpen ? 8 : 24), paddingBottom: keyboardOpen ? 12 : insets.bottom + 24 },
         ]}
       >
-        <BrandHeader compact={keyboardOpen || height < SMALL_PHONE} />
+        <BrandHeader compact={keyboardOpen || height - insets.top - insets.bottom < ROOM_FOR_HEADER} />
         <ModeTabs mode={signIn.mode} onChange={signIn.switchMode} />
         {signIn.mode === 'qr' ? (
-          <ScreenState kind="empty" icon="smartphone" title={signInTexts.modes.qr} details={signInTexts.qrLater} />
+          <View style={styles.later}>
+            <ScreenState kind="empty" icon="smartphone" title={signInTexts.modes.qr} details={signInTexts.qrLater} />
+          </View>
         ) : (
           <SignInForm
             signIn={signIn}
@@ -91,13 +95,14 @@ export function LoginConsole({ store, forms }: LoginConsoleProps) {
 
 const useStyles = makeStyles(({ colors, spacing }) => ({
   console: { flex: 1, alignSelf: 'stretch', backgroundColor: colors.bgBase },
+  later: { height: FORM_HEIGHT },
   content: {
     flexGrow: 1,
     justifyContent: 'center',
     width: '100%',
     maxWidth: 440,
     alignSelf: 'center',
-    paddingHorizontal: spacing.xl,
+    paddingHorizontal: spacing.lg,
     gap: spacing.md,
   },
 }));

@@ -1,5 +1,6 @@
-import { Pressable, View } from 'react-native';
+import { View } from 'react-native';
 import { makeStyles } from '../../theme/make-styles';
+import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
 import type { SignInMode } from './sign-in-rules';
 import { signInTexts } from './texts';
@@ -21,7 +22,7 @@ export function ModeTabs({ mode, onChange }: { readonly mode: SignInMode; readon
           }}
           style={[styles.tab, name === mode && styles.selected]}
         >
-          <Text variant="label" tone={name === mode ? 'accent' : 'quiet'}>
+          <Text variant="label" tone={name === mode ? 'plain' : 'quiet'}>
             {signInTexts.modes[name]}
           </Text>
         </Pressable>

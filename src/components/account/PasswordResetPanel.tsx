@@ -95,6 +95,6 @@ export function PasswordResetPanel(options: PasswordResetOptions) {
 
 const useStyles = makeStyles(({ colors, spacing }) => ({
   panel: { flex: 1, alignSelf: 'stretch', backgroundColor: colors.bgBase },
-  content: { width: '100%', maxWidth: 440, alignSelf: 'center', paddingHorizontal: spacing.xl, gap: spacing.md },
+  content: { width: '100%', maxWidth: 440, alignSelf: 'center', paddingHorizontal: spacing.lg, gap: spacing.md },
   message: { minHeight: 21 },
 }));

@@ -1,9 +1,10 @@
-import { useRef, useState } from 'react';
-import { Pressable, View, type TextInput } from 'react-native';
+import { useRef, useState, type Ref } from 'react';
+import { View, type TextInput } from 'react-native';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { Button } from '../ui/Button';
 import { IconButton } from '../ui/IconButton';
+import { Pressable } from '../ui/Pressable';
 import { Spinner } from '../ui/Spinner';
 import { Text } from '../ui/Text';
 import { TextField } from '../ui/TextField';
@@ -17,10 +18,13 @@ import { isWholeCode, type SignIn } from './use-sign-in';
 /** Phone number with password or text message code. */
 export function SignInForm({ signIn, onReset }: { readonly signIn: SignIn; readonly onReset: () => void }) {
   const styles = useStyles();
-  const codeInput = useRef<TextInput>(null);
+  const secondInput = useRef<TextInput>(null);
+  const goOn = () => {
+    secondInput.current?.focus();
+  };
   const { mode, submitting, sending } = signIn;
   const sendCode = async () => {
-    if (await signIn.sendCode()) codeInput.current?.focus();
+    if (await signIn.sendCode()) goOn();
   };
   return (
     <View style={styles.form}>
@@ -35,11 +39,14 @@ export function SignInForm({ signIn, onReset }: { readonly signIn: SignIn; reado
         }}
         inputMode="numeric"
         autoComplete="tel"
+        enterKeyHint="next"
+        submitBehavior="submit"
+        onSubmitEditing={goOn}
         trailing={mode === 'code' && <SendCodeButton sending={sending} countdown={signIn.countdown} onPress={() => void sendCode()} />}
       />
       {mode === 'code' ? (
         <CodeCells
-          inputRef={codeInput}
+          inputRef={secondInput}
           code={signIn.code}
           onChange={(code) => {
             signIn.setCode(code);
@@ -47,7 +54,7 @@ export function SignInForm({ signIn, onReset }: { readonly signIn: SignIn; reado
           }}
         />
       ) : (
-        <PasswordField value={signIn.password} onChange={signIn.setPassword} onSubmit={() => void signIn.submit()} />
+        <PasswordField inputRef={secondInput} value={signIn.password} onChange={signIn.setPassword} onSubmit={() => void signIn.submit()} />
       )}
       <Button kind="quiet" role="link" label={texts.reset} disabled={submitting || sending} onPress={onReset} style={styles.reset} />
       <AgreementRow agreed={signIn.agreed} onChange={signIn.setAgreed} />
@@ -91,16 +98,18 @@ function SendCodeButton({ sending, countdown, onPress }: SendCodeButtonProps) {
 }
 
 interface PasswordFieldProps {
+  readonly inputRef: Ref<TextInput>;
   readonly value: string;
   readonly onChange: (password: string) => void;
   readonly onSubmit: () => void;
 }
 
-function PasswordField({ value, onChange, onSubmit }: PasswordFieldProps) {
+function PasswordField({ inputRef, value, onChange, onSubmit }: PasswordFieldProps) {
   const { colors } = useTheme();
   const [shown, setShown] = useState(false);
   return (
     <TextField
+      inputRef={inputRef}
       label={texts.password}
       icon="lock"
       placeholder={texts.passwordHint}

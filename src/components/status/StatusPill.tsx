@@ -1,8 +1,9 @@
-import { Pressable } from 'react-native';
+import { View } from 'react-native';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { Icon } from '../ui/Icon';
 import type { IconName } from '../ui/icon-shapes';
+import { Pressable } from '../ui/Pressable';
 import { Spinner } from '../ui/Spinner';
 import { Text } from '../ui/Text';
 import type { ChatStatusKind, ChatStatusNotice } from './chat-status-registry';
@@ -18,33 +19,37 @@ const icons: Readonly<Record<Exclude<ChatStatusKind, 'progress'>, IconName>> = {
 /** The one line in which the app says what goes on. */
 export function StatusPill({ notice, onPress }: { readonly notice: ChatStatusNotice; readonly onPress: () => void }) {
   const styles = useStyles();
-  const { colors } = useTheme();
+  const { colors, ink } = useTheme();
   const { kind, text } = notice;
   return (
     <Pressable
       role="button"
       aria-label={statusTexts.showDetails(text)}
       aria-live="polite"
-      hitSlop={8}
       onPress={onPress}
-      style={({ pressed }) => [styles.pill, pressed && styles.pressed]}
+      style={({ pressed }) => [styles.target, pressed && styles.pressed]}
     >
-      {kind === 'progress' ? (
-        <Spinner color={colors.text3} />
-      ) : (
-        <Icon name={icons[kind]} size={15} color={kind === 'error' ? colors.warn : colors.text3} />
-      )}
-      <Text variant="caption" tone={kind === 'error' ? 'quiet' : 'faint'} numberOfLines={1} style={styles.text}>
-        {text}
-      </Text>
+      <View style={styles.pill}>
+        {kind === 'progress' ? (
+          <Spinner color={ink.faint} />
+        ) : (
+          <Icon name={icons[kind]} size={15} color={kind === 'error' ? colors.warn : ink.faint} />
+        )}
+        <Text variant="caption" tone={kind === 'error' ? 'quiet' : 'faint'} numberOfLines={1} style={styles.text}>
+          {text}
+        </Text>
+      </View>
     </Pressable>
   );
 }
 
-const useStyles = makeStyles(({ colors, spacing, radius }) => ({
+const HEIGHT = 30;
+
+const useStyles = makeStyles(({ colors, spacing, radius, size }) => ({
+  // Easier to hit than the pill is high, to both sides of it alike.
+  target: { maxWidth: '86%', height: size.touchMin, marginVertical: (HEIGHT - size.touchMin) / 2, justifyContent: 'center' },
   pill: {
-    minHeight: 30,
-    maxWidth: '86%',
+    height: HEIGHT,
     flexDirection: 'row',
     alignItems: 'center',
     gap: spacing.sm,

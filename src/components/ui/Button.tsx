@@ -1,9 +1,10 @@
 import { LinearGradient } from 'expo-linear-gradient';
-import { Pressable, StyleSheet, type StyleProp, type ViewStyle } from 'react-native';
+import { StyleSheet, type StyleProp, type ViewStyle } from 'react-native';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { Icon } from './Icon';
 import type { IconName } from './icon-shapes';
+import { Pressable } from './Pressable';
 import { Spinner } from './Spinner';
 import { Text, type TextTone } from './Text';
 
@@ -39,8 +40,8 @@ export function Button({
   ...rest
 }: ButtonProps) {
   const styles = useStyles();
-  const { colors, ctaGradient } = useTheme();
-  const ink = { primary: '#FFFFFF', secondary: colors.text1, quiet: colors.accentBright, danger: colors.danger }[kind];
+  const { colors, ink, ctaGradient } = useTheme();
+  const color = { primary: '#FFFFFF', secondary: colors.text1, quiet: colors.accentBright, danger: ink.danger }[kind];
   const idle = busy || disabled;
   return (
     <Pressable
@@ -61,7 +62,7 @@ export function Button({
       {kind === 'primary' && (
         <LinearGradient colors={ctaGradient} start={{ x: 0, y: 0 }} end={{ x: 1, y: 0 }} style={StyleSheet.absoluteFill} />
       )}
-      {busy ? <Spinner color={ink} /> : icon !== undefined && <Icon name={icon} size={18} color={ink} />}
+      {busy ? <Spinner color={color} /> : icon !== undefined && <Icon name={icon} size={18} color={color} />}
       <Text
         variant={kind === 'primary' && size === 'normal' ? 'title' : 'label'}
         tone={tones[kind]}

@@ -1,8 +1,9 @@
-import { Pressable, type StyleProp, type ViewStyle } from 'react-native';
+import { type StyleProp, type ViewStyle } from 'react-native';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { Icon } from './Icon';
 import type { IconName } from './icon-shapes';
+import { Pressable } from './Pressable';
 
 export interface IconButtonProps {
   readonly icon: IconName;

@@ -1,9 +1,10 @@
 import type { ReactNode } from 'react';
-import { Pressable, View } from 'react-native';
+import { View } from 'react-native';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { Icon } from './Icon';
 import type { IconName } from './icon-shapes';
+import { Pressable } from './Pressable';
 import { Text } from './Text';
 
 export interface ListRowProps {

@@ -15,7 +15,7 @@ export function Text({ variant = 'body', tone = 'plain', style, ...rest }: TextP
   return <NativeText {...rest} style={[styles[variant], styles[tone], style]} />;
 }
 
-const useStyles = makeStyles(({ colors, fontSize }) => ({
+const useStyles = makeStyles(({ colors, ink, fontSize }) => ({
   caption: { fontSize: fontSize.sm, lineHeight: 17 },
   label: { fontSize: fontSize.md, lineHeight: 19, fontWeight: '600' },
   body: { fontSize: fontSize.base, lineHeight: 21 },
@@ -24,10 +24,10 @@ const useStyles = makeStyles(({ colors, fontSize }) => ({
   hero: { fontSize: fontSize.hero, lineHeight: 36, fontWeight: '700' },
   plain: { color: colors.text1 },
   quiet: { color: colors.text2 },
-  faint: { color: colors.text3 },
+  faint: { color: ink.faint },
   accent: { color: colors.accentBright },
-  ok: { color: colors.ok },
+  ok: { color: ink.ok },
   warn: { color: colors.warn },
-  danger: { color: colors.danger },
+  danger: { color: ink.danger },
   onAccent: { color: '#FFFFFF' },
 }));

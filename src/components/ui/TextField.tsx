@@ -17,7 +17,7 @@ export interface TextFieldProps extends Omit<TextInputProps, 'style'> {
 
 export function TextField({ label, icon, trailing, inputRef, onFocus, onBlur, ...input }: TextFieldProps) {
   const styles = useStyles();
-  const { colors } = useTheme();
+  const { colors, ink } = useTheme();
   const [focused, setFocused] = useState(false);
   return (
     <View style={styles.field}>
@@ -30,7 +30,7 @@ export function TextField({ label, icon, trailing, inputRef, onFocus, onBlur, ..
         {icon !== undefined && <Icon name={icon} size={18} color={focused ? colors.accentBright : colors.text3} />}
         <TextInput
           aria-label={label}
-          placeholderTextColor={colors.text3}
+          placeholderTextColor={ink.faint}
           selectionColor={colors.accent}
           {...input}
           ref={inputRef}
