@@ -19,6 +19,14 @@ it('leads back from an address that it does not know', async () => {
   expect(page.url()).toBe(home);
 });
 
+it('opens what a link leads to by keyboard', async () => {
+  const page = await open();
+  await page.getByRole('link', { name: '《用户协议》' }).press('Enter');
+  await page.getByRole('button', { name: '好' }).press('Enter');
+  await page.getByRole('link', { name: '设置 / 忘记密码' }).press('Enter');
+  await page.getByRole('heading', { name: '设置 / 重置密码' }).waitFor();
+});
+
 it('keeps the button above the keyboard', async () => {
   const page = await open();
   await page.getByLabel('密码', { exact: true }).click();

@@ -8,7 +8,7 @@ const picker = (page: Page) => page.getByRole('heading', { name: '选择要连�
 async function signIn(page: Page, phone: string) {
   await page.getByRole('textbox', { name: '手机号' }).fill(phone);
   await page.getByRole('textbox', { name: '密码' }).fill('Orvo2027');
-  await page.getByRole('checkbox').click();
+  await page.getByRole('checkbox').press('Space');
   await button(page, '登录').click();
 }
 
@@ -28,6 +28,12 @@ it('signs in, chooses a computer and is there again after a reload', async () =>
   await page.reload();
   await button(page, '我的').click();
   await page.getByText('晓禾的工作电脑').waitFor();
+
+  await button(page, '切换设备').click();
+  await page.getByRole('heading', { name: '切换设备' }).waitFor();
+  await page.goBack();
+  await page.getByRole('heading', { name: '切换设备' }).waitFor({ state: 'detached' });
+  expect(page.url()).toBe(`${home}profile`);
 
   // The second tap of a double tap falls on the back button of the page beneath.
   await button(page, '账单').click();

@@ -46,7 +46,7 @@ export function DeviceCard({ store, selectionRequired = false, websiteUrl, onFai
         visible={visible}
         transparent={!selectionRequired}
         animationType="fade"
-        onRequestClose={selectionRequired ? () => undefined : choice.hide}
+        onRequestClose={selectionRequired ? undefined : choice.hide}
       >
         <DevicePicker
           store={store}

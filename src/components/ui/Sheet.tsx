@@ -1,13 +1,14 @@
 import { useState, type ReactNode } from 'react';
-import { ScrollView, StyleSheet, View } from 'react-native';
+import { Animated, ScrollView, StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { makeStyles } from '../../theme/make-styles';
 import { Pressable } from './Pressable';
 import { Text } from './Text';
+import { useSwipeDown } from './use-swipe-down';
 
 export interface SheetProps {
   readonly title: string;
-  /** A tap beside the sheet. Without it the sheet fills the screen and only its own controls end it. */
+  /** A tap beside the sheet, or pulling it down. Without it the sheet fills the screen and only its own controls end it. */
   readonly dismiss?: { readonly label: string; readonly onPress: () => void };
   /** What stands over a sheet that fills the screen, when that leaves enough room. */
   readonly above?: ReactNode;
@@ -21,6 +22,7 @@ export function Sheet({ title, dismiss, above, children }: SheetProps) {
   const styles = useStyles();
   const { bottom, top } = useSafeAreaInsets();
   const [room, setRoom] = useState(0);
+  const { head, offset } = useSwipeDown(dismiss?.onPress);
   return (
     <View style={[styles.window, dismiss === undefined ? styles.opaque : styles.dimmed, { paddingTop: top }]}>
       {dismiss !== undefined && (
@@ -34,18 +36,20 @@ export function Sheet({ title, dismiss, above, children }: SheetProps) {
       >
         {room >= LEAST_ROOM && above}
       </View>
-      <View style={styles.sheet}>
-        <View style={styles.handle} />
+      <Animated.View style={[styles.sheet, { transform: [{ translateY: offset }] }]}>
+        <View {...head} style={styles.head}>
+          <View style={styles.handle} />
+          <Text variant="title" role="heading" selectable={false}>
+            {title}
+          </Text>
+        </View>
         <ScrollView
           keyboardShouldPersistTaps="handled"
           contentContainerStyle={[styles.content, { paddingBottom: Math.max(bottom + 16, 32) }]}
         >
-          <Text variant="title" role="heading">
-            {title}
-          </Text>
           {children}
         </ScrollView>
-      </View>
+      </Animated.View>
     </View>
   );
 }
@@ -66,8 +70,8 @@ const useStyles = makeStyles(({ colors, spacing, radius }) => ({
     borderBottomWidth: 0,
     borderColor: colors.hairline,
     backgroundColor: colors.bgElevated,
-    paddingTop: spacing.sm,
   },
+  head: { gap: spacing.lg, paddingTop: spacing.sm, paddingHorizontal: spacing.xl, paddingBottom: spacing.lg },
   handle: { width: 36, height: 4, borderRadius: 2, backgroundColor: colors.hairlineStrong, alignSelf: 'center' },
-  content: { padding: spacing.xl, paddingTop: spacing.lg, gap: spacing.lg },
+  content: { paddingHorizontal: spacing.xl, gap: spacing.lg },
 }));

@@ -1,5 +1,6 @@
 import { useSyncExternalStore } from 'react';
 import { Modal, Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
+import { useBackButton } from '../back-button';
 import { dialogs as appDialogs } from './index';
 import type { Dialogs } from './create-dialogs';
 import type { DialogButton } from './port';
@@ -20,11 +21,12 @@ const defaultButtons: readonly DialogButton[] = [{ text: '好' }];
 /** Shows the waiting dialogs, one after another, above everything else. The root layout mounts it once. */
 export function DialogHost({ colors, dialogs = appDialogs }: { readonly colors: DialogColors; readonly dialogs?: Dialogs }) {
   const request = useSyncExternalStore(dialogs.subscribe, dialogs.current, dialogs.current);
-  if (request === null) return null;
-  const { id, title, message, buttons = defaultButtons, dismissable = false } = request;
   const dismiss = () => {
-    if (dismissable) dialogs.answer(request);
+    if (request?.dismissable === true) dialogs.answer(request);
   };
+  useBackButton(request === null ? undefined : dismiss);
+  if (request === null) return null;
+  const { id, title, message, buttons = defaultButtons } = request;
   const ink = { default: colors.accentBright, cancel: colors.text2, destructive: colors.danger };
   return (
     <Modal key={id} transparent animationType="fade" statusBarTranslucent navigationBarTranslucent onRequestClose={dismiss}>

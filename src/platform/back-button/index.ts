@@ -1,0 +1,3 @@
+import type { UseBackButton } from './port';
+
+export const useBackButton: UseBackButton = () => undefined;
