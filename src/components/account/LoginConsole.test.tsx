@@ -73,10 +73,18 @@ it('says why a login failed, also when the failure came before', async () => {
   await page.after(() => {
     store.setState({ error: null });
   });
-  await page.after(() => {
+  login.mockImplementation(async () => {
+    store.setState({ error: null });
     store.setState({ error: '请求失败：401' });
   });
-  expect(alert()).toBe('请求失败：401');
+  await page.press('密码登录');
+  await page.type('手机号', '13800138000');
+  await page.type('密码', '123456');
+  await agree();
+  for (let attempt = 1; attempt <= 2; attempt++) {
+    await page.press('登录');
+    expect([alert(), login.mock.calls.length]).toEqual(['请求失败：401', attempt]);
+  }
 });
 
 it('sets a new password and comes back with the number filled in', async () => {

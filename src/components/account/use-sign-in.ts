@@ -116,7 +116,11 @@ export function useSignIn({ store, forms, accountBaseUrl, error }: SignInOptions
       } catch (failure) {
         fail(accountFormError(failure));
       }
-      if (store.getState().accountUser === null) setSubmitting(false);
+      const { accountUser, error: reason } = store.getState();
+      if (accountUser !== null) return;
+      setSubmitting(false);
+      // The same reason as last time is no change that a drawing would see.
+      if (reason !== null && reason !== '') fail(reason);
     },
     completeReset(number: string) {
       setPhone(number);

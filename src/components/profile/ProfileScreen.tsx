@@ -4,6 +4,7 @@ import { useOrvoStore } from '../../features/control-plane/runtime/store';
 import { SignedIn } from '../account/SignedIn';
 import { buildStamp, openFailureHistory, websiteUrl } from '../shell/open';
 import { useSafeBack } from '../shell/use-safe-back';
+import { useSurfaceTag } from '../shell/use-surface-tag';
 import { ProfilePage } from './ProfilePage';
 import { useBalance } from './use-balance';
 
@@ -14,6 +15,7 @@ const open = (path: '/recharge' | '/billing' | '/diagnostics') => () => {
 /** The account's page; to a signed-out user, the way in. */
 export function ProfileScreen() {
   const accountId = useOrvoStore((state) => state.accountUser?.id);
+  useSurfaceTag('profile');
   const back = useSafeBack();
   const balance = useBalance();
   useFocusEffect(

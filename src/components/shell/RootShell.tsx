@@ -4,6 +4,7 @@ import { StatusBar, View } from 'react-native';
 import { LINK_METRICS_VIEW, useAppViewPool } from '../../features/app-shell/app-view-pool';
 import { prepareNativeNavigation } from '../../features/app-shell/native-destination';
 import { deviceGateRouteExempt } from '../../features/control-plane/clients/model/device-picker';
+import { diagnostics } from '../../features/control-plane/runtime/process-services';
 import { useOrvoStore } from '../../features/control-plane/runtime/store';
 import { DialogHost } from '../../platform/dialog/DialogHost';
 import { useTheme, useThemeContext } from '../../theme/AppThemeProvider';
@@ -13,8 +14,11 @@ import { StatusHost } from '../status/StatusHost';
 import { DeviceSelectionGate } from './DeviceSelectionGate';
 import { openFailureHistory, websiteUrl } from './open';
 import { useRootRightBack } from './use-edge-back';
+import { useUiForensics } from './use-ui-forensics';
 
 const OwnFailureHistory = lazy(() => import('../diagnostics/OwnFailureHistory'));
+
+const noteTrouble = diagnostics.telemetry.noteLinkBannerShown;
 
 const reconcile = () => void useOrvoStore.getState().connect();
 
@@ -30,9 +34,10 @@ export function RootShell() {
   const path = usePathname();
   const activeView = useAppViewPool((pool) => pool.activeId);
   const swipes = useRootRightBack();
+  const touches = useUiForensics(path);
   useStepAside(path);
   return (
-    <View {...swipes} style={styles.root}>
+    <View {...touches} {...swipes} style={styles.root}>
       <NavigationTheme>
         <View aria-hidden={activeView !== null} style={[styles.pages, activeView !== null && styles.covered]}>
           <Pages />
@@ -46,7 +51,7 @@ export function RootShell() {
           <OwnFailureHistory />
         </Suspense>
       )}
-      <GlobalHealthSource store={useOrvoStore} reconcile={reconcile} chooseDevice={chooseDevice} />
+      <GlobalHealthSource store={useOrvoStore} reconcile={reconcile} chooseDevice={chooseDevice} noteTrouble={noteTrouble} />
       <StatusHost />
       <DialogHost colors={colors} />
     </View>

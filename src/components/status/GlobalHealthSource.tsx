@@ -26,12 +26,14 @@ interface GlobalHealthSourceProps {
   readonly reconcile: () => void;
   /** Opens the page where a computer is chosen. */
   readonly chooseDevice: () => void;
+  /** The user has been told of trouble with the link. */
+  readonly noteTrouble: () => void;
 }
 
 const copy = () => CONNECTION_COPY[deviceConnectionLocale()];
 
 /** Publishes the one notice about computer, connection and sync. */
-export function GlobalHealthSource({ store, reconcile, chooseDevice }: GlobalHealthSourceProps) {
+export function GlobalHealthSource({ store, reconcile, chooseDevice, noteTrouble }: GlobalHealthSourceProps) {
   const facts = useStore(store, useShallow(healthFactsOf));
   const owner = useStore(store, chatStatusOwner);
   const appInFront = useAppViewPool((pool) => pool.activeId !== null);
@@ -62,7 +64,15 @@ export function GlobalHealthSource({ store, reconcile, chooseDevice }: GlobalHea
     };
     state.connect().then(end, end);
   };
-  const notice = useHealthNotice(facts, { scope: `${owner}:${ownerRevision}`, copy, foreground, appInFront, retry, chooseDevice });
+  const notice = useHealthNotice(facts, {
+    scope: `${owner}:${ownerRevision}`,
+    copy,
+    foreground,
+    appInFront,
+    retry,
+    chooseDevice,
+    noteTrouble,
+  });
   useChatStatusNotice(notice, { surface: 'global-health', active: true });
   return null;
 }

@@ -24,6 +24,7 @@ const healthy: HealthFacts = {
 };
 const broken = { live: false, connection: 'error', sync: 'idle' } as const;
 
+const noteTrouble = vi.fn<() => void>();
 const retry = vi.fn<HealthNoticeOptions['retry']>();
 
 function Notice({ facts, options }: { readonly facts: HealthFacts; readonly options: HealthNoticeOptions }) {
@@ -43,6 +44,7 @@ const show = (facts: Partial<HealthFacts>, options: Partial<HealthNoticeOptions>
     appInFront: false,
     retry,
     chooseDevice: vi.fn<() => void>(),
+    noteTrouble,
     ...options,
   };
   page.show(<Notice facts={{ ...healthy, ...facts }} options={all} />);
@@ -63,7 +65,8 @@ it('names lasting trouble, and lets it fade while the link is not quite ready', 
   expect([show({ sync: 'idle' }), await after(1419), await after(1)]).toEqual(['电脑暂未连接', '电脑暂未连接', '']);
   show(broken);
   await after(5000);
-  expect(show({})).toBe('');
+  expect([show({}), show({ sync: 'idle' })]).toEqual(['', '']);
+  expect(noteTrouble).toHaveBeenCalledTimes(2);
 });
 
 it('counts anew after a while in the background and for another computer', async () => {

@@ -22,10 +22,12 @@ export interface HealthNoticeOptions {
   /** Gets whether recovery has given up, as the pressed notice said, and a way to say that it begins anew. */
   readonly retry: (recovering: boolean, latch: () => void) => void;
   readonly chooseDevice: () => void;
+  /** Called while lasting trouble shows. */
+  readonly noteTrouble: () => void;
 }
 
 export function useHealthNotice(facts: HealthFacts, options: HealthNoticeOptions): ChatStatusNotice | null {
-  const { scope, copy, foreground, appInFront, retry, chooseDevice } = options;
+  const { scope, copy, foreground, appInFront, retry, chooseDevice, noteTrouble } = options;
   const [recovering, latch] = useRecoveryLatch(facts, scope);
   const trouble = healthTrouble(facts);
   const lasting = usePreparationNotice(trouble !== null, {
@@ -34,8 +36,13 @@ export function useHealthNotice(facts: HealthFacts, options: HealthNoticeOptions
     enabled: foreground,
     scopeKey: scope,
   });
+  const isWell = isReady(facts) && facts.fence === 'none';
   const [last, setLast] = useState<{ readonly scope: string; readonly trouble: HealthTrouble } | null>(null);
   if (trouble !== null && (last?.trouble !== trouble || last.scope !== scope)) setLast({ scope, trouble });
+  if (isWell && last !== null) setLast(null);
+  useEffect(() => {
+    if (foreground && lasting && trouble !== null) noteTrouble();
+  }, [foreground, lasting, trouble, noteTrouble]);
 
   if (!foreground || !facts.signedIn || (!facts.hydrated && !recovering)) return null;
   const actions = {
@@ -46,7 +53,7 @@ export function useHealthNotice(facts: HealthFacts, options: HealthNoticeOptions
   };
   const standing = standingHealthNotice(facts, { recovering, appInFront }, copy, actions);
   if (standing !== null) return standing;
-  if (!lasting || (isReady(facts) && facts.fence === 'none')) return null;
+  if (!lasting || isWell) return null;
   const shown = trouble ?? (last?.scope === scope ? last.trouble : null);
   return shown === null ? null : troubleNotice(shown, facts.error, copy(), actions);
 }
