@@ -24,7 +24,7 @@ it('opens what a link leads to by keyboard', async () => {
   await page.getByRole('link', { name: '《用户协议》' }).press('Enter');
   await page.getByRole('button', { name: '好' }).press('Enter');
   await page.getByRole('link', { name: '设置 / 忘记密码' }).press('Enter');
-  await page.getByRole('heading', { name: '设置 / 重置密码' }).waitFor();
+  await expect.poll(() => page.getByRole('heading').textContent()).toBe('设置 / 重置密码');
 });
 
 it('keeps the button above the keyboard', async () => {
