@@ -1,7 +1,8 @@
-// The theme in force for everything below, and the user's choice of it. A choice shows at once and is then stored.
-import { createContext, useContext, useEffect, useMemo, useState, type ReactNode } from 'react';
+// The theme in force for everything below, and the user's choice of it.
+import { createContext, useContext, useMemo, useSyncExternalStore, type ReactNode } from 'react';
 import { useColorScheme } from 'react-native';
 import { charcoalTheme, paperWhiteTheme, type Theme } from './theme';
+import type { ThemeChoice } from './theme-choice';
 import {
   appearanceOfFamily,
   DEFAULT_THEME_PREFS,
@@ -9,7 +10,6 @@ import {
   type ThemeAppearance,
   type ThemeFamily,
   type ThemeMode,
-  type ThemePreferences,
   type ThemePrefs,
 } from './theme-preferences';
 
@@ -17,7 +17,6 @@ export interface ThemeContext {
   readonly theme: Theme;
   readonly mode: ThemeMode;
   readonly prefs: ThemePrefs;
-  /** Whether the stored choice has been read; until then the defaults are drawn. */
   readonly hydrated: boolean;
   readonly setAppearance: (appearance: ThemeAppearance) => void;
   readonly setFamily: (family: ThemeFamily) => void;
@@ -35,39 +34,24 @@ const Context = createContext<ThemeContext>({
   setFamily: () => undefined,
 });
 
-export function AppThemeProvider({ preferences, children }: { readonly preferences: ThemePreferences; readonly children: ReactNode }) {
-  const [{ prefs, hydrated }, setState] = useState({ prefs: DEFAULT_THEME_PREFS, hydrated: false });
+export function AppThemeProvider({ choice, children }: { readonly choice: ThemeChoice; readonly children: ReactNode }) {
+  const { prefs, hydrated } = useSyncExternalStore(choice.subscribe, choice.current);
   const mode = themeMode(prefs.appearance, useColorScheme());
-
-  useEffect(() => {
-    let mounted = true;
-    void preferences.loadThemePrefs().then((stored) => {
-      if (mounted) setState({ prefs: stored, hydrated: true });
-    });
-    return () => {
-      mounted = false;
-    };
-  }, [preferences]);
-
-  const value = useMemo((): ThemeContext => {
-    const choose = (change: Partial<ThemePrefs>) => {
-      setState((state) => ({ ...state, prefs: { ...state.prefs, ...change } }));
-      void preferences.saveThemePrefs(change);
-    };
-    return {
+  const value = useMemo(
+    (): ThemeContext => ({
       theme: mode === 'light' ? paperWhiteTheme : charcoalTheme,
       mode,
       prefs,
       hydrated,
       setAppearance: (appearance) => {
-        choose({ appearance });
+        choice.choose({ appearance });
       },
       setFamily: (family) => {
-        choose({ family, appearance: appearanceOfFamily(family) });
+        choice.choose({ family, appearance: appearanceOfFamily(family) });
       },
-    };
-  }, [preferences, mode, prefs, hydrated]);
-
+    }),
+    [choice, mode, prefs, hydrated],
+  );
   return (
     <Context value={value}>
       <InForce value={value.theme}>{children}</InForce>

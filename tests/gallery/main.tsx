@@ -2,14 +2,15 @@
 import { createRoot } from 'react-dom/client';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { AppThemeProvider } from '../../src/theme/AppThemeProvider';
-import { DEFAULT_THEME_PREFS, type ThemePreferences } from '../../src/theme/theme-preferences';
+import { createThemeChoice } from '../../src/theme/theme-choice';
+import { DEFAULT_THEME_PREFS } from '../../src/theme/theme-preferences';
 import { specimens } from './specimens';
 
 const prefs = { ...DEFAULT_THEME_PREFS, appearance: location.search.includes('light') ? 'light' : 'dark' } as const;
-const preferences: ThemePreferences = {
+const choice = createThemeChoice({
   loadThemePrefs: () => Promise.resolve(prefs),
   saveThemePrefs: (change) => Promise.resolve({ ...prefs, ...change }),
-};
+});
 
 function Contents() {
   return (
@@ -28,7 +29,7 @@ const place = document.getElementById('root');
 if (place !== null) {
   createRoot(place).render(
     <SafeAreaProvider>
-      <AppThemeProvider preferences={preferences}>
+      <AppThemeProvider choice={choice}>
         <Specimen />
       </AppThemeProvider>
     </SafeAreaProvider>,

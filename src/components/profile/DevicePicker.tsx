@@ -24,6 +24,7 @@ interface DevicePickerProps extends Required<Omit<DeviceCardProps, 'websiteUrl'>
 export function DevicePicker({ store, computers, choice, selectionRequired, onFailureHistory }: DevicePickerProps) {
   const styles = useStyles();
   const phase = useStore(store, (state) => devicePickerPhase(state.deviceSelectionState, state.deviceRefreshState, state.availableDevices));
+  const refreshing = useStore(store, (state) => state.deviceRefreshState === 'refreshing');
   const user = useStore(store, (state) => state.accountUser);
   const connectedId = useStore(store, (state) => (state.connectionState === 'connected' ? state.runtimeConfig.deviceId : ''));
   const logoutAccount = useStore(store, (state) => state.logoutAccount);
@@ -42,26 +43,28 @@ export function DevicePicker({ store, computers, choice, selectionRequired, onFa
           </Text>
         </View>
       )}
-      {computers.length > 0 ? (
-        <ProfileGroup>
-          {computers.map((computer, place) => (
-            <ComputerRow
-              key={computer.id}
-              computer={computer}
-              first={place === 0}
-              selected={connectedId === computer.id}
-              switchingId={choice.switchingId}
-              onPress={() => void choice.choose(computer)}
-            />
-          ))}
-        </ProfileGroup>
-      ) : (
-        <View style={styles.empty}>
-          <NoComputers phase={phase} choice={choice} />
-        </View>
-      )}
+      <View style={styles.list}>
+        {computers.length > 0 ? (
+          <ProfileGroup>
+            {computers.map((computer, place) => (
+              <ComputerRow
+                key={computer.id}
+                computer={computer}
+                first={place === 0}
+                selected={connectedId === computer.id}
+                switchingId={choice.switchingId}
+                onPress={() => void choice.choose(computer)}
+              />
+            ))}
+          </ProfileGroup>
+        ) : (
+          <View style={styles.empty}>
+            <NoComputers phase={phase} choice={choice} />
+          </View>
+        )}
+      </View>
       {phase === 'offline' && <Text tone="quiet">{texts.allOffline}</Text>}
-      <Button kind="secondary" icon="refresh" label={texts.refresh} onPress={choice.retry} />
+      <Button kind="secondary" icon="refresh" label={texts.refresh} busy={refreshing} onPress={choice.retry} />
       {selectionRequired && (
         <>
           <Button kind="quiet" label={profileTexts.failureHistory.zh} onPress={onFailureHistory} />
@@ -94,6 +97,7 @@ function NoComputers({ phase, choice }: { readonly phase: ReturnType<typeof devi
 }
 
 const useStyles = makeStyles(({ spacing }) => ({
-  // As high as the list that is about to come, so that the buttons below keep their place.
-  empty: { minHeight: 128, justifyContent: 'center', gap: spacing.sm },
+  // Room for two, so that for most people nothing moves when the list comes.
+  list: { minHeight: 122 },
+  empty: { flex: 1, justifyContent: 'center', gap: spacing.sm },
 }));
