@@ -69,7 +69,8 @@ async function countBytes({ size, report }: Measuring) {
   report({ figure: 'bytes digested, beside the changed facts', ours: bytes.digested, peer: changed, goal: 1 });
   // The index and the manifest name every fact.
   report({ figure: 'bytes written, beside the changed facts', ours: bytes.written, peer: changed, goal: 2 });
-  report({ figure: 'bytes read, beside the changed facts', ours: bytes.read, peer: changed, goal: 2 });
+  // Both are read before, as another page of the app may have committed, and after.
+  report({ figure: 'bytes read, beside the changed facts', ours: bytes.read, peer: changed, goal: 2.5 });
 }
 
 async function besideSqlite({ size, report }: Measuring) {

@@ -15,11 +15,7 @@ const FACTS = ['a', 'b', 'c'].map((key) => ({ domain: 'd', key }));
 const MOST_PROMPTS = 40;
 
 const snapshots = createSnapshotCheckpointStore({ io: createSnapshotIO(contentCache), clock, random: Math.random });
-const outbox = createOutboxStore({
-  read: contentCache.readContentCache,
-  write: contentCache.writeContentCache,
-  delete: contentCache.deleteContentCache,
-});
+const outbox = createOutboxStore({ read: contentCache.readContentCache, write: contentCache.writeContentCache }, contentCache.takeTurn);
 const prompt = (number: number): OutboxEntry => ({ sessionId: 's', clientRequestId: `p${number}`, text: 'x'.repeat(5000), ts: number });
 
 /** Keeps the contract of saved state on the browser's own store and answers what went wrong. */

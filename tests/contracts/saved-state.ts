@@ -12,7 +12,7 @@ import type { Reopen } from './platform-storage';
 /** The app over the store, as it is after a start. */
 const start = (cache: ContentCache) => ({
   snapshots: createSnapshotCheckpointStore({ io: createSnapshotIO(cache), clock: createManualClock(), random: Math.random }),
-  outbox: createOutboxStore({ read: cache.readContentCache, write: cache.writeContentCache, delete: cache.deleteContentCache }),
+  outbox: createOutboxStore({ read: cache.readContentCache, write: cache.writeContentCache }, cache.takeTurn),
 });
 
 const write = (key: string, data: unknown): SnapshotChange => ({ domain: 'd', key, data });
@@ -39,6 +39,28 @@ export const savedStateContract: Contract<Reopen<ContentCache>> = {
       ],
     );
     same((await next.load('bob', 'd', 'a'))?.data, 'his');
+  },
+
+  async 'keeps what two pages of the app save at the same time'(open) {
+    const cache = await open();
+    const pages = [start(cache), start(cache)];
+    const turns = Array.from({ length: 12 }, (_, turn) => turn);
+    await Promise.all(
+      pages.flatMap(({ snapshots, outbox }, page) =>
+        turns.flatMap((turn) => [
+          snapshots.commit('two', [write(`${page}${turn % 4}`, turn), write('shared', 'x'.repeat(turn))]),
+          outbox.saveOutboxEntry(prompt(`${page}.${turn}`)),
+        ]),
+      ),
+    );
+    for (const { snapshots } of pages) await snapshots.settledCleanup();
+    const next = start(await open());
+    const { entries = {} } = (await next.snapshots.loadCheckpoint('two')) ?? {};
+    const found = await next.snapshots.loadCheckpointContents('two', Object.values(entries));
+    const latest = found?.snapshots.filter(({ key }) => key !== 'shared').map(({ key, data }) => `${key}:${String(data)}`);
+    same(latest?.sort(), ['00:8', '01:9', '02:10', '03:11', '10:8', '11:9', '12:10', '13:11']);
+    same((await next.outbox.loadOutbox()).length, 24);
+    for (const id of turns.flatMap((turn) => [`0.${turn}`, `1.${turn}`])) await next.outbox.removeOutboxEntry(id);
   },
 
   async 'refuses a damaged fact, whether it is asked for or not'(open) {

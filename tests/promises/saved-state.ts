@@ -47,7 +47,7 @@ function start(texts: Map<string, string>, seed: number, process = createStorage
   const io = createSnapshotIO(cache);
   return {
     snapshots: createSnapshotCheckpointStore({ io, clock, random: createSeededRandom(seed), limits }),
-    outbox: createOutboxStore({ read: cache.readContentCache, write: cache.writeContentCache, delete: cache.deleteContentCache }),
+    outbox: createOutboxStore({ read: cache.readContentCache, write: cache.writeContentCache }, cache.takeTurn),
   };
 }
 

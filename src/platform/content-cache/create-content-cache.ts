@@ -1,3 +1,4 @@
+import { createKeyedQueue } from '../../../lib/serial-queue';
 import { utf8ByteLength } from '../../../lib/utf8';
 import type { Digest } from '../digest/port';
 import type { TextStore } from '../text-store/port';
@@ -11,6 +12,7 @@ export function createContentCache(texts: TextStore, digest: Pick<Digest, 'text'
     // No build of this app has kept its texts anywhere else.
     listLegacyContentCacheKeys: () => Promise.resolve([]),
     hashContentCacheValue: digest.text,
+    takeTurn: createKeyedQueue<string>().run,
     async readContentCacheWithHash(key) {
       const value = await texts.get(key);
       return { value, digest: value === null ? null : await digest.text(value) };

@@ -8,5 +8,6 @@ const DATABASE = 'content-cache';
 
 export const contentCache: ContentCache = {
   ...createContentCache(createBrowserTextStore(browserDatabases, DATABASE), digest),
+  takeTurn: (name, work) => navigator.locks.request(`${DATABASE}.${name}`, work),
   inspectContentCache: (key, startLength) => digestBeside({ place: [DATABASE, key], startLength }),
 };

@@ -13,6 +13,11 @@ export interface ContentCache {
   listLegacyContentCacheKeys(): Promise<readonly string[]>;
   hashContentCacheValue(text: string): Promise<string>;
   readContentCacheWithHash(key: string): Promise<{ readonly value: string | null; readonly digest: string | null }>;
+  /**
+   * Runs work that reads and then writes. Work of the same name runs one piece after another, in the order of the calls, also
+   * when another page of the app asks for it.
+   */
+  takeTurn<T>(name: string, work: () => Promise<T>): Promise<T>;
   /** What is needed to recognise a stored text, without its crossing to the script where the platform can do so. */
   inspectContentCache(key: string, startLength: number): Promise<ContentCacheText | null>;
 }

@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import type { PromptAcceptance } from '../../../../shared/agent-contract/prompt-acceptance';
+import { createMemoryContentCache } from '../../../platform/content-cache/memory';
 import type { OutboxScope } from '../core/owner-keys';
 import { buildSnapshotOwner } from '../core/snapshot-owner';
 import type { OutboxEntry } from '../prompts/model/outbox-entry';
@@ -29,15 +30,15 @@ function open(stored?: unknown) {
   const texts = new Map<string, string>();
   if (stored !== undefined) texts.set(OUTBOX_KEY, typeof stored === 'string' ? stored : JSON.stringify(stored));
   let writes = 0;
-  const outbox = createOutboxStore({
-    read: (key) => Promise.resolve(texts.get(key) ?? null),
-    write: async (key, text) => {
+  const place = {
+    read: (key: string) => Promise.resolve(texts.get(key) ?? null),
+    write: async (key: string, text: string) => {
       await Promise.resolve();
       writes++;
       texts.set(key, text);
     },
-    delete: () => Promise.reject(new Error('the outbox is never deleted')),
-  });
+  };
+  const outbox = createOutboxStore(place, createMemoryContentCache().takeTurn);
   return { outbox, writes: () => writes };
 }
 

@@ -2,7 +2,7 @@
 //
 // One change at a time: each reads the list as it is then, and writes it whole or not at all.
 import { abortError } from '../../../../lib/coded-error';
-import { createSerialQueue } from '../../../../lib/serial-queue';
+import type { ContentCache } from '../../../platform/content-cache/port';
 import type { OutboxScope } from '../core/owner-keys';
 import { acknowledge, addEntry, bindSession, entryOf, removeEntry } from '../prompts/model/outbox-changes';
 import type { Outbox } from '../prompts/model/outbox-changes';
@@ -13,16 +13,14 @@ import type { RawKeys } from './content-cache-store';
 
 export type OutboxStore = ReturnType<typeof createOutboxStore>;
 
-export function createOutboxStore(store: RawKeys) {
-  const changes = createSerialQueue();
-
+export function createOutboxStore(store: Pick<RawKeys, 'read' | 'write'>, takeTurn: ContentCache['takeTurn']) {
   const read = async (): Promise<Outbox> => {
     const text = await store.read(OUTBOX_KEY);
     return text === null ? [] : decodeOutbox(text);
   };
 
   const change = (decide: (outbox: Outbox) => Outbox, signal?: AbortSignal) =>
-    changes.run(async () => {
+    takeTurn(OUTBOX_KEY, async () => {
       checkSignal(signal);
       const outbox = await read();
       const next = decide(outbox);
@@ -34,10 +32,7 @@ export function createOutboxStore(store: RawKeys) {
 
   return {
     /** Sees every change that was asked for before. */
-    async loadOutbox(): Promise<Outbox> {
-      await changes.idle();
-      return read();
-    },
+    loadOutbox: () => takeTurn(OUTBOX_KEY, read),
 
     /** Saving the same prompt again is accepted and changes nothing. */
     async saveOutboxEntry(entry: OutboxEntry): Promise<void> {

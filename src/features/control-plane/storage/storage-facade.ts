@@ -31,7 +31,7 @@ export function createStorageFacade({ secureStore, contentCache, clock, selectRa
     ...createPreferences(store),
     ...createConnectionRecords(store, clock),
     ...createPendingInvite(store),
-    ...createOutboxStore(store),
+    ...createOutboxStore(store, contentCache.takeTurn),
     ...createAppShelf({ store, clock, loadAccountSession: () => accounts.loadAccountSession().catch(() => null) }),
     workHistoryStorage: (owner: string) => createWorkHistoryStorage(store, owner),
     cloudSessionStorage: createCloudSessionStorages(store),

@@ -175,18 +175,6 @@ export function sameReference(a: SnapshotReference | undefined, b: SnapshotRefer
   return a === b || (a !== undefined && b !== undefined && referenceFields.every((field) => a[field] === b[field]));
 }
 
-export function sameManifest(a: SnapshotManifest, b: SnapshotManifest): boolean {
-  const ids = Object.keys(a.entries);
-  return (
-    a.ownerKey === b.ownerKey &&
-    a.generation === b.generation &&
-    a.savedAt === b.savedAt &&
-    sameCursor(a.cursor, b.cursor) &&
-    ids.length === Object.keys(b.entries).length &&
-    ids.every((id) => sameReference(a.entries[id], b.entries[id]))
-  );
-}
-
 const referenceFields = ['storageKey', 'ownerKey', 'domain', 'key', 'savedAt', 'bytes', 'hash', 'durable'] as const;
 
 function isReference(value: unknown): value is SnapshotReference {

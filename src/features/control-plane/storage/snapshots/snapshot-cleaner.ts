@@ -32,7 +32,7 @@ export function createSnapshotCleaner(io: SnapshotIO, shared: SnapshotCoordinato
     while (shared.cleanup.size > 0) {
       const manifests = new Map<string, Promise<SnapshotManifest | undefined>>();
       const readManifest = (ownerKey: string) => {
-        const known = shared.stored.manifests.get(ownerKey);
+        const known = shared.stored.manifests.get(ownerKey)?.content;
         if (known !== undefined) return Promise.resolve(known);
         const manifest = manifests.get(ownerKey) ?? reader.manifest(ownerKey);
         manifests.set(ownerKey, manifest);

@@ -19,9 +19,16 @@ import {
   SNAPSHOT_INDEX_KEY,
   SnapshotIntegrityError,
 } from '../model/snapshot-format';
-import type { SnapshotCursor, SnapshotLimits, SnapshotManifest, SnapshotReference, SnapshotSelection } from '../model/snapshot-format';
+import type {
+  SnapshotCursor,
+  SnapshotLimits,
+  SnapshotManifest,
+  SnapshotRecords,
+  SnapshotReference,
+  SnapshotSelection,
+} from '../model/snapshot-format';
 import type { SnapshotCleaner } from './snapshot-cleaner';
-import type { SnapshotCoordinator } from './snapshot-coordinator';
+import type { Known, SnapshotCoordinator } from './snapshot-coordinator';
 import type { SnapshotIO } from './snapshot-io';
 import { createPrune } from './snapshot-pruner';
 import { createSnapshotPublisher, retireUnusedOwners } from './snapshot-publisher';
@@ -63,6 +70,8 @@ interface Stamp {
 interface CheckpointWrite {
   readonly stamp: Stamp;
   readonly previous: SnapshotManifest | undefined;
+  /** As it lies in storage. */
+  readonly index: string | null;
   readonly staged: StagedCommit;
   readonly cursor: SnapshotCursor | undefined;
   readonly observation: CheckpointObservation;
@@ -71,6 +80,7 @@ interface CheckpointWrite {
 export function createSnapshotCommitter(deps: CommitterDeps): SnapshotCommitter {
   const { io, shared, reader, cleaner, issue, limits, clock, random, observe } = deps;
   const publisher = createSnapshotPublisher(io, shared, limits.text);
+  let lastIndex: Known<SnapshotRecords> | undefined;
 
   const stampOf = (ownerKey: string): Stamp => {
     const savedAt = clock.wall();
@@ -89,17 +99,8 @@ export function createSnapshotCommitter(deps: CommitterDeps): SnapshotCommitter 
     return manifest;
   };
 
-  /** For commits alone: they run one after another, and nobody else changes a manifest. */
-  const manifestOf = async (ownerKey: string) => {
-    const { manifests } = shared.stored;
-    const manifest = manifests.get(ownerKey) ?? (await reader.manifest(ownerKey));
-    if (manifest !== undefined) manifests.set(ownerKey, manifest);
-    return manifest;
-  };
-
   const prune = createPrune({
     ...deps,
-    manifestOf,
     async republish({ ownerKey, entries }, without, observation) {
       const { [without]: _, ...rest } = entries;
       await publish(stampOf(ownerKey), rest, undefined, observation);
@@ -112,27 +113,26 @@ export function createSnapshotCommitter(deps: CommitterDeps): SnapshotCommitter 
     await observation.run('reference-validation', unproven.length, sumOfBytes(unproven), () => reader.prove(unproven));
   };
 
-  const readIndex = async (observation: CheckpointObservation) =>
-    shared.stored.index ?? parseIndex(await observation.run('index-read', 1, 0, () => io.read(SNAPSHOT_INDEX_KEY)));
+  const recordsIn = (index: string | null) => (index !== null && index === lastIndex?.text ? lastIndex.content : parseIndex(index));
 
   /** Writes the new facts and the manifest that names them; then whatever it does not name can go. */
-  const write = async ({ stamp, previous, staged, cursor, observation }: CheckpointWrite) => {
+  const write = async ({ stamp, previous, index, staged, cursor, observation }: CheckpointWrite) => {
     const { entries, facts } = staged;
-    const written = Array.from(facts.values(), ({ reference }) => reference);
+    const written = facts.map(({ reference }) => reference);
     let unnamed: readonly SnapshotReference[] = [];
     try {
-      const records = new Map(await readIndex(observation));
+      const records = new Map(recordsIn(index));
       for (const reference of written) {
         records.set(reference.storageKey, reference);
         shared.staged.add(reference.storageKey);
       }
       const dropped = await prune({ records, entries, previous, observation });
-      const texts = new Map([[SNAPSHOT_INDEX_KEY, indexText(records)]]);
-      for (const [storageKey, { text }] of facts) texts.set(storageKey, text);
+      const nextIndex = { text: indexText(records), content: records };
+      const texts = new Map([[SNAPSHOT_INDEX_KEY, nextIndex.text]]);
+      for (const { reference, text } of facts) texts.set(reference.storageKey, text);
       unnamed = written;
-      shared.stored.index = undefined;
-      await observation.run('fact-write', facts.size, sumOfBytes(written), () => publisher.write(texts));
-      shared.stored.index = records;
+      await observation.run('fact-write', facts.length, sumOfBytes(written), () => publisher.write(texts));
+      lastIndex = nextIndex;
       for (const reference of written) shared.stored.facts.set(reference.storageKey, reference);
       await prove([...entries.values()], observation);
       const manifest = await publish(stamp, Object.fromEntries(entries), dropped ? undefined : cursor, observation);
@@ -154,25 +154,31 @@ export function createSnapshotCommitter(deps: CommitterDeps): SnapshotCommitter 
   ): Promise<Answer> => {
     checkIdentity(ownerKey, [...changes, ...retain]);
     if (cursor !== undefined && cursor !== null && !isCursor(cursor)) throw new SnapshotIntegrityError('snapshot_cursor_invalid');
+    // As they are now: a cursor that moved on while the commit waits would cover events whose facts it does not have.
+    const reached = cursor ? { boot: cursor.boot, scope: cursor.scope, seq: cursor.seq } : cursor;
     const captured = changes.map(captureChange);
     const observation = observe();
     const endTransaction = observation.start('transaction', changes.length);
     const endQueue = observation.start('queue', 1);
 
-    return shared.commits.run(async () => {
+    return io.takeTurn(async () => {
       endQueue();
       const leases = held.map((selection) => shared.entryLeases.take(protectedEntryIdOf(ownerKey, selection)));
       const endPrepare = observation.start('prepare', changes.length);
       try {
-        const previous = await manifestOf(ownerKey);
+        // Read anew each time: another page of the app may have committed meanwhile.
+        const [previous, index] = await Promise.all([
+          reader.manifestInForce(ownerKey),
+          observation.run('index-read', 1, 0, () => io.read(SNAPSHOT_INDEX_KEY)),
+        ]);
         const stamp = stampOf(ownerKey);
         const staged = await stageChanges({ io, largestText: limits.text, previous, observation, ...stamp }, captured);
         endPrepare();
-        const kept = changes.some(isRemoval) ? undefined : previous?.cursor;
-        const nextCursor = cursor === undefined ? kept : (cursor ?? undefined);
+        const kept = captured.some(({ remove }) => remove) ? undefined : previous?.cursor;
+        const nextCursor = reached === undefined ? kept : (reached ?? undefined);
         let manifest = previous;
-        if (manifest === undefined || staged.facts.size > 0 || staged.removed) {
-          manifest = await write({ stamp, previous, staged, cursor: nextCursor, observation });
+        if (manifest === undefined || staged.facts.length > 0 || staged.removed) {
+          manifest = await write({ stamp, previous, index, staged, cursor: nextCursor, observation });
         } else {
           await prove(Object.values(manifest.entries), observation);
           if (!sameCursor(nextCursor, manifest.cursor)) manifest = await publish(stamp, manifest.entries, nextCursor, observation);

@@ -1,12 +1,10 @@
 // What all snapshot stores on one storage share, so that none of them takes away what another still needs.
-import { createSerialQueue } from '../../../../../lib/serial-queue';
-import type { SerialQueue } from '../../../../../lib/serial-queue';
 import type { CheckpointObservation } from './checkpoint-observation';
 import { createLeases } from './leases';
 import type { Leases } from './leases';
 import type { SnapshotReceipt } from '../model/snapshot-change';
 import { protectedEntryIdOf } from '../model/snapshot-format';
-import type { SnapshotManifest, SnapshotRecords, SnapshotReference } from '../model/snapshot-format';
+import type { SnapshotManifest, SnapshotReference } from '../model/snapshot-format';
 import type { SnapshotIO } from './snapshot-io';
 
 /** What this process has published for an owner, kept while somebody holds a receipt. */
@@ -20,16 +18,20 @@ export interface OwnerPublication {
   receipts: number;
 }
 
-/**
- * What surely lies in storage, since this process has written it and read it back, or read it and found it whole. A commit
- * need not read it again, so that its cost follows what changes. Any doubt empties it.
- */
+/** A text that this process has written or read, and what it says: as long as it is the same, it need not be parsed again. */
+export interface Known<Content> {
+  readonly text: string;
+  readonly content: Content;
+}
+
+/** What commits know of the storage. */
 export interface StoredState {
-  /** Changed by commits only. */
-  index: SnapshotRecords | undefined;
-  /** By owner. */
-  readonly manifests: Map<string, SnapshotManifest>;
-  /** By storage key. */
+  /** The checkpoints in force, by owner. */
+  readonly manifests: Map<string, Known<SnapshotManifest>>;
+  /**
+   * The facts that were written and read back, or read and found whole, by storage key. They never change, so that a commit
+   * need not read them again and costs what it changes. Any doubt empties this.
+   */
   readonly facts: Map<string, SnapshotReference>;
 }
 
@@ -48,7 +50,6 @@ export interface SnapshotProtection {
 }
 
 export interface SnapshotCoordinator {
-  readonly commits: SerialQueue;
   readonly owners: Map<string, OwnerPublication>;
   /** Owners being loaded. */
   readonly readLeases: Leases;
@@ -76,7 +77,6 @@ export function coordinatorOf(io: SnapshotIO): SnapshotCoordinator {
   const found = coordinators.get(io);
   if (found !== undefined) return found;
   const made: SnapshotCoordinator = {
-    commits: createSerialQueue(),
     owners: new Map(),
     readLeases: createLeases(),
     referenceLeases: createLeases(),
@@ -84,7 +84,7 @@ export function coordinatorOf(io: SnapshotIO): SnapshotCoordinator {
     protections: new Set(),
     staged: new Set(),
     deleted: new Map(),
-    stored: { index: undefined, manifests: new Map(), facts: new Map() },
+    stored: { manifests: new Map(), facts: new Map() },
     cleanup: new Map(),
     cleaning: undefined,
     receipts: new WeakMap(),
@@ -115,7 +115,6 @@ export function isProtected(shared: SnapshotCoordinator, reference: SnapshotRefe
 
 /** The owner's checkpoint may not be what was published: earlier proofs count no longer. */
 export function distrust({ owners, stored }: SnapshotCoordinator, ownerKey: string): void {
-  stored.index = undefined;
   stored.manifests.delete(ownerKey);
   stored.facts.clear();
   const record = owners.get(ownerKey);

@@ -9,6 +9,8 @@ export interface SnapshotIO {
   hash(text: string): Promise<string>;
   /** A text and its digest in one step; both null for an absent key. */
   readWithHash(key: string): Promise<{ readonly value: string | null; readonly digest: string | null }>;
+  /** Lets commits follow each other, whoever makes them. */
+  takeTurn<T>(commit: () => Promise<T>): Promise<T>;
   /** What proves a text, without the text. */
   inspect(key: string, startLength: number): Promise<ContentCacheText | null>;
 }
@@ -20,6 +22,7 @@ export function createSnapshotIO(cache: ContentCache): SnapshotIO {
     delete: (key) => cache.deleteContentCache(key),
     hash: (text) => cache.hashContentCacheValue(text),
     readWithHash: (key) => cache.readContentCacheWithHash(key),
+    takeTurn: (commit) => cache.takeTurn('snapshots', commit),
     inspect: (key, startLength) => cache.inspectContentCache(key, startLength),
   };
 }

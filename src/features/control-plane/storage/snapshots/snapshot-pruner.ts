@@ -6,6 +6,7 @@ import type { SnapshotLimits, SnapshotManifest, SnapshotRecords, SnapshotReferen
 import type { SnapshotCleaner } from './snapshot-cleaner';
 import { isInUse, isProtected } from './snapshot-coordinator';
 import type { SnapshotCoordinator } from './snapshot-coordinator';
+import type { SnapshotReader } from './snapshot-reader';
 
 const LONGEST_WAIT_MS = 100;
 
@@ -14,8 +15,7 @@ export interface PrunerDeps {
   readonly cleaner: SnapshotCleaner;
   readonly limits: SnapshotLimits;
   readonly clock: Clock;
-  /** The owner's manifest in force. */
-  readonly manifestOf: (ownerKey: string) => Promise<SnapshotManifest | undefined>;
+  readonly reader: Pick<SnapshotReader, 'manifestInForce'>;
   /** Puts a manifest without the given fact in force for another owner. */
   readonly republish: (manifest: SnapshotManifest, without: string, observation: CheckpointObservation) => Promise<void>;
 }
@@ -32,7 +32,7 @@ export interface PruneRequest {
 /** Answers whether an entry of the committing owner had to go. */
 export type Prune = (request: PruneRequest) => Promise<boolean>;
 
-export function createPrune({ shared, cleaner, limits, clock, manifestOf, republish }: PrunerDeps): Prune {
+export function createPrune({ shared, cleaner, reader, limits, clock, republish }: PrunerDeps): Prune {
   const isNamedBy = (manifest: SnapshotManifest | undefined, reference: SnapshotReference) =>
     manifest?.entries[entryIdOf(reference)]?.storageKey === reference.storageKey;
 
@@ -45,12 +45,15 @@ export function createPrune({ shared, cleaner, limits, clock, manifestOf, republ
   };
 
   /** The facts that no manifest names; their deletion is on its way. */
-  const findOrphans = async ({ records, observation }: PruneRequest) => {
+  const findOrphans = async ({ records, previous, observation }: PruneRequest) => {
+    const free = Array.from(records.values()).filter((record) => !isInUse(shared, record) || shared.deleted.has(record.storageKey));
+    const manifestOf = async (owner: string) =>
+      [owner, owner === previous?.ownerKey ? previous : await reader.manifestInForce(owner)] as const;
+    const manifests = new Map(await Promise.all(Array.from(new Set(free.map(({ ownerKey }) => ownerKey)), manifestOf)));
     const orphans = new Map<string, SnapshotReference>();
-    for (const [storageKey, record] of records) {
-      if (isInUse(shared, record) && !shared.deleted.has(storageKey)) continue;
-      if (isNamedBy(await manifestOf(record.ownerKey), record) || forget(records, record)) continue;
-      orphans.set(storageKey, record);
+    for (const record of free) {
+      if (isNamedBy(manifests.get(record.ownerKey), record) || forget(records, record)) continue;
+      orphans.set(record.storageKey, record);
       cleaner.queue(record, observation);
     }
     return orphans;
@@ -89,7 +92,7 @@ export function createPrune({ shared, cleaner, limits, clock, manifestOf, republ
         subtract(candidate);
         continue;
       }
-      const manifest = await manifestOf(candidate.ownerKey);
+      const manifest = await reader.manifestInForce(candidate.ownerKey);
       if (manifest === undefined || isProtected(shared, candidate) || !isNamedBy(manifest, candidate)) continue;
       await republish(manifest, id, observation);
       cleaner.queue(candidate, observation);

@@ -34,9 +34,9 @@ export function createSnapshotPublisher(io: SnapshotIO, shared: SnapshotCoordina
       });
       shared.stored.manifests.delete(ownerKey);
       try {
-        const texts = new Map([[manifestKeyOf(ownerKey), JSON.stringify(manifest)]]);
-        await observation.run('owner-publish', 1, 0, () => write(texts));
-        shared.stored.manifests.set(ownerKey, manifest);
+        const text = JSON.stringify(manifest);
+        await observation.run('owner-publish', 1, 0, () => write(new Map([[manifestKeyOf(ownerKey), text]])));
+        shared.stored.manifests.set(ownerKey, { text, content: manifest });
         record.version++;
       } catch (error) {
         distrust(shared, ownerKey);

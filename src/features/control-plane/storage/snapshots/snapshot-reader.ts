@@ -8,13 +8,12 @@ import {
   manifestKeyOf,
   parseFact,
   parseManifest,
-  sameManifest,
   sameReference,
   SnapshotIntegrityError,
 } from '../model/snapshot-format';
 import type { SnapshotFact, SnapshotManifest, SnapshotReference } from '../model/snapshot-format';
 import { distrust } from './snapshot-coordinator';
-import type { SnapshotCoordinator } from './snapshot-coordinator';
+import type { Known, SnapshotCoordinator } from './snapshot-coordinator';
 import type { SnapshotIO } from './snapshot-io';
 
 /** Large facts are read two at a time, since the phone's memory is small; the usual ones need not wait for each other so long. */
@@ -24,6 +23,8 @@ const readersFor = (references: readonly SnapshotReference[]) =>
 export interface SnapshotReader {
   /** The owner's checkpoint; undefined when it has none. */
   manifest(ownerKey: string): Promise<SnapshotManifest | undefined>;
+  /** The same for commits, which put manifests in force one after another: what they find is known from then on. */
+  manifestInForce(ownerKey: string): Promise<SnapshotManifest | undefined>;
   fact(reference: SnapshotReference, signal?: AbortSignal): Promise<SnapshotFact>;
   /** Finds every fact whole, or fails with the first failure. Only the wanted ones are handed out. */
   prove(references: readonly SnapshotReference[], options?: ProveOptions): Promise<void>;
@@ -39,11 +40,24 @@ interface ProveOptions {
 export function createSnapshotReader(io: SnapshotIO, shared: SnapshotCoordinator): SnapshotReader {
   /** What is believed of the owner now; `withdraw` ends that belief, unless a commit has changed it since. */
   const captureBelief = (ownerKey: string) => {
-    const manifest = shared.stored.manifests.get(ownerKey);
+    const known = shared.stored.manifests.get(ownerKey);
     const withdraw = () => {
-      if (manifest !== undefined && shared.stored.manifests.get(ownerKey) === manifest) distrust(shared, ownerKey);
+      if (known !== undefined && shared.stored.manifests.get(ownerKey) === known) distrust(shared, ownerKey);
     };
-    return { manifest, withdraw };
+    return { known, withdraw };
+  };
+
+  const readManifest = async (ownerKey: string): Promise<Known<SnapshotManifest> | undefined> => {
+    const { known, withdraw } = captureBelief(ownerKey);
+    try {
+      const text = await io.read(manifestKeyOf(ownerKey));
+      if (text !== null && text === known?.text) return known;
+      withdraw();
+      return text === null ? undefined : { text, content: parseManifest(text, ownerKey) };
+    } catch (error) {
+      withdraw();
+      throw error;
+    }
   };
 
   const check = ({ hash, bytes }: SnapshotReference, found: { readonly digest: string; readonly bytes: number } | null) => {
@@ -79,24 +93,17 @@ export function createSnapshotReader(io: SnapshotIO, shared: SnapshotCoordinator
     } catch (error) {
       if (signal?.aborted === true) throw error;
       shared.stored.facts.delete(storageKey);
-      if (sameReference(believed.manifest?.entries[entryIdOf(reference)], reference)) believed.withdraw();
+      if (sameReference(believed.known?.content.entries[entryIdOf(reference)], reference)) believed.withdraw();
       throw error;
     }
   };
 
   const reader: SnapshotReader = {
-    async manifest(ownerKey) {
-      const believed = captureBelief(ownerKey);
-      try {
-        const text = await io.read(manifestKeyOf(ownerKey));
-        const manifest = text === null ? undefined : parseManifest(text, ownerKey);
-        const isExpected = manifest !== undefined && believed.manifest !== undefined && sameManifest(believed.manifest, manifest);
-        if (!isExpected) believed.withdraw();
-        return manifest;
-      } catch (error) {
-        believed.withdraw();
-        throw error;
-      }
+    manifest: async (ownerKey) => (await readManifest(ownerKey))?.content,
+    async manifestInForce(ownerKey) {
+      const found = await readManifest(ownerKey);
+      if (found !== undefined) shared.stored.manifests.set(ownerKey, found);
+      return found?.content;
     },
 
     fact: (reference, signal) => proving(reference, signal, () => readFact(reference, signal)),

@@ -22,10 +22,14 @@ export function captureChange(change: SnapshotChange): CapturedChange {
   return { domain, key, remove: false, durable: change.durable === true, data };
 }
 
+interface NewFact {
+  readonly reference: SnapshotReference;
+  readonly text: string;
+}
+
 export interface StagedCommit {
   readonly entries: Map<string, SnapshotReference>;
-  /** The new facts by storage key. */
-  readonly facts: ReadonlyMap<string, { readonly reference: SnapshotReference; readonly text: string }>;
+  readonly facts: readonly NewFact[];
   readonly removed: boolean;
 }
 
@@ -42,13 +46,14 @@ export interface StagingPlace {
 export async function stageChanges(place: StagingPlace, changes: readonly CapturedChange[]): Promise<StagedCommit> {
   const { io, largestText, ownerKey, previous, savedAt, generation, observation } = place;
   const entries = new Map(Object.entries(previous?.entries ?? {}));
-  const facts = new Map<string, { readonly reference: SnapshotReference; readonly text: string }>();
+  const written = new Map<string, NewFact>();
   let removed = false;
   for (const { domain, key, remove, durable: wanted, data: json } of changes) {
     const selection = { domain, key };
     const id = entryIdOf(selection);
     if (remove) {
       removed = entries.delete(id) || removed;
+      written.delete(id);
       continue;
     }
     if (json === undefined) throw new SnapshotIntegrityError('snapshot_data_missing');
@@ -56,18 +61,23 @@ export async function stageChanges(place: StagingPlace, changes: readonly Captur
     const existing = entries.get(id);
     const durable = wanted || existing?.durable === true;
     // Of two writes of one entry the second meets the first here, which is not stored yet.
-    const isOld = existing?.durable === durable && !facts.has(existing.storageKey);
+    const isOld = existing?.durable === durable && !written.has(id);
     if (isOld && (await isStored(io, existing, data))) continue;
     const { text, bytes } = encodeFact(ownerKey, selection, savedAt, data);
     if (bytes > largestText) throw new SnapshotIntegrityError('snapshot_quota');
-    const hash = await observation.run('fact-hash', 1, bytes, () => io.hash(text));
-    if (!isDigest(hash)) throw new SnapshotIntegrityError('snapshot_hash_invalid');
     const storageKey = factKeyOf(ownerKey, generation, id);
-    const reference = { storageKey, ownerKey, domain, key, savedAt, bytes, hash, durable };
+    const reference = { storageKey, ownerKey, domain, key, savedAt, bytes, hash: '', durable };
     entries.set(id, reference);
-    facts.set(storageKey, { reference, text });
+    written.set(id, { reference, text });
   }
-  return { entries, facts, removed };
+  const digest = async ([id, { reference, text }]: [string, NewFact]): Promise<NewFact> => {
+    const hash = await observation.run('fact-hash', 1, reference.bytes, () => io.hash(text));
+    if (!isDigest(hash)) throw new SnapshotIntegrityError('snapshot_hash_invalid');
+    const digested = { ...reference, hash };
+    entries.set(id, digested);
+    return { reference: digested, text };
+  };
+  return { entries, facts: await Promise.all(Array.from(written, digest)), removed };
 }
 
 async function isStored(io: SnapshotIO, existing: SnapshotReference, data: FactData): Promise<boolean> {
