@@ -73,6 +73,16 @@ it('tells each requester of its own failure only', async () => {
   expect(commits.map(([owner]) => owner)).toEqual(['broken', 'a']);
 });
 
+it('takes nothing on when its clock has ended', () => {
+  const schedule = () => {
+    throw new Error('ended');
+  };
+  const { enqueue, dispose } = createCheckpointCoalescer({ clock: { schedule }, commit: () => Promise.resolve() });
+  expect(() => enqueue(request('a', 'k', 1))).toThrow('ended');
+  // Whatever still waited would fail here, with nobody to hear of it.
+  dispose();
+});
+
 it('flushes what came during a flush, and ends for good', async () => {
   const finish: (() => void)[] = [];
   const { enqueue, flush, dispose, clock, commits } = coalescer(

@@ -113,7 +113,12 @@ export function createCheckpointCoalescer<Result>({ commit, clock, delayMs = 100
   return {
     enqueue(request) {
       if (disposed) return Promise.reject(codedError('checkpoint_coalescer_disposed'));
-      const result = new Promise<Result>((resolve, fail) => {
+      // The first request arms the timer; later ones do not put it off. A clock that has ended refuses here, before anything waits.
+      cancelTimer ??= clock.schedule(() => {
+        cancelTimer = undefined;
+        void flush();
+      }, delayMs);
+      return new Promise<Result>((resolve, fail) => {
         const waiter: Waiter<Result> = {
           current: request.current,
           resolve(value) {
@@ -131,12 +136,6 @@ export function createCheckpointCoalescer<Result>({ commit, clock, delayMs = 100
         const decides = known === undefined || (request.order ?? 0) >= (known.request.order ?? 0);
         pending.set(id, { request: decides ? request : known.request, waiters: [...(known?.waiters ?? []), waiter] });
       });
-      // The first request arms the timer; later ones do not put it off.
-      cancelTimer ??= clock.schedule(() => {
-        cancelTimer = undefined;
-        void flush();
-      }, delayMs);
-      return result;
     },
 
     flush,

@@ -30,11 +30,9 @@ export type CheckpointObserver = (record: CheckpointObservationRecord) => void;
 
 export interface CheckpointObservation {
   /** The result ends this start, once; "error" counts a failure. */
-  start(stage: string, count?: number, bytes?: number, emit?: boolean): (result?: 'ok' | 'error') => void;
+  start(stage: string, count?: number, bytes?: number): (result?: 'ok' | 'error') => void;
   published(): void;
-  /** Runs a job inside a start that tells nobody. */
-  measure<T>(stage: string, count: number, bytes: number, job: () => Promise<T>): Promise<T>;
-  /** Runs a job inside a start and tells the observer at both ends. */
+  /** Runs a job inside a start. */
   run<T>(stage: string, count: number, bytes: number, job: () => Promise<T>): Promise<T>;
 }
 
@@ -63,13 +61,13 @@ export function createSnapshotCheckpointObservation(
     }
   };
 
-  const start: CheckpointObservation['start'] = (stage, count = 0, bytes = 0, tell = true) => {
+  const start: CheckpointObservation['start'] = (stage, count = 0, bytes = 0) => {
     if (observer === undefined) return () => undefined;
     const began = clock.wall();
     const fresh = { stage, startedAt: began, durationMs: 0, count: 0, bytes: 0, starts: 0, finishes: 0, failures: 0 };
     const { endedAt: _, ...known } = stages.get(stage) ?? { ...fresh, endedAt: undefined };
     stages.set(stage, { ...known, count: known.count + count, bytes: known.bytes + bytes, starts: known.starts + 1 });
-    if (tell) emit();
+    emit();
     let running = true;
     return (result = 'ok') => {
       const now = stages.get(stage);
@@ -84,19 +82,8 @@ export function createSnapshotCheckpointObservation(
         failures: failures + (result === 'error' ? 1 : 0),
         endedAt,
       });
-      if (tell) emit();
+      emit();
     };
-  };
-
-  const inside = async <T>(finish: ReturnType<typeof start>, job: () => Promise<T>): Promise<T> => {
-    try {
-      const result = await job();
-      finish();
-      return result;
-    } catch (error) {
-      finish('error');
-      throw error;
-    }
   };
 
   return {
@@ -105,7 +92,16 @@ export function createSnapshotCheckpointObservation(
       durable = true;
       emit();
     },
-    measure: (stage, count, bytes, job) => inside(start(stage, count, bytes, false), job),
-    run: (stage, count, bytes, job) => inside(start(stage, count, bytes), job),
+    async run(stage, count, bytes, job) {
+      const finish = start(stage, count, bytes);
+      try {
+        const result = await job();
+        finish();
+        return result;
+      } catch (error) {
+        finish('error');
+        throw error;
+      }
+    },
   };
 }
