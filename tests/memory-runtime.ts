@@ -62,9 +62,11 @@ export function createMemoryRuntime(
 ): MemoryRuntime {
   const random = createSeededRandom(1);
   const contentCache = createMemoryContentCache(texts, process);
+  const savedFiles = createMemoryFiles(files, process);
   const storage = createStorageFacade({
     secureStore: createMemorySecureStore(saved, process),
     contentCache,
+    files: savedFiles,
     clock,
     selectRangeCacheOwner: () => Promise.resolve(),
   });
@@ -81,7 +83,7 @@ export function createMemoryRuntime(
   const diagnostics = createDiagnostics({
     ...platform,
     http,
-    files: createMemoryFiles(files, process),
+    files: savedFiles,
     log: transportLog.logTransportEvent,
   });
   const deps: RuntimeDeps = {

@@ -3,11 +3,12 @@ import { createDefaultRuntimeHost } from '../../src/features/control-plane/runti
 import { createStorageFacade } from '../../src/features/control-plane/storage/storage-facade';
 import { clock } from '../../src/platform/clock';
 import { contentCache } from '../../src/platform/content-cache';
+import { files } from '../../src/platform/files';
 import { secureStore } from '../../src/platform/secure-store';
 import { createMemoryRuntime } from '../memory-runtime';
 
 const selectRangeCacheOwner = () => Promise.resolve();
-const storage = createStorageFacade({ secureStore, contentCache, clock, selectRangeCacheOwner });
+const storage = createStorageFacade({ secureStore, contentCache, files, clock, selectRangeCacheOwner });
 const host = createDefaultRuntimeHost(() => createMemoryRuntime(undefined, { storage }).deps);
 host.start();
 

@@ -19,7 +19,7 @@ import { createRangeCacheOwner } from '../storage/range-cache-owner';
 import { createStorageFacade } from '../storage/storage-facade';
 
 export const selectRangeCacheOwner = createRangeCacheOwner(loadOrvoAssetsNative);
-export const storage = createStorageFacade({ secureStore, contentCache, clock, selectRangeCacheOwner });
+export const storage = createStorageFacade({ secureStore, contentCache, files, clock, selectRangeCacheOwner });
 export const snapshots = createDisplaySnapshots({
   contentCache,
   clock,

@@ -2,6 +2,7 @@
 import type { Clock } from '../../../../lib/clock';
 import { codedError } from '../../../../lib/coded-error';
 import { isRecord } from '../../../../lib/json';
+import { loadStateFile, saveStateFile } from '../../../../lib/state-file';
 import type { Files } from '../../../platform/files/port';
 import { appDataStorageKey, readAppNavigation, snapshotPageState } from './model/app-page-state';
 import type { AppPageData } from './model/app-page-state';
@@ -20,21 +21,16 @@ export interface ReportedPage {
 }
 
 export function createAppPageStateStorage({ files, clock }: PageStateDeps) {
-  const directory = `${files.documentDirectory.replace(/\/$/, '')}/app-state`;
-  const fileOf = (appId: string, owner: string) => `${directory}/${appDataStorageKey(appId, owner)}.json`;
-
-  const readText = (file: string) => {
-    // A move that could not be done in one step may have left only the new text behind.
-    const found = [file, `${file}.tmp`].find((uri) => files.info(uri) !== null);
-    return found === undefined ? null : files.readText(found);
-  };
+  const directory = `${files.documentDirectory}app-state/`;
+  const fileOf = (appId: string, owner: string) => `${directory}${appDataStorageKey(appId, owner)}.json`;
 
   return {
     /** Never fails: what is missing, damaged or another owner's reads as null. */
     async loadAppPageState(pluginId: string, owner: string): Promise<AppPageData | null> {
       if (owner === '') return null;
       try {
-        return decodePage(parseStored(readText(fileOf(pluginId, owner))), pluginId, owner);
+        await files.ready();
+        return decodePage(parseStored(loadStateFile(files, fileOf(pluginId, owner))), pluginId, owner);
       } catch {
         return null;
       }
@@ -59,11 +55,10 @@ export function createAppPageStateStorage({ files, clock }: PageStateDeps) {
         ...(state === undefined ? {} : { pageState: state }),
         ...(way === undefined ? {} : { navigation: way }),
       };
-      const file = fileOf(pluginId, owner);
-      // Nothing waits between these steps, so no other save of this page can come between them.
-      if (files.info(directory) === null) files.makeDirectory(directory);
-      files.writeText(`${file}.tmp`, JSON.stringify({ version: 1, owner, pluginId, data }));
-      files.move(`${file}.tmp`, file);
+      await files.ready();
+      if (!isCurrent()) return;
+      files.makeDirectory(directory);
+      saveStateFile(files, fileOf(pluginId, owner), JSON.stringify({ version: 1, owner, pluginId, data }));
       await files.flushed();
     },
   };

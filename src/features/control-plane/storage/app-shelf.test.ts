@@ -15,7 +15,10 @@ function shelf(texts = new Map<string, string>()) {
     write: async (key: string, text: string) => void texts.set(key, text),
     delete: async (key: string) => void texts.delete(key),
   };
-  const loadAccountSession = () => Promise.resolve(account.user === '' ? null : { environment: 'test', user: { id: account.user } });
+  const loadAccountSession = async () => {
+    if (account.user === 'unreadable') throw new Error('disk');
+    return account.user === '' ? null : { environment: 'test', user: { id: account.user } };
+  };
   return { ...createAppShelf({ store, clock, loadAccountSession }), account };
 }
 
@@ -40,6 +43,9 @@ it('gives old favourites to the first account that looks for its own, and keeps 
   await apps.saveFavorites(['a', 'b']);
   apps.account.user = 'bob';
   expect([await apps.loadFavorites(), await apps.loadFavLayout()]).toEqual([[], {}]);
+  apps.account.user = 'unreadable';
+  expect(await apps.loadFavorites()).toEqual([]);
+  await expect(apps.saveFavorites(['c'])).rejects.toThrow('disk');
 
   await apps.saveAppsPageCache('ann on pc1', { rows: [{ id: 'secret' }], flags: {}, at: 5 });
   expect(await apps.loadAppsPageCache('ann on pc1')).toMatchObject({ rows: [{ id: 'secret' }], at: 5 });

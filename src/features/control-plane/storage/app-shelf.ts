@@ -11,7 +11,7 @@ import { parseStored, readStored } from './stored-json';
 interface AppShelfDeps {
   readonly store: RawKeys;
   readonly clock: Pick<Clock, 'wall'>;
-  /** Who is signed in, as it was last saved. */
+  /** Who is signed in, as it was last saved. When that cannot be read, nothing is saved in anybody else's place. */
   readonly loadAccountSession: () => Promise<{ readonly environment?: string; readonly user?: { readonly id: string } } | null>;
 }
 

@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { createManualClock } from '../../../../lib/manual-clock';
 import { createMemoryContentCache } from '../../../platform/content-cache/memory';
+import { createMemoryFiles } from '../../../platform/files/memory';
 import { createMemorySecureStore } from '../../../platform/secure-store/memory';
 import { createStorageProcess, type StorageFault } from '../../../platform/storage-faults';
 import { createRangeCacheOwner } from './range-cache-owner';
@@ -13,6 +14,7 @@ function open(texts: Record<string, string> = {}, decide?: () => StorageFault | 
   const storage = createStorageFacade({
     secureStore: createMemorySecureStore(values, createStorageProcess(decide)),
     contentCache: createMemoryContentCache(),
+    files: createMemoryFiles(),
     clock,
     selectRangeCacheOwner: () => Promise.reject(new Error('no module')),
   });

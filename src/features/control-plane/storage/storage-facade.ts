@@ -1,8 +1,10 @@
 // All small state that outlives the app, by what it means. Where and under which key it lies is known here and below only.
 import type { Clock } from '../../../../lib/clock';
 import type { ContentCache } from '../../../platform/content-cache/port';
+import type { Files } from '../../../platform/files/port';
 import type { SecureStore } from '../../../platform/secure-store/port';
 import { createAccountRecords } from './account-records';
+import { createAppPageStateStorage } from './app-page-state-storage';
 import { createAppShelf } from './app-shelf';
 import { createCloudSessionStorages } from './cloud-session-storage';
 import { createConnectionRecords } from './connection-records';
@@ -16,6 +18,7 @@ import { createWorkHistoryStorage } from './work-history-storage';
 interface StorageDeps {
   readonly secureStore: SecureStore;
   readonly contentCache: ContentCache;
+  readonly files: Files;
   readonly clock: Pick<Clock, 'wall'>;
   /** Tells the phone's file cache whose files it may keep. */
   readonly selectRangeCacheOwner: (owner: string | null) => Promise<void>;
@@ -23,7 +26,7 @@ interface StorageDeps {
 
 export type StorageFacade = ReturnType<typeof createStorageFacade>;
 
-export function createStorageFacade({ secureStore, contentCache, clock, selectRangeCacheOwner }: StorageDeps) {
+export function createStorageFacade({ secureStore, contentCache, files, clock, selectRangeCacheOwner }: StorageDeps) {
   const store = new ContentCacheStore(contentCache, new SecureStoreRaw(secureStore));
   const accounts = createAccountRecords({ store: secureStore, releaseFiles: () => selectRangeCacheOwner(null) });
   return {
@@ -32,7 +35,8 @@ export function createStorageFacade({ secureStore, contentCache, clock, selectRa
     ...createConnectionRecords(store, clock),
     ...createPendingInvite(store),
     ...createOutboxStore(store, contentCache.takeTurn),
-    ...createAppShelf({ store, clock, loadAccountSession: () => accounts.loadAccountSession().catch(() => null) }),
+    ...createAppShelf({ store, clock, loadAccountSession: accounts.loadAccountSession }),
+    ...createAppPageStateStorage({ files, clock }),
     workHistoryStorage: (owner: string) => createWorkHistoryStorage(store, owner),
     cloudSessionStorage: createCloudSessionStorages(store),
     deleteSessionPageCache: (sessionId: string) => store.delete(`orvo.mobile.session-page.${sessionId}`),
