@@ -47,13 +47,19 @@ export function createSnapshotReader(io: SnapshotIO, shared: SnapshotCoordinator
     return { known, withdraw };
   };
 
+  /** A start loads many facts of an owner, each through the same manifest. */
+  const lastRead = new Map<string, Known<SnapshotManifest>>();
+
   const readManifest = async (ownerKey: string): Promise<Known<SnapshotManifest> | undefined> => {
     const { known, withdraw } = captureBelief(ownerKey);
     try {
       const text = await io.read(manifestKeyOf(ownerKey));
-      if (text !== null && text === known?.text) return known;
-      withdraw();
-      return text === null ? undefined : { text, content: parseManifest(text, ownerKey) };
+      if (text !== known?.text) withdraw();
+      if (text === null) return undefined;
+      const parsed = [known, lastRead.get(ownerKey)].find((one) => one?.text === text);
+      const found = parsed ?? { text, content: parseManifest(text, ownerKey) };
+      lastRead.set(ownerKey, found);
+      return found;
     } catch (error) {
       withdraw();
       throw error;
