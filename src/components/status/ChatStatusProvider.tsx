@@ -1,25 +1,19 @@
 // Binds the notices below it to the account, the computer and the page in front.
 import { createContext, useContext, useLayoutEffect, useMemo, useState, useSyncExternalStore, type ReactNode } from 'react';
-import type { RuntimeData } from '../../features/control-plane/core/state';
+import type { StoreOf } from '../shell/store-of';
 import { chatStatusOwner } from './chat-status-owner';
 import { createChatStatusRegistry, type ChatStatusRegistry } from './chat-status-registry';
-
-/** The part of the store that notices need. */
-interface StatusStore {
-  getState(): RuntimeData;
-  subscribe(listener: (state: RuntimeData, previous: RuntimeData) => void): () => void;
-}
 
 interface ChatStatusContext {
   readonly registry: ChatStatusRegistry;
   readonly epoch: number;
-  readonly store: StatusStore;
+  readonly store: StoreOf;
 }
 
 const Context = createContext<ChatStatusContext | null>(null);
 
 interface ChatStatusProviderProps {
-  readonly store: StatusStore;
+  readonly store: StoreOf;
   /** The path of the page in front. */
   readonly route: string;
   readonly children: ReactNode;

@@ -4,24 +4,15 @@ import { useShallow } from 'zustand/react/shallow';
 import { useAppViewPool } from '../../features/app-shell/app-view-pool';
 import { CONNECTION_COPY } from '../../features/control-plane/connection/model/connection-copy';
 import { deviceConnectionLocale } from '../../features/control-plane/connection/model/connection-path-view';
-import type { RuntimeData } from '../../features/control-plane/core/state';
 import { appState } from '../../platform/app-state';
+import type { StoreOf } from '../shell/store-of';
 import { chatStatusOwner } from './chat-status-owner';
 import { healthFactsOf } from './health-notice';
 import { useChatStatusNotice } from './use-chat-status-notice';
 import { useHealthNotice } from './use-health-notice';
 
-type HealthState = RuntimeData & {
-  readonly connect: () => Promise<unknown>;
-  readonly refreshAvailableDevices: () => Promise<unknown>;
-};
-
 interface GlobalHealthSourceProps {
-  readonly store: {
-    getState(): HealthState;
-    getInitialState(): HealthState;
-    subscribe(listener: (state: HealthState, previous: HealthState) => void): () => void;
-  };
+  readonly store: StoreOf<{ readonly connect: () => Promise<unknown>; readonly refreshAvailableDevices: () => Promise<unknown> }>;
   /** Looks after a connection that has not been given up. */
   readonly reconcile: () => void;
   /** Opens the page where a computer is chosen. */

@@ -46,8 +46,8 @@ export function StatusPill({ notice, onPress }: { readonly notice: ChatStatusNot
 const HEIGHT = 30;
 
 const useStyles = makeStyles(({ colors, spacing, radius, size }) => ({
-  // Easier to hit than the pill is high, to both sides of it alike.
-  target: { maxWidth: '86%', height: size.touchMin, marginVertical: (HEIGHT - size.touchMin) / 2, justifyContent: 'center' },
+  // Easier to hit than the pill is high, and never over the way back in the corner.
+  target: { maxWidth: '70%', height: size.touchMin, marginVertical: (HEIGHT - size.touchMin) / 2, justifyContent: 'center' },
   pill: {
     height: HEIGHT,
     flexDirection: 'row',
