@@ -56,3 +56,22 @@ it('says that it cannot start, and starts when it can', async () => {
   await page.getByText('手机是壳，电脑是脑').waitFor();
   expect(await page.getByText('暂时无法打开 Orvo').count()).toBe(0);
 });
+
+it('says that saved data cannot be read, and goes on when it can', async () => {
+  const page = await open();
+  const damage = 'healthy = IDBFactory.prototype.open; IDBFactory.prototype.open = () => { throw Error("damaged"); }';
+  await page.route('**/settings.js', (route) => route.fulfill({ contentType: 'text/javascript', body: damage }));
+  try {
+    await page.reload();
+    const readAgain = page.getByRole('button', { name: '重新读取本地数据' });
+    await readAgain.waitFor();
+    // The app tries again by itself for a while.
+    await page.waitForTimeout(2000);
+    await page.evaluate('IDBFactory.prototype.open = healthy');
+    await readAgain.click();
+    await page.getByText('手机是壳，电脑是脑').waitFor();
+    expect(await readAgain.count()).toBe(0);
+  } finally {
+    await page.unroute('**/settings.js');
+  }
+});

@@ -3,9 +3,11 @@ import { View } from 'react-native';
 import { defaultCapabilities } from '../../features/control-plane/runtime/capabilities';
 import { useOrvoStore } from '../../features/control-plane/runtime/store';
 import { makeStyles } from '../../theme/make-styles';
+import { ScreenState } from '../ui/ScreenState';
 import type { AccountForms } from './account-forms';
 import { BrandMark } from './BrandMark';
 import { LoginConsole } from './LoginConsole';
+import { openingTexts as texts } from './texts';
 
 const client = () => defaultCapabilities().accountClient;
 
@@ -15,16 +17,31 @@ const forms: AccountForms = {
   resetPassword: (...request) => client().resetPassword(...request),
 };
 
-/** Shows its page to signed-in users and the way in to others. Until it is known who is there, the app's sign stands. */
+const readAgain = () => void useOrvoStore.getState().hydrate(true);
+
+/**
+ * Shows its page to signed-in users and the way in to others. Until it is known who is there the app's sign stands, or why that
+ * cannot be found out.
+ */
 export function SignedIn({ children }: { readonly children: ReactNode }) {
   const styles = useStyles();
   const hydrated = useOrvoStore((state) => state.hydrated);
+  const failed = useOrvoStore((state) => state.hydrationError !== null);
   const signedIn = useOrvoStore((state) => state.accountUser !== null);
   if (signedIn) return children;
   if (hydrated) return <LoginConsole store={useOrvoStore} forms={forms} />;
   return (
     <View style={styles.waiting}>
-      <BrandMark size={72} />
+      {failed ? (
+        <ScreenState
+          kind="error"
+          title={texts.failed}
+          details={texts.details}
+          action={{ label: texts.readAgain, spoken: texts.readAgainSpoken, onPress: readAgain }}
+        />
+      ) : (
+        <BrandMark size={72} />
+      )}
     </View>
   );
 }

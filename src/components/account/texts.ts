@@ -1,4 +1,11 @@
-// What people read while they sign in or set a password.
+// What people read while the app finds out who they are, and while they sign in or set a password.
+
+export const openingTexts = {
+  failed: '暂时无法打开 Orvo',
+  details: '本地数据暂时未能读取，请重试。',
+  readAgain: '重新读取',
+  readAgainSpoken: '重新读取本地数据',
+} as const;
 
 export const signInTexts = {
   slogan: '手机是壳，电脑是脑',

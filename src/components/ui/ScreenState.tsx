@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import { View } from 'react-native';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
-import { Button } from './Button';
+import { Button, type ButtonProps } from './Button';
 import { Icon } from './Icon';
 import type { IconName } from './icon-shapes';
 import { Spinner } from './Spinner';
@@ -15,7 +15,7 @@ export type ScreenStateProps =
       readonly title: string;
       readonly details?: string;
       readonly icon?: IconName;
-      readonly action?: { readonly label: string; readonly onPress: () => void };
+      readonly action?: Pick<ButtonProps, 'label' | 'spoken' | 'onPress'>;
     }
   | { readonly kind: 'ready'; readonly children: ReactNode };
 
