@@ -39,9 +39,10 @@ export function createTransportLog({ clock, load, save }: TransportLogDeps): Tra
 
   const hydrate = async () => {
     const stored = await load();
+    const hasNews = events.length > 0;
     events = [...events, ...stored].sort((a, b) => b.at - a.at).slice(0, MAX_EVENTS);
     hydrated = true;
-    saveSoon();
+    if (hasNews) saveSoon();
   };
 
   return {

@@ -102,11 +102,11 @@ describe('what the phone has saved', () => {
   const session = { accessToken: 'a', refreshToken: 'r', user: { id: 'ann', name: 'Ann', email: '' }, environment: 'production' };
   const start = async (records: Record<string, unknown>) => {
     const saved = new Map(Object.entries(records).map(([key, value]) => [key, typeof value === 'string' ? value : JSON.stringify(value)]));
-    const { runtime, clock } = open({}, saved);
+    const { runtime, clock, deps } = open({}, saved);
     runtime.start();
     await runtime.actions.hydrate();
     await clock.settle();
-    return { saved, clock, runtime, state: runtime.getState() };
+    return { saved, clock, deps, runtime, state: runtime.getState() };
   };
 
   it('comes back, but never a computer of its own and never the cloud as the only way', async () => {
@@ -122,6 +122,15 @@ describe('what the phone has saved', () => {
     expect(state.runtimeConfig).toMatchObject({ environment: 'production', deviceId: '', workspacePath: '' });
     expect([state.remotePreference, [...state.pinnedSessionIds]]).toEqual(['webrtc', ['plans']]);
     expect(saved.has('control-plane.remote-transport-preference.v1')).toBe(false);
+    runtime.dispose();
+  });
+
+  it('goes on with the history of the link', async () => {
+    const key = 'control-plane.transport-log.v1';
+    const { saved, clock, deps, runtime } = await start({ [key]: [{ at: 1, kind: 'conn', ok: null, detail: 'before' }] });
+    deps.transportLog.logTransportEvent('conn', 'now');
+    await clock.advance(2000);
+    expect(JSON.parse(saved.get(key) ?? '')).toMatchObject([{ detail: 'now' }, { detail: 'before' }]);
     runtime.dispose();
   });
 

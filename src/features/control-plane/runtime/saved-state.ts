@@ -119,6 +119,7 @@ export function createSavedState(context: RuntimeContext, services: RuntimeServi
     check();
     beside(restoreDiagnostics(isCurrent));
     if (read().selectedDeviceId !== null) await services.connection.actions.connect().catch(() => undefined);
+    beside(deps.transportLog.hydrateTransportLog());
     if (read().accountAccessToken !== null) beside(catchUp(isCurrent));
   };
 }
