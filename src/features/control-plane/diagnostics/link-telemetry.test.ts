@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest';
+import { wait } from '../../../../lib/clock';
 import { createManualClock, type ManualClock } from '../../../../lib/manual-clock';
 import { createSeededRandom } from '../../../../lib/random';
 import { parseLinkBatch } from '../../../../shared/link-telemetry/link-batch';
@@ -143,6 +144,16 @@ describe('what waits', () => {
     appState.set('active');
     await clock.advance(5000);
     expect(sizes()).toEqual([2]);
+  });
+
+  it('follows later when it came while others were on their way', async () => {
+    const clock = createManualClock();
+    const { posts, connect } = await open({ clock, answer: () => wait(clock, 5000).then(() => ({})) });
+    await connect(20);
+    await clock.advance(59_999);
+    await connect(2);
+    await clock.advance(60_001);
+    expect(posts.map(({ records }) => records.length)).toEqual([20, 1]);
   });
 
   const day = 24 * HOUR;

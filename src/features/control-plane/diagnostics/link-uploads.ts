@@ -10,6 +10,9 @@ import type { LinkQueue } from './link-queue';
 import type { AskLinkService, LinkCredentials, LinkReply } from './link-service';
 import { backOffMs, nextUtc8Midnight, NOT_FOUND_PAUSE_MS, parseRetryAfter } from './model/upload-pace';
 
+/** What has gathered while an upload was under way follows so much later. */
+const NEXT_UPLOAD_AFTER_MS = 60_000;
+
 interface LinkUploadsDeps {
   readonly clock: Clock;
   readonly queue: LinkQueue;
@@ -85,7 +88,11 @@ export function createLinkUploads({ clock, queue, ask, credentials, owner, alarm
     async flush(): Promise<void> {
       const evenExpired = isFirst;
       isFirst = false;
-      if (underWay !== undefined || queue.length === 0) return;
+      if (queue.length === 0) return;
+      if (underWay !== undefined) {
+        alarm.set(NEXT_UPLOAD_AFTER_MS);
+        return;
+      }
       const wait = Math.max(queue.pausedUntil, backOffUntil) - clock.wall();
       if (wait > 0) {
         alarm.set(wait);
