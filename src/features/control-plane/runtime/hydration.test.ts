@@ -4,7 +4,12 @@ import { createHydration, type HydrationAttempt } from './hydration';
 
 function open({ appStartedAgo = 0 } = {}) {
   const clock = createManualClock();
-  const state = { hydrated: false, hydrationError: null as string | null };
+  const state = {
+    hydrated: false,
+    hydrationError: null as string | null,
+    selectedDeviceId: null as string | null,
+    connectionState: 'error' as const,
+  };
   const world = { login: 1, foreground: true, tell: () => undefined as void };
   const attempts: number[] = [];
   let prepare = (_attempt: HydrationAttempt): Promise<void> => Promise.reject(new Error('unreadable'));
@@ -65,6 +70,20 @@ it('has five seconds for each attempt, counted from the start of the app and fro
   expect(late.attempts).toEqual([200]);
   await late.clock.advance(1 + 400);
   expect(late.attempts).toEqual([200, 5400]);
+});
+
+it.each([
+  ['says nothing of a start that was late when nothing is left to wait for', null, null],
+  ['says that the way to the chosen computer is late', 'pc', '应用未能在5秒内准备，请重试。'],
+])('%s', async (_, selectedDeviceId, told) => {
+  const { clock, state, hydration, attempts, respond } = open();
+  respond(() => {
+    Object.assign(state, { hydrated: true, selectedDeviceId });
+    return never();
+  });
+  void hydration.hydrate();
+  await clock.advance(60_000);
+  expect([state.hydrationError, attempts.length]).toEqual([told, 1]);
 });
 
 it('says nothing and tries nothing again after a login', async () => {

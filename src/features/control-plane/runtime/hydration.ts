@@ -7,7 +7,7 @@
 import type { Clock } from '../../../../lib/clock';
 import { abortError } from '../../../../lib/coded-error';
 import { DEFAULT_REQUEST_TIMEOUT_MS, RequestBudget, type Deadline } from '../../../../lib/request-budget';
-import type { HydrationData } from '../core/state';
+import type { RuntimeData } from '../core/state';
 import type { ActivityGates } from './activity-gates';
 import type { Release } from './lifecycle';
 import type { NativeMoment } from './model/native-clock-mapping';
@@ -37,7 +37,7 @@ interface HydrationDeps {
   readonly canRecover: () => boolean;
   /** Changes with every login and logout. */
   readonly login: () => number;
-  read(): HydrationData;
+  read(): Pick<RuntimeData, 'hydrated' | 'hydrationError' | 'selectedDeviceId' | 'connectionState'>;
   subscribe(listener: () => void): Release;
   /** Brings the saved state back, up to the first try to connect. */
   prepare(attempt: HydrationAttempt): Promise<void>;
@@ -107,8 +107,11 @@ export function createHydration(deps: HydrationDeps): Hydration {
   };
 
   const fail = (own: Episode, error: unknown, isCurrent: () => boolean) => {
-    if (deps.read().hydrated) {
-      deps.reportFailure('应用未能在5秒内准备，请重试。', true, isCurrent);
+    const { hydrated, selectedDeviceId, connectionState } = deps.read();
+    if (hydrated) {
+      // Only the way to a computer can still be late.
+      if (selectedDeviceId !== null && connectionState !== 'connected')
+        deps.reportFailure('应用未能在5秒内准备，请重试。', true, isCurrent);
       return;
     }
     const late = error instanceof Error && error.message === 'request_timeout';
@@ -135,6 +138,8 @@ export function createHydration(deps: HydrationDeps): Hydration {
     if (hydrated || (hydrationError !== null && !force)) return;
     cancelRetry();
     episode = { login: deps.login(), forced: force, attempts: 0 };
+    const appStart = force ? undefined : gates.nativeStartedAt('applicationStartedAt');
+    if (appStart !== undefined) timing.applicationStartedAt = appStart;
     await run(episode, force ? now() : nativeMoment('applicationStartedAt'));
   };
 

@@ -115,8 +115,8 @@ export function createSavedState(context: RuntimeContext, services: RuntimeServi
       beside(restoreComputers(isCurrent));
     }
 
-    if (!(await commit(domains.hydration.ready(isCurrent)))) return;
-    check();
+    // Saved data is on screen now: however late it is, the rest still comes.
+    if (!(await commit(domains.hydration.ready(isCurrent))) || !isCurrent()) return;
     beside(restoreDiagnostics(isCurrent));
     if (read().selectedDeviceId !== null) await services.connection.actions.connect().catch(() => undefined);
     beside(deps.transportLog.hydrateTransportLog());
