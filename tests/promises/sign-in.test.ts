@@ -4,7 +4,10 @@ import { createManualClock, type ManualClock } from '../../lib/manual-clock';
 import { createSeededRandom } from '../../lib/random';
 import { createWorld, type World } from '../../sandbox/world';
 import { createStorageProcess, type StorageFault, type StorageProcess } from '../../src/platform/storage-faults';
+import { pcCacheOwner } from '../../src/features/control-plane/core/owner-keys';
+import { controlSnapshotOwner } from '../../src/features/control-plane/storage/model/snapshot-format';
 import { defaultCapabilities } from '../../src/features/control-plane/runtime/capabilities';
+import { createMemoryRuntime } from '../memory-runtime';
 import { newPhone, startPhone, type KeptByPhone, type WholePhone } from '../whole-phone';
 
 const xiaohe = { id: '204811', phone: '13800138001', computers: ['pc-studio', 'pc-study', 'pc-attic'] };
@@ -27,7 +30,7 @@ interface Fault {
   readonly met: () => number;
 }
 
-async function settleIn(home: Home, process?: StorageProcess): Promise<WholePhone> {
+function open(home: Home, process?: StorageProcess): WholePhone {
   const { world, clock, kept } = home;
   const http: World['http'] = {
     async request(request) {
@@ -39,7 +42,11 @@ async function settleIn(home: Home, process?: StorageProcess): Promise<WholePhon
       return typeof trouble === 'number' ? { ...reply, status: trouble } : reply;
     },
   };
-  const phone = startPhone({ http, settings: world.settings }, clock, kept, process);
+  return startPhone({ http, settings: world.settings }, clock, kept, process);
+}
+
+async function settleIn(home: Home, process?: StorageProcess): Promise<WholePhone> {
+  const phone = open(home, process);
   await home.clock.advance(10);
   return phone;
 }
@@ -49,6 +56,8 @@ async function moveIn(): Promise<Home & { readonly phone: WholePhone }> {
   const home = { clock, world: createWorld({ clock, random: createSeededRandom(1), chores: 0 }), kept: newPhone() };
   return { ...home, phone: await settleIn(home) };
 }
+
+const copyOf = ({ saved, texts }: KeptByPhone): KeptByPhone => ({ saved: new Map(saved), texts: new Map(texts) });
 
 /** Ends the app and starts it again on what it had kept. */
 async function restart(home: Home, phone: WholePhone): Promise<WholePhone> {
@@ -111,28 +120,123 @@ describe('an account on the phone', () => {
     phone.host.dispose();
   });
 
-  it.each([password, 'wrong'])('belongs to the last of several logins, wherever the one before was: %s', async (second) => {
+  it.each([
+    ['if the phone has worked with it', true, 'pc-attic'],
+    ['not if it has never reached it', false, null],
+  ])('keeps the computer that an older version had in its configuration: %s', async (_, hasWorked, computer) => {
+    const home = await moveIn();
+    const { phone, kept, clock } = home;
+    await phone.finish(phone.state().loginToAccount(xiaohe.phone, password));
+    const config = { ...phone.state().runtimeConfig, deviceId: 'pc-attic', workspacePath: '/attic' };
+    const owner = controlSnapshotOwner(pcCacheOwner({ ...config, accountId: xiaohe.id }) ?? '');
+    const { snapshots } = createMemoryRuntime(undefined, {}, { texts: kept.texts, clock }).deps;
+    if (hasWorked) await snapshots.commitSnapshotCheckpoint(owner, [{ domain: 'sessions', key: 'list', data: [] }]);
+    kept.saved.set('orvo.mobile.runtime-config', JSON.stringify(config));
+    const { runtimeConfig, selectedDeviceId } = (await restart(home, phone)).state();
+    expect([selectedDeviceId, runtimeConfig.workspacePath]).toEqual([computer, computer === null ? '' : '/attic']);
+  });
+
+  type Act = (phone: WholePhone) => Promise<unknown>;
+  const logIn =
+    (person: typeof mara, secret = password): Act =>
+    ({ state }) =>
+      state().loginToAccount(person.phone, secret);
+  const logOut: Act = ({ state }) => state().logoutAccount();
+  const nothing: Act = () => Promise.resolve();
+
+  // Mara is signed in. The second act comes while the first, or the start of the app, is under way: at its first request or
+  // call on storage, then at its second, until it comes too late.
+  it.each<[string, 'at the start' | 'later', Act, Act, (string | undefined)[]]>([
+    ['a login and another', 'later', logIn(xiaohe), logIn(mara), [mara.id]],
+    ['a login and a refused one', 'later', logIn(xiaohe), logIn(mara, 'wrong'), [mara.id, xiaohe.id]],
+    ['a login and a logout', 'later', logIn(xiaohe), logOut, [undefined]],
+    ['a logout and a refused login', 'later', logOut, logIn(xiaohe, 'wrong'), [undefined]],
+    ['a login', 'at the start', nothing, logIn(xiaohe), [xiaohe.id]],
+    ['a logout', 'at the start', nothing, logOut, [undefined]],
+  ])('is the same now and after a restart: %s, %s', async (_, when, first, second, outcomes) => {
+    const { phone: before, ...place } = await moveIn();
+    await before.finish(logIn(mara)(before));
+    before.host.dispose();
     for (let point = 1, interrupted = true; interrupted; point++) {
-      const home = await moveIn();
-      await home.phone.finish(home.phone.state().loginToAccount(mara.phone, password));
-      const again: Promise<void>[] = [];
-      let callsLeft = 0;
+      const home = { ...place, kept: copyOf(place.kept) };
+      const seconds: Promise<unknown>[] = [];
+      let callsLeft = when === 'later' ? 0 : point;
       const interrupt = () => {
-        if (--callsLeft === 0) again.push(Promise.resolve().then(() => phone.state().loginToAccount(mara.phone, second)));
+        if (--callsLeft === 0) seconds.push(Promise.resolve().then(() => second(phone)));
         return undefined;
       };
-      home.phone.host.dispose();
-      const phone = await settleIn(home, createStorageProcess(interrupt));
       home.trouble = interrupt;
-      callsLeft = point;
-      await phone.finish(phone.state().loginToAccount(xiaohe.phone, password));
-      await phone.finish(Promise.all(again));
+      const phone: WholePhone = open(home, createStorageProcess(interrupt));
+      if (when === 'later') {
+        await home.clock.advance(10);
+        callsLeft = point;
+      }
+      await phone.finish(first(phone));
+      await phone.finish(Promise.all(seconds));
       callsLeft = 0;
-      interrupted = again.length > 0;
-      const [user] = shown(phone);
-      const last = interrupted && second === password ? mara.id : user;
-      expect([user, shown(await restart(home, phone))[0]], `point ${point}`).toEqual([last, last]);
+      interrupted = seconds.length > 0;
+      const { hydrated, accountUser, selectedDeviceId } = phone.state();
+      const later = await restart(home, phone);
+      expect([hydrated, accountUser?.id, selectedDeviceId], `point ${point}`).toEqual([true, ...shown(later).slice(0, 2)]);
+      expect(interrupted ? outcomes : [accountUser?.id], `point ${point}`).toContain(accountUser?.id);
+      later.host.dispose();
     }
+  });
+
+  it('goes by what the user did last, however late storage answers', async () => {
+    const { phone: before, ...home } = await moveIn();
+    await before.finish(logIn(mara)(before));
+    before.host.dispose();
+    let hold: Promise<void> | undefined;
+    const storage = createStorageProcess();
+    const slow: StorageProcess = {
+      ...storage,
+      async call(kind, key, run) {
+        const held = kind === 'read' ? hold : undefined;
+        const result = await storage.call(kind, key, run);
+        await held;
+        return result;
+      },
+    };
+    /** Has the first act read what there is, and go on only when the second is done. */
+    const overtake = async (phone: WholePhone, first: () => Promise<unknown>, second: Act) => {
+      let release = () => undefined as void;
+      hold = new Promise((resolve) => {
+        release = resolve;
+      });
+      const work = first();
+      await home.clock.settle();
+      hold = undefined;
+      await phone.finish(second(phone));
+      release();
+      await phone.finish(work);
+    };
+
+    const phone = await settleIn(home, slow);
+    const { retryDeviceSelection, connectToDevice } = phone.state();
+    await overtake(phone, retryDeviceSelection, () => connectToDevice('pc-nordlicht'));
+    expect(shown(phone).slice(0, 3)).toEqual([mara.id, 'pc-nordlicht', 'selected']);
+
+    // A logout that storage refuses leaves the user signed in, with all that it has interrupted.
+    const { saved } = home.kept;
+    saved.delete = () => {
+      throw new Error('busy');
+    };
+    await overtake(phone, retryDeviceSelection, logOut);
+    expect(shown(phone).slice(0, 3)).toEqual([mara.id, 'pc-nordlicht', 'selected']);
+    saved.delete = (key) => Map.prototype.delete.call(saved, key);
+    phone.host.dispose();
+
+    // A damaged choice holds the start up. Its user signs out and has all read again at once.
+    const { texts } = home.kept;
+    for (const [key, text] of texts) texts.set(key, text.replace('"pc-nordlicht"', '"pc-n0rdlicht"'));
+    const damaged = await settleIn(home, slow);
+    await home.clock.advance(10_000);
+    expect([damaged.state().hydrated, shown(damaged)[0]]).toEqual([false, mara.id]);
+    const { logoutAccount, hydrate } = damaged.state();
+    await overtake(damaged, () => Promise.all([logoutAccount(), hydrate(true)]), nothing);
+    expect([damaged.state().hydrated, shown(damaged)[0]]).toEqual([true, undefined]);
+    damaged.host.dispose();
   });
 });
 
@@ -250,7 +354,7 @@ describe('a fault at every point of signing in, choosing and signing out', () =>
     first.host.dispose();
     for (const length of lengths) {
       for (let point = 1, met = 1; met > 0; point++) {
-        const home = { ...place, kept: { saved: new Map(place.kept.saved), texts: new Map(place.kept.texts) } };
+        const home = { ...place, kept: copyOf(place.kept) };
         const fault = prepare(home, point);
         try {
           await live(length, home, fault.process);

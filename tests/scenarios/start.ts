@@ -103,10 +103,8 @@ async function givesWayToLogin({ say }: Stage) {
   void state().loginToAccount('13800138001', 'Orvo2027');
   await attempt;
   await clock.advance(60_000);
-  deepEqual([state().accountUser?.name, told()], ['林晓禾', []]);
-  await hydrate(true);
-  deepEqual([state().hydrated, state().accountUser?.name], [true, '林晓禾']);
-  say('a login while saved data is still being read: the reading ends without a word, and the login stands');
+  deepEqual([state().accountUser?.name, told()], ['林晓禾', ['1000 ms: ready']]);
+  say('a login while saved data is still being read: the reading ends without a word and begins anew, and the login stands');
   host.dispose();
 }
 

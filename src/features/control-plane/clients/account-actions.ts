@@ -14,7 +14,7 @@ const LOGIN_EXPIRED = 'Orvo 账号登录已失效，请重新登录';
 
 export function createAccountActions(given: AccountActionsDeps) {
   const deps = { ...given, writes: createSerialQueue() };
-  const { client, storage, writes, normalizeConfig, read, active, commits } = deps;
+  const { client, storage, writes, normalizeConfig, read, active, commits, devices } = deps;
   let latest = 0;
 
   const isLatest = (attempt: number) => () => active() && attempt === latest;
@@ -22,17 +22,22 @@ export function createAccountActions(given: AccountActionsDeps) {
 
   const logoutAccount = async (expired = false): Promise<void> => {
     if (!active()) return;
-    const { isCurrent } = begin();
-    const { status } = await commits.beginLogout(isCurrent);
-    if (status !== 'committed' || !isCurrent()) return;
-    await writes.run(async () => {
-      if (!isCurrent()) return;
-      const config = withoutComputer(normalizeConfig(read().runtimeConfig));
-      // The saved login goes last: until then nothing has changed for the next start.
-      await storage.saveRuntimeConfig(config);
-      await storage.clearAccountSession();
-      await commits.completeLogout(expired ? LOGIN_EXPIRED : null, isCurrent);
-    });
+    const { status } = await commits.beginLogout(begin().isCurrent);
+    if (status !== 'committed') return;
+    try {
+      // A login that comes meanwhile waits its turn: half a logout would leave a user whom the next start does not know.
+      await writes.run(async () => {
+        if (!active()) return;
+        // The saved login goes last: until then nothing has changed for the next start.
+        await storage.saveRuntimeConfig(withoutComputer(normalizeConfig(read().runtimeConfig)));
+        await storage.clearAccountSession();
+        await commits.completeLogout(expired ? LOGIN_EXPIRED : null);
+      });
+    } catch (error) {
+      // The user is still signed in, so what the logout has stopped goes on; with a login that has expired it cannot.
+      if (!expired) devices.retryDeviceSelection().catch(() => undefined);
+      throw error;
+    }
   };
 
   const { refreshToken, isOfThisLogin } = createAccountRefresh({ ...deps, endLogin: () => logoutAccount(true) });

@@ -28,7 +28,7 @@ export interface AccountDeps {
   readonly commits: AccountCommits;
   readonly phone: Pick<PhoneIdentity, 'ensureDeviceSessionId' | 'registerCurrentDeviceSession'>;
   readonly devices: Pick<DeviceRoster, 'refreshAvailableDevices'> &
-    Pick<DeviceChoiceService, 'restoreAccountDeviceChoice' | 'connectSelectedDevice'>;
+    Pick<DeviceChoiceService, 'restoreAccountDeviceChoice' | 'connectSelectedDevice' | 'retryDeviceSelection'>;
 }
 
 /** Each is one change of the store, with all that it means for the other domains. */
@@ -38,7 +38,7 @@ export interface AccountCommits {
   /** Before the saved login is removed: all work for the account stops. */
   beginLogout(guard: Guard): Promise<TransitionResult>;
   /** `notice`: why, when the user did not ask for it. */
-  completeLogout(notice: string | null, guard: Guard): Promise<TransitionResult>;
+  completeLogout(notice: string | null): Promise<TransitionResult>;
   refuseFirstLogin(notice: string, guard: Guard): Promise<TransitionResult>;
   notice(text: string | null, guard: Guard, kind?: Notice['kind']): void;
 }

@@ -36,20 +36,22 @@ export function createAccountLogin(deps: AccountDeps, begin: () => Job) {
       await storage.clearAccountSession();
       return;
     }
-    await storage.saveRuntimeConfig(runtimeConfig);
-    const { environment } = runtimeConfig;
     await storage.saveAccountSession({
       accessToken: accountAccessToken,
       refreshToken: accountRefreshToken,
       user: accountUser,
-      environment,
+      environment: runtimeConfig.environment,
     });
+    await storage.saveRuntimeConfig(runtimeConfig);
   };
 
   const complete = async (config: RuntimeConfig, tokens: AccountTokens, user: AccountUser, job: Job) => {
     const { accessToken, refreshToken } = tokens;
     await writes.run(async () => {
-      const [account, before] = job.take(await Promise.all([storage.loadAccountSession(), storage.loadRuntimeConfig()]));
+      // Only the choice of an older version depends on it, so a login does not fail for it.
+      const [account, before] = job.take(
+        await Promise.all([storage.loadAccountSession(), storage.loadRuntimeConfig()]).catch(() => [null, null] as const),
+      );
       try {
         job.take(await storage.saveRuntimeConfig(withoutComputer(config)));
         job.take(await storage.saveAccountSession({ accessToken, refreshToken, user, environment: config.environment }));

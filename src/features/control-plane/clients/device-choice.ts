@@ -46,13 +46,18 @@ export function createDeviceChoice(deps: DeviceChoiceDeps) {
   const saveChoice = (owner: string, deviceId: string) =>
     snapshots.commitSnapshotCheckpoint(owner, [{ ...PLACE, data: { version: 1, owner, deviceId }, durable: true }]);
 
+  /** A saved configuration says nothing of a computer that was reached through other services. */
+  const savedFor = (owner: string, config: SavedBefore['config']) => {
+    const nothing = { deviceId: '', pcBaseUrl: '', workspacePath: '' };
+    const saved = { ...read().runtimeConfig, ...nothing, ...config, accountId: read().accountUser?.id ?? null };
+    return deviceChoiceOwner(saved) === owner ? saved : { ...saved, ...nothing };
+  };
+
   /** Older versions kept the computer in the configuration. It counts when the phone has worked with it for this very account. */
   const computerOfOlderVersion = async (owner: string, { config, account }: SavedBefore): Promise<string | null> => {
-    const accountId = read().accountUser?.id ?? null;
-    const saved = { ...read().runtimeConfig, deviceId: '', workspacePath: '', ...config };
-    const isOwn = account?.user?.id === accountId && account.environment === config?.environment;
-    const pcOwner = pcCacheOwner({ ...saved, accountId });
-    if (config === null || !isOwn || pcOwner === null || deviceChoiceOwner({ ...saved, accountId }) !== owner) return null;
+    const saved = savedFor(owner, config);
+    const pcOwner = pcCacheOwner(saved);
+    if (pcOwner === null || account?.user?.id !== saved.accountId || account.environment !== config?.environment) return null;
     const checkpoint = await snapshots.loadSnapshotCheckpoint(controlSnapshotOwner(pcOwner)).catch(() => null);
     return checkpoint !== null && Object.keys(checkpoint.entries).length > 0 ? saved.deviceId : null;
   };
@@ -83,6 +88,8 @@ export function createDeviceChoice(deps: DeviceChoiceDeps) {
       );
       job.take(await saveChoice(job.owner, deviceId));
       const config = configFor(deviceId);
+      // What a restore has read by now is out of date.
+      restores++;
       requireCommitted(await commits.choice(device.restoreSelection(config, job.isCurrent), config.workspacePath), OWNER_CHANGED);
       job.take(await connect(config));
     } catch (error) {
@@ -112,13 +119,10 @@ export function createDeviceChoice(deps: DeviceChoiceDeps) {
           deviceId = job.take(await computerOfOlderVersion(owner, before));
           if (deviceId !== null) job.take(await saveChoice(owner, deviceId));
         }
-        const { config } = before;
-        const kept = deviceId !== null && config?.deviceId === deviceId ? config : null;
-        const restored = { deviceId: deviceId ?? '', pcBaseUrl: kept?.pcBaseUrl ?? '' };
-        requireCommitted(
-          await commits.restoredChoice(device.restoreSelection(restored, job.isCurrent), kept?.workspacePath ?? ''),
-          OWNER_CHANGED,
-        );
+        const saved = savedFor(owner, before.config);
+        const { pcBaseUrl, workspacePath } = saved.deviceId === deviceId ? saved : { pcBaseUrl: '', workspacePath: '' };
+        const selection = device.restoreSelection({ deviceId: deviceId ?? '', pcBaseUrl }, job.isCurrent);
+        requireCommitted(await commits.restoredChoice(selection, workspacePath), OWNER_CHANGED);
       } catch (error) {
         if (!job.isCurrent()) return;
         await commits.failedChoice(device.selectionFailed(true, job.isCurrent), failureText(error, '电脑选择读取失败'));

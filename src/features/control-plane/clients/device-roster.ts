@@ -63,8 +63,8 @@ export function createDeviceRoster(deps: DeviceRosterDeps) {
 
     const known = 'computers' in signedIn ? signedIn.computers : before;
     if ('failure' in reachable) {
-      // Choosing a computer ends all reads. The list stays as it was.
-      if (isAbort(reachable.failure)) return end(before, 'idle', null);
+      // Choosing a computer ends all reads. The list stays as it is.
+      if (isAbort(reachable.failure)) return end(read().availableDevices, 'idle', null);
       const offline = sortDevicesForDisplay((known.length > 0 ? known : before).map(markDeviceOffline));
       return end(offline, 'error', '暂时无法确认电脑是否在线', failureText(reachable.failure, '获取设备列表失败'));
     }

@@ -45,16 +45,20 @@ export function createAccountCommits({ domains, submit, resources, authenticatio
       renewTokens: (tokens, guard) => submit([account.renewTokens(tokens, guard), connection.exposeToken()]),
       beginLogout: (guard) =>
         submit([connection.logoutReset(guard), mobileSync.publishStatus('idle'), ui.notice('account', null)], leaveAccount),
-      completeLogout: (notice, guard) =>
-        submit([
-          account.clearSession(guard),
-          device.clearBinding(false),
-          workspace.clearBinding(),
-          connection.logoutReset(),
-          ui.notice('account', notice),
-          interaction.update(() => nothingAsked),
-          conversations.update(() => ({ conversations: [] })),
-        ]),
+      completeLogout: (notice) =>
+        submit(
+          [
+            account.clearSession(),
+            device.clearBinding(false),
+            workspace.clearBinding(),
+            connection.logoutReset(),
+            ui.notice('account', notice),
+            interaction.update(() => nothingAsked),
+            conversations.update(() => ({ conversations: [] })),
+          ],
+          // Whoever has read the saved login since the logout began must not bring it back.
+          authentication.bump,
+        ),
       refuseFirstLogin: (notice, guard) => submit([account.clearSession(guard), device.clearRoster(), ui.notice('account', notice)]),
       notice(text, guard, kind) {
         void submit([ui.notice('account', text, kind, guard)]);

@@ -47,7 +47,7 @@ it.each<[string, unknown]>([
 it('never shows people a code or a complaint of the program', () => {
   const failures = [
     new Error('没有网络'),
-    codedError('storage_failed'),
+    new Error('storage_failed'),
     new TypeError('x is undefined'),
     codedError('request_timeout'),
     'odd',

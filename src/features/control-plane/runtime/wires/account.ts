@@ -32,7 +32,7 @@ export function wireAccount(context: RuntimeContext, services: RuntimeServices):
     random,
     active,
     warnRegistration(error) {
-      deps.warn('设备会话自注册失败（不阻塞登录，下次启动重试）', error);
+      deps.warn('[Mobile-app v2 P0] 设备会话自注册失败（不阻塞登录，下次启动重试）', error);
     },
   });
   const roster = createDeviceRoster({
@@ -57,7 +57,7 @@ export function wireAccount(context: RuntimeContext, services: RuntimeServices):
     devices: { ...roster, ...choice },
     commits: commits.account,
     warnRecoverableRefresh(error) {
-      deps.warn('token 刷新失败（可恢复，保留登录态）', error);
+      deps.warn('[Mobile-app v2 P13-T5] token 刷新失败（可恢复，保留登录态）', error);
     },
   });
 
@@ -69,9 +69,30 @@ export function wireAccount(context: RuntimeContext, services: RuntimeServices):
     ),
   );
 
+  /** A change of the account ends the reading of saved data. Whoever makes one before all is there begins it anew. */
+  const thenHydrate =
+    <Args extends readonly unknown[]>(action: (...args: Args) => Promise<void>) =>
+    async (...args: Args): Promise<void> => {
+      try {
+        await action(...args);
+      } finally {
+        if (active() && !read().hydrated) await services.hydration.actions.hydrate(true);
+      }
+    };
+
+  const { loginToAccount, loginToAccountByCode, loginWithQrExchange, logoutAccount, sendAccountLoginCode } = accounts.actions;
   const { connectToDevice, retryDeviceSelection, restoreAccountDeviceChoice } = choice;
   return {
-    actions: { ...accounts.actions, ...roster, connectToDevice, retryDeviceSelection },
+    actions: {
+      loginToAccount: thenHydrate(loginToAccount),
+      loginToAccountByCode: thenHydrate(loginToAccountByCode),
+      loginWithQrExchange: thenHydrate(loginWithQrExchange),
+      logoutAccount: thenHydrate(logoutAccount),
+      sendAccountLoginCode,
+      ...roster,
+      connectToDevice,
+      retryDeviceSelection,
+    },
     phone,
     clearStoredSession: accounts.clearStoredSession,
     restoreAccountDeviceChoice,
