@@ -28,7 +28,8 @@ export function SignedIn({ children }: { readonly children: ReactNode }) {
   const hydrated = useOrvoStore((state) => state.hydrated);
   const failed = useOrvoStore((state) => state.hydrationError !== null);
   const signedIn = useOrvoStore((state) => state.accountUser !== null);
-  if (signedIn) return children;
+  // A start that failed for want of the chosen computer already knows its user, who needs the way on all the same.
+  if (signedIn && (hydrated || !failed)) return children;
   if (hydrated) return <LoginConsole store={useOrvoStore} forms={forms} />;
   return (
     <View style={styles.waiting}>
