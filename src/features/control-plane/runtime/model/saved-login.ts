@@ -1,4 +1,5 @@
 // Decides what of a saved configuration and a saved login still belongs together.
+import { isRecord } from '../../../../../lib/json';
 import type { PersistedRuntimeConfig, RuntimeConfig, RuntimeConfigNormalizer } from '../../core/runtime-config';
 import { normalizeRuntimeEnvironment } from '../../core/runtime-config';
 import type { AccountSession } from '../../storage/account-records';
@@ -17,9 +18,16 @@ export function readSavedLogin(
   defaults: RuntimeConfig,
   normalize: RuntimeConfigNormalizer,
 ): SavedLogin {
-  const normalized = normalize({ ...defaults, ...saved });
+  let normalized: PersistedRuntimeConfig;
+  try {
+    normalized = normalize({ ...defaults, ...saved });
+  } catch (error) {
+    if (saved === null) throw error;
+    // Damaged, it counts as never saved: it would fail this start and every later one.
+    return readSavedLogin(null, account, defaults, normalize);
+  }
   const savedEnvironment = saved?.environment ? normalizeRuntimeEnvironment(saved.environment) : undefined;
-  const belongs = account !== null && (account.environment || savedEnvironment) === normalized.environment;
+  const belongs = account !== null && isRecord(account.user) && (account.environment || savedEnvironment) === normalized.environment;
   return {
     config: { ...normalized, deviceId: '', pcBaseUrl: '', workspacePath: '' },
     session: belongs ? account : null,
