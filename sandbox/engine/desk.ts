@@ -123,7 +123,7 @@ export function createDesk({ platform, projects, now, emit }: DeskOptions) {
     'PUT /agent/sysapp/model-selection/workspace': ({ input, text }) => {
       const current = homeDefaults.get(text('workspace'));
       const revision = Number(current?.['revision'] ?? 0);
-      const saved = Number(input['baseRevision'] ?? 0) === revision;
+      const saved = current === undefined || Number(input['baseRevision'] ?? 0) === revision;
       if (!saved) return json({ ok: true, saved, current });
       const next = { model: input['model'], thinkingLevel: input['thinkingLevel'], revision: revision + 1 };
       homeDefaults.set(text('workspace'), next);

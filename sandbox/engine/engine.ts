@@ -11,6 +11,7 @@ import { createDesk } from './desk';
 import { createEventLog } from './event-log';
 import { eventStream } from './event-stream';
 import type { EngineFacts } from './facts';
+import { favorites } from './favorites';
 import { createInteractions, type Interactions } from './interactions';
 import { createMiniApps } from './mini-apps';
 import { createMobileSync } from './mobile-sync';
@@ -19,6 +20,7 @@ import { replyTo } from './replies';
 import { seed } from './seed';
 import { createSessionBook, type SessionBook } from './session-book';
 import { sessionRoutes } from './session-routes';
+import { systemApps } from './system-apps';
 import { createTurns, type Turns } from './turns';
 
 export interface Engine {
@@ -108,6 +110,10 @@ export function createEngine({ clock, random, facts, chores, speed }: EngineOpti
     };
   };
 
+  const workspace = () => desk.workspace().current;
+  /** What the oldest engines have not learnt yet. */
+  const newer = () => ({ ...systemApps({ book, turns, now, makeId, workspace }), ...favorites(String(facts.ownerId)) });
+
   const peer = routes({
     'GET /agent/health': ({ url }) => json({ ok: true, version: facts.agentVersion, lan_addr: url.origin }),
     'POST /agent/auth/lan/ticket': issueTicket,
@@ -123,9 +129,10 @@ export function createEngine({ clock, random, facts, chores, speed }: EngineOpti
       boot: () => log.boot,
       now,
       makeId,
-      workspace: () => desk.workspace().current,
+      workspace,
     }),
     ...desk.routes,
+    ...(generation === 'old' ? {} : newer()),
     ...createAssets({ clock, makeId }).routes,
     ...createMiniApps({ emit: book.emit }).routes,
     ...catalog.routes,
@@ -139,7 +146,7 @@ export function createEngine({ clock, random, facts, chores, speed }: EngineOpti
     sessions: book,
     turns,
     interactions,
-    workspace: () => desk.workspace().current,
+    workspace,
     lanPeer: (request) => {
       const ticket = (request.headers['authorization'] ?? '').replace(/^Bearer /, '');
       const { pathname } = request.url;
