@@ -56,6 +56,6 @@ export const firstComputers: readonly ComputerFacts[] = [
     generation: 'middle',
     agentVersion: '3.9.4',
     online: true,
-    workspace: '/Users/mara/work/tidal-atlas',
+    workspace: '/Users/mara/projects/tidal-atlas',
   },
 ];

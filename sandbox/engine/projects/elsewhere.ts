@@ -77,7 +77,7 @@ export const meshRadio: Project = {
 };
 
 export const tidalAtlas: Project = {
-  path: '/Users/mara/work/tidal-atlas',
+  path: '/Users/mara/projects/tidal-atlas',
   chores: {
     language: 'en',
     parts: {
@@ -126,7 +126,7 @@ export const tidalAtlas: Project = {
 };
 
 export const posters: Project = {
-  path: '/Users/mara/work/festival-posters',
+  path: '/Users/mara/projects/festival-posters',
   chores: {
     language: 'en',
     parts: {
