@@ -66,7 +66,8 @@ export function createWorld(options: WorldOptions): World {
 
   const account = createAccountService({ clock, random, deliver });
   const computers = firstComputers.map((facts) => {
-    const engine = createEngine({ clock, random, facts, chores, speed: () => pace.speed });
+    const owner = () => account.people.find(({ id }) => id === facts.ownerId);
+    const engine = createEngine({ clock, random, facts, owner, chores, speed: () => pace.speed });
     const power = createPower(facts.online);
     return {
       ...facts,

@@ -1,6 +1,7 @@
 // The program on the computer: it answers the same requests at home, through the tunnel and over a data channel.
 import type { Clock } from '../../lib/clock';
 import { createSeededRandom, type Random } from '../../lib/random';
+import type { Person } from '../account/people';
 import type { ComputerFacts } from '../cloud/computers';
 import type { Peer } from '../wire/peer';
 import { json } from '../wire/reply';
@@ -12,6 +13,7 @@ import { createEventLog } from './event-log';
 import { eventStream } from './event-stream';
 import type { EngineFacts } from './facts';
 import { favorites } from './favorites';
+import { friendsBridge } from './friends-bridge';
 import { createInteractions, type Interactions } from './interactions';
 import { createMiniApps } from './mini-apps';
 import { createMobileSync } from './mobile-sync';
@@ -42,6 +44,7 @@ interface EngineOptions {
   readonly clock: Clock;
   readonly random: Random;
   readonly facts: ComputerFacts;
+  readonly owner: () => Person | undefined;
   /** How many small sessions besides the told ones; undefined for as many as there are different ones. */
   readonly chores: number | undefined;
   /** How much faster than life the assistant works. */
@@ -50,7 +53,7 @@ interface EngineOptions {
 
 const TICKET_SECONDS = 86_400;
 
-export function createEngine({ clock, random, facts, chores, speed }: EngineOptions): Engine {
+export function createEngine({ clock, random, facts, owner, chores, speed }: EngineOptions): Engine {
   const { id, generation, platform } = facts;
   // The past is the same in every run, so that a phone finds its sessions again; what happens now is new.
   let chance: Random = createSeededRandom(id.length * 31 + id.charCodeAt(4));
@@ -112,7 +115,11 @@ export function createEngine({ clock, random, facts, chores, speed }: EngineOpti
 
   const workspace = () => desk.workspace().current;
   /** What the oldest engines have not learnt yet. */
-  const newer = () => ({ ...systemApps({ book, turns, now, makeId, workspace }), ...favorites(String(facts.ownerId)) });
+  const newer = () => ({
+    ...systemApps({ book, turns, now, makeId, workspace }),
+    ...favorites(String(facts.ownerId)),
+    ...friendsBridge({ facts, owner, now, makeId }),
+  });
 
   const peer = routes({
     'GET /agent/health': ({ url }) => json({ ok: true, version: facts.agentVersion, lan_addr: url.origin }),
