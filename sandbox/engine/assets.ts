@@ -21,10 +21,20 @@ interface AssetsOptions {
   readonly makeId: (prefix: string) => string;
 }
 
+export interface Assets {
+  readonly routes: Readonly<Record<string, Handler>>;
+  /** Answers the name of the content. */
+  keep(asset: Asset): string;
+  /** Refuses when there is no such asset. */
+  find(id: string): Asset;
+  /** What a phone sent and nobody has taken yet. */
+  staged(stagingRef: string): Asset | undefined;
+}
+
 /** Whoever holds such an address reads the file with it, also without a ticket. */
 export const isOpenAddress = (path: string) => path.startsWith('/agent/asset/open/');
 
-export function createAssets({ clock, makeId }: AssetsOptions) {
+export function createAssets({ clock, makeId }: AssetsOptions): Assets {
   const assets = new Map<string, Asset>();
   const uploads = new Map<string, Upload>();
   const staged = new Map<string, Asset>();
@@ -104,5 +114,5 @@ export function createAssets({ clock, makeId }: AssetsOptions) {
       return json({ offset, size: bytes.length, mime, chunkBase64, eof: offset + chunk.length >= bytes.length });
     },
   };
-  return { routes };
+  return { routes, keep, find, staged: (stagingRef) => staged.get(stagingRef) };
 }

@@ -1,3 +1,4 @@
+import { readdirSync, readFileSync } from 'node:fs';
 import { describe, expect, it } from 'vitest';
 import { createManualClock } from '../../lib/manual-clock';
 import { createSeededRandom } from '../../lib/random';
@@ -6,6 +7,7 @@ import { decodeMobileModels, decodeMobileProviders } from '../../shared/agent-co
 import { decodeMobileMessages, type MobileMessagesReply } from '../../shared/agent-contract/mobile-sync/messages';
 import { decodeMobileSessions } from '../../shared/agent-contract/mobile-sync/sessions';
 import type { MobileViewItem } from '../../shared/agent-contract/mobile-sync/view';
+import { buildOperation, type Operation } from '../../shared/agent-contract/operations';
 import { isPromptAcceptance } from '../../shared/agent-contract/prompt-acceptance';
 import { decodeSessionListPage } from '../../shared/agent-contract/session-list-page';
 import { decodeWorkBatch } from '../../shared/agent-contract/work-batch';
@@ -141,6 +143,28 @@ describe('the engine', () => {
     expect((await phone.ask('GET', path)).status).toBe(503);
     const said = (events: readonly Record<string, unknown>[]) => events.filter(({ type }) => String(type).startsWith('session.view'));
     expect(said(replayed)).toEqual(said(heard));
+  });
+
+  it('knows every call that the app makes', async () => {
+    const { phone } = await phoneAt('pc-studio');
+    const calls = new URL('../../src/features/control-plane/clients/calls/', import.meta.url);
+    const sources = readdirSync(calls).map((file) => readFileSync(new URL(file, calls), 'utf8'));
+    const ids = new Set(sources.join('').match(/(?<=')(agentApi|pcRuntimeClient)\.\w+(?=')/g));
+    expect(ids.size).toBeGreaterThan(90);
+
+    const build = buildOperation as (id: string, params: object, body: object) => Operation;
+    const paths: Readonly<Record<string, string>> = {
+      'pcRuntimeClient.callDaemonProxy': 'session/current',
+      'pcRuntimeClient.callFriendsBridge': 'chat/me',
+    };
+    const unknown: string[] = [];
+    for (const id of ids) {
+      const { service, method, encodedPath } = build(id, { path: paths[id] ?? '/', isGet: true }, {});
+      if (service !== 'engine') continue;
+      const { value } = await phone.ask(method, encodedPath, method === 'GET' ? undefined : {});
+      if ((value as { readonly error?: unknown } | undefined)?.error === 'not_found') unknown.push(`${id}: ${method} ${encodedPath}`);
+    }
+    expect(unknown).toEqual([]);
   });
 
   it('does the same for the same seed', async () => {

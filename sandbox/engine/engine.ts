@@ -21,6 +21,7 @@ import { projectsOn } from './projects/on-computers';
 import { replyTo } from './replies';
 import { seed } from './seed';
 import { createSessionBook, type SessionBook } from './session-book';
+import { sessionFiles } from './session-files';
 import { sessionRoutes } from './session-routes';
 import { systemApps } from './system-apps';
 import { createTurns, type Turns } from './turns';
@@ -113,6 +114,7 @@ export function createEngine({ clock, random, facts, owner, chores, speed }: Eng
     };
   };
 
+  const assets = createAssets({ clock, makeId });
   const workspace = () => desk.workspace().current;
   /** What the oldest engines have not learnt yet. */
   const newer = () => ({
@@ -132,6 +134,7 @@ export function createEngine({ clock, random, facts, owner, chores, speed }: Eng
       turns,
       interactions,
       sync,
+      assets,
       generation,
       boot: () => log.boot,
       now,
@@ -140,7 +143,8 @@ export function createEngine({ clock, random, facts, owner, chores, speed }: Eng
     }),
     ...desk.routes,
     ...(generation === 'old' ? {} : newer()),
-    ...createAssets({ clock, makeId }).routes,
+    ...assets.routes,
+    ...(generation === 'modern' ? sessionFiles(assets) : {}),
     ...createMiniApps({ emit: book.emit }).routes,
     ...catalog.routes,
     ...orSync('GET /agent/settings', 'mobile-bootstrap-v1', sync.bootstrap),

@@ -4,6 +4,7 @@ import type { MobilePart } from '../../shared/agent-contract/mobile-sync/view';
 import type { Generation } from '../cloud/computers';
 import { json, Refusal } from '../wire/reply';
 import type { Call, Handler } from '../wire/routes';
+import type { Assets } from './assets';
 import type { Interactions } from './interactions';
 import type { MobileSync } from './mobile-sync';
 import { queueFacts, rowOf, textOf, type Session } from './session';
@@ -17,6 +18,7 @@ interface SessionRoutesOptions {
   readonly turns: Turns;
   readonly interactions: Interactions;
   readonly sync: MobileSync;
+  readonly assets: Assets;
   readonly generation: Generation;
   readonly boot: () => string;
   readonly now: () => number;
@@ -27,7 +29,7 @@ interface SessionRoutesOptions {
 const levels = ['off', 'minimal', 'low', 'medium', 'high', 'xhigh', 'max'] as const;
 
 export function sessionRoutes(options: SessionRoutesOptions): Readonly<Record<string, Handler>> {
-  const { book, turns, interactions, sync, generation, boot, now, makeId, workspace } = options;
+  const { book, turns, interactions, sync, assets, generation, boot, now, makeId, workspace } = options;
   const modern = generation === 'modern';
   const created = new Map<string, string>();
 
@@ -47,7 +49,7 @@ export function sessionRoutes(options: SessionRoutesOptions): Readonly<Record<st
     const query = call.url.searchParams;
     if (modern && profile(call) === 'mobile-list-v1') return json(sync.sessions(query));
     if (modern && profile(call) === 'mobile-work-batch-v1')
-      return json(workBatch(book.all(), JSON.parse(query.get('cursors') ?? '{}'), query.get('sessionId')));
+      return json(workBatch(book.all(), JSON.parse(query.get('cursors') ?? '{}'), query.get('sessionId'), assets));
     const wanted = query.get('workspace');
     const all = book.all().filter((session) => wanted === null || wanted === 'all' || session.workspace === wanted);
     const from = Number(query.get('cursor') ?? 0);

@@ -2,14 +2,16 @@
 import { isRecord } from '../../lib/json';
 import { sha256HexOfText } from '../../lib/sha256';
 import { WORK_BATCH_PROFILE } from '../../shared/agent-contract/work-batch';
+import type { Assets } from './assets';
 import type { Session } from './session';
+import { describeFile } from './session-files';
 
 const PAGE = 20;
 const MESSAGES = 50;
 const hash = (value: unknown) => `sha256:${sha256HexOfText(JSON.stringify(value))}`;
 
 /** `cursors` holds, per session, the version that the phone has; `only` asks for one session. */
-export function workBatch(sessions: readonly Session[], cursors: unknown, only: string | null) {
+export function workBatch(sessions: readonly Session[], cursors: unknown, only: string | null, assets: Assets) {
   const wanted = only === null ? sessions : sessions.filter(({ id }) => id === only);
   const known = isRecord(cursors) ? cursors : {};
   const changed = wanted
@@ -34,7 +36,9 @@ export function workBatch(sessions: readonly Session[], cursors: unknown, only: 
         id: message.id,
         ordinal,
         role: message.role,
-        parts: message.parts.filter(({ kind }) => kind === 'text' || kind === 'image' || kind === 'attachment'),
+        parts: message.parts
+          .filter(({ kind }) => kind === 'text' || kind === 'image' || kind === 'attachment')
+          .map((part) => describeFile(part, assets)),
       })),
     })),
   };

@@ -1,0 +1,38 @@
+// The files that were sent with messages: a phone that aligned with the history asks for their bytes when the user wants them.
+import { fieldsOf, present, textOr } from '../../lib/json';
+import type { MobilePart } from '../../shared/agent-contract/mobile-sync/view';
+import { json, Refusal } from '../wire/reply';
+import type { Handler } from '../wire/routes';
+import type { Assets } from './assets';
+
+const PIECE = 24_576;
+
+function bytesOf(address: string) {
+  const [, mime = '', base64, data = ''] = /^data:([^;,]*)(?:;charset=[^;,]*)?(;base64)?,(.*)$/s.exec(address) ?? [];
+  return data === ''
+    ? undefined
+    : { mime, bytes: base64 === undefined ? Buffer.from(decodeURIComponent(data)) : Buffer.from(data, 'base64') };
+}
+
+/** A part of a message as the history tells it: a file by the name of its content, anything else as it is. */
+export function describeFile(part: MobilePart, assets: Assets): object {
+  const { id, kind } = part;
+  if (kind !== 'image' && kind !== 'attachment') return part;
+  const { url, stagingRef, name } = fieldsOf(part[kind]);
+  const file = bytesOf(textOr(url, '')) ?? assets.staged(textOr(stagingRef, ''));
+  const facts = file === undefined ? {} : { assetId: assets.keep(file), mime: file.mime, size: file.bytes.length };
+  return { id, kind, ...facts, ...present({ name: textOr(name, undefined) }) };
+}
+
+export const sessionFiles = (assets: Assets): Readonly<Record<string, Handler>> => ({
+  'POST /agent/mobile/history-attachment': ({ input, text }) => {
+    const { bytes, mime } = assets.find(text('assetId'));
+    const size = bytes.length;
+    const action = text('action');
+    if (action === 'metadata') return json({ size, mime });
+    // What is too large for small pieces goes through a relay, and nobody has paid for one here.
+    if (action !== 'small') throw new Refusal(json({ error: 'relay_quota' }, 429));
+    const offset = Number(input['offset'] ?? 0);
+    return json({ offset, size, mime, data: Buffer.from(bytes.subarray(offset, offset + PIECE)).toString('base64') });
+  },
+});
