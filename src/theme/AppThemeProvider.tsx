@@ -13,7 +13,7 @@ import {
   type ThemePrefs,
 } from './theme-preferences';
 
-export interface ThemeContext {
+interface ThemeContext {
   readonly theme: Theme;
   readonly mode: ThemeMode;
   readonly prefs: ThemePrefs;

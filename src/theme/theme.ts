@@ -1,6 +1,6 @@
 // Everything that screens draw with: colours named by purpose, type sizes, spacings and fixed sizes, in a dark and a light palette.
 
-export interface Colors {
+interface Colors {
   /** The screen itself. */
   readonly bgBase: string;
   /** What lies one step above it: bars, sheets. */

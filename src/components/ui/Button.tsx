@@ -9,7 +9,7 @@ import { Spinner } from './Spinner';
 import { Text, type TextTone } from './Text';
 
 /** "primary" is the one thing a screen is about; "quiet" is a text that can be pressed. */
-export type ButtonKind = 'primary' | 'secondary' | 'quiet' | 'danger';
+type ButtonKind = 'primary' | 'secondary' | 'quiet' | 'danger';
 
 export interface ButtonProps {
   readonly label: string;

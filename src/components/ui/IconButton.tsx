@@ -5,7 +5,7 @@ import { Icon } from './Icon';
 import type { IconName } from './icon-shapes';
 import { Pressable } from './Pressable';
 
-export interface IconButtonProps {
+interface IconButtonProps {
   readonly icon: IconName;
   readonly label: string;
   readonly color?: string;

@@ -6,7 +6,7 @@ import { Pressable } from './Pressable';
 import { Text } from './Text';
 import { useSwipeDown } from './use-swipe-down';
 
-export interface SheetProps {
+interface SheetProps {
   readonly title: string;
   /** A tap beside the sheet, or pulling it down. Without it the sheet fills the screen and only its own controls end it. */
   readonly dismiss?: { readonly label: string; readonly onPress: () => void };

@@ -1,10 +1,10 @@
 import { Text as NativeText, type TextProps as NativeTextProps } from 'react-native';
 import { makeStyles } from '../../theme/make-styles';
 
-export type TextVariant = 'caption' | 'label' | 'body' | 'title' | 'heading' | 'hero';
+type TextVariant = 'caption' | 'label' | 'body' | 'title' | 'heading' | 'hero';
 export type TextTone = 'plain' | 'quiet' | 'faint' | 'accent' | 'ok' | 'warn' | 'danger' | 'onAccent';
 
-export interface TextProps extends NativeTextProps {
+interface TextProps extends NativeTextProps {
   /** What the text is for; size and weight follow. Default: "body". */
   readonly variant?: TextVariant;
   readonly tone?: TextTone;
