@@ -19,6 +19,11 @@ interface Question {
 
 /** As a text, since what a compiler makes of a function may need its surroundings. It never creates a database that is missing. */
 const source = `
+const encoder = new TextEncoder();
+// Taken by one text after the other, as a digest works on a copy: new room for each would cost more time than filling it.
+const room = new Uint8Array(1048576);
+const bytesOf = (text) =>
+  text.length * 3 > room.length ? encoder.encode(text) : room.subarray(0, encoder.encodeInto(text, room).written);
 const opened = new Map();
 const settled = (request) => new Promise((resolve, reject) => {
   request.onsuccess = () => resolve(request.result);
@@ -44,7 +49,7 @@ onmessage = async ({ data: [id, { text, place, startLength = 0 }] }) => {
   try {
     const value = place ? await read(place) : text;
     if (value === undefined) return postMessage([id, { answer: null }]);
-    const bytes = new TextEncoder().encode(value);
+    const bytes = bytesOf(value);
     const hash = new Uint8Array(await crypto.subtle.digest('SHA-256', bytes));
     const digest = Array.from(hash, (byte) => byte.toString(16).padStart(2, '0')).join('');
     postMessage([id, { answer: { digest, bytes: bytes.length, start: value.slice(0, startLength) } }]);
