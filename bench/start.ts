@@ -49,18 +49,21 @@ async function timeToText(context: BrowserContext, url: string, text: string): P
   await devtools.send('Network.enable');
   await devtools.send('Network.setCacheDisabled', { cacheDisabled: true });
   await page.addInitScript((wanted) => {
-    const observer = new MutationObserver(() => {
-      if (document.querySelector('#root')?.textContent.includes(wanted) !== true) return;
-      observer.disconnect();
-      requestAnimationFrame(() => setTimeout(() => performance.mark('shown'), 0));
+    const shown = new Promise<number>((resolve) => {
+      const observer = new MutationObserver(() => {
+        if (document.querySelector('#root')?.textContent.includes(wanted) !== true) return;
+        observer.disconnect();
+        requestAnimationFrame(() => setTimeout(() => resolve(performance.now()), 0));
+      });
+      observer.observe(document, { childList: true, subtree: true, characterData: true });
     });
-    observer.observe(document, { childList: true, subtree: true, characterData: true });
+    Object.assign(globalThis, { shown });
   }, text);
-  await page.goto(url);
-  const shown = await page.waitForFunction(() => performance.getEntriesByName('shown')[0]?.startTime);
-  const time = await shown.jsonValue();
+  await page.goto(url, { waitUntil: 'commit' });
+  // Asked without the driver's own script, which would run while the app starts.
+  const { result } = await devtools.send('Runtime.evaluate', { expression: 'shown', awaitPromise: true });
   await page.close();
-  return time ?? Infinity;
+  return Number(result.value);
 }
 
 async function signIn(context: BrowserContext, { url, world }: Sandbox): Promise<void> {
