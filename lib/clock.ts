@@ -1,5 +1,5 @@
 // Time as the app sees it: two clocks and one kind of timer. Nothing but the platform's clock reads the system's.
-import { abortError } from './coded-error';
+import { reasonOf } from './coded-error';
 
 export interface Clock {
   /** Milliseconds since the Unix epoch. The user or the network may set it forward or back. */
@@ -15,7 +15,7 @@ export function wait(clock: Clock, ms: number, signal?: AbortSignal): Promise<vo
   return new Promise((resolve, reject) => {
     const leave = () => {
       cancel();
-      reject(signal?.reason instanceof Error ? signal.reason : abortError('request_aborted'));
+      reject(reasonOf(signal));
     };
     const cancel = clock.schedule(() => {
       signal?.removeEventListener('abort', leave);

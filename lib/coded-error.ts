@@ -26,6 +26,12 @@ export function isAbort(error: unknown): boolean {
   return error instanceof Error && error.name === 'AbortError';
 }
 
+/** Why a signal has aborted, as the error to fail with. */
+export function reasonOf(signal: AbortSignal | undefined): Error {
+  const reason: unknown = signal?.reason;
+  return reason instanceof Error ? reason : abortError('request_aborted');
+}
+
 /** The text that names a failure in logs: an error's message, or "unknown". */
 export function messageOf(error: unknown): string {
   return error instanceof Error && error.message !== '' ? error.message : 'unknown';

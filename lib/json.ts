@@ -12,6 +12,12 @@ export type Optional<T> = { readonly [Field in keyof T]?: T[Field] | undefined }
 /** A record that is still being put together. */
 export type Writable<T> = { -readonly [Field in keyof T]: T[Field] };
 
+export const isText = (value: unknown): value is string => typeof value === 'string';
+/** A text that is not empty: an id, a name. */
+export const isName = (value: unknown): value is string => typeof value === 'string' && value !== '';
+export const isNumber = (value: unknown): value is number => typeof value === 'number' && Number.isFinite(value);
+export const isFlag = (value: unknown): value is boolean => typeof value === 'boolean';
+
 export function isRecord(value: unknown): value is JsonRecord {
   return typeof value === 'object' && value !== null && !Array.isArray(value);
 }

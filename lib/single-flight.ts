@@ -1,5 +1,5 @@
 // One piece of work for all who ask for the same thing at the same time.
-import { abortError } from './coded-error';
+import { abortError, reasonOf } from './coded-error';
 
 export interface SingleFlight<Key> {
   /** Joins the running work of `key`, or starts it. The waiter leaves when its own signal aborts; the work goes on for the others. */
@@ -53,9 +53,4 @@ export function createSingleFlight<Key>(options: { readonly abortWhenLeft?: bool
       }
     },
   };
-}
-
-function reasonOf(signal: AbortSignal | undefined): Error {
-  const reason: unknown = signal?.reason;
-  return reason instanceof Error ? reason : abortError('request_aborted');
 }

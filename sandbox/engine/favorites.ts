@@ -1,9 +1,7 @@
 // The apps that the owner likes: what the commands of all devices come to, however often each of them is sent.
-import { fieldsOf, isRecord, isWhole, listOf } from '../../lib/json';
+import { fieldsOf, isName, isRecord, isWhole, listOf } from '../../lib/json';
 import { json } from '../wire/reply';
 import type { Handler } from '../wire/routes';
-
-const isId = (value: unknown): value is string => typeof value === 'string' && value !== '';
 
 /** `userId` names the account that the computer is signed in to. */
 export function favorites(userId: string): Readonly<Record<string, Handler>> {
@@ -16,20 +14,20 @@ export function favorites(userId: string): Readonly<Record<string, Handler>> {
   /** Answers false for what is no command. */
   const fold = (command: unknown): boolean => {
     const { clientId, sequence, operation } = fieldsOf(command);
-    if (!isId(clientId) || !isWhole(sequence) || sequence < 1 || !isRecord(operation)) return false;
+    if (!isName(clientId) || !isWhole(sequence) || sequence < 1 || !isRecord(operation)) return false;
     if (sequence <= (clients.get(clientId) ?? 0)) return true;
     const { kind, id, favorite, ids, before, value } = operation;
-    if (kind === 'set' && isId(id) && typeof favorite === 'boolean') entries.set(id, favorite);
-    else if (kind === 'import' && Array.isArray(ids) && ids.every(isId)) {
+    if (kind === 'set' && isName(id) && typeof favorite === 'boolean') entries.set(id, favorite);
+    else if (kind === 'import' && Array.isArray(ids) && ids.every(isName)) {
       for (const old of ids) if (!entries.has(old)) entries.set(old, true);
-    } else if (kind === 'category' && isId(value)) category = value;
-    else if (kind !== 'move' || !isId(id) || (before !== null && !isId(before))) return false;
+    } else if (kind === 'category' && isName(value)) category = value;
+    else if (kind !== 'move' || !isName(id) || (before !== null && !isName(before))) return false;
     clients.set(clientId, sequence);
 
     order = [...new Set([...order, ...entries.keys()])].filter((known) => entries.get(known));
-    if (kind === 'move' && isId(id) && id !== before && order.includes(id)) {
+    if (kind === 'move' && isName(id) && id !== before && order.includes(id)) {
       const others = order.filter((known) => known !== id);
-      const at = isId(before) && others.includes(before) ? others.indexOf(before) : others.length;
+      const at = isName(before) && others.includes(before) ? others.indexOf(before) : others.length;
       order = others.toSpliced(at, 0, id);
     }
     return true;

@@ -1,5 +1,6 @@
 // The sandbox's services without sockets: an HTTP client over peers, for whole-core runs on a clock of their own.
-import { abortError } from '../../lib/coded-error';
+import { reasonOf } from '../../lib/coded-error';
+import { joinBytes } from '../../lib/join-bytes';
 import type { Http } from '../../src/platform/http/port';
 import type { Peer, PeerReply } from './peer';
 
@@ -46,13 +47,7 @@ export function createMemoryHttp(peerAt: (origin: string) => Peer | undefined): 
       const bytes = async () => {
         const parts: Uint8Array[] = [];
         for await (const piece of pieces()) parts.push(piece);
-        const all = new Uint8Array(parts.reduce((sum, { length }) => sum + length, 0));
-        let at = 0;
-        for (const part of parts) {
-          all.set(part, at);
-          at += part.length;
-        }
-        return all;
+        return joinBytes(parts);
       };
       return {
         status: reply.status,
@@ -86,9 +81,4 @@ function whenAborted(signal: AbortSignal | undefined, asker: AbortController): P
   });
   stopped.catch(() => undefined);
   return stopped;
-}
-
-function reasonOf(signal: AbortSignal): Error {
-  const reason: unknown = signal.reason;
-  return reason instanceof Error ? reason : abortError('request_aborted');
 }

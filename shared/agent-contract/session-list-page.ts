@@ -1,5 +1,5 @@
 // A page of the session list as every engine sends it, the oldest included.
-import { isRecord, type JsonRecord } from '../../lib/json';
+import { isNumber, isRecord, isText, type JsonRecord } from '../../lib/json';
 import { AgentContractError } from './agent-contract-error';
 
 interface SessionEntry {
@@ -30,8 +30,6 @@ export interface SessionListPage {
   readonly [field: string]: unknown;
 }
 
-const isText = (value: unknown) => typeof value === 'string';
-const isNumber = (value: unknown) => typeof value === 'number' && Number.isFinite(value);
 const STATUSES: readonly unknown[] = ['idle', 'busy'];
 const LEVELS: readonly unknown[] = ['off', 'minimal', 'low', 'medium', 'high', 'xhigh', 'max'];
 

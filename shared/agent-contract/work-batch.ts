@@ -1,6 +1,6 @@
 // A page of the computer's work history: previews of the newest messages, and per session the cursor to go on from.
 import { CodedError } from '../../lib/coded-error';
-import { isRecord, isWhole, present, type JsonRecord } from '../../lib/json';
+import { isName, isRecord, isWhole, type JsonRecord, present } from '../../lib/json';
 
 export const WORK_BATCH_PROFILE = 'mobile-work-batch-v1';
 
@@ -51,7 +51,6 @@ function refuse(): never {
 }
 
 const isHash = (value: unknown): value is string => typeof value === 'string' && /^sha256:[0-9a-f]{64}$/.test(value);
-const isName = (value: unknown): value is string => typeof value === 'string' && value !== '';
 
 function entries(value: unknown, limit: number): readonly JsonRecord[] {
   return Array.isArray(value) && value.length <= limit && value.every(isRecord) ? value : refuse();

@@ -114,7 +114,7 @@ export class DcRequestChunkAssembler {
     return {
       status: 'complete',
       requestId,
-      request: { requestId, ...group.meta, body: joinPieces(group.pieces, group.bytes) },
+      request: { requestId, ...group.meta, body: joinPieces(group.pieces) },
       addedBytes: bytes.length,
     };
   }

@@ -74,7 +74,7 @@ export class RtcFrameAssembler {
     this.#bufferedBytes += piece.length;
     if (group.pieces.size < total) return;
     this.drop(chunkId);
-    this.#ports.complete(this.#ports.decodeUtf8(joinPieces(group.pieces, group.bytes)));
+    this.#ports.complete(this.#ports.decodeUtf8(joinPieces(group.pieces)));
   }
 
   cancel(requestId: string): void {

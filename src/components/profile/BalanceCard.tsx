@@ -4,6 +4,7 @@ import { makeStyles } from '../../theme/make-styles';
 import { Button } from '../ui/Button';
 import { Text } from '../ui/Text';
 import { BalanceNumber } from './BalanceNumber';
+import { Card } from './Card';
 import { accountTexts as texts } from './texts';
 
 export interface BalanceCardProps {
@@ -20,7 +21,7 @@ export function BalanceCard({ balance, failed, onRecharge, onStatement }: Balanc
   const value = balance === null ? texts.noBalance : formatCreditBalanceInteger(balance);
   const stateOfRead = balance === null ? texts.balanceMissing : texts.balanceOld;
   return (
-    <View role="group" aria-label={texts.balance} style={styles.card}>
+    <Card label={texts.balance} style={styles.card}>
       <View style={styles.words}>
         <Text variant="caption" tone="quiet">
           {texts.balance}
@@ -39,21 +40,12 @@ export function BalanceCard({ balance, failed, onRecharge, onStatement }: Balanc
         <Button size="small" label={texts.recharge} onPress={onRecharge} />
         <Button size="small" kind="secondary" label={texts.statement} onPress={onStatement} />
       </View>
-    </View>
+    </Card>
   );
 }
 
-const useStyles = makeStyles(({ colors, spacing, radius }) => ({
-  card: {
-    flexDirection: 'row',
-    alignItems: 'center',
-    gap: spacing.lg,
-    padding: spacing.lg,
-    borderRadius: radius.xl,
-    borderWidth: 1,
-    borderColor: colors.hairline,
-    backgroundColor: colors.bgPanel,
-  },
+const useStyles = makeStyles(({ spacing }) => ({
+  card: { flexDirection: 'row', alignItems: 'center' },
   words: { flex: 1, minWidth: 0 },
   amount: { flexDirection: 'row', alignItems: 'baseline', gap: spacing.xs },
   unit: { fontWeight: '400' },

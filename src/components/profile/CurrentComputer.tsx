@@ -18,6 +18,7 @@ import type { StoreOf } from '../shell/store-of';
 import { Button } from '../ui/Button';
 import { Icon } from '../ui/Icon';
 import { Text } from '../ui/Text';
+import { Card } from './Card';
 import { getPlatformLabel, statusLabel } from './device-words';
 import { deviceTexts as texts } from './texts';
 
@@ -58,7 +59,7 @@ export function CurrentComputer({ store, computers, onSwitch }: CurrentComputerP
       ? texts[online ? 'connected' : 'notConnected']
       : `${getPlatformLabel(computer.platform)} · ${statusLabel(computer, standing).text}`;
   return (
-    <View role="group" aria-label={texts.card} style={styles.card}>
+    <Card label={texts.card}>
       <View style={styles.computer}>
         <View style={styles.icon}>
           <Icon name="monitor" size={22} color={colors.accentBright} />
@@ -89,19 +90,11 @@ export function CurrentComputer({ store, computers, onSwitch }: CurrentComputerP
         </View>
       </View>
       <Button kind="secondary" label={texts.switch} onPress={onSwitch} />
-    </View>
+    </Card>
   );
 }
 
 const useStyles = makeStyles(({ colors, spacing, radius, size }) => ({
-  card: {
-    gap: spacing.lg,
-    padding: spacing.lg,
-    borderRadius: radius.xl,
-    borderWidth: 1,
-    borderColor: colors.hairline,
-    backgroundColor: colors.bgPanel,
-  },
   computer: { flexDirection: 'row', gap: spacing.md },
   icon: {
     width: 44,

@@ -1,6 +1,7 @@
 // HTTP over the platform's `fetch`, with the promises of the port where the platform breaks them: the phone answers a body
 // that was cut off as if it were whole, names its failures as it likes, and lets an aborted read wait.
-import { abortError } from '../../../lib/coded-error';
+import { reasonOf } from '../../../lib/coded-error';
+import { joinBytes } from '../../../lib/join-bytes';
 import type { Http, HttpReply, HttpRequest } from './port';
 
 /** The part of `fetch` that is used here; each platform's own has more. */
@@ -37,10 +38,6 @@ interface HttpOptions {
    * compressed body stands there without its encoding.
    */
   readonly checkLength?: boolean;
-}
-
-function reasonOf(signal: AbortSignal): Error {
-  return signal.reason instanceof Error ? signal.reason : abortError('request_aborted');
 }
 
 /** The result of `work`; the signal's reason once it aborts; a `TypeError` for any other failure. */
@@ -115,20 +112,9 @@ function readReply({ method, signal }: HttpRequest, reply: FetchReply, checkLeng
 
   async function bytes(): Promise<Uint8Array> {
     const received: Uint8Array[] = [];
-    let length = 0;
-    for await (const piece of pieces()) {
-      received.push(piece);
-      length += piece.length;
-    }
+    for await (const piece of pieces()) received.push(piece);
     const [only] = received;
-    if (received.length === 1 && only !== undefined) return only;
-    const result = new Uint8Array(length);
-    let at = 0;
-    for (const piece of received) {
-      result.set(piece, at);
-      at += piece.length;
-    }
-    return result;
+    return received.length === 1 && only !== undefined ? only : joinBytes(received);
   }
 
   return {

@@ -1,6 +1,6 @@
 // Writes one call down while it is on its way: its roads, its size and its outcome, for the diagnostics and the traffic figures.
 import type { Clock } from '../../../../lib/clock';
-import { fieldsOf, present } from '../../../../lib/json';
+import { fieldsOf, present, textOr } from '../../../../lib/json';
 import type { EngineRequestOptions } from './engine-request-options';
 import type { EngineTransports } from './engine-transports';
 import { OrvoRequestError } from './model/request-errors';
@@ -94,6 +94,6 @@ function contentOf(reply: unknown): Pick<TrafficRequest, 'cacheOutcome' | 'conte
   const { status, contentVersion } = fieldsOf(reply);
   return present({
     cacheOutcome: CACHE_OUTCOMES.find((outcome) => outcome === status),
-    contentVersion: typeof contentVersion === 'string' ? contentVersion : undefined,
+    contentVersion: textOr(contentVersion, undefined),
   });
 }

@@ -1,5 +1,6 @@
 // What people read when the account service refuses or cannot be reached.
 import { isAbort } from '../../../../../lib/coded-error';
+import { textOr } from '../../../../../lib/json';
 
 export const ENTERPRISE_ACCOUNT_RESTRICTED = 'enterprise_account_restricted';
 
@@ -39,11 +40,10 @@ interface ErrorFields {
 }
 
 const fieldsOf = (error: unknown): ErrorFields => (typeof error === 'object' && error !== null ? error : {});
-const textOf = (value: unknown) => (typeof value === 'string' ? value : undefined);
 
 export function enterpriseRestriction(error: unknown): string | null {
   const { code, body } = fieldsOf(error);
-  return code === ENTERPRISE_ACCOUNT_RESTRICTED ? enterpriseRestrictedMessage(textOf(body)) : null;
+  return code === ENTERPRISE_ACCOUNT_RESTRICTED ? enterpriseRestrictedMessage(textOr(body, undefined)) : null;
 }
 
 /** The connection's authorisation no longer holds; trying again with it is useless. */
@@ -59,5 +59,5 @@ export function accountFormError(error: unknown): string {
   if (isAbort(error) || message === 'request_timeout') return '请求超时，请检查网络后重试。';
   const restriction = enterpriseRestriction(error);
   if (restriction !== null) return restriction;
-  return typeof status === 'number' ? accountAuthErrorMessage(status, textOf(code)) : '操作暂时未能完成，请稍后重试。';
+  return typeof status === 'number' ? accountAuthErrorMessage(status, textOr(code, undefined)) : '操作暂时未能完成，请稍后重试。';
 }

@@ -1,5 +1,5 @@
 // Mini apps as the engine lists them: those installed on the computer, and those that the market offers.
-import { fieldsOf, isRecord, listOf, present, textOr, type JsonRecord } from '../../../../../lib/json';
+import { fieldsOf, isRecord, isText, type JsonRecord, listOf, present, textOr } from '../../../../../lib/json';
 import { isRelayCommandText, MAX_RELAY_COMMANDS } from '../../../../../shared/mobile-net-core/mobile-relay';
 
 /** The links that an app offers to others. Mini apps define what stands in the lists. */
@@ -48,7 +48,6 @@ export interface MarketItem {
   readonly downloads: number;
 }
 
-const isText = (value: unknown): value is string => typeof value === 'string';
 const textsOf = (value: unknown): readonly string[] => listOf(value).filter(isText);
 
 function pageOf(page: unknown): readonly ExtPage[] {

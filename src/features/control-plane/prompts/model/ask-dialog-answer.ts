@@ -1,6 +1,6 @@
 // The user's answer to a list of questions, in the form in which the engine takes it. An answer that breaks a rule is never sent.
 import { codedError } from '../../../../../lib/coded-error';
-import { isRecord, present } from '../../../../../lib/json';
+import { isRecord, present, textOr } from '../../../../../lib/json';
 import { ASK_TEXT_LENGTH, type AskDialogQuestion, isChoice, optionValue } from './ask-dialog';
 import { type AskAnswerItem, askFormFieldError } from './ask-form-field';
 
@@ -45,7 +45,7 @@ function itemFromRow(question: AskDialogQuestion, row: readonly string[]): AskAn
   const { id, form, options, defaultValue } = question;
   if (form !== undefined && !isChoice(question)) {
     if (row.length > 1) throw codedError('Only one text answer is supported per control');
-    return { id, selectedOptions: [], customInput: row[0] ?? (typeof defaultValue === 'string' ? defaultValue : '') };
+    return { id, selectedOptions: [], customInput: row[0] ?? textOr(defaultValue, '') };
   }
   const known = new Set(options.map((option) => (form === undefined ? option.label : optionValue(option))));
   const free = row.filter((text) => !known.has(text));

@@ -1,6 +1,6 @@
 // A form that the engine lays out itself arrives as a structured document, never as markup that would have to be run. A document
 // that breaks any rule is refused as a whole.
-import { isRecord, isWhole } from '../../../../../lib/json';
+import { isFlag, isRecord, isWhole } from '../../../../../lib/json';
 import { safeAskSvg } from './ask-svg';
 
 export interface AskHtmlSpan {
@@ -62,7 +62,6 @@ export function safeAskImageSource(src: unknown): boolean {
 }
 
 const isTextUpTo = (length: number) => (value: unknown) => typeof value === 'string' && value.length <= length;
-const isFlag = (value: unknown) => typeof value === 'boolean';
 const isListOf = (limit: number, holds: (entry: unknown) => boolean) => (value: unknown) =>
   Array.isArray(value) && value.length <= limit && value.every(holds);
 

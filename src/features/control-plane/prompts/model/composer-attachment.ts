@@ -1,9 +1,8 @@
 // When a stored attachment of the composer may be trusted.
-import { isRecord, isWhole } from '../../../../../lib/json';
+import { isRecord, isText, isWhole } from '../../../../../lib/json';
 import type { Unchecked } from '../../../../../lib/json';
 import type { AttachmentLease, ComposerAttachment } from './prompt-attachment';
 
-const isText = (value: unknown): value is string => typeof value === 'string';
 const isDigest = (value: unknown) => isText(value) && /^[0-9a-f]{64}$/.test(value);
 const isId = (value: unknown, limit: number) => isText(value) && value !== '' && value.length <= limit;
 const isFlag = (value: unknown) => value === undefined || typeof value === 'boolean';

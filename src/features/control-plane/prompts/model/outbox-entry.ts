@@ -3,7 +3,7 @@ import type { ModelSelection } from '../../../../../shared/agent-contract/mobile
 import { isPromptAcceptance } from '../../../../../shared/agent-contract/prompt-acceptance';
 import type { PromptAcceptance } from '../../../../../shared/agent-contract/prompt-acceptance';
 import { codedError } from '../../../../../lib/coded-error';
-import { isRecord } from '../../../../../lib/json';
+import { isRecord, isText } from '../../../../../lib/json';
 import type { Unchecked } from '../../../../../lib/json';
 import type { OutboxScope } from '../../core/owner-keys';
 import { formatSessionTargetKey, legacyWorkSessionTarget } from '../../core/session-target';
@@ -72,7 +72,6 @@ function parse(text: string): readonly OutboxEntry[] {
   throw codedError('outbox_integrity');
 }
 
-const isText = (value: unknown): value is string => typeof value === 'string';
 const isOptionalText = (value: unknown) => value === undefined || isText(value);
 const isModel = (value: unknown) => isRecord(value) && isText(value['providerId']) && isText(value['modelId']);
 

@@ -1,7 +1,7 @@
 // Folds one event of the engine into the projection of its session.
 //
 // The messages and the queue of a live projection come from the engine's view alone, so single events about them are ignored.
-import { fieldsOf } from '../../../../../lib/json';
+import { fieldsOf, isNumber, textOr } from '../../../../../lib/json';
 import { applySessionView } from './apply-view';
 import { isViewInput } from './canonical-view';
 import { interactionEvents } from './events/interaction-events';
@@ -12,7 +12,6 @@ import type { EventHandler } from './events/session-event';
 import { subagentEvents } from './events/subagent-events';
 import { toolEvents } from './events/tool-events';
 import { turnEvents } from './events/turn-events';
-import { isNumber, isText } from './read-records';
 import { isLive, type SessionProjection } from './session-projection';
 
 /** What is read of an event that arrives. */
@@ -39,7 +38,7 @@ export function applyEnvelope(projection: SessionProjection, { type, sessionId, 
   if (handle === undefined || (isLive(projection) && isViewsConcern(type))) return projection;
   return handle(projection, {
     type,
-    sessionId: isText(sessionId) ? sessionId : undefined,
+    sessionId: textOr(sessionId, undefined),
     data: fieldsOf(data),
     ts: isNumber(ts) ? ts : now,
   });

@@ -7,10 +7,10 @@
 // A copy that needs a sync keeps showing what it has. An epoch that was left behind never comes back.
 import { codedError } from '../../../../../lib/coded-error';
 import { setEntry } from '../../../../../lib/growing-map';
-import { fieldsOf, isRecord, isWhole, listOf } from '../../../../../lib/json';
+import { fieldsOf, isNumber, isRecord, isText, isWhole, listOf } from '../../../../../lib/json';
 import { sameFact } from '../../../../../shared/agent-contract/mobile-sync/same-fact';
 import type { MobileQueueEntry, MobileReceipt, MobileTerminal } from '../../../../../shared/agent-contract/mobile-sync/view';
-import { isNumber, isText, readList, readMessage, readQueueEntry, readReceipt } from './read-records';
+import { readList, readMessage, readQueueEntry, readReceipt } from './read-records';
 import type { Message, MessagePart } from './session-records';
 
 export const VIEW_VERSION = 1;

@@ -1,12 +1,9 @@
 // The markers that a page of history brings.
-import { fieldsOf, present } from '../../../../../lib/json';
+import { fieldsOf, isName, isNumber, present, textOr } from '../../../../../lib/json';
 import { classifyError, customNoticeMarker, manualMetaMarker, type Marker } from './marker';
 import { branchSummaryOf } from './notice-jobs';
-import { isName, isNumber, isText } from './read-records';
 import type { HistoryRecord, SessionPage } from './session-page';
 import type { Message } from './session-records';
-
-const textOf = (value: unknown) => (isText(value) ? value : '');
 
 /** What to say of an entry that has no form of its own. */
 export function fallbackMarkerText({ label, data }: { readonly label: string; readonly data?: unknown }): string {
@@ -21,10 +18,10 @@ function errorMarker({ id, createdAt, error = {} }: Message): Marker {
     ts: createdAt,
     kind: 'error',
     cls: classifyError(fennErrorType),
-    text: textOf(message),
+    text: textOr(message, ''),
     ...present({
-      providerId: isText(providerId) ? providerId : undefined,
-      fennErrorType: isText(fennErrorType) ? fennErrorType : undefined,
+      providerId: textOr(providerId, undefined),
+      fennErrorType: textOr(fennErrorType, undefined),
     }),
     messageId: id,
   };
@@ -33,7 +30,7 @@ function errorMarker({ id, createdAt, error = {} }: Message): Marker {
 const branchMarker = (id: string, ts: number, text: string): Marker => ({ id, ts, kind: 'notice', noticeKey: 'branch.summary', text });
 
 function fallbackMarker({ id, ts, label, data }: HistoryRecord, branches: readonly HistoryRecord[]): Marker | null {
-  const rawType = textOf(label);
+  const rawType = textOr(label, '');
   const summary = branchSummaryOf(label, data)?.summary;
   if (summary === undefined) return { id: `fb_${id}`, ts, kind: 'fallback', rawType, text: fallbackMarkerText({ label: rawType, data }) };
   return branches.some((branch) => branch.ts === ts && branch['summary'] === summary) ? null : branchMarker(`fb_${id}`, ts, summary);
@@ -54,7 +51,7 @@ export function historyMarkers(page: SessionPage, messages: readonly Message[]):
     ...page.notices.map((notice) => customNoticeMarker(`nt_${notice.id}`, notice.ts, notice)),
     ...page.fallbacks.map((fallback) => fallbackMarker(fallback, page.branchSummaries)),
     ...page.meta.map(manualMetaMarker),
-    ...page.branchSummaries.map(({ id, ts, summary }) => branchMarker(`bs_${id}`, ts, textOf(summary))),
+    ...page.branchSummaries.map(({ id, ts, summary }) => branchMarker(`bs_${id}`, ts, textOr(summary, ''))),
   ];
   const markers = new Map<string, Marker>();
   for (const marker of found) if (marker !== null && !markers.has(marker.id)) markers.set(marker.id, marker);

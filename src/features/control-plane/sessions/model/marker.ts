@@ -1,8 +1,7 @@
 // Everything in a session's timeline that is not a message: notices, errors, compactions and decisions.
-import { isRecord } from '../../../../../lib/json';
+import { isName, isRecord } from '../../../../../lib/json';
 import { noticeFamilyOf, noticeJobsOf } from './notice-jobs';
 import { capAsyncNoticeSegments, unwrapSystemNotice } from './notice-segments';
-import { isName } from './read-records';
 import type { ErrorClass, NoticeJob, NoticeSegment } from './session-records';
 import { capNoticeText } from './session-text';
 

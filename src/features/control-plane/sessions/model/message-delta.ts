@@ -1,9 +1,8 @@
 // Streamed text of an older engine, piece by piece. Whoever joins a message that is already streaming gets the text so far with
 // its start, and then some of it again: repeated pieces are recognised and skipped.
 import { setEntry } from '../../../../../lib/growing-map';
-import { fieldsOf } from '../../../../../lib/json';
+import { fieldsOf, isName } from '../../../../../lib/json';
 import { withMember } from '../../../../../lib/set-members';
-import { isName } from './read-records';
 import { clearRetryState, isLive, type PartSnapshot, type SessionProjection } from './session-projection';
 import type { Message, MessagePart } from './session-records';
 import { partSnapshotKey, upsertMessage } from './upsert-message';

@@ -1,12 +1,11 @@
 // Maps a message to what it shows. What was made of a message is used again until something changes that its rows were made from:
 // so a long session costs no more than what happens in it.
-import { fieldsOf } from '../../../../../lib/json';
+import { fieldsOf, isName, isNumber, isText } from '../../../../../lib/json';
 import type { UserRowPart } from './chat-row';
 import { type ImageScope, type MessageImageScopes, messageImageScopes } from './image-scope';
 import { isTextPart } from './message-delta';
 import { branchSummaryOf } from './notice-jobs';
 import { partToItems, type RowItem, shownMessageId } from './part-rows';
-import { isName, isNumber, isText } from './read-records';
 import { isRegisteredImage } from './registered-image';
 import type { SessionProjection } from './session-projection';
 import type { Attachment, Message, MessagePart } from './session-records';

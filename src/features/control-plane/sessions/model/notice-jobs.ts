@@ -1,5 +1,5 @@
 // What a notice says in its structured fields: the background jobs that finished, or the branch that was left behind.
-import { fieldsOf, isRecord, present } from '../../../../../lib/json';
+import { fieldsOf, isRecord, present, textOr } from '../../../../../lib/json';
 import type { NoticeJob } from './session-records';
 
 export function noticeFamilyOf(customType: string): 'job' | 'irc' | 'generic' {
@@ -7,17 +7,15 @@ export function noticeFamilyOf(customType: string): 'job' | 'irc' | 'generic' {
   return customType.startsWith('irc') ? 'irc' : 'generic';
 }
 
-const textOrNone = (value: unknown) => (typeof value === 'string' ? value : undefined);
-
 /** Null unless every entry can be read. */
 export function noticeJobsOf(details: unknown): readonly NoticeJob[] | null {
   const jobs: unknown = fieldsOf(details)['jobs'];
   if (!Array.isArray(jobs) || jobs.length === 0 || !jobs.every(isRecord)) return null;
   return jobs.map(({ jobId, type, label, durationMs }) =>
     present({
-      jobId: textOrNone(jobId),
-      type: textOrNone(type),
-      label: textOrNone(label),
+      jobId: textOr(jobId, undefined),
+      type: textOr(type, undefined),
+      label: textOr(label, undefined),
       durationMs: Number.isFinite(durationMs) ? (durationMs as number) : undefined,
     }),
   );

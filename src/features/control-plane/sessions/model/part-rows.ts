@@ -1,10 +1,9 @@
 // Maps the parts of an answer to what they show: rows of their own, or activities that are gathered into groups later.
-import { fieldsOf, isRecord, listOf } from '../../../../../lib/json';
+import { fieldsOf, isName, isRecord, isText, listOf } from '../../../../../lib/json';
 import { projectAskToolResult } from '../../prompts/model/ask-tool-result';
 import type { ActivityStatus, ChatRow, SubagentRow, ToolGroupItem } from './chat-row';
 import type { ImageScope } from './image-scope';
 import { branchSummaryOf } from './notice-jobs';
-import { isName, isText } from './read-records';
 import { isRegisteredImage, registeredImages, uniqueImageContent, viewedToolImages } from './registered-image';
 import type { SessionProjection } from './session-projection';
 import type { Message, MessagePart, RegisteredImage, SubagentRecord, TodoSnapshot, ToolRecord } from './session-records';

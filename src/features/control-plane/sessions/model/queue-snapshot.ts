@@ -1,6 +1,6 @@
 // What an older engine says of its queue and its todo list when it is asked.
-import { fieldsOf, type JsonRecord } from '../../../../../lib/json';
-import { isName, isNumber, isText, readList } from './read-records';
+import { fieldsOf, isName, isNumber, isText, type JsonRecord } from '../../../../../lib/json';
+import { readList } from './read-records';
 import { isLive, type SessionProjection } from './session-projection';
 import type { Message, TodoItem } from './session-records';
 

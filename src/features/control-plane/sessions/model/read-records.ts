@@ -1,13 +1,8 @@
 // The border between what an engine sent and what the projector relies on. A record that is as it should be comes back as it
 // is; a field of the wrong type is left out, so that nothing behind this border has to expect it.
-import { fieldsOf, isRecord, type JsonRecord, listOf } from '../../../../../lib/json';
+import { fieldsOf, isFlag, isName, isNumber, isRecord, isText, type JsonRecord, listOf } from '../../../../../lib/json';
 import type { MobileQueueEntry, MobileReceipt } from '../../../../../shared/agent-contract/mobile-sync/view';
 import type { FileChange, Message, MessagePart, SessionStats, SubagentRecord, ToolRecord } from './session-records';
-
-export const isText = (value: unknown): value is string => typeof value === 'string';
-export const isName = (value: unknown): value is string => typeof value === 'string' && value !== '';
-export const isNumber = (value: unknown): value is number => typeof value === 'number' && Number.isFinite(value);
-const isFlag = (value: unknown) => typeof value === 'boolean';
 
 /** The entries that can be read. */
 export function readList<T>(value: unknown, read: (entry: unknown) => T | undefined): readonly T[] {

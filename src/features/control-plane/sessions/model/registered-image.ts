@@ -1,6 +1,5 @@
 // Images that the engine holds as assets, and which of them a tool call showed to the model.
-import { isRecord } from '../../../../../lib/json';
-import { isText } from './read-records';
+import { isRecord, isText } from '../../../../../lib/json';
 import type { RegisteredImage, ToolRecord } from './session-records';
 
 const isTextOrNone = (value: unknown) => value === undefined || isText(value);

@@ -1,7 +1,7 @@
 // A window of a session's history as the engine sends it, which is also how a session is kept on the phone.
-import { isRecord, type JsonRecord, listOf, present } from '../../../../../lib/json';
+import { isName, isNumber, isRecord, type JsonRecord, listOf, present } from '../../../../../lib/json';
 import { isViewInput, mergeViewPages, type ViewInput } from './canonical-view';
-import { isName, isNumber, readList, readMessage, readSubagent, readToolRecord } from './read-records';
+import { readList, readMessage, readSubagent, readToolRecord } from './read-records';
 import type { SessionProjection } from './session-projection';
 import type { Message, SubagentRecord, ToolRecord } from './session-records';
 

@@ -1,13 +1,10 @@
 // When a document that a screen shows is well formed, be it from the network or from an older copy on disk.
-import { isRecord, isWhole } from '../../../../../lib/json';
+import { isFlag, isNumber, isRecord, isText, isWhole } from '../../../../../lib/json';
 import type { JsonRecord } from '../../../../../lib/json';
 
 type Test = (value: unknown) => boolean;
 
-const isText: Test = (value) => typeof value === 'string';
-const isNumber: Test = (value) => typeof value === 'number' && Number.isFinite(value);
 const isNumberOrNull: Test = (value) => value === null || isNumber(value);
-const isFlag: Test = (value) => typeof value === 'boolean';
 const isOptionalText: Test = (value) => value === undefined || isText(value);
 
 const has = (value: unknown, fields: Readonly<Record<string, Test>>): value is JsonRecord =>

@@ -1,19 +1,16 @@
 // Permissions and questions that wait for the user, and what became of them.
 import { removeEntry, setEntry } from '../../../../../../lib/growing-map';
-import { isRecord, present } from '../../../../../../lib/json';
+import { isName, isRecord, isText, present, textOr } from '../../../../../../lib/json';
 import { withMember } from '../../../../../../lib/set-members';
 import { readAskDialogQuestions } from '../../../prompts/model/ask-dialog';
 import { askDialogAnswerPreview } from '../../../prompts/model/ask-tool-result';
 import { sameAskToolQuestions } from '../../../prompts/model/ask-tool-witness';
 import { nextMarkerId, pushMarker } from '../push-marker';
-import { isName, isText } from '../read-records';
 import { callOwner, type PendingInteraction, questionReceiptKey, type SessionProjection } from '../session-projection';
 import { truncateOneLine } from '../session-text';
 import type { EventHandlers } from './session-event';
 
 const ANSWER_LENGTH = 600;
-
-const textOf = (value: unknown) => (isText(value) ? value : undefined);
 
 /** Half a character, which a text from outside may hold, cannot be encoded. */
 const encoded = (text: string) => encodeURIComponent(text.replace(/[\ud800-\udfff]/gu, '\ufffd'));
@@ -43,7 +40,10 @@ function previewOf({ questions }: PendingQuestion, answer: unknown): string | un
 export const interactionEvents: EventHandlers = {
   'permission.requested': (projection, { data: { requestId, tool, title } }) => {
     if (!isName(requestId)) return projection;
-    const interaction: PendingInteraction = { kind: 'permission', ...present({ tool: textOf(tool), title: textOf(title) }) };
+    const interaction: PendingInteraction = {
+      kind: 'permission',
+      ...present({ tool: textOr(tool, undefined), title: textOr(title, undefined) }),
+    };
     return { ...projection, pendingInteractions: setEntry(projection.pendingInteractions, requestId, interaction) };
   },
 
@@ -64,10 +64,10 @@ export const interactionEvents: EventHandlers = {
 
   'question.requested': (projection, { sessionId, data: { requestId, title, kind, questions, toolCallId } }) => {
     if (!isName(requestId) || projection.resolvedQuestionKeys.has(questionReceiptKey(sessionId, requestId))) return projection;
-    const asked = kind === 'ask' ? { questions: readAskDialogQuestions(questions), toolCallId: textOf(toolCallId) } : {};
+    const asked = kind === 'ask' ? { questions: readAskDialogQuestions(questions), toolCallId: textOr(toolCallId, undefined) } : {};
     const interaction: PendingInteraction = {
       kind: 'question',
-      ...present({ title: textOf(title), questionKind: textOf(kind), ...asked, sessionId }),
+      ...present({ title: textOr(title, undefined), questionKind: textOr(kind, undefined), ...asked, sessionId }),
     };
     return { ...projection, pendingInteractions: setEntry(projection.pendingInteractions, requestId, interaction) };
   },

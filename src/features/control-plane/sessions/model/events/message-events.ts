@@ -1,10 +1,11 @@
 // Messages of an older engine, which reports each of them when it starts and when it ends.
 import { removeEntry } from '../../../../../../lib/growing-map';
+import { isName } from '../../../../../../lib/json';
 import { withMember, withoutMembers } from '../../../../../../lib/set-members';
 import { isTextPart } from '../message-delta';
 import { reconcileOptimistic } from '../optimistic-user';
 import { outputSpeed } from '../output-speed';
-import { isName, readMessage } from '../read-records';
+import { readMessage } from '../read-records';
 import type { SessionProjection } from '../session-projection';
 import type { Message } from '../session-records';
 import { continueAssistantMessage, partSnapshotKey, upsertMessage } from '../upsert-message';

@@ -1,7 +1,7 @@
 // Lines of information that the engine adds to a session.
+import { isNumber, isText } from '../../../../../../lib/json';
 import { customNoticeMarker, manualMetaMarker } from '../marker';
 import { nextMarkerId, pushMarker, reconcileManualConfigurationMarkers } from '../push-marker';
-import { isNumber, isText } from '../read-records';
 import { capNoticeText } from '../session-text';
 import type { EventHandler, EventHandlers } from './session-event';
 

@@ -1,8 +1,9 @@
 // The queue of an older engine: prompts that wait for the running turn, and what becomes of them.
+import { isName, textOr } from '../../../../../../lib/json';
 import { withoutMembers } from '../../../../../../lib/set-members';
 import { nextMarkerId, pushMarker } from '../push-marker';
 import { applyQueueSnapshot, countOf, withoutQueuedMark } from '../queue-snapshot';
-import { isName, isText, readList } from '../read-records';
+import { readList } from '../read-records';
 import type { SessionProjection } from '../session-projection';
 import { upsertMessage } from '../upsert-message';
 import type { EventHandlers } from './session-event';
@@ -34,7 +35,7 @@ export const queueEvents: EventHandlers = {
   'queue.snapshot': (projection, { data }) => applyQueueSnapshot(projection, data),
 
   'queue.lost': (projection, { data, ts }) => {
-    const ids = readList(data['messageIds'], (id) => (isText(id) ? id : undefined));
+    const ids = readList(data['messageIds'], (id) => textOr(id, undefined));
     if (ids.length === 0) return projection;
     const messages = new Map(projection.messages);
     for (const id of ids) {

@@ -1,9 +1,9 @@
 // Subagents that the session has started.
 import { removeEntry, setEntry } from '../../../../../../lib/growing-map';
-import { fieldsOf, present } from '../../../../../../lib/json';
+import { fieldsOf, isName, isNumber, isText, present, textOr } from '../../../../../../lib/json';
 import { sameFact } from '../../../../../../shared/agent-contract/mobile-sync/same-fact';
 import { tokensPerMinute } from '../output-speed';
-import { isName, isNumber, isText, readList, readMessage, readSubagent } from '../read-records';
+import { readList, readMessage, readSubagent } from '../read-records';
 import { isLive, type SessionProjection } from '../session-projection';
 import type { Message, SubagentRecord } from '../session-records';
 import { truncateOneLine } from '../session-text';
@@ -11,7 +11,6 @@ import type { EventHandlers, SessionEvent } from './session-event';
 
 const LAST_TEXT = 120;
 
-const textOf = (value: unknown) => (isText(value) ? value : undefined);
 const nameOf = (value: unknown) => (isName(value) ? value : undefined);
 const numberOf = (value: unknown) => (isNumber(value) ? value : undefined);
 const positiveOf = (value: unknown) => (isNumber(value) && value > 0 ? value : undefined);
@@ -29,10 +28,10 @@ function progressOf(record: SubagentRecord, data: SessionEvent['data']): Subagen
   return {
     ...lasting,
     ...present({
-      lastText: textOf(data['lastText']),
+      lastText: textOr(data['lastText'], undefined),
       recentTools: Array.isArray(data['recentTools']) ? (data['recentTools'] as readonly unknown[]) : undefined,
-      currentTool: textOf(data['currentTool']),
-      currentToolDetail: textOf(data['currentToolDetail']),
+      currentTool: textOr(data['currentTool'], undefined),
+      currentToolDetail: textOr(data['currentToolDetail'], undefined),
       identity: nameOf(data['identity']),
       nickname: nameOf(data['nickname']),
       task: nameOf(data['task']),
@@ -78,7 +77,7 @@ export const subagentEvents: EventHandlers = {
     change(projection, data['subagentId'], (record) => ({
       ...record,
       status: data['status'] === 'failed' ? 'error' : data['status'] === 'aborted' ? 'aborted' : 'done',
-      ...present({ summary: textOf(data['summary']), durationMs: numberOf(data['durationMs']), task: nameOf(data['task']) }),
+      ...present({ summary: textOr(data['summary'], undefined), durationMs: numberOf(data['durationMs']), task: nameOf(data['task']) }),
     })),
 
   'subagent.state': (projection, { data: { id, state } }) =>

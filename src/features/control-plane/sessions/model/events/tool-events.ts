@@ -1,8 +1,8 @@
 // Tool calls from their start to their end. A question tool never starts again once it has ended, whatever arrives late.
 import { setEntry } from '../../../../../../lib/growing-map';
-import { fieldsOf, isRecord, present } from '../../../../../../lib/json';
+import { fieldsOf, isName, isNumber, isRecord, present, textOr } from '../../../../../../lib/json';
 import { withMember } from '../../../../../../lib/set-members';
-import { isName, isNumber, isText, readFileChanges, readToolRecord } from '../read-records';
+import { readFileChanges, readToolRecord } from '../read-records';
 import { registeredImages } from '../registered-image';
 import { callOwner, clearRetryState, isLive, questionReceiptKey, type SessionProjection } from '../session-projection';
 import type { Message, ToolRecord } from '../session-records';
@@ -46,7 +46,7 @@ function endedCall(call: ToolRecord, { status, error, durationMs, result, todoSn
     ...known,
     status: status === 'error' ? 'error' : 'success',
     ...present({
-      error: isText(error) ? error : undefined,
+      error: textOr(error, undefined),
       durationMs: isNumber(durationMs) ? durationMs : undefined,
       result,
       todoSnapshot: snapshot ?? undefined,
@@ -73,7 +73,7 @@ export const toolEvents: EventHandlers = {
     if (call === undefined || !isRecord(partial)) return projection;
     const { title, args } = partial;
     const changes = present({
-      title: isText(title) ? title : undefined,
+      title: textOr(title, undefined),
       args: isRecord(args) ? { ...call.args, ...args } : undefined,
     });
     if (Object.keys(changes).length === 0) return projection;

@@ -1,8 +1,8 @@
 // What the session as a whole is doing: whether a turn runs, retries, compactions, its todo list and its statistics.
-import { fieldsOf, present } from '../../../../../../lib/json';
+import { fieldsOf, isName, isNumber, isText, present, textOr } from '../../../../../../lib/json';
 import { classifyError, settleProvisionalCompactions } from '../marker';
 import { nextMarkerId, pushMarker, upsertTurnErrorMarker } from '../push-marker';
-import { isName, isNumber, isText, readList, readStats } from '../read-records';
+import { readList, readStats } from '../read-records';
 import {
   callOwner,
   clearRetryState,
@@ -74,9 +74,9 @@ export const turnEvents: EventHandlers = {
         cls: classifyError(fennErrorType),
         text: truncateOneLine(isText(message) ? message : '未知错误', ERROR_LENGTH),
         ...present({
-          providerId: isText(providerId) ? providerId : undefined,
-          fennErrorType: isText(fennErrorType) ? fennErrorType : undefined,
-          messageId: isText(messageId) ? messageId : undefined,
+          providerId: textOr(providerId, undefined),
+          fennErrorType: textOr(fennErrorType, undefined),
+          messageId: textOr(messageId, undefined),
         }),
       },
     ),

@@ -1,0 +1,28 @@
+import type { ReactNode } from 'react';
+import { View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { makeStyles } from '../../theme/make-styles';
+import { TopBar } from '../ui/TopBar';
+import { shellTexts } from './texts';
+
+interface TitledPageProps {
+  readonly title: string;
+  readonly onBack: () => void;
+  readonly children: ReactNode;
+}
+
+/** A page that does not scroll: its title with the way back, and below it one thing. */
+export function TitledPage({ title, onBack, children }: TitledPageProps) {
+  const styles = useStyles();
+  const { top } = useSafeAreaInsets();
+  return (
+    <View style={[styles.page, { paddingTop: top + 8 }]}>
+      <TopBar title={title} back={{ label: shellTexts.back, onPress: onBack }} />
+      {children}
+    </View>
+  );
+}
+
+const useStyles = makeStyles(({ colors, spacing }) => ({
+  page: { flex: 1, paddingHorizontal: spacing.lg, backgroundColor: colors.bgBase },
+}));
