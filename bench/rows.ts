@@ -1,12 +1,12 @@
 // What a streamed piece of text costs in a long session. It must not cost more than in a short one.
-import type { ChatRow } from '../src/features/control-plane/sessions/model/chat-row';
-import { applySessionView } from '../src/features/control-plane/sessions/model/apply-view';
-import { VIEW_VERSION } from '../src/features/control-plane/sessions/model/canonical-view';
-import { applyHistoryPage } from '../src/features/control-plane/sessions/model/history-page';
-import { projectChatRows } from '../src/features/control-plane/sessions/model/project-chat-rows';
-import { EMPTY_ROW_CACHE } from '../src/features/control-plane/sessions/model/row-cache';
-import { createLiveProjection } from '../src/features/control-plane/sessions/model/session-projection';
-import { deriveTailStatus } from '../src/features/control-plane/sessions/model/tail-status';
+import type { ChatRow } from '../src/features/control-plane/sessions/model/rows/chat-row';
+import { applySessionView } from '../src/features/control-plane/sessions/model/projection/apply-view';
+import { VIEW_VERSION } from '../src/features/control-plane/sessions/model/projection/canonical-view';
+import { applyHistoryPage } from '../src/features/control-plane/sessions/model/projection/history-page';
+import { projectChatRows } from '../src/features/control-plane/sessions/model/rows/project-chat-rows';
+import { EMPTY_ROW_CACHE } from '../src/features/control-plane/sessions/model/rows/row-cache';
+import { createLiveProjection } from '../src/features/control-plane/sessions/model/projection/session-projection';
+import { deriveTailStatus } from '../src/features/control-plane/sessions/model/rows/tail-status';
 import { type Benchmark, median } from './benchmark';
 
 const NOW = 1_798_761_600_000;

@@ -3,16 +3,16 @@ import { createManualClock } from '../../lib/manual-clock';
 import { createSeededRandom, type Random } from '../../lib/random';
 import { canonicalUserMessageId } from '../../lib/sha256';
 import type { Session } from '../../sandbox/engine/session';
-import type { EngineEvent } from '../../src/features/control-plane/sessions/model/apply-envelope';
+import type { EngineEvent } from '../../src/features/control-plane/sessions/model/projection/apply-envelope';
 import {
   addOptimisticUser,
   bindOptimisticUser,
   markOptimisticUnconfirmed,
   type OptimisticUser,
-} from '../../src/features/control-plane/sessions/model/optimistic-user';
-import { projectChatRows } from '../../src/features/control-plane/sessions/model/project-chat-rows';
-import { EMPTY_ROW_CACHE } from '../../src/features/control-plane/sessions/model/row-cache';
-import type { SessionProjection } from '../../src/features/control-plane/sessions/model/session-projection';
+} from '../../src/features/control-plane/sessions/model/projection/optimistic-user';
+import { projectChatRows } from '../../src/features/control-plane/sessions/model/rows/project-chat-rows';
+import { EMPTY_ROW_CACHE } from '../../src/features/control-plane/sessions/model/rows/row-cache';
+import type { SessionProjection } from '../../src/features/control-plane/sessions/model/projection/session-projection';
 import { createLoneSession, type Reading } from '../scenarios/player/lone-session';
 import { createPhone, type Phone } from '../scenarios/player/phone';
 import { textOfRow } from '../scenarios/player/picture';

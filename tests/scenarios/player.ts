@@ -2,7 +2,7 @@
 import assert from 'node:assert/strict';
 import { createManualClock } from '../../lib/manual-clock';
 import { canonicalUserMessageId } from '../../lib/sha256';
-import { addOptimisticUser, bindOptimisticUser } from '../../src/features/control-plane/sessions/model/optimistic-user';
+import { addOptimisticUser, bindOptimisticUser } from '../../src/features/control-plane/sessions/model/projection/optimistic-user';
 import { createLoneSession } from './player/lone-session';
 import { createPhone } from './player/phone';
 import { lineOfProjection, lineOfRow, lineOfStatus, lineOfUsage, textOfRow } from './player/picture';

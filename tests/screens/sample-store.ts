@@ -1,6 +1,6 @@
 import { createStore } from 'zustand';
 import type { LoginActions } from '../../src/components/account/use-sign-in';
-import type { Computer } from '../../src/features/control-plane/clients/model/computer';
+import type { Computer } from '../../src/features/control-plane/account/model/computer';
 import { createInitialData } from '../../src/features/control-plane/core/initial-data';
 import { createRuntimeConfigDefaults } from '../../src/features/control-plane/core/runtime-config';
 import type { RuntimeData } from '../../src/features/control-plane/core/state';

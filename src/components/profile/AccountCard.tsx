@@ -1,6 +1,6 @@
 import { LinearGradient } from 'expo-linear-gradient';
 import { View } from 'react-native';
-import type { AccountUser } from '../../features/control-plane/clients/model/account-user';
+import type { AccountUser } from '../../features/control-plane/account/model/account-user';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { maskAccountPhone } from '../account/account-words';

@@ -1,5 +1,5 @@
 import { View } from 'react-native';
-import type { Computer } from '../../features/control-plane/clients/model/computer';
+import type { Computer } from '../../features/control-plane/account/model/computer';
 import { clock } from '../../platform/clock';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';

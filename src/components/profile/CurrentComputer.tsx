@@ -1,7 +1,7 @@
 import { View } from 'react-native';
 import { useStore } from 'zustand';
 import { useShallow } from 'zustand/react/shallow';
-import type { Computer } from '../../features/control-plane/clients/model/computer';
+import type { Computer } from '../../features/control-plane/account/model/computer';
 import { CONNECTION_COPY } from '../../features/control-plane/connection/model/connection-copy';
 import {
   CONNECTION_PATH_ICONS,

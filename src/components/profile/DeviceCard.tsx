@@ -1,6 +1,6 @@
 import { useStore } from 'zustand';
 import { useShallow } from 'zustand/react/shallow';
-import { isComputerDevice } from '../../features/control-plane/clients/model/computer';
+import { isComputerDevice } from '../../features/control-plane/account/model/computer';
 import type { RuntimeData } from '../../features/control-plane/core/state';
 import { useChatStatusNotice } from '../status/use-chat-status-notice';
 import { StatusModal } from '../status/StatusModal';

@@ -1,7 +1,7 @@
 import { View } from 'react-native';
 import { useStore } from 'zustand';
-import type { Computer } from '../../features/control-plane/clients/model/computer';
-import { devicePickerPhase } from '../../features/control-plane/clients/model/device-picker';
+import type { Computer } from '../../features/control-plane/account/model/computer';
+import { devicePickerPhase } from '../../features/control-plane/account/model/device-picker';
 import { makeStyles } from '../../theme/make-styles';
 import { maskAccountPhone } from '../account/account-words';
 import { BrandHeader } from '../account/BrandHeader';

@@ -1,5 +1,5 @@
 // What a computer is called in lists: its system and how it stands.
-import type { Computer } from '../../features/control-plane/clients/model/computer';
+import type { Computer } from '../../features/control-plane/account/model/computer';
 import { formatRelativeTime } from '../account/account-words';
 import { deviceTexts as texts } from './texts';
 

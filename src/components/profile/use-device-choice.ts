@@ -1,7 +1,7 @@
 // Choosing a computer: one switch at a time, and nothing of it is left when another account or service takes over.
 import { useEffect, useRef, useState } from 'react';
 import { isAbort } from '../../../lib/coded-error';
-import { isComputerDevice, type Computer } from '../../features/control-plane/clients/model/computer';
+import { isComputerDevice, type Computer } from '../../features/control-plane/account/model/computer';
 import { deviceChoiceOwner } from '../../features/control-plane/core/owner-keys';
 import type { RuntimeData } from '../../features/control-plane/core/state';
 import { links } from '../../platform/links';

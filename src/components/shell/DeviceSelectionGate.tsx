@@ -1,6 +1,6 @@
 import { useEffect } from 'react';
 import { useStore } from 'zustand';
-import { devicePickerPhase, deviceSelectionGateVisible } from '../../features/control-plane/clients/model/device-picker';
+import { devicePickerPhase, deviceSelectionGateVisible } from '../../features/control-plane/account/model/device-picker';
 import { deviceChoiceOwner } from '../../features/control-plane/core/owner-keys';
 import { DeviceCard, type DeviceCardProps } from '../profile/DeviceCard';
 import { useChatStatusNotice } from '../status/use-chat-status-notice';

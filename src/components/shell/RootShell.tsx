@@ -3,7 +3,7 @@ import { lazy, Suspense, useEffect, useMemo, useRef, type ReactNode } from 'reac
 import { StatusBar, View } from 'react-native';
 import { LINK_METRICS_VIEW, useAppViewPool } from '../../features/app-shell/app-view-pool';
 import { prepareNativeNavigation } from '../../features/app-shell/native-destination';
-import { deviceGateRouteExempt } from '../../features/control-plane/clients/model/device-picker';
+import { deviceGateRouteExempt } from '../../features/control-plane/account/model/device-picker';
 import { diagnostics } from '../../features/control-plane/runtime/process-services';
 import { useOrvoStore } from '../../features/control-plane/runtime/store';
 import { DialogHost } from '../../platform/dialog/DialogHost';

@@ -1,4 +1,4 @@
-import type { DevicePickerPhase } from '../../features/control-plane/clients/model/device-picker';
+import type { DevicePickerPhase } from '../../features/control-plane/account/model/device-picker';
 import type { DeviceData } from '../../features/control-plane/core/state';
 import type { ChatStatusNotice } from '../status/chat-status-registry';
 import { shellTexts } from './texts';

@@ -7,7 +7,7 @@ import { queueFacts, type Session } from '../../../sandbox/engine/session';
 import { createSessionBook } from '../../../sandbox/engine/session-book';
 import { pageOf, stretchOf } from '../../../sandbox/engine/session-window';
 import { createTurns } from '../../../sandbox/engine/turns';
-import type { EngineEvent } from '../../../src/features/control-plane/sessions/model/apply-envelope';
+import type { EngineEvent } from '../../../src/features/control-plane/sessions/model/projection/apply-envelope';
 
 export interface LoneSessionOptions {
   readonly clock: Clock;

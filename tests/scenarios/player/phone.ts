@@ -1,15 +1,18 @@
 // What a phone makes of a session: its projection, and from that everything that the conversation shows.
 import type { Clock } from '../../../lib/clock';
-import { applyEnvelope, type EngineEvent } from '../../../src/features/control-plane/sessions/model/apply-envelope';
-import type { ChatRow } from '../../../src/features/control-plane/sessions/model/chat-row';
-import { applyHistoryPage } from '../../../src/features/control-plane/sessions/model/history-page';
-import { applyMessageDelta, readMessageDelta } from '../../../src/features/control-plane/sessions/model/message-delta';
-import { projectChatRows } from '../../../src/features/control-plane/sessions/model/project-chat-rows';
-import { applyQueueSnapshot } from '../../../src/features/control-plane/sessions/model/queue-snapshot';
-import { EMPTY_ROW_CACHE, type RowCache } from '../../../src/features/control-plane/sessions/model/row-cache';
-import { deriveSessionExtras } from '../../../src/features/control-plane/sessions/model/session-extras';
-import { createLiveProjection, type SessionProjection } from '../../../src/features/control-plane/sessions/model/session-projection';
-import { deriveTailStatus, deriveUsageLine } from '../../../src/features/control-plane/sessions/model/tail-status';
+import { applyEnvelope, type EngineEvent } from '../../../src/features/control-plane/sessions/model/projection/apply-envelope';
+import type { ChatRow } from '../../../src/features/control-plane/sessions/model/rows/chat-row';
+import { applyHistoryPage } from '../../../src/features/control-plane/sessions/model/projection/history-page';
+import { applyMessageDelta, readMessageDelta } from '../../../src/features/control-plane/sessions/model/projection/message-delta';
+import { projectChatRows } from '../../../src/features/control-plane/sessions/model/rows/project-chat-rows';
+import { applyQueueSnapshot } from '../../../src/features/control-plane/sessions/model/projection/queue-snapshot';
+import { EMPTY_ROW_CACHE, type RowCache } from '../../../src/features/control-plane/sessions/model/rows/row-cache';
+import { deriveSessionExtras } from '../../../src/features/control-plane/sessions/model/state/session-extras';
+import {
+  createLiveProjection,
+  type SessionProjection,
+} from '../../../src/features/control-plane/sessions/model/projection/session-projection';
+import { deriveTailStatus, deriveUsageLine } from '../../../src/features/control-plane/sessions/model/rows/tail-status';
 import type { Reading } from './lone-session';
 
 export function createPhone(clock: Pick<Clock, 'wall'>) {

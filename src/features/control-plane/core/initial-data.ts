@@ -1,5 +1,5 @@
 // What a running generation starts from before anything saved is back.
-import type { SessionExtras } from '../sessions/model/chat-row';
+import type { SessionExtras } from '../sessions/model/rows/chat-row';
 import type { RuntimeConfig } from './runtime-config';
 import type { RuntimeData, TransportStats } from './state';
 

@@ -2,13 +2,13 @@
 //
 // Maps are plain records keyed by id; read them with `entryOf` where the id comes from outside.
 import type { MobileModelInfo, MobileProviderSummary, ModelSelection } from '../../../../shared/agent-contract/mobile-sync/catalog';
-import type { AccountUser } from '../clients/model/account-user';
-import type { Computer } from '../clients/model/computer';
+import type { AccountUser } from '../account/model/account-user';
+import type { Computer } from '../account/model/computer';
 import type { PendingFirstMessage } from '../prompts/model/pending-first-message';
 import type { PendingPermission, PendingQuestion } from '../prompts/model/pending-request';
 import type { StopEpisode } from '../prompts/model/stop-episode';
-import type { ChatRow, SessionExtras, TailStatus, UsageLine } from '../sessions/model/chat-row';
-import type { Conversation } from '../sessions/model/conversation';
+import type { ChatRow, SessionExtras, TailStatus, UsageLine } from '../sessions/model/rows/chat-row';
+import type { Conversation } from '../sessions/model/state/conversation';
 import type { PowerSaveLevel, RemotePreference } from '../storage/preferences';
 import type { PersistedRuntimeConfig, RuntimeConfig } from './runtime-config';
 import { ACCOUNT_CONFIG_FIELDS, CONNECTION_CONFIG_FIELDS, DEVICE_CONFIG_FIELDS, WORKSPACE_CONFIG_FIELDS } from './runtime-config';

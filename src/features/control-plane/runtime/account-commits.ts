@@ -1,7 +1,7 @@
 // What a login, a logout and the choice of a computer mean for the whole store: each is one change, and whatever worked for
 // the account or the computer before stops within it.
-import type { AccountCommits } from '../clients/account-deps';
-import type { DeviceCommits } from '../clients/device-deps';
+import type { AccountCommits } from '../account/account-deps';
+import type { DeviceCommits } from '../account/device-deps';
 import type { RuntimeContext } from './context';
 import { DEVICE_RESOURCES } from './state-identity';
 

@@ -2,8 +2,8 @@ import { describe, expect, it, vi } from 'vitest';
 import { createDomainStore, testConfig } from '../../../../tests/domain-store';
 import { ALL_DATA_PATHS } from '../core/state';
 import type { RuntimeData } from '../core/state';
-import type { Conversation } from '../sessions/model/conversation';
-import { createLiveProjection } from '../sessions/model/session-projection';
+import type { Conversation } from '../sessions/model/state/conversation';
+import { createLiveProjection } from '../sessions/model/projection/session-projection';
 
 const user = { id: 'ann', name: 'Ann', email: '' };
 const tokens = { accessToken: 'access', refreshToken: 'refresh' };

@@ -1,16 +1,16 @@
 // The thirteen owners of the store's fields, in the order in which a change is planned: each after those that it reads.
 import type { Locals } from '../../../../lib/transition';
 import { createCatalogState } from '../catalog/model/catalog-state';
-import { createAccountState } from '../clients/model/account-state';
-import { createDeviceState } from '../clients/model/device-state';
+import { createAccountState } from '../account/model/account-state';
+import { createDeviceState } from '../account/model/device-state';
 import { createConnectionState } from '../connection/model/connection-state';
 import { createDiagnosticsState } from '../diagnostics/model/diagnostics-state';
 import { createInteractionState } from '../prompts/model/interaction-state';
 import { createPromptState } from '../prompts/model/prompt-state';
 import { createMobileSyncState } from '../realtime/model/mobile-sync-state';
-import { createConversationReadState } from '../sessions/model/conversation-read-state';
-import { createSessionReadModel } from '../sessions/model/read-model-state';
-import { createWorkspaceState } from '../sessions/model/workspace-state';
+import { createConversationReadState } from '../sessions/model/state/conversation-read-state';
+import { createSessionReadModel } from '../sessions/model/state/read-model-state';
+import { createWorkspaceState } from '../sessions/model/state/workspace-state';
 import { createHydrationState } from './model/hydration-state';
 import { createUiState } from './model/ui-state';
 

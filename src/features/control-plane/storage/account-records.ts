@@ -1,8 +1,8 @@
 // Who is signed in, on which phone, and which computers they have. Kept bare in the phone's secure store.
 import { isRecord } from '../../../../lib/json';
 import type { SecureStore } from '../../../platform/secure-store/port';
-import type { AccountUser } from '../clients/model/account-user';
-import type { Computer } from '../clients/model/computer';
+import type { AccountUser } from '../account/model/account-user';
+import type { Computer } from '../account/model/computer';
 import { persistedRuntimeConfig, type PersistedRuntimeConfig, type RuntimeConfig } from '../core/runtime-config';
 import { parseStored } from './stored-json';
 

@@ -1,7 +1,7 @@
 // What the account service answers, as the app keeps it: records, and refusals in words for the user.
 import { fieldsOf, present, textOr } from '../../../../../lib/json';
 import { accountAuthErrorMessage, ENTERPRISE_ACCOUNT_RESTRICTED, enterpriseRestrictedMessage } from './account-messages';
-import type { AccountUser } from './account-user';
+import type { AccountUser } from '../../account/model/account-user';
 import { OrvoRequestError } from './request-errors';
 
 export interface AccountTokens {

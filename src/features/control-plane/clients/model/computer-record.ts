@@ -1,7 +1,7 @@
 // The cloud server's record of a computer, as the app keeps it.
 import { fieldsOf, listOf, textOr } from '../../../../../lib/json';
 import type { Random } from '../../../../../lib/random';
-import type { Computer } from './computer';
+import type { Computer } from '../../account/model/computer';
 
 const textOf = (value: unknown) => textOr(value, '').trim();
 

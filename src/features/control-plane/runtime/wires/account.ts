@@ -1,8 +1,8 @@
-import { createAccountActions, type AccountActions } from '../../clients/account-actions';
-import { createDeviceChoice, type DeviceChoiceService } from '../../clients/device-choice';
-import type { DeviceDeps } from '../../clients/device-deps';
-import { createDeviceRoster, type DeviceRoster } from '../../clients/device-roster';
-import { createPhoneIdentity, type PhoneIdentity } from '../../clients/phone-identity';
+import { createAccountActions, type AccountActions } from '../../account/account-actions';
+import { createDeviceChoice, type DeviceChoiceService } from '../../account/device-choice';
+import type { DeviceDeps } from '../../account/device-deps';
+import { createDeviceRoster, type DeviceRoster } from '../../account/device-roster';
+import { createPhoneIdentity, type PhoneIdentity } from '../../account/phone-identity';
 import { createAccountCommits } from '../account-commits';
 import type { RuntimeContext } from '../context';
 import type { RuntimeServices } from './wire-services';

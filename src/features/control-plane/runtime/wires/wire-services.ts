@@ -2,7 +2,7 @@
 //
 // Services need each other in circles: a group may hold on to `services` while it is built and ask it when it is called.
 import { codedError } from '../../../../../lib/coded-error';
-import type { PhoneIdentity } from '../../clients/phone-identity';
+import type { PhoneIdentity } from '../../account/phone-identity';
 import type { RuntimeContext } from '../context';
 import { wireAccount, type AccountServices } from './account';
 import { wireConnection, type ConnectionServices } from './connection';

@@ -1,0 +1,115 @@
+// Signing in by password, by text message and by a scanned code. Of several logins under way the last one counts.
+//
+//   tokens ─> profile ─> saved ─> in the store ─> the computer that this account has chosen ─> roster ─> connection
+//                          └─ until the store has it, a failure puts back what was saved
+import { isAbort } from '../../../../lib/coded-error';
+import type { Job } from '../../../../lib/job';
+import { requireCommitted } from '../../../../lib/transition';
+import type { RuntimeConfig, RuntimeConfigTexts } from '../core/runtime-config';
+import type { AccountDeps } from './account-deps';
+import type { AccountTokens } from '../clients/model/account-replies';
+import type { AccountUser } from './model/account-user';
+import { failureText } from './model/failure-text';
+
+/** Fields of the configuration that differ for one call. */
+export type ConfigOverrides = Partial<RuntimeConfigTexts>;
+
+export const SUPERSEDED = 'account_login_superseded';
+export const NO_ACCOUNT_SERVICE = '当前环境的 Orvo 账号服务地址未配置';
+
+/** The computer is chosen for each account on its own, so a saved login names none. */
+export const withoutComputer = <Config extends RuntimeConfig>(config: Config) => ({
+  ...config,
+  deviceId: '',
+  pcBaseUrl: '',
+  workspacePath: '',
+});
+
+/** `begin` makes this login the one that counts. */
+export function createAccountLogin(deps: AccountDeps, begin: () => Job) {
+  const { client, storage, writes, normalizeConfig, read, active, commits, phone, devices } = deps;
+
+  /** The saved login follows the store. */
+  const saveWhoIsSignedIn = async () => {
+    const { accountUser, accountAccessToken, accountRefreshToken, runtimeConfig } = read();
+    if (accountUser === null || accountAccessToken === null || accountRefreshToken === null) {
+      await storage.clearAccountSession();
+      return;
+    }
+    await storage.saveAccountSession({
+      accessToken: accountAccessToken,
+      refreshToken: accountRefreshToken,
+      user: accountUser,
+      environment: runtimeConfig.environment,
+    });
+    await storage.saveRuntimeConfig(runtimeConfig);
+  };
+
+  const complete = async (config: RuntimeConfig, tokens: AccountTokens, user: AccountUser, job: Job) => {
+    const { accessToken, refreshToken } = tokens;
+    await writes.run(async () => {
+      // Only the choice of an older version depends on it, so a login does not fail for it.
+      const [account, before] = job.take(
+        await Promise.all([storage.loadAccountSession(), storage.loadRuntimeConfig()]).catch(() => [null, null] as const),
+      );
+      try {
+        job.take(await storage.saveRuntimeConfig(withoutComputer(config)));
+        job.take(await storage.saveAccountSession({ accessToken, refreshToken, user, environment: config.environment }));
+        requireCommitted(await commits.acceptLogin(tokens, user, config, job.isCurrent), SUPERSEDED);
+      } catch (error) {
+        await saveWhoIsSignedIn().catch(() => undefined);
+        throw error;
+      }
+      job.take(await devices.restoreAccountDeviceChoice({ config: before, account }));
+    });
+    void phone.registerCurrentDeviceSession(config.accountBaseUrl, accessToken, user.id);
+    job.take(await devices.refreshAvailableDevices());
+    await devices.connectSelectedDevice();
+  };
+
+  const refuse = async (job: Job, error: unknown, fallback: string) => {
+    const { accountUser, accountAccessToken } = read();
+    if (accountUser !== null && accountAccessToken !== null) {
+      commits.notice(failureText(error, '登录失败，请重试'), job.isCurrent);
+      return;
+    }
+    await writes.run(async () => {
+      if (job.isCurrent()) await storage.clearAccountSession().catch(() => undefined);
+      await commits.refuseFirstLogin(failureText(error, fallback), job.isCurrent);
+    });
+  };
+
+  /** Never rejects: how it went is in the store, and a failure among its notices. */
+  const login = async (failed: string, obtain: (accountBaseUrl: string) => Promise<AccountTokens>, overrides: ConfigOverrides = {}) => {
+    if (!active()) return;
+    const job = begin();
+    commits.notice(null, job.isCurrent);
+    try {
+      const config = normalizeConfig({ ...read().runtimeConfig, ...overrides });
+      if (config.accountBaseUrl === '') {
+        commits.notice(NO_ACCOUNT_SERVICE, job.isCurrent);
+        return;
+      }
+      const tokens = job.take(await obtain(config.accountBaseUrl));
+      const user = job.take(await client.getProfile(config.accountBaseUrl, tokens.accessToken));
+      await complete(config, tokens, user, job);
+    } catch (error) {
+      if (job.isCurrent() && !isAbort(error)) await refuse(job, error, failed);
+    }
+  };
+
+  /** Without it the service makes no difference between this phone and others. */
+  const phoneId = async () => {
+    const id = await phone.ensureDeviceSessionId().catch(() => '');
+    return id.trim() || undefined;
+  };
+
+  return {
+    loginToAccount: (number: string, password: string, overrides?: ConfigOverrides) =>
+      login('Orvo 账号登录失败', async (baseUrl) => client.loginByPassword(baseUrl, number.trim(), password, await phoneId()), overrides),
+    loginToAccountByCode: (number: string, code: string, overrides?: ConfigOverrides) =>
+      login('验证码登录失败', async (baseUrl) => client.loginByCode(baseUrl, number.trim(), code.trim(), await phoneId()), overrides),
+    /** With the tokens that a scanned code was exchanged for. */
+    loginWithQrExchange: (tokens: AccountTokens) => login('扫码登录失败', () => Promise.resolve(tokens)),
+  };
+}

@@ -1,0 +1,78 @@
+// Renews the account's tokens when a call finds them expired. Only the service's own word that the login is over ends it.
+import { startJob } from '../../../../lib/job';
+import { getPcHostLabel } from '../core/config-labels';
+import { deviceChoiceOwner } from '../core/owner-keys';
+import type { RuntimeData } from '../core/state';
+import type { AccountDeps } from './account-deps';
+import type { AccountUser } from './model/account-user';
+import { OrvoRequestError } from '../clients/model/request-errors';
+
+const LOGIN_IS_OVER: readonly unknown[] = ['invalid_grant', 'device_session_invalid', 'cloud_jwt_expired'];
+
+/** Stands in for a user whom the phone does not know yet. */
+const fallbackProfile = (id: string, host: string): AccountUser => ({ id, name: `Orvo · ${host}`, email: `已连接到 ${host}` });
+
+interface AccountRefreshDeps extends AccountDeps {
+  readonly endLogin: () => Promise<void>;
+  /** The login goes on with what there is. */
+  readonly warnRecoverableRefresh: (error: unknown) => void;
+}
+
+export function createAccountRefresh(deps: AccountRefreshDeps) {
+  const { client, storage, writes, read, active, login, commits, phone, endLogin, warnRecoverableRefresh } = deps;
+  /** The tokens that the present login has used up, so that calls that still hold one go on with the new one. */
+  let usedUp: { readonly login: number; readonly tokens: Set<string> } | undefined;
+
+  const ownerOf = ({ runtimeConfig: config, accountUser, accountRefreshToken }: RuntimeData) =>
+    JSON.stringify([
+      accountRefreshToken,
+      config.accountBaseUrl,
+      config.environment,
+      deviceChoiceOwner({ ...config, accountId: accountUser?.id ?? null }),
+    ]);
+
+  const noteUsedUp = (token: string) => {
+    if (usedUp?.login !== login()) usedUp = { login: login(), tokens: new Set() };
+    usedUp.tokens.add(token);
+  };
+
+  return {
+    /** Answers the new access token, or null when there is none to be had. Never rejects. */
+    async refreshToken(): Promise<string | null> {
+      const { accountAccessToken, accountRefreshToken, runtimeConfig, accountUser } = read();
+      if (!active() || !accountRefreshToken || runtimeConfig.accountBaseUrl === '') return null;
+      const [began, owner] = [login(), ownerOf(read())];
+      const job = startJob(() => active() && login() === began && ownerOf(read()) === owner, 'account_refresh_superseded');
+      try {
+        const deviceId = job.take(await phone.ensureDeviceSessionId());
+        const tokens = job.take(await client.refreshSession(runtimeConfig.accountBaseUrl, accountRefreshToken, deviceId));
+        const { accessToken, refreshToken } = tokens;
+        const user = accountUser ?? fallbackProfile(tokens.userID, getPcHostLabel(runtimeConfig.pcBaseUrl));
+        const save = () => storage.saveAccountSession({ accessToken, refreshToken, user, environment: runtimeConfig.environment });
+        /** The service may have retired the old tokens: the new ones count even when they cannot be saved at once. */
+        const saveLater = (error: unknown) => {
+          warnRecoverableRefresh(error);
+          writes
+            .run(async () => {
+              if (active() && read().accountRefreshToken === refreshToken) await save();
+            })
+            .catch(warnRecoverableRefresh);
+        };
+        return await writes.run(async () => {
+          if (!job.isCurrent()) return null;
+          await save().catch(saveLater);
+          if (accountAccessToken !== null) noteUsedUp(accountAccessToken);
+          const { status } = await commits.renewTokens(tokens, job.isCurrent);
+          return status === 'committed' ? accessToken : null;
+        });
+      } catch (error) {
+        if (!job.isCurrent()) return null;
+        if (error instanceof OrvoRequestError && LOGIN_IS_OVER.includes(error.code)) await endLogin().catch(warnRecoverableRefresh);
+        else warnRecoverableRefresh(error);
+        return null;
+      }
+    },
+    /** Whether a token was given to the login that is signed in now. */
+    isOfThisLogin: (token: string) => token === read().accountAccessToken || (usedUp?.login === login() && usedUp.tokens.has(token)),
+  };
+}

@@ -1,0 +1,102 @@
+// Asks which computers the account has and which of them can be reached, and shows what is known when nobody answers.
+import type { Clock } from '../../../../lib/clock';
+import { isAbort } from '../../../../lib/coded-error';
+import { createSingleFlight } from '../../../../lib/single-flight';
+import { knownDevicesKey } from '../core/owner-keys';
+import type { RuntimeConfig } from '../core/runtime-config';
+import type { DeviceData } from '../core/state';
+import type { StorageFacade } from '../storage/storage-facade';
+import type { AccountClient } from '../clients/account-client';
+import { startOwnerJob, type DeviceDeps, type OwnerJob } from './device-deps';
+import { isComputerDevice, markDeviceOffline, sortDevicesForDisplay, type Computer } from './model/computer';
+import { buildDeviceRefreshMessage, mapAccountDeviceSession, mergeDeviceRoster } from './model/device-roster';
+import { failureText } from './model/failure-text';
+import { pcEntryMeter } from './model/pc-entry-meter';
+import { OrvoRequestError } from '../clients/model/request-errors';
+
+export interface DeviceRosterDeps extends DeviceDeps {
+  readonly client: Pick<AccountClient, 'listDeviceSessions'>;
+  readonly listDevices: (config: RuntimeConfig, token: string) => Promise<readonly Computer[]>;
+  readonly storage: Pick<StorageFacade, 'loadKnownDevices' | 'saveKnownDevices'>;
+  readonly clock: Pick<Clock, 'wall'>;
+  /** The list is shown all the same. */
+  readonly cacheWriteFailed: () => void;
+}
+
+type Answer = { readonly computers: readonly Computer[] } | { readonly failure: unknown };
+
+async function ask(list: Promise<readonly (Computer | null)[]>): Promise<Answer> {
+  try {
+    return { computers: (await list).filter((computer) => computer !== null).filter(isComputerDevice) };
+  } catch (failure) {
+    return { failure };
+  }
+}
+
+const isRefused = (answer: Answer) =>
+  'failure' in answer && answer.failure instanceof OrvoRequestError && [401, 403].includes(answer.failure.status);
+
+export function createDeviceRoster(deps: DeviceRosterDeps) {
+  const { device, read, commits, client, storage, clock } = deps;
+  const flights = createSingleFlight<string>();
+
+  const listSignedIn = async ({ accountBaseUrl }: RuntimeConfig, token: string) =>
+    (await client.listDeviceSessions(accountBaseUrl, token)).map((session) => mapAccountDeviceSession(session, clock.wall()));
+
+  const refresh = async (job: OwnerJob, token: string): Promise<void> => {
+    const { accountUser, runtimeConfig: config, availableDevices: shown } = read();
+    const end = async (
+      roster: readonly Computer[],
+      state: DeviceData['deviceRefreshState'],
+      message: string | null,
+      notice?: string | null,
+    ) => {
+      await commits.discovery(device.discovered(roster, state, message, job.isCurrent), notice);
+    };
+
+    await commits.discovery(device.beginDiscovery(job.isCurrent));
+    const key = knownDevicesKey({ ...config, accountId: accountUser?.id ?? null });
+    const before = (shown.length > 0 ? shown : job.take(await storage.loadKnownDevices(key))).filter(isComputerDevice);
+    pcEntryMeter.hit('discovery');
+    const [signedIn, reachable] = job.take(await Promise.all([ask(listSignedIn(config, token)), ask(deps.listDevices(config, token))]));
+    if (isRefused(signedIn) || isRefused(reachable)) return end(before, 'error', '暂时无法刷新设备列表，请稍后重试');
+
+    const known = 'computers' in signedIn ? signedIn.computers : before;
+    if ('failure' in reachable) {
+      // Choosing a computer ends all reads. The list stays as it is.
+      if (isAbort(reachable.failure)) return end(read().availableDevices, 'idle', null);
+      const offline = sortDevicesForDisplay((known.length > 0 ? known : before).map(markDeviceOffline));
+      return end(offline, 'error', '暂时无法确认电脑是否在线', failureText(reachable.failure, '获取设备列表失败'));
+    }
+
+    const roster = mergeDeviceRoster(known, reachable.computers);
+    const failure = job.take(
+      await storage.saveKnownDevices(key, roster).then(
+        () => '',
+        () => '；设备列表缓存未保存，可重试刷新',
+      ),
+    );
+    if (failure !== '') deps.cacheWriteFailed();
+    return end(roster, 'success', buildDeviceRefreshMessage(roster) + failure, null);
+  };
+
+  return {
+    /** Those who ask at the same time share one look. Services that fail are told in the list, not to the caller. */
+    async refreshAvailableDevices(): Promise<void> {
+      const { accountAccessToken: token, runtimeConfig } = read();
+      if (!deps.active()) return;
+      const job = startOwnerJob(deps);
+      if (!token || runtimeConfig.serverBaseUrl === '') await commits.discovery(device.idleDiscovery());
+      else if (job !== null) {
+        await flights.join(`${deps.login()}.${device.accountChanges()}`, async () => {
+          try {
+            await refresh(job, token);
+          } catch (error) {
+            if (job.isCurrent()) throw error;
+          }
+        });
+      }
+    },
+  };
+}
+export type DeviceRoster = ReturnType<typeof createDeviceRoster>;

@@ -1,0 +1,255 @@
+// The engine's own view of a session, and the phone's copy of it: which messages there are, in which order and version, what
+// waits in the queue, and how every prompt fared.
+//
+//   empty ──snapshot──▶ ready ◀──snapshot (then the waiting changes)── needs sync
+//                         └── a gap, a foreign key or a reset ──────────────▲
+//
+// A copy that needs a sync keeps showing what it has. An epoch that was left behind never comes back.
+import { codedError } from '../../../../../../lib/coded-error';
+import { setEntry } from '../../../../../../lib/growing-map';
+import { fieldsOf, isNumber, isRecord, isText, isWhole, listOf } from '../../../../../../lib/json';
+import { sameFact } from '../../../../../../shared/agent-contract/mobile-sync/same-fact';
+import type { MobileQueueEntry, MobileReceipt, MobileTerminal } from '../../../../../../shared/agent-contract/mobile-sync/view';
+import { readList, readMessage, readQueueEntry, readReceipt } from './read-records';
+import type { Message, MessagePart } from './session-records';
+
+export const VIEW_VERSION = 1;
+
+/** One message of the engine about a view. Beyond these fields it is read with care, since nobody has checked it. */
+export interface ViewInput {
+  readonly version: typeof VIEW_VERSION;
+  readonly boot: string;
+  readonly epoch: string;
+  readonly revision: number;
+  readonly kind: 'snapshot' | 'change' | 'delta' | 'reset';
+  readonly [field: string]: unknown;
+}
+
+export interface ViewItem {
+  /** Its place among the messages. */
+  readonly ordinal: number;
+  readonly contentVersion: number;
+  readonly streaming: boolean;
+  readonly message: Message;
+}
+
+export interface CanonicalView {
+  readonly boot: string;
+  readonly epoch: string;
+  readonly revision: number;
+  readonly items: ReadonlyMap<string, ViewItem>;
+  readonly queue: readonly MobileQueueEntry[];
+  /** By the id of the prompt's message. */
+  readonly receipts: ReadonlyMap<string, MobileReceipt>;
+  readonly busy: boolean;
+  /** A snapshot has been installed. */
+  readonly ready: boolean;
+  /** A snapshot must be fetched. */
+  readonly needsSync: boolean;
+  /** Keys of earlier epochs. */
+  readonly retired: readonly string[];
+  /** Changes that wait for the one before them, and how long their JSON text would be without its first bracket. */
+  readonly pending: readonly ViewInput[];
+  readonly pendingLength: number;
+  /** Messages that were removed or continued under a new id: they are never taken in again. */
+  readonly tombstones: ReadonlySet<string>;
+  readonly turnStartedAt?: number | null;
+  readonly terminal?: MobileTerminal | undefined;
+  /** The key whose snapshot the phone waits for. */
+  readonly wanted?: string | undefined;
+}
+
+const PENDING_INPUTS = 256;
+const PENDING_LENGTH = 4_194_304;
+
+const KINDS: readonly unknown[] = ['snapshot', 'change', 'delta', 'reset'];
+
+export function emptyView(): CanonicalView {
+  return {
+    boot: '',
+    epoch: '',
+    revision: 0,
+    items: new Map(),
+    queue: [],
+    receipts: new Map(),
+    busy: false,
+    ready: false,
+    needsSync: false,
+    retired: [],
+    pending: [],
+    pendingLength: 0,
+    tombstones: new Set(),
+  };
+}
+
+export function isViewInput(value: unknown): value is ViewInput {
+  if (!isRecord(value)) return false;
+  const { version, boot, epoch, revision, kind } = value;
+  return version === VIEW_VERSION && isText(boot) && isText(epoch) && isWhole(revision) && KINDS.includes(kind);
+}
+
+const keyOf = ({ boot, epoch }: Pick<ViewInput, 'boot' | 'epoch'>) => `${boot}/${epoch}`;
+
+/** The copy has a gap; a snapshot of `key` closes it. Always a new object: while the gap is open, every input reminds the holder. */
+function outOfSync(view: CanonicalView, key: string): CanonicalView {
+  return { ...view, needsSync: true, ...(key === keyOf(view) ? undefined : { wanted: key }) };
+}
+
+function readItem(value: unknown): ViewItem | undefined {
+  const message = isRecord(value) ? readMessage(value['message']) : undefined;
+  if (!isRecord(value) || message === undefined) return undefined;
+  const { ordinal, contentVersion, streaming } = value;
+  if (!isNumber(ordinal) || !isNumber(contentVersion)) return undefined;
+  return message === value['message'] && typeof streaming === 'boolean'
+    ? (value as unknown as ViewItem)
+    : { ordinal, contentVersion, streaming: streaming === true, message };
+}
+
+export function viewItemsOf(input: ViewInput): readonly ViewItem[] {
+  return readList(input['items'], readItem);
+}
+
+export function orderedView({ items }: CanonicalView): readonly ViewItem[] {
+  return [...items.values()].sort((a, b) => a.ordinal - b.ordinal);
+}
+
+function install(view: CanonicalView, input: ViewInput, fresh: boolean): CanonicalView {
+  const base = fresh ? emptyView() : view;
+  const inFull = fresh || input.revision >= base.revision;
+  const items = new Map(base.items);
+  const tombstones = new Set(base.tombstones);
+  const bury = (id: string) => {
+    items.delete(id);
+    tombstones.add(id);
+  };
+  for (const item of viewItemsOf(input)) {
+    const { id, previousMessageId } = item.message;
+    if (tombstones.has(id)) continue;
+    if (previousMessageId !== undefined && previousMessageId !== id) bury(previousMessageId);
+    const present = items.get(id);
+    const isNewer =
+      present === undefined ||
+      item.contentVersion > present.contentVersion ||
+      (item.contentVersion === present.contentVersion && !sameFact(item, present));
+    if (isNewer) items.set(id, item);
+  }
+  const installed: CanonicalView = {
+    ...base,
+    boot: input.boot,
+    epoch: input.epoch,
+    revision: Math.max(base.revision, input.revision),
+    items,
+    tombstones,
+    ready: true,
+    needsSync: false,
+    retired: fresh && view.epoch !== '' ? [...view.retired, keyOf(view)] : view.retired,
+    pending: view.pending,
+    pendingLength: view.pendingLength,
+    wanted: undefined,
+  };
+  if (!inFull) return installed;
+  for (const id of listOf(input['removed'])) if (isText(id)) bury(id);
+  const receipts = new Map(base.receipts);
+  for (const [id, value] of Object.entries(fieldsOf(input['receipts']))) {
+    const receipt = readReceipt(value);
+    if (receipt !== undefined) receipts.set(id, receipt);
+  }
+  const busy = input['busy'] === true;
+  return {
+    ...installed,
+    receipts,
+    queue: readList(input['queue'], readQueueEntry).filter(({ messageId }) => (receipts.get(messageId)?.state ?? 'queued') === 'queued'),
+    busy,
+    turnStartedAt: busy && isNumber(input['turnStartedAt']) ? input['turnStartedAt'] : null,
+    terminal: isRecord(input['terminal']) ? (input['terminal'] as unknown as MobileTerminal) : undefined,
+  };
+}
+
+function reduceDelta(view: CanonicalView, input: ViewInput): CanonicalView {
+  const key = keyOf(input);
+  if (!view.ready || view.needsSync || key !== keyOf(view) || input.revision > view.revision) return outOfSync(view, key);
+  const { messageId, partId, partType, offset, delta, contentVersion } = input;
+  const item = isText(messageId) ? view.items.get(messageId) : undefined;
+  if (item === undefined || !isNumber(contentVersion) || contentVersion <= item.contentVersion) return view;
+  if (!isText(partId) || !isText(partType) || !isText(delta) || !isWhole(offset)) return outOfSync(view, key);
+  const { message } = item;
+  const at = message.parts.findIndex(({ id }) => id === partId);
+  const present = message.parts[at];
+  const text = present?.text ?? '';
+  const overlap = text.length - offset;
+  if (overlap < 0) return outOfSync(view, key);
+  const repeated = Math.min(overlap, delta.length);
+  if (repeated > 0 && text.slice(offset, offset + repeated) !== delta.slice(0, repeated)) return outOfSync(view, key);
+  const part: MessagePart = { ...present, id: partId, kind: partType, text: text + delta.slice(overlap) };
+  const parts = [...message.parts];
+  parts[at < 0 ? parts.length : at] = part;
+  return { ...view, items: setEntry(view.items, message.id, { ...item, contentVersion, message: { ...message, parts } }) };
+}
+
+function reduceChange(view: CanonicalView, input: ViewInput): CanonicalView {
+  const key = keyOf(input);
+  const isOwn = key === keyOf(view);
+  if (isOwn && input.revision <= view.revision) return view;
+  if (isOwn && view.ready && !view.needsSync && input['prevRevision'] === view.revision) return install(view, input, false);
+  const waits = view.pending.some((other) => other.revision === input.revision && keyOf(other) === key);
+  const pending = waits ? view.pending : [...view.pending, input];
+  const pendingLength = waits ? view.pendingLength : view.pendingLength + JSON.stringify(input).length + 1;
+  const isTooMuch = pending.length > PENDING_INPUTS || pendingLength >= PENDING_LENGTH;
+  return outOfSync({ ...view, ...(isTooMuch ? { pending: [], pendingLength: 0 } : { pending, pendingLength }) }, key);
+}
+
+function reduceSnapshot(view: CanonicalView, input: ViewInput): CanonicalView {
+  const key = keyOf(input);
+  if (view.wanted !== undefined && view.wanted !== key) return view;
+  const installed = install(view, input, !view.ready || key !== keyOf(view));
+  return installed.pending
+    .filter((change) => keyOf(change) === key && change.revision > installed.revision)
+    .sort((a, b) => a.revision - b.revision)
+    .reduce<CanonicalView>(reduceView, { ...installed, pending: [], pendingLength: 0 });
+}
+
+/** The copy after one more input; the very same object when the input changes nothing. */
+export function reduceView(view: CanonicalView, input: ViewInput): CanonicalView {
+  const key = keyOf(input);
+  if (view.retired.includes(key)) return view;
+  switch (input.kind) {
+    case 'snapshot':
+      return reduceSnapshot(view, input);
+    case 'change':
+      return reduceChange(view, input);
+    case 'delta':
+      return reduceDelta(view, input);
+    case 'reset':
+      return key !== keyOf(view) || input.revision > view.revision ? { ...view, needsSync: true, wanted: key } : view;
+  }
+}
+
+/** Whether the engine has taken a prompt, whatever became of it since. */
+export function requestIsConfirmed(
+  view: CanonicalView | undefined,
+  messageId: string | undefined,
+  clientRequestId: string | undefined,
+): boolean {
+  if (view?.ready !== true) return false;
+  const byRequest = () =>
+    clientRequestId === undefined ? undefined : [...view.receipts].find(([, receipt]) => receipt.clientRequestId === clientRequestId);
+  const own = messageId === undefined ? undefined : view.receipts.get(messageId);
+  const [id, receipt] = messageId !== undefined && own !== undefined ? [messageId, own] : (byRequest() ?? []);
+  if (receipt === undefined) return false;
+  if (receipt.localCompleted === true || receipt.state === 'admitted' || receipt.state === 'removed') return true;
+  return receipt.state === 'queued' && view.queue.some((entry) => entry.messageId === id);
+}
+
+/** One snapshot out of the pages of one read; they must all be of the same epoch. */
+export function mergeViewPages(pages: readonly ViewInput[]): ViewInput | undefined {
+  const [first] = pages;
+  if (first === undefined) return undefined;
+  if (pages.some((page) => keyOf(page) !== keyOf(first))) throw codedError('session view epoch changed during pagination');
+  const items = new Map<string, ViewItem>();
+  for (const item of pages.flatMap(viewItemsOf)) {
+    const present = items.get(item.message.id);
+    if (present === undefined || item.contentVersion >= present.contentVersion) items.set(item.message.id, item);
+  }
+  const base = pages.reduce((newest, page) => (page.revision > newest.revision ? page : newest), first);
+  return { ...base, items: [...items.values()].sort((a, b) => a.ordinal - b.ordinal) };
+}

@@ -1,0 +1,37 @@
+// Lines of information that the engine adds to a session.
+import { isNumber, isText } from '../../../../../../../lib/json';
+import { customNoticeMarker, manualMetaMarker } from '../marker';
+import { nextMarkerId, pushMarker, reconcileManualConfigurationMarkers } from '../push-marker';
+import { capNoticeText } from '../session-text';
+import type { EventHandler, EventHandlers } from './session-event';
+
+function noticeKeyOf(type: string, level: unknown): string {
+  if (type !== 'notice') return type;
+  return level === 'warning' || level === 'error' ? `notice.${level}` : 'notice.info';
+}
+
+const pushNotice: EventHandler = (projection, { type, data, ts }) => {
+  const { text, output, level } = data;
+  const shown = (isText(text) ? text : isText(output) ? output : '').trim();
+  if (shown === '') return projection;
+  const id = nextMarkerId(projection, 'nt');
+  return pushMarker(projection, { id, ts, kind: 'notice', text: capNoticeText(shown), noticeKey: noticeKeyOf(type, level) });
+};
+
+export const noticeEvents: EventHandlers = {
+  notice: pushNotice,
+  'todo.reminder': pushNotice,
+  'command.output': pushNotice,
+
+  'notice.message': (projection, { data, ts }) => {
+    const marker = customNoticeMarker(nextMarkerId(projection, 'nt'), ts, data);
+    return marker === null ? projection : pushMarker(projection, marker);
+  },
+
+  'meta.change': (projection, { data, ts }) => {
+    const isNamedLater = data['kind'] === 'mode' || data['kind'] === 'service_tier';
+    const id = isText(data['id']) ? data['id'] : nextMarkerId(projection, 'mt_mt').slice('mt_'.length);
+    const marker = manualMetaMarker(isNamedLater ? { ...data, id, ts: isNumber(data['ts']) ? data['ts'] : ts } : data);
+    return marker === null ? projection : reconcileManualConfigurationMarkers(pushMarker(projection, marker));
+  },
+};

@@ -1,0 +1,207 @@
+// Puts pages of a session's history into its projection. A page with the engine's view goes through that view; one without it
+// replaces the messages of a projection that an older engine feeds.
+import { setEntry } from '../../../../../../lib/growing-map';
+import { applySessionView, materializeView } from './apply-view';
+import { emptyView } from './canonical-view';
+import { historyMarkers } from './history-markers';
+import { type Marker, settleProvisionalCompactions } from './marker';
+import { isTextPart } from './message-delta';
+import type { OptimisticUser } from './optimistic-user';
+import { reconcileManualConfigurationMarkers } from './push-marker';
+import { readSessionPage, type SessionPage } from './session-page';
+import {
+  callOwner,
+  createProjectorState,
+  engineTurnOrigin,
+  questionReceiptKey,
+  resolveTurnStart,
+  type SessionProjection,
+} from './session-projection';
+import type { Message, SubagentRecord, ToolRecord } from './session-records';
+import { messageText } from './session-text';
+import { bubbleEntryId, mergeMarkers, placeFromEnd, type Timeline, type TimelineEntry } from './timeline';
+
+/** The ended calls, with those question calls that a page shows as ended. */
+function historicalAskTerminals(projection: SessionProjection, { tools, messages }: SessionPage): ReadonlySet<string> {
+  const keys = new Set(projection.toolTerminalKeys);
+  const onPage = { messages: new Map(messages.map((message) => [message.id, message])) };
+  for (const call of tools) {
+    if (call.tool !== 'ask' || call.status === 'running' || call.historyResultMissing === true) continue;
+    const owner = callOwner(onPage, call) ?? callOwner(projection, call);
+    if (owner !== undefined) keys.add(questionReceiptKey(owner, call.toolCallId));
+  }
+  return keys;
+}
+
+/** Whether a question call has ended for good, although the page holds it without its result. */
+function hasEnded(projection: SessionProjection, call: ToolRecord, terminals: ReadonlySet<string>): boolean {
+  const owner = callOwner(projection, call);
+  return owner !== undefined && terminals.has(questionReceiptKey(owner, call.toolCallId));
+}
+
+/** Whether a record tells how the call ended; a history without the result only looks as if it did. */
+const knowsEnd = ({ status, historyResultMissing }: ToolRecord) => status !== 'running' && historyResultMissing !== true;
+
+/** The page was read a moment ago: of a call whose end it does not know, the phone may know more. */
+function mergeTools(projection: SessionProjection, page: SessionPage, terminals: ReadonlySet<string>): ReadonlyMap<string, ToolRecord> {
+  const tools = new Map(projection.tools);
+  for (const call of page.tools) {
+    const own = tools.get(call.toolCallId);
+    const isAhead = own !== undefined && !knowsEnd(call) && (own.status === 'running' || knowsEnd(own));
+    const isClosedQuestion = own?.tool === 'ask' && call.historyResultMissing === true && hasEnded(projection, own, terminals);
+    if (!isAhead && !isClosedQuestion) tools.set(call.toolCallId, call);
+  }
+  return tools;
+}
+
+/** Of a subagent that still runs the phone knows more than the page; that it has stopped may have escaped the phone. */
+function mergeSubagents({ subagents }: SessionProjection, page: SessionPage): ReadonlyMap<string, SubagentRecord> {
+  const merged = new Map(subagents);
+  for (const record of page.subagents)
+    if (record.status !== 'running' || merged.get(record.subagentId)?.status !== 'running') merged.set(record.subagentId, record);
+  return merged;
+}
+
+/** Decisions may have escaped the phone: an idle session waits for none, and no question outlives the call that asked it. */
+function stillPending({ pendingInteractions, busy }: SessionProjection, tools: ReadonlyMap<string, ToolRecord>) {
+  const open = [...pendingInteractions].filter(([, interaction]) => {
+    const call = interaction.kind === 'question' ? tools.get(interaction.toolCallId ?? '') : undefined;
+    return busy && (call === undefined || !knowsEnd(call));
+  });
+  return open.length === pendingInteractions.size ? pendingInteractions : new Map(open);
+}
+
+/** A streaming message may have got further on the phone than on the page. */
+function longerText(message: Message, own: Message | undefined): Message {
+  const parts = message.parts.map((part) => {
+    const known = own?.parts.find(({ id }) => id === part.id);
+    const isLonger = isTextPart(part) && known !== undefined && isTextPart(known) && (known.text ?? '').length > (part.text ?? '').length;
+    return isLonger ? { ...part, text: known.text ?? '' } : part;
+  });
+  return { ...message, parts };
+}
+
+function bindBubble(bubble: OptimisticUser, messages: readonly Message[]): OptimisticUser {
+  if (bubble.boundMessageId !== undefined) return bubble;
+  const found = messages.find(
+    (message) =>
+      message.role === 'user' &&
+      (bubble.expectedMessageId === undefined
+        ? messageText(message).trim() === bubble.text.trim()
+        : message.id === bubble.expectedMessageId),
+  );
+  return found === undefined ? bubble : { ...bubble, boundMessageId: found.id };
+}
+
+/** The usage of the last message of the running turn, or of the last one at all while the session is idle. */
+function usageOf(projection: SessionProjection, page: SessionPage, origin: number | null): SessionProjection['lastUsage'] {
+  const pageOrigin = engineTurnOrigin(page.turnStartedAt);
+  const isSameTurn = page.busy && projection.busy && (pageOrigin === null || pageOrigin === projection.tailTurnOrigin);
+  const counted = page.messages.findLast(
+    ({ usage, createdAt }) => usage !== undefined && (!page.busy || (origin !== null && createdAt >= origin)),
+  );
+  return counted?.usage ?? (isSameTurn ? projection.lastUsage : null);
+}
+
+function applyLegacyPage(projection: SessionProjection, page: SessionPage, now: number, count: number): SessionProjection {
+  const { busy } = page;
+  const origin = busy ? (engineTurnOrigin(page.turnStartedAt) ?? (projection.busy ? projection.tailTurnOrigin : null) ?? null) : null;
+  const terminals = historicalAskTerminals(projection, page);
+  const messages = new Map(
+    page.messages.map((message) => [
+      message.id,
+      projection.streaming.has(message.id) ? longerText(message, projection.messages.get(message.id)) : message,
+    ]),
+  );
+  const markers = new Map(historyMarkers(page, page.messages));
+  for (const marker of projection.markers.values()) if (marker.kind === 'error' && !markers.has(marker.id)) markers.set(marker.id, marker);
+  const optimistic = projection.optimistic.map((bubble) => bindBubble(bubble, page.messages));
+  const timeline = optimistic
+    .filter(({ placed, boundMessageId }) => placed === true && !messages.has(boundMessageId ?? ''))
+    .reduce<Timeline>(
+      (entries, { localId, ts }) => placeFromEnd(entries, { type: 'message', id: bubbleEntryId(localId), ts }),
+      mergeMarkers(
+        [...messages.values()].map(({ id, createdAt }) => ({ type: 'message', id, ts: createdAt })),
+        [...markers.values()],
+      ),
+    );
+  return reconcileManualConfigurationMarkers({
+    ...createProjectorState(),
+    stats: projection.stats,
+    resolvedQuestionKeys: projection.resolvedQuestionKeys,
+    todos: projection.todos,
+    queue: projection.queue,
+    queueItemIds: projection.queueItemIds,
+    toolTerminalKeys: terminals,
+    busy,
+    turnStartedAt: resolveTurnStart(busy, page.turnStartedAt, projection.busy ? projection.turnStartedAt : null, now),
+    tailTurnOrigin: origin,
+    tools: mergeTools(projection, page, terminals),
+    subagents: mergeSubagents(projection, page),
+    messages,
+    markers,
+    timeline,
+    lastUsage: usageOf(projection, page, origin),
+    optimistic,
+    historyCursor: page.nextCursor ?? null,
+    loadedHistoryPages: count,
+  });
+}
+
+/** Puts a session's newest window into its projection; `count` is the number of pages that it was joined from. */
+export function applyHistoryPage(projection: SessionProjection, received: object, now: number, count = 1): SessionProjection {
+  const page = readSessionPage(received);
+  if (page.view === undefined) return projection.canonicalView?.ready === true ? projection : applyLegacyPage(projection, page, now, count);
+  const viewed = applySessionView(projection, page.view, now);
+  const view = viewed.canonicalView ?? emptyView();
+  const messages = [...view.items.values()].map(({ message }) => message);
+  const known: SessionPage = { ...page, messages };
+  const terminals = historicalAskTerminals(viewed, known);
+  const tools = mergeTools(viewed, known, terminals);
+  const next: SessionProjection = {
+    ...viewed,
+    tools,
+    pendingInteractions: stillPending(viewed, tools),
+    subagents: mergeSubagents(viewed, known),
+    toolTerminalKeys: terminals,
+    markers: settleProvisionalCompactions(new Map([...viewed.markers, ...historyMarkers(page, messages)])),
+    historyCursor: page.nextCursor ?? null,
+    loadedHistoryPages: count,
+  };
+  return materializeView(next, view, now);
+}
+
+/** Puts an older page in front of what is there. */
+export function applyHistoryPrepend(projection: SessionProjection, received: object, now: number): SessionProjection {
+  const page = readSessionPage(received);
+  if (page.view !== undefined) return applyHistoryPage(projection, received, now, projection.loadedHistoryPages + 1);
+  const placed = new Set(projection.timeline.map(({ id }) => id));
+  const newMarkers = [...historyMarkers(page, page.messages).values()].filter(({ id }) => !placed.has(id));
+  const entries: readonly TimelineEntry[] = [
+    ...page.messages
+      .filter(({ id }) => !placed.has(id) && placed.add(id))
+      .map(({ id, createdAt }) => ({ type: 'message', id, ts: createdAt }) as const),
+    ...newMarkers.map(({ id, ts }) => ({ type: 'marker', id, ts }) as const),
+  ];
+  const bubbles = projection.timeline.findIndex(({ id }) => !id.startsWith(bubbleEntryId('')));
+  const start = bubbles < 0 ? projection.timeline.length : bubbles;
+  const terminals = historicalAskTerminals(projection, page);
+  const tools = new Map(projection.tools);
+  for (const call of page.tools) {
+    const own = tools.get(call.toolCallId);
+    const keepsOwn =
+      own?.tool === 'ask' && call.historyResultMissing === true && (own.status === 'running' || hasEnded(projection, own, terminals));
+    if (!keepsOwn) tools.set(call.toolCallId, call);
+  }
+  return reconcileManualConfigurationMarkers({
+    ...projection,
+    messages: new Map([...projection.messages, ...page.messages.map((message) => [message.id, message] as const)]),
+    markers: newMarkers.reduce<ReadonlyMap<string, Marker>>((markers, marker) => setEntry(markers, marker.id, marker), projection.markers),
+    toolTerminalKeys: terminals,
+    tools,
+    subagents: new Map([...projection.subagents, ...page.subagents.map((record) => [record.subagentId, record] as const)]),
+    timeline: [...projection.timeline.slice(0, start), ...entries, ...projection.timeline.slice(start)],
+    historyCursor: page.nextCursor ?? null,
+    loadedHistoryPages: projection.loadedHistoryPages + 1,
+  });
+}

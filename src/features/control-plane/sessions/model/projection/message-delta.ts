@@ -1,0 +1,66 @@
+// Streamed text of an older engine, piece by piece. Whoever joins a message that is already streaming gets the text so far with
+// its start, and then some of it again: repeated pieces are recognised and skipped.
+import { setEntry } from '../../../../../../lib/growing-map';
+import { fieldsOf, isName } from '../../../../../../lib/json';
+import { withMember } from '../../../../../../lib/set-members';
+import { clearRetryState, isLive, type PartSnapshot, type SessionProjection } from './session-projection';
+import type { Message, MessagePart } from './session-records';
+import { partSnapshotKey, upsertMessage } from './upsert-message';
+
+export interface MessageDelta {
+  readonly messageId: string;
+  readonly partId: string;
+  readonly partType: 'text' | 'thinking';
+  readonly delta: string;
+}
+
+/** Undefined when there is nothing to add, or nothing to add it to. */
+export function readMessageDelta(data: unknown): MessageDelta | undefined {
+  const { messageId, partId, partType, delta } = fieldsOf(data);
+  if (!isName(messageId) || !isName(partId) || !isName(delta)) return undefined;
+  return { messageId, partId, partType: partType === 'thinking' ? partType : 'text', delta };
+}
+
+export const isTextPart = ({ kind }: MessagePart) => kind === 'text' || kind === 'thinking';
+
+/** How far into `text` the repetition has come with this delta; undefined when the delta is new. */
+function replayedBy(delta: string, text: string, replayed: number): number | undefined {
+  if (text.startsWith(delta, replayed)) return replayed + delta.length;
+  if (text.startsWith(delta)) return delta.length;
+  const last = text.lastIndexOf(delta);
+  return last < 0 ? undefined : last + delta.length;
+}
+
+function withDelta(parts: readonly MessagePart[], { partId, partType, delta }: MessageDelta): readonly MessagePart[] {
+  if (!parts.some(({ id }) => id === partId)) return [...parts, { kind: partType, id: partId, text: delta }];
+  return parts.map((part) => (part.id === partId && isTextPart(part) ? { ...part, text: (part.text ?? '') + delta } : part));
+}
+
+export function applyMessageDelta(before: SessionProjection, delta: MessageDelta, now: number): SessionProjection {
+  if (isLive(before)) return before;
+  const { messageId, partId } = delta;
+  const { outputStartedAt } = before;
+  const projection: SessionProjection = {
+    ...clearRetryState(before),
+    outputStartedAt: outputStartedAt.has(messageId) ? outputStartedAt : setEntry(outputStartedAt, messageId, now),
+  };
+  const message = projection.messages.get(messageId);
+  if (message === undefined) {
+    const started: Message = { id: messageId, sessionId: '', role: 'assistant', parts: withDelta([], delta), createdAt: now };
+    return { ...upsertMessage(projection, started), streaming: withMember(projection.streaming, messageId) };
+  }
+  const key = partSnapshotKey(messageId, partId);
+  const snapshot = projection.partSnapshots.get(key);
+  const part = message.parts.find(({ id }) => id === partId);
+  const text = part !== undefined && isTextPart(part) ? (part.text ?? '') : '';
+  const known = snapshot !== undefined && text !== '';
+  const replayed = known ? replayedBy(delta.delta, text, snapshot.replayed) : undefined;
+  const withSnapshot = (state: SessionProjection, next: PartSnapshot): SessionProjection => ({
+    ...state,
+    partSnapshots: setEntry(state.partSnapshots, key, next),
+  });
+  if (known && replayed !== undefined) return withSnapshot(projection, { ...snapshot, replayed });
+  const stored = upsertMessage(projection, { ...message, parts: withDelta(message.parts, delta) });
+  const streamed = message.role === 'assistant' ? { ...stored, streaming: withMember(stored.streaming, messageId) } : stored;
+  return known ? withSnapshot(streamed, { ...snapshot, replayed: 0 }) : streamed;
+}

@@ -1,0 +1,128 @@
+// The border between what an engine sent and what the projector relies on. A record that is as it should be comes back as it
+// is; a field of the wrong type is left out, so that nothing behind this border has to expect it.
+import { fieldsOf, isFlag, isName, isNumber, isRecord, isText, type JsonRecord, listOf } from '../../../../../../lib/json';
+import type { MobileQueueEntry, MobileReceipt } from '../../../../../../shared/agent-contract/mobile-sync/view';
+import type { FileChange, Message, MessagePart, SessionStats, SubagentRecord, ToolRecord } from './session-records';
+
+/** The entries that can be read. */
+export function readList<T>(value: unknown, read: (entry: unknown) => T | undefined): readonly T[] {
+  const entries: T[] = [];
+  for (const entry of listOf(value)) {
+    const known = read(entry);
+    if (known !== undefined) entries.push(known);
+  }
+  return entries;
+}
+
+type Checks<T> = readonly (readonly [field: keyof T & string, holds: (value: unknown) => boolean])[];
+
+const fieldsThat = <T>(holds: (value: unknown) => boolean, ...names: readonly (keyof T & string)[]): Checks<T> =>
+  names.map((name) => [name, holds] as const);
+
+/** The record without the fields that fail their check; the very same one when all hold. */
+function checked<T>(record: JsonRecord, checks: Checks<T>): JsonRecord {
+  const wrong = checks.filter(([field, holds]) => record[field] !== undefined && !holds(record[field]));
+  if (wrong.length === 0) return record;
+  const copy: Record<string, unknown> = { ...record };
+  for (const [field] of wrong) delete copy[field];
+  return copy;
+}
+
+const isTextOrNone = (value: unknown) => value === undefined || isText(value);
+const isAttachment = (value: unknown) => isRecord(value) && [value['mime'], value['url'], value['name']].every(isTextOrNone);
+
+const PART: Checks<MessagePart> = [
+  ...fieldsThat<MessagePart>(isText, 'text', 'toolCallId', 'command', 'label'),
+  ...fieldsThat<MessagePart>(isNumber, 'tokensBefore'),
+  ...fieldsThat<MessagePart>(isAttachment, 'image', 'attachment'),
+];
+
+function readPart(value: unknown): MessagePart {
+  const part = checked(fieldsOf(value), PART);
+  const { id, kind } = part;
+  return (isName(id) && isName(kind)
+    ? part
+    : { ...part, id: isName(id) ? id : 'unknown', kind: isName(kind) ? kind : 'unknown' }) as unknown as MessagePart;
+}
+
+const isUsage = (value: unknown) => isRecord(value) && isNumber(value['inputTokens']) && isNumber(value['outputTokens']);
+
+const MESSAGE: Checks<Message> = [
+  ...fieldsThat<Message>(isText, 'previousMessageId', 'finishReason', 'displayText'),
+  ...fieldsThat<Message>(isFlag, 'queued', 'steering', 'developer'),
+  ...fieldsThat<Message>(isUsage, 'usage'),
+  ...fieldsThat<Message>(isRecord, 'error'),
+];
+
+/** Undefined without an id. */
+export function readMessage(value: unknown): Message | undefined {
+  if (!isRecord(value) || !isName(value['id'])) return undefined;
+  const message = checked(value, MESSAGE) as unknown as Message;
+  const { sessionId, role, createdAt, parts } = message;
+  const read = listOf(parts).map(readPart);
+  const isWhole = isText(sessionId) && isText(role) && isNumber(createdAt) && Array.isArray(parts);
+  if (isWhole && read.every((part, index) => part === parts[index])) return message;
+  return {
+    ...message,
+    sessionId: isText(sessionId) ? sessionId : '',
+    role: isText(role) ? role : 'assistant',
+    createdAt: isNumber(createdAt) ? createdAt : 0,
+    parts: read,
+  };
+}
+
+export function readFileChanges(value: unknown): readonly FileChange[] {
+  return readList(value, (change) =>
+    isRecord(change) && isText(change['path']) && isNumber(change['additions']) && isNumber(change['deletions'])
+      ? (change as unknown as FileChange)
+      : undefined,
+  );
+}
+
+const TOOL: Checks<ToolRecord> = [
+  ...fieldsThat<ToolRecord>(isText, 'messageId', 'tool', 'title', 'intent', 'status', 'error'),
+  ...fieldsThat<ToolRecord>(isNumber, 'startedAt', 'durationMs'),
+  ...fieldsThat<ToolRecord>(isRecord, 'args'),
+  ...fieldsThat<ToolRecord>(Array.isArray, 'images'),
+  ...fieldsThat<ToolRecord>(isFlag, 'historyResultMissing'),
+  ...fieldsThat<ToolRecord>((value) => Array.isArray(value) && readFileChanges(value).length === value.length, 'fileChanges'),
+];
+
+export function readToolRecord(value: unknown): ToolRecord | undefined {
+  return isRecord(value) && isName(value['toolCallId']) ? (checked(value, TOOL) as unknown as ToolRecord) : undefined;
+}
+
+const SUBAGENT: Checks<SubagentRecord> = [
+  ...fieldsThat<SubagentRecord>(isText, 'parentToolCallId', 'status', 'nickname', 'identity', 'title', 'agentName', 'task', 'lastText'),
+  ...fieldsThat<SubagentRecord>(isText, 'currentTool', 'currentToolDetail', 'resolvedModel', 'summary'),
+  ...fieldsThat<SubagentRecord>(isNumber, 'startedAt', 'toolCount', 'tokens', 'contextTokens', 'cost', 'durationMs'),
+  ...fieldsThat<SubagentRecord>(Array.isArray, 'recentTools'),
+];
+
+export function readSubagent(value: unknown): SubagentRecord | undefined {
+  return isRecord(value) && isName(value['subagentId']) ? (checked(value, SUBAGENT) as unknown as SubagentRecord) : undefined;
+}
+
+const STATS: Checks<SessionStats> = fieldsThat<SessionStats>(
+  isNumber,
+  'outputTokens',
+  'cost',
+  'contextUsed',
+  'contextLimit',
+  'cacheReadTokens',
+  'cacheWriteTokens',
+);
+
+export function readStats(value: unknown): SessionStats | undefined {
+  return isRecord(value) && isNumber(value['inputTokens']) ? (checked(value, STATS) as unknown as SessionStats) : undefined;
+}
+
+export function readQueueEntry(value: unknown): MobileQueueEntry | undefined {
+  if (!isRecord(value)) return undefined;
+  const { messageId, text, timestamp, queue } = value;
+  return isName(messageId) && isText(text) && isNumber(timestamp) && isText(queue) ? (value as unknown as MobileQueueEntry) : undefined;
+}
+
+export function readReceipt(value: unknown): MobileReceipt | undefined {
+  return isRecord(value) && isText(value['state']) ? (value as unknown as MobileReceipt) : undefined;
+}

@@ -1,0 +1,40 @@
+// Images that the engine holds as assets, and which of them a tool call showed to the model.
+import { isRecord, isText } from '../../../../../../lib/json';
+import type { RegisteredImage, ToolRecord } from './session-records';
+
+const isTextOrNone = (value: unknown) => value === undefined || isText(value);
+
+export function isRegisteredImage(value: unknown): value is RegisteredImage {
+  if (!isRecord(value)) return false;
+  const { mime, path, name, size, sha256, assetId, url, sourcePath, viewEvidence } = value;
+  return (
+    isText(mime) &&
+    mime.startsWith('image/') &&
+    isText(path) &&
+    path !== '' &&
+    isText(name) &&
+    typeof size === 'number' &&
+    size >= 0 &&
+    isText(sha256) &&
+    /^[0-9a-f]{64}$/.test(sha256) &&
+    assetId === sha256 &&
+    isText(url) &&
+    isTextOrNone(sourcePath) &&
+    isTextOrNone(viewEvidence)
+  );
+}
+
+export function registeredImages(value: unknown): readonly RegisteredImage[] {
+  return Array.isArray(value) ? value.filter(isRegisteredImage) : [];
+}
+
+export function viewedToolImages(call: ToolRecord | undefined): readonly RegisteredImage[] {
+  if (call?.status !== 'success') return [];
+  return registeredImages(call.images).filter(({ viewEvidence }) => viewEvidence === 'image-content' || viewEvidence === 'inspect');
+}
+
+/** The first image of each content. */
+export function uniqueImageContent(images: readonly RegisteredImage[]): readonly RegisteredImage[] {
+  const seen = new Set<string>();
+  return images.filter(({ sha256 }) => !seen.has(sha256) && seen.add(sha256));
+}

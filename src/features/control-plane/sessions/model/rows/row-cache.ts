@@ -1,0 +1,78 @@
+// Rows are made anew whenever a session changes, but what did not change must stay the very same object: the screen draws a row
+// again only when it gets another one.
+import { sameFact } from '../../../../../../shared/agent-contract/mobile-sync/same-fact';
+import type { ChatRow } from './chat-row';
+import type { MessageRows } from './message-rows';
+import type { SessionProjection } from '../projection/session-projection';
+
+/** What the last projection of a session's rows saw and made. Its owner hands it back with the next one. */
+export interface RowCache {
+  readonly projection?: SessionProjection;
+  readonly rows: readonly ChatRow[];
+  /** By the ids of the messages. */
+  readonly messages: ReadonlyMap<string, MessageRows>;
+}
+
+export const EMPTY_ROW_CACHE: RowCache = { rows: [], messages: new Map() };
+
+/** Everything that a row shows. Rows of one id with equal signatures look the same. */
+export function rowSignature(row: ChatRow): readonly unknown[] {
+  switch (row.kind) {
+    case 'user':
+      return [row.failed, row.unconfirmed, row.deliveryState, row.parts];
+    case 'assistant':
+      return [row.streaming, row.text, row.messageId, row.imageScope?.key, row.imageGeneration, row.turnTiming];
+    case 'image-group':
+      return [row.images.map(({ sha256, path, sourcePath, name }) => [sha256, path, sourcePath, name]), row.tools];
+    case 'tool-group':
+      return [row.status, row.items];
+    case 'task-spawn':
+      return [row.status, row.title, row.count, row.totalCalls, row.totalTokens];
+    case 'subagent':
+      return [row];
+    case 'permission':
+      return [row.tool, row.decision];
+    case 'question':
+      return [row.question, row.answered, row.answerPreview, row.outcome];
+    case 'error':
+      return [row.cls, row.text, row.providerId, row.fennErrorType, row.messageId];
+    case 'compact':
+      return [row.fromTokens, row.toTokens, row.compactionId];
+    case 'compaction-summary':
+      return [row.summary, row.tokensBefore, row.compactionId];
+    case 'todo':
+      return [row.items, row.delta];
+    case 'notice':
+      return [row.text, row.customType, row.noticeKey, row.attribution];
+    case 'job':
+      return [row.jobs, row.segments];
+    case 'held':
+      return [row.text, row.queue];
+    case 'image':
+      return [row.uri, row.name, row.image?.sha256];
+    case 'fallback':
+      return [row.rawType, row.text];
+  }
+}
+
+export function looksSame(a: ChatRow, b: ChatRow): boolean {
+  return a === b || (a.kind === b.kind && sameFact(rowSignature(a), rowSignature(b)));
+}
+
+/** The rows with every unchanged one replaced by the object of the last time; the very same list when all are. */
+export function stabilizeRows(rows: readonly ChatRow[], last: readonly ChatRow[]): readonly ChatRow[] {
+  let byId: ReadonlyMap<string, ChatRow> | undefined;
+  const stable = rows.map((row, index) => {
+    if (last[index] === row) return row;
+    const held = last[index]?.id === row.id ? last[index] : (byId ??= new Map(last.map((other) => [other.id, other]))).get(row.id);
+    return held !== undefined && looksSame(held, row) ? held : row;
+  });
+  return stable.length === last.length && stable.every((row, index) => row === last[index]) ? last : stable;
+}
+
+/** The engine's message behind a held row: only such a row can be taken back. */
+export function heldRowMessageId(id: string): string | null {
+  if (id.startsWith('h_sending_') || id.startsWith('h_queue_fill_')) return null;
+  if (id.startsWith('h_queue_')) return id.slice('h_queue_'.length);
+  return id.startsWith('h_') ? id.slice('h_'.length) : null;
+}

@@ -1,0 +1,74 @@
+// What a list of sessions says about their models and thinking levels, and whether it is newer than what the phone knows.
+import type { ModelSelection } from '../../../../../../shared/agent-contract/mobile-sync/catalog';
+import { present } from '../../../../../../lib/json';
+import { entryOf, withEntry } from '../../../../../../lib/records';
+import type { ReadModelData } from '../../../core/state';
+import type { MetadataFloor, SessionStore, SessionTimes } from './session-store';
+
+export interface ListedSession extends SessionTimes {
+  readonly id: string;
+  readonly model?: ModelSelection;
+  readonly thinkingLevel?: string;
+}
+
+/** The point in the stream of events at which a list was read. */
+export interface MetadataAuthority extends Pick<MetadataFloor, 'owner' | 'streamScope' | 'readScope' | 'boot'> {
+  readonly seq: number;
+}
+
+type Models = ReadModelData['sessionModelById'];
+
+/** The very same record when the session has that model already. */
+export function withModel(models: Models, id: string, model: ModelSelection): Models {
+  const known = entryOf(models, id);
+  return known?.providerId === model.providerId && known.modelId === model.modelId ? models : withEntry(models, id, model);
+}
+
+interface ListedMetadata {
+  readonly own: Pick<ReadModelData, 'sessionModelById' | 'sessionThinkingById'>;
+  readonly newStream: boolean;
+  readonly newMetadata: boolean;
+  readonly store: SessionStore;
+  readonly sessions: readonly ListedSession[];
+  readonly authority: MetadataAuthority | undefined;
+}
+
+export function planListedMetadata({ own, newStream, newMetadata, store, sessions, authority }: ListedMetadata) {
+  let { sessionModelById, sessionThinkingById } = own;
+  const floors = new Map<string, MetadataFloor | undefined>();
+  const times = new Map<string, SessionTimes>();
+
+  for (const { id, model, thinkingLevel, createdMs, updatedMs } of sessions) {
+    if (authority !== undefined && !newStream && store.appliedSequence(id) > authority.seq) continue;
+    times.set(id, { createdMs, updatedMs });
+    const floor = authority === undefined || newMetadata ? undefined : floorOfSameRead(store, id, authority);
+    const isNewer = (seq = 0) => authority === undefined || seq <= authority.seq;
+    const takesModel = model !== undefined && isNewer(floor?.modelSeq);
+    const takesLevel = thinkingLevel !== undefined && isNewer(floor?.thinkingSeq);
+    if (takesModel) sessionModelById = withModel(sessionModelById, id, model);
+    if (takesLevel) sessionThinkingById = withEntry(sessionThinkingById, id, thinkingLevel);
+    if (authority === undefined) {
+      if (takesModel) floors.set(id, undefined);
+    } else if ((takesModel || takesLevel) && entryOf(sessionModelById, id) !== undefined) {
+      const { seq, ...read } = authority;
+      floors.set(id, {
+        ...read,
+        ...floor,
+        ...present({ modelSeq: takesModel ? seq : undefined, thinkingSeq: takesLevel ? seq : undefined }),
+      });
+    }
+  }
+
+  return {
+    patch: { sessionModelById, sessionThinkingById },
+    effect() {
+      for (const [id, floor] of floors) store.setMetadataFloor(id, floor);
+      for (const [id, at] of times) store.noteSessionTimes(id, at);
+    },
+  };
+}
+
+function floorOfSameRead(store: SessionStore, id: string, { owner, streamScope, readScope, boot }: MetadataAuthority) {
+  const floor = store.currentMetadataFloor(id, owner, streamScope);
+  return floor?.boot === boot && floor.readScope === readScope ? floor : undefined;
+}

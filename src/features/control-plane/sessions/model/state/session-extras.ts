@@ -1,0 +1,77 @@
+// What the toolbar of a conversation shows besides the rows.
+import { collectChangeRounds } from './change-rounds';
+import type { SessionExtras, SubagentSummary } from '../rows/chat-row';
+import type { SessionProjection } from '../projection/session-projection';
+import type { SubagentRecord } from '../projection/session-records';
+import { messageText, truncateOneLine } from '../projection/session-text';
+import { grownMessages } from '../projection/text-growth';
+
+const QUEUED_TEXT_LENGTH = 120;
+
+export const createEmptySessionExtras = (): SessionExtras => ({
+  queued: [],
+  queuedEngine: 0,
+  queuedEngineItems: [],
+  todos: [],
+  subagents: [],
+  changes: { rounds: [], additions: 0, deletions: 0 },
+});
+
+function summaryOf(record: SubagentRecord): SubagentSummary {
+  const { subagentId, nickname, identity, agentName, title, task, status, currentTool, currentToolDetail, lastText } = record;
+  const { startedAt, durationMs, toolCount, tokens, contextTokens } = record;
+  return {
+    subagentId,
+    nickname: nickname || identity || agentName || title || subagentId,
+    identity: identity || undefined,
+    agentName,
+    task,
+    status,
+    currentTool: currentTool || undefined,
+    currentToolDetail: currentToolDetail || undefined,
+    lastText: lastText || undefined,
+    startedAt,
+    durationMs,
+    toolCount,
+    tokens,
+    contextTokens,
+  };
+}
+
+/** The engine's queue: messages that it already shows first, then the places of those that it does not. */
+function queuedItems({ messages, queueItemIds }: SessionProjection): SessionExtras['queuedEngineItems'] {
+  const shown = [...messages.values()].filter(({ role, queued }) => role === 'user' && queued === true);
+  const ids = new Set(shown.map(({ id }) => id));
+  return [
+    ...shown
+      .sort((a, b) => a.createdAt - b.createdAt)
+      .map((message) => ({ id: message.id, text: truncateOneLine(messageText(message), QUEUED_TEXT_LENGTH) || '排队中' })),
+    ...[...queueItemIds].filter((id) => !ids.has(id)).map((id) => ({ id, text: '排队等待中' })),
+  ];
+}
+
+/** What the last derivation saw and made. */
+export interface DerivedExtras {
+  readonly projection: SessionProjection;
+  readonly extras: SessionExtras;
+}
+
+/** The very same extras while text streams in, so that the toolbar is left alone. */
+export function deriveSessionExtras(projection: SessionProjection, last?: DerivedExtras): SessionExtras {
+  if (last !== undefined && grownMessages(last.projection, projection) !== undefined) return last.extras;
+  const { busy, optimistic, queue, todos, subagents } = projection;
+  const waiting = busy ? optimistic.filter(({ failed, boundMessageId }) => failed !== true && boundMessageId === undefined) : [];
+  const rounds = collectChangeRounds(projection);
+  return {
+    queued: waiting.map(({ text }) => text),
+    queuedEngine: queue.steering + queue.followUp,
+    queuedEngineItems: queuedItems(projection),
+    todos: todos ?? [],
+    subagents: [...subagents.values()].sort((a, b) => (b.startedAt ?? 0) - (a.startedAt ?? 0)).map(summaryOf),
+    changes: {
+      rounds,
+      additions: rounds.reduce((sum, round) => sum + round.additions, 0),
+      deletions: rounds.reduce((sum, round) => sum + round.deletions, 0),
+    },
+  };
+}

@@ -1,0 +1,138 @@
+// What the phone holds of the chosen computer's sessions beside the store: only the session on screen is published.
+//
+// Projections lie under the session's work key, so that one session is the same in every workspace of its computer.
+import { codedError } from '../../../../../../lib/coded-error';
+import { parseSessionTargetKey, workSessionKey } from '../../../core/session-target';
+import type { MessageDelta } from '../projection/message-delta';
+import type { SessionDrawing } from './session-drawing';
+import type { SessionProjection } from '../projection/session-projection';
+
+interface HeldSession {
+  readonly projection: SessionProjection;
+  /** Absent until the session was on screen. */
+  readonly drawing?: SessionDrawing | undefined;
+}
+
+/** When a session was made and last changed, as the computer lists it. */
+export interface SessionTimes {
+  readonly createdMs: number;
+  readonly updatedMs: number;
+}
+
+/** How new the model and the thinking level of a session are: older news of the same stream are ignored. */
+export interface MetadataFloor {
+  readonly owner: string | null;
+  readonly streamScope: string;
+  /** Scope and boot of the read that it came from. */
+  readonly readScope: string;
+  readonly boot: string;
+  readonly modelSeq?: number;
+  readonly thinkingSeq?: number;
+}
+
+/** The part that works over time: it gathers deltas and fetches sessions again. */
+export interface ReadModelRuntime {
+  /** Stops the work; the answer releases what waits for it. */
+  detach(): () => void;
+}
+
+const nothing = () => undefined;
+
+/** `pcOwner` answers the owner key of the chosen computer, or null. */
+export function createSessionStore(pcOwner: () => string | null) {
+  const sessions = new Map<string, HeldSession>();
+  const sequences = new Map<string, number>();
+  const floors = new Map<string, MetadataFloor>();
+  const times = new Map<string, SessionTimes>();
+  const previews = new Map<string, number>();
+  /** Text that has arrived and waits to be shown, by session and then by message part. */
+  const deltas = new Map<string, ReadonlyMap<string, MessageDelta>>();
+  let runtime: ReadModelRuntime | undefined;
+
+  const keyOf = (id: string) => workSessionKey(pcOwner(), id);
+  const idOf = (key: string) => parseSessionTargetKey(key)?.sessionId ?? key;
+
+  const store = {
+    deltas,
+    readProjection: (id: string): SessionProjection | undefined => sessions.get(keyOf(id))?.projection,
+    listProjectionIds: (): readonly string[] => [...sessions.keys()].map(idOf),
+    deleteSession(id: string) {
+      sessions.delete(keyOf(id));
+    },
+    storeProjection(id: string, projection: SessionProjection) {
+      const key = keyOf(id);
+      sessions.set(key, { ...sessions.get(key), projection });
+    },
+    readDrawing: (id: string): SessionDrawing | undefined => sessions.get(keyOf(id))?.drawing,
+    storeDrawing(id: string, drawing: SessionDrawing) {
+      const held = sessions.get(keyOf(id));
+      if (held !== undefined) sessions.set(keyOf(id), { ...held, drawing });
+    },
+
+    /** The floor of a session, if it was set for this computer and this stream. */
+    currentMetadataFloor(id: string, owner: string | null, streamScope: string): MetadataFloor | undefined {
+      const floor = floors.get(id);
+      return floor?.owner === owner && floor.streamScope === streamScope ? floor : undefined;
+    },
+    setMetadataFloor(id: string, floor: MetadataFloor | undefined) {
+      if (floor === undefined) floors.delete(id);
+      else floors.set(id, floor);
+    },
+    resetMetadataFloors() {
+      floors.clear();
+    },
+
+    /** The highest event that the session has taken in. */
+    appliedSequence: (id: string) => sequences.get(id) ?? 0,
+    noteAppliedSequence(id: string, seq: number) {
+      sequences.set(id, Math.max(seq, store.appliedSequence(id)));
+    },
+    resetSequenceMetadata() {
+      sequences.clear();
+      floors.clear();
+    },
+
+    sessionTimes: (id: string): SessionTimes | undefined => times.get(id),
+    noteSessionTimes(id: string, at: SessionTimes) {
+      times.set(id, at);
+    },
+    /** The time of the message that the session's list row shows; 0 when no event has set it. */
+    previewTime: (id: string) => previews.get(id) ?? 0,
+    notePreviewTime(id: string, at: number) {
+      previews.set(id, at);
+    },
+
+    /** What must not be pruned from memory or disk. */
+    protectionSessions: () =>
+      [...sessions].map(([key, { projection }]) => {
+        const sessionId = idOf(key);
+        const { busy, optimistic } = projection;
+        return { sessionId, optimistic: optimistic.length > 0, busy, pendingDeltas: deltas.has(sessionId) };
+      }),
+    /** After a break in the stream every session must be fetched again before it counts as complete. */
+    markCanonicalViewsDirty() {
+      for (const [key, held] of sessions) {
+        const { canonicalView: view } = held.projection;
+        if (view?.ready === true)
+          sessions.set(key, { ...held, projection: { ...held.projection, canonicalView: { ...view, needsSync: true } } });
+      }
+    },
+
+    clear() {
+      for (const held of [sessions, sequences, floors, times, previews, deltas]) held.clear();
+    },
+    bindRuntime(work: ReadModelRuntime) {
+      if (runtime !== undefined) throw codedError('read_model_runtime_already_bound');
+      runtime = work;
+    },
+    detachResources: (): (() => void) => runtime?.detach() ?? nothing,
+    /** For the end of a generation. */
+    detach(): () => void {
+      const release = store.detachResources();
+      store.clear();
+      return release;
+    },
+  };
+  return store;
+}
+export type SessionStore = ReturnType<typeof createSessionStore>;
