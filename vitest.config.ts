@@ -33,7 +33,7 @@ export default defineConfig({
         test: {
           ...common,
           name: 'logic',
-          include: ['{lib,shared,src,sandbox}/**/*.test.ts', '{tests/{contracts,promises,scenarios},bench}/**/*.test.ts'],
+          include: ['{lib,shared,src,sandbox}/**/*.test.ts', '{tests/{contracts,phone,promises,scenarios},bench}/**/*.test.ts'],
         },
       },
       {
