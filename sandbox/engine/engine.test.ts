@@ -13,7 +13,7 @@ import { decodeSessionListPage } from '../../shared/agent-contract/session-list-
 import { decodeWorkBatch } from '../../shared/agent-contract/work-batch';
 import { pickUpPhone } from '../hand-phone';
 import { createWorld } from '../world';
-import type { Session } from './session';
+import type { Session } from './sessions/session';
 
 async function phoneAt(computer: string, seed = 3) {
   const clock = createManualClock();

@@ -14,17 +14,17 @@ import { eventStream } from './event-stream';
 import type { EngineFacts } from './facts';
 import { favorites } from './favorites';
 import { friendsBridge } from './friends-bridge';
-import { createInteractions, type Interactions } from './interactions';
+import { createInteractions, type Interactions } from './turns/interactions';
 import { createMiniApps } from './mini-apps';
 import { createMobileSync } from './mobile-sync';
 import { projectsOn } from './projects/on-computers';
-import { replyTo } from './replies';
+import { replyTo } from './turns/replies';
 import { seed } from './seed';
-import { createSessionBook, type SessionBook } from './session-book';
-import { sessionFiles } from './session-files';
-import { sessionRoutes } from './session-routes';
+import { createSessionBook, type SessionBook } from './sessions/session-book';
+import { sessionFiles } from './sessions/session-files';
+import { sessionRoutes } from './sessions/session-routes';
 import { systemApps } from './system-apps';
-import { createTurns, type Turns } from './turns';
+import { createTurns, type Turns } from './turns/turns';
 
 export interface Engine {
   /** Whoever comes this way has been let in already: the tunnel, the data channel. */

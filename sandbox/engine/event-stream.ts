@@ -4,7 +4,7 @@ import type { JsonRecord } from '../../lib/json';
 import type { MobileViewItem } from '../../shared/agent-contract/mobile-sync/view';
 import type { PeerReply } from '../wire/peer';
 import type { EventLog, LoggedEvent } from './event-log';
-import { textOf } from './session';
+import { textOf } from './sessions/session';
 
 const HEARTBEAT_MS = 15_000;
 /** Single events that a client is spared still move its place in the log, but not one by one. */

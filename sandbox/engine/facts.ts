@@ -1,7 +1,7 @@
 // Everything that a read may ask of an engine, at one moment.
 import type { JsonRecord } from '../../lib/json';
 import type { MobileDefaults, MobileModelInfo, MobileProviderSummary } from '../../shared/agent-contract/mobile-sync/catalog';
-import type { Session } from './session';
+import type { Session } from './sessions/session';
 
 export interface EngineFacts {
   /** Newest first. */

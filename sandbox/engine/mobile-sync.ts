@@ -9,8 +9,8 @@ import type { MobileViewItem } from '../../shared/agent-contract/mobile-sync/vie
 import { json, Refusal } from '../wire/reply';
 import type { EngineFacts } from './facts';
 import { createReadCuts } from './read-cuts';
-import { queueFacts, rowOf, type Session } from './session';
-import { extrasOf, pageOf, stretchOf, viewHeadOf, type Stretch } from './session-window';
+import { queueFacts, rowOf, type Session } from './sessions/session';
+import { extrasOf, pageOf, stretchOf, viewHeadOf, type Stretch } from './sessions/session-window';
 
 interface MobileSyncOptions {
   readonly facts: () => EngineFacts;

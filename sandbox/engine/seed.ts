@@ -1,11 +1,11 @@
 // Fills an engine with the past: the same steps as live turns, played at once at their time.
 import { createSeededRandom } from '../../lib/random';
-import type { Interactions } from './interactions';
+import type { Interactions } from './turns/interactions';
 import { choreStories } from './projects/chores';
 import type { Project, Story } from './projects/project';
-import { playSteps, type LastMessage, type Pause } from './script';
-import type { SessionBook } from './session-book';
-import type { Turn as RunningTurn } from './turns';
+import { playSteps, type LastMessage, type Pause } from './turns/script';
+import type { SessionBook } from './sessions/session-book';
+import type { Turn as RunningTurn } from './turns/turns';
 
 interface SeedOptions {
   readonly book: SessionBook;

@@ -2,9 +2,9 @@
 import type { JsonRecord } from '../../lib/json';
 import { json, Refusal } from '../wire/reply';
 import type { Call, Handler } from '../wire/routes';
-import { rowOf, textOf, type Session } from './session';
-import type { SessionBook } from './session-book';
-import type { Turns } from './turns';
+import { rowOf, textOf, type Session } from './sessions/session';
+import type { SessionBook } from './sessions/session-book';
+import type { Turns } from './turns/turns';
 
 interface SystemAppsOptions {
   readonly book: SessionBook;

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { createManualClock } from '../../lib/manual-clock';
 import { createSeededRandom } from '../../lib/random';
-import { rowOf } from '../../sandbox/engine/session';
+import { rowOf } from '../../sandbox/engine/sessions/session';
 import { pickUpPhone } from '../../sandbox/hand-phone';
 import { createWorld } from '../../sandbox/world';
 import { decodeMobileBootstrap } from '../../shared/agent-contract/mobile-sync/bootstrap';

@@ -1,16 +1,16 @@
 // The sessions over HTTP, as phones of every age ask for them.
-import type { JsonRecord } from '../../lib/json';
-import type { MobilePart } from '../../shared/agent-contract/mobile-sync/view';
-import type { Generation } from '../cloud/computers';
-import { json, Refusal } from '../wire/reply';
-import type { Call, Handler } from '../wire/routes';
-import type { Assets } from './assets';
-import type { Interactions } from './interactions';
-import type { MobileSync } from './mobile-sync';
+import type { JsonRecord } from '../../../lib/json';
+import type { MobilePart } from '../../../shared/agent-contract/mobile-sync/view';
+import type { Generation } from '../../cloud/computers';
+import { json, Refusal } from '../../wire/reply';
+import type { Call, Handler } from '../../wire/routes';
+import type { Assets } from '../assets';
+import type { Interactions } from '../turns/interactions';
+import type { MobileSync } from '../mobile-sync';
 import { queueFacts, rowOf, textOf, type Session } from './session';
 import type { SessionBook } from './session-book';
 import { pageOf, stretchOf } from './session-window';
-import type { Turns } from './turns';
+import type { Turns } from '../turns/turns';
 import { workBatch } from './work-batches';
 
 interface SessionRoutesOptions {

@@ -1,8 +1,8 @@
 // The history of the computer's sessions in short: what a phone aligns with before it adds to a session.
-import { isRecord } from '../../lib/json';
-import { sha256HexOfText } from '../../lib/sha256';
-import { WORK_BATCH_PROFILE } from '../../shared/agent-contract/work-batch';
-import type { Assets } from './assets';
+import { isRecord } from '../../../lib/json';
+import { sha256HexOfText } from '../../../lib/sha256';
+import { WORK_BATCH_PROFILE } from '../../../shared/agent-contract/work-batch';
+import type { Assets } from '../assets';
 import type { Session } from './session';
 import { describeFile } from './session-files';
 

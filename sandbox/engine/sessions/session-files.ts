@@ -1,9 +1,9 @@
 // The files that were sent with messages: a phone that aligned with the history asks for their bytes when the user wants them.
-import { fieldsOf, present, textOr } from '../../lib/json';
-import type { MobilePart } from '../../shared/agent-contract/mobile-sync/view';
-import { json, Refusal } from '../wire/reply';
-import type { Handler } from '../wire/routes';
-import type { Assets } from './assets';
+import { fieldsOf, present, textOr } from '../../../lib/json';
+import type { MobilePart } from '../../../shared/agent-contract/mobile-sync/view';
+import { json, Refusal } from '../../wire/reply';
+import type { Handler } from '../../wire/routes';
+import type { Assets } from '../assets';
 
 const PIECE = 24_576;
 

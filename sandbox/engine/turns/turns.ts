@@ -1,13 +1,13 @@
 // The assistant at work: one turn a session at a time, prompts waiting behind it, and the way to stop it.
-import { wait, type Clock } from '../../lib/clock';
-import { abortError, isAbort } from '../../lib/coded-error';
-import { canonicalUserMessageId } from '../../lib/sha256';
-import type { MobilePart } from '../../shared/agent-contract/mobile-sync/view';
-import type { PromptAcceptance } from '../../shared/agent-contract/prompt-acceptance';
+import { wait, type Clock } from '../../../lib/clock';
+import { abortError, isAbort } from '../../../lib/coded-error';
+import { canonicalUserMessageId } from '../../../lib/sha256';
+import type { MobilePart } from '../../../shared/agent-contract/mobile-sync/view';
+import type { PromptAcceptance } from '../../../shared/agent-contract/prompt-acceptance';
 import type { Interactions } from './interactions';
 import { playSteps, type LastMessage, type Pause, type Player, type Step } from './script';
-import type { Session, StopEpisode } from './session';
-import type { SessionBook } from './session-book';
+import type { Session, StopEpisode } from '../sessions/session';
+import type { SessionBook } from '../sessions/session-book';
 
 interface Prompt {
   readonly text: string;

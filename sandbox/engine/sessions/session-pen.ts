@@ -1,6 +1,6 @@
 // Every change of a session, with the events that tell the phones of it. The same pen writes live turns and old history.
-import type { MobileMessage, MobilePart, MobileViewItem } from '../../shared/agent-contract/mobile-sync/view';
-import type { EngineEvent } from './event-log';
+import type { MobileMessage, MobilePart, MobileViewItem } from '../../../shared/agent-contract/mobile-sync/view';
+import type { EngineEvent } from '../event-log';
 import { queueFacts, type Session, type Subagent, type Todo, type ToolCall } from './session';
 
 interface Page {

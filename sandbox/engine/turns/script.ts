@@ -1,9 +1,9 @@
 // What the assistant does in one turn, as a list of steps, and how it is played into a session.
-import type { JsonRecord } from '../../lib/json';
-import type { MobileMessage } from '../../shared/agent-contract/mobile-sync/view';
+import type { JsonRecord } from '../../../lib/json';
+import type { MobileMessage } from '../../../shared/agent-contract/mobile-sync/view';
 import type { AskedQuestion, Interactions } from './interactions';
-import type { Todo } from './session';
-import type { SessionPen } from './session-pen';
+import type { Todo } from '../sessions/session';
+import type { SessionPen } from '../sessions/session-pen';
 
 export type Step =
   | { readonly think: string }

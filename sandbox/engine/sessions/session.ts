@@ -1,8 +1,8 @@
 // One session as the engine holds it. Never changed in place: whoever keeps an old one can still read what it was.
-import type { JsonRecord } from '../../lib/json';
-import type { ModelSelection } from '../../shared/agent-contract/mobile-sync/catalog';
-import type { MobileSession } from '../../shared/agent-contract/mobile-sync/sessions';
-import type { MobileQueueEntry, MobileReceipt, MobileTerminal, MobileViewItem } from '../../shared/agent-contract/mobile-sync/view';
+import type { JsonRecord } from '../../../lib/json';
+import type { ModelSelection } from '../../../shared/agent-contract/mobile-sync/catalog';
+import type { MobileSession } from '../../../shared/agent-contract/mobile-sync/sessions';
+import type { MobileQueueEntry, MobileReceipt, MobileTerminal, MobileViewItem } from '../../../shared/agent-contract/mobile-sync/view';
 
 export interface Todo {
   readonly content: string;

@@ -1,8 +1,8 @@
 // Which stretch of a session's messages a read gets, and what comes with them.
-import type { JsonRecord } from '../../lib/json';
-import type { MobileWindow } from '../../shared/agent-contract/mobile-sync/envelope';
-import type { MobileHistoryPage } from '../../shared/agent-contract/mobile-sync/messages';
-import type { MobileViewHead, MobileViewItem } from '../../shared/agent-contract/mobile-sync/view';
+import type { JsonRecord } from '../../../lib/json';
+import type { MobileWindow } from '../../../shared/agent-contract/mobile-sync/envelope';
+import type { MobileHistoryPage } from '../../../shared/agent-contract/mobile-sync/messages';
+import type { MobileViewHead, MobileViewItem } from '../../../shared/agent-contract/mobile-sync/view';
 import type { Session } from './session';
 
 export interface Stretch {

@@ -1,6 +1,6 @@
 // What the engine waits for the user to decide: permissions and questions.
-import { isRecord, type JsonRecord } from '../../lib/json';
-import type { EngineEvent } from './event-log';
+import { isRecord, type JsonRecord } from '../../../lib/json';
+import type { EngineEvent } from '../event-log';
 
 export interface AskedQuestion {
   readonly id: string;

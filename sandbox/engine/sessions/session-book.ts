@@ -1,5 +1,5 @@
 // All sessions of one engine, and the numbered events that their changes cause.
-import type { EngineEvent, EventLog } from './event-log';
+import type { EngineEvent, EventLog } from '../event-log';
 import { newSession, rowOf, type Session } from './session';
 import { createSessionPen, type SessionPen } from './session-pen';
 
