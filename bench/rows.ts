@@ -1,6 +1,6 @@
 // What a streamed piece of text costs in a long session. It must not cost more than in a short one.
 import type { ChatRow } from '../src/features/control-plane/sessions/model/rows/chat-row';
-import { applySessionView } from '../src/features/control-plane/sessions/model/projection/apply-view';
+import { applyEvent } from '../src/features/control-plane/sessions/model/projection/apply-event';
 import { VIEW_VERSION } from '../src/features/control-plane/sessions/model/projection/canonical-view';
 import { applyHistoryPage } from '../src/features/control-plane/sessions/model/projection/history-page';
 import { projectChatRows } from '../src/features/control-plane/sessions/model/rows/project-chat-rows';
@@ -55,7 +55,8 @@ function openSession(messages: number) {
       let { rows, cache } = drawn;
       for (let piece = 0; piece < pieces; piece++) {
         const said = { messageId: `m${last}`, partId: 'p0', partType: 'text', delta, offset: text.length + piece * delta.length };
-        projection = applySessionView(projection, { ...head, kind: 'delta', ...said, contentVersion: piece + 2 }, NOW);
+        const data = { ...head, kind: 'delta', ...said, contentVersion: piece + 2 };
+        projection = applyEvent(projection, { type: 'session.view.delta', data }, NOW);
         ({ rows, cache } = projectChatRows(projection, cache));
         deriveTailStatus(projection, NOW);
       }

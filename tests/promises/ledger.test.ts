@@ -130,7 +130,6 @@ async function play(seed: number): Promise<Iterable<ResyncReason>> {
   let line = new AbortController();
   const listen = async () => {
     if (cursor.consumer.status().degraded && reading === 0) {
-      // What no acknowledgement heals, a new ledger does: it starts where a fresh read of the state ends.
       cursor.close();
       cursor = createCursor();
       promise(cursor.restoreReadCheckpoint({ boot: log.boot, seq: log.head, scope: SCOPE }), 'a new ledger starts at a checkpoint');
@@ -141,7 +140,6 @@ async function play(seed: number): Promise<Iterable<ResyncReason>> {
     const query = new URLSearchParams(resume === undefined ? {} : { boot: resume.boot, lastSeq: String(resume.lastSeq) });
     line = new AbortController();
     if (cursor.boot !== log.boot) before.set(log.boot, log.head);
-    // Such a stream starts at the present: the app reads the state when it opens one.
     if (resume === undefined) learn(log.boot, log.head);
     for await (const frame of eventStream({ clock, log, query, signal: line.signal }).body as AsyncIterable<string>) {
       const bytes = new TextEncoder().encode(mangle(frame));

@@ -7,7 +7,7 @@ import { queueFacts, type Session } from '../../../sandbox/engine/sessions/sessi
 import { createSessionBook } from '../../../sandbox/engine/sessions/session-book';
 import { pageOf, stretchOf } from '../../../sandbox/engine/sessions/session-window';
 import { createTurns } from '../../../sandbox/engine/turns/turns';
-import type { EngineEvent } from '../../../src/features/control-plane/sessions/model/projection/apply-envelope';
+import type { EngineEvent } from '../../../src/features/control-plane/sessions/model/projection/apply-event';
 
 export interface LoneSessionOptions {
   readonly clock: Clock;

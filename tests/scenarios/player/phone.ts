@@ -1,9 +1,8 @@
 // What a phone makes of a session: its projection, and from that everything that the conversation shows.
 import type { Clock } from '../../../lib/clock';
-import { applyEnvelope, type EngineEvent } from '../../../src/features/control-plane/sessions/model/projection/apply-envelope';
+import { applyEvent, type EngineEvent } from '../../../src/features/control-plane/sessions/model/projection/apply-event';
 import type { ChatRow } from '../../../src/features/control-plane/sessions/model/rows/chat-row';
 import { applyHistoryPage } from '../../../src/features/control-plane/sessions/model/projection/history-page';
-import { applyMessageDelta, readMessageDelta } from '../../../src/features/control-plane/sessions/model/projection/message-delta';
 import { projectChatRows } from '../../../src/features/control-plane/sessions/model/rows/project-chat-rows';
 import { applyQueueSnapshot } from '../../../src/features/control-plane/sessions/model/projection/queue-snapshot';
 import { EMPTY_ROW_CACHE, type RowCache } from '../../../src/features/control-plane/sessions/model/rows/row-cache';
@@ -29,10 +28,7 @@ export function createPhone(clock: Pick<Clock, 'wall'>) {
       return projection !== before;
     },
     hear(event: EngineEvent): boolean {
-      const delta = event.type === 'message.delta' ? readMessageDelta(event.data) : undefined;
-      return this.change((known) =>
-        delta === undefined ? applyEnvelope(known, event, clock.wall()) : applyMessageDelta(known, delta, clock.wall()),
-      );
+      return this.change((known) => applyEvent(known, event, clock.wall()));
     },
     read({ page, queue }: Reading): boolean {
       return this.change((known) =>

@@ -1,5 +1,7 @@
 // The long-lived place in one stream of events. With a checkpoint whose facts were verified it starts there, without asking the
 // engine for everything again.
+//
+// What no acknowledgement heals, a new cursor does: each fresh start of the connection takes one and restores it from a read.
 import type { SnapshotCursor } from '../storage/model/snapshot-format';
 import { createEventConsumer } from './event-consumer';
 import type { EventConsumer, EventConsumerOptions } from './event-consumer';
@@ -38,6 +40,7 @@ export class RealtimeCursor {
     return this.#lastRecovery;
   }
 
+  /** Begins a connection. Without a resume point the stream starts at the present: whoever opens it reads the state, too. */
   begin(): ResumePoint | undefined {
     return this.#consumer.beginConnection();
   }

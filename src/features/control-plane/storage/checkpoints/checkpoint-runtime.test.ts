@@ -153,7 +153,7 @@ it('leaves no publication when the reads changed during the commit, unless the i
 });
 
 it('protects the lists, the open session and those in which something is going on', () => {
-  const session = (sessionId: string, busy: boolean) => ({ sessionId, busy, optimistic: false, pendingDeltas: false });
+  const session = (sessionId: string, busy: boolean) => ({ sessionId, busy, optimistic: false, streaming: false });
   const state: ProtectionState = {
     owner: pc,
     activeSessionId: 's1',

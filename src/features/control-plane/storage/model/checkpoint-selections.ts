@@ -47,7 +47,7 @@ export interface ProtectionState {
     readonly sessionId: string;
     readonly optimistic: boolean;
     readonly busy: boolean;
-    readonly pendingDeltas: boolean;
+    readonly streaming: boolean;
   }[];
   readonly windows: readonly { readonly sessionId: string; readonly geometryKey: string }[];
 }
@@ -55,7 +55,7 @@ export interface ProtectionState {
 /** The lists, the open session, and every session in which something is going on. */
 export function controlFactProtection({ owner, activeSessionId, sessions, windows }: ProtectionState): readonly ProtectedEntry[] {
   if (!owner) return [];
-  const lively = sessions.filter(({ optimistic, busy, pendingDeltas }) => optimistic || busy || pendingDeltas);
+  const lively = sessions.filter(({ optimistic, busy, streaming }) => optimistic || busy || streaming);
   const ids = new Set([...(activeSessionId ? [activeSessionId] : []), ...lively.map(({ sessionId }) => sessionId)]);
   const selections = [
     ...alwaysProtected,

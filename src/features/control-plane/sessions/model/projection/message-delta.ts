@@ -1,13 +1,13 @@
 // Streamed text of an older engine, piece by piece. Whoever joins a message that is already streaming gets the text so far with
 // its start, and then some of it again: repeated pieces are recognised and skipped.
 import { setEntry } from '../../../../../../lib/growing-map';
-import { fieldsOf, isName } from '../../../../../../lib/json';
+import { isName, type JsonRecord } from '../../../../../../lib/json';
 import { withMember } from '../../../../../../lib/set-members';
-import { clearRetryState, isLive, type PartSnapshot, type SessionProjection } from './session-projection';
+import { clearRetryState, type PartSnapshot, type SessionProjection } from './session-projection';
 import type { Message, MessagePart } from './session-records';
 import { partSnapshotKey, upsertMessage } from './upsert-message';
 
-export interface MessageDelta {
+interface MessageDelta {
   readonly messageId: string;
   readonly partId: string;
   readonly partType: 'text' | 'thinking';
@@ -15,8 +15,7 @@ export interface MessageDelta {
 }
 
 /** Undefined when there is nothing to add, or nothing to add it to. */
-export function readMessageDelta(data: unknown): MessageDelta | undefined {
-  const { messageId, partId, partType, delta } = fieldsOf(data);
+function readMessageDelta({ messageId, partId, partType, delta }: JsonRecord): MessageDelta | undefined {
   if (!isName(messageId) || !isName(partId) || !isName(delta)) return undefined;
   return { messageId, partId, partType: partType === 'thinking' ? partType : 'text', delta };
 }
@@ -36,17 +35,18 @@ function withDelta(parts: readonly MessagePart[], { partId, partType, delta }: M
   return parts.map((part) => (part.id === partId && isTextPart(part) ? { ...part, text: (part.text ?? '') + delta } : part));
 }
 
-export function applyMessageDelta(before: SessionProjection, delta: MessageDelta, now: number): SessionProjection {
-  if (isLive(before)) return before;
+export function applyMessageDelta(before: SessionProjection, data: JsonRecord, ts: number): SessionProjection {
+  const delta = readMessageDelta(data);
+  if (delta === undefined) return before;
   const { messageId, partId } = delta;
   const { outputStartedAt } = before;
   const projection: SessionProjection = {
     ...clearRetryState(before),
-    outputStartedAt: outputStartedAt.has(messageId) ? outputStartedAt : setEntry(outputStartedAt, messageId, now),
+    outputStartedAt: outputStartedAt.has(messageId) ? outputStartedAt : setEntry(outputStartedAt, messageId, ts),
   };
   const message = projection.messages.get(messageId);
   if (message === undefined) {
-    const started: Message = { id: messageId, sessionId: '', role: 'assistant', parts: withDelta([], delta), createdAt: now };
+    const started: Message = { id: messageId, sessionId: '', role: 'assistant', parts: withDelta([], delta), createdAt: ts };
     return { ...upsertMessage(projection, started), streaming: withMember(projection.streaming, messageId) };
   }
   const key = partSnapshotKey(messageId, partId);

@@ -24,8 +24,6 @@ type Metadata = { readonly model?: ModelSelection | undefined; readonly thinking
 export interface PublicationMetadata extends Metadata {
   /** Puts the session on screen. */
   readonly activate?: true;
-  /** Drops text that still waits to be shown: always, or when the publication changes the session. */
-  readonly clearDeltas?: true | 'changed';
   /** The time of the message that the list row shows now. */
   readonly previewAt?: number;
 }
@@ -178,7 +176,7 @@ export function createSessionReadModel({ pcOwner, hasRealtimeConsumer, isModern,
             const before = leavesComputer ? undefined : store.readProjection(id);
             const projection = derive(before);
             const known = { model: entryOf(own.sessionModelById, id), thinkingLevel: entryOf(own.sessionThinkingById, id) };
-            const { model, thinkingLevel, activate, clearDeltas, previewAt } = typeof metadata === 'function' ? metadata(known) : metadata;
+            const { model, thinkingLevel, activate, previewAt } = typeof metadata === 'function' ? metadata(known) : metadata;
             const isShown = activate === true || own.activeSessionId === id;
             const screen = isShown ? show(id, projection, leavesComputer) : undefined;
             return {
@@ -192,7 +190,6 @@ export function createSessionReadModel({ pcOwner, hasRealtimeConsumer, isModern,
                 if (model !== undefined) store.setMetadataFloor(id, undefined);
                 if (projection === undefined) store.deleteSession(id);
                 else store.storeProjection(id, projection);
-                if (clearDeltas === true || (clearDeltas === 'changed' && projection !== before)) store.deltas.delete(id);
                 if (previewAt !== undefined) store.notePreviewTime(id, previewAt);
                 screen?.draw();
               },

@@ -3,7 +3,6 @@
 // Projections lie under the session's work key, so that one session is the same in every workspace of its computer.
 import { codedError } from '../../../../../../lib/coded-error';
 import { parseSessionTargetKey, workSessionKey } from '../../../core/session-target';
-import type { MessageDelta } from '../projection/message-delta';
 import type { SessionDrawing } from './session-drawing';
 import type { SessionProjection } from '../projection/session-projection';
 
@@ -30,7 +29,7 @@ export interface MetadataFloor {
   readonly thinkingSeq?: number;
 }
 
-/** The part that works over time: it gathers deltas and fetches sessions again. */
+/** The part that works over time: it draws what streams in and fetches sessions again. */
 export interface ReadModelRuntime {
   /** Stops the work; the answer releases what waits for it. */
   detach(): () => void;
@@ -45,15 +44,12 @@ export function createSessionStore(pcOwner: () => string | null) {
   const floors = new Map<string, MetadataFloor>();
   const times = new Map<string, SessionTimes>();
   const previews = new Map<string, number>();
-  /** Text that has arrived and waits to be shown, by session and then by message part. */
-  const deltas = new Map<string, ReadonlyMap<string, MessageDelta>>();
   let runtime: ReadModelRuntime | undefined;
 
   const keyOf = (id: string) => workSessionKey(pcOwner(), id);
   const idOf = (key: string) => parseSessionTargetKey(key)?.sessionId ?? key;
 
   const store = {
-    deltas,
     readProjection: (id: string): SessionProjection | undefined => sessions.get(keyOf(id))?.projection,
     listProjectionIds: (): readonly string[] => [...sessions.keys()].map(idOf),
     deleteSession(id: string) {
@@ -106,8 +102,8 @@ export function createSessionStore(pcOwner: () => string | null) {
     protectionSessions: () =>
       [...sessions].map(([key, { projection }]) => {
         const sessionId = idOf(key);
-        const { busy, optimistic } = projection;
-        return { sessionId, optimistic: optimistic.length > 0, busy, pendingDeltas: deltas.has(sessionId) };
+        const { busy, optimistic, streaming } = projection;
+        return { sessionId, optimistic: optimistic.length > 0, busy, streaming: streaming.size > 0 };
       }),
     /** After a break in the stream every session must be fetched again before it counts as complete. */
     markCanonicalViewsDirty() {
@@ -119,7 +115,7 @@ export function createSessionStore(pcOwner: () => string | null) {
     },
 
     clear() {
-      for (const held of [sessions, sequences, floors, times, previews, deltas]) held.clear();
+      for (const held of [sessions, sequences, floors, times, previews]) held.clear();
     },
     bindRuntime(work: ReadModelRuntime) {
       if (runtime !== undefined) throw codedError('read_model_runtime_already_bound');

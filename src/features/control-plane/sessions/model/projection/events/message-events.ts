@@ -2,7 +2,7 @@
 import { removeEntry } from '../../../../../../../lib/growing-map';
 import { isName } from '../../../../../../../lib/json';
 import { withMember, withoutMembers } from '../../../../../../../lib/set-members';
-import { isTextPart } from '../message-delta';
+import { applyMessageDelta, isTextPart } from '../message-delta';
 import { reconcileOptimistic } from '../optimistic-user';
 import { outputSpeed } from '../output-speed';
 import { readMessage } from '../read-records';
@@ -38,6 +38,8 @@ export const messageEvents: EventHandlers = {
       queueItemIds: message.queued === true ? withMember(queueItemIds, message.id) : withoutMembers(queueItemIds, [message.id]),
     };
   },
+
+  'message.delta': (projection, { data, ts }) => applyMessageDelta(projection, data, ts),
 
   'message.end': (projection, { data, ts }) => {
     const message = readMessage(data);

@@ -1,4 +1,4 @@
-// Folds one event of the engine into the projection of its session.
+// Folds one event of the engine into the projection of its session: every event, streamed text included, goes through here.
 //
 // The messages and the queue of a live projection come from the engine's view alone, so single events about them are ignored.
 import { fieldsOf, isNumber, textOr } from '../../../../../../lib/json';
@@ -31,7 +31,7 @@ const HANDLERS: ReadonlyMap<string, EventHandler> = new Map(
 const isViewsConcern = (type: string) => type.startsWith('message.') || type.startsWith('queue.') || type === 'session.status';
 
 /** The very same projection when the event changes nothing. */
-export function applyEnvelope(projection: SessionProjection, { type, sessionId, data, ts }: EngineEvent, now: number): SessionProjection {
+export function applyEvent(projection: SessionProjection, { type, sessionId, data, ts }: EngineEvent, now: number): SessionProjection {
   if (type === 'session.view' || type === 'session.view.delta')
     return isViewInput(data) ? applySessionView(projection, data, now) : projection;
   const handle = HANDLERS.get(type);

@@ -1,13 +1,12 @@
 import { describe, expect, it } from 'vitest';
-import { applyEnvelope } from './apply-envelope';
-import { applyMessageDelta } from './message-delta';
+import { applyEvent } from './apply-event';
 import { addOptimisticUser, bindOptimisticUser } from './optimistic-user';
 import { createLiveProjection, createProjectorState, type SessionProjection } from './session-projection';
 
 type Event = readonly [type: string, data: object, ts?: number];
 
 const play = (projection: SessionProjection, ...events: readonly Event[]) =>
-  events.reduce((state, [type, data, ts = 1000]) => applyEnvelope(state, { type, sessionId: 's', data, ts }, 5000), projection);
+  events.reduce((state, [type, data, ts = 1000]) => applyEvent(state, { type, sessionId: 's', data, ts }, 5000), projection);
 const start = createProjectorState();
 
 const said = (id: string, role: string, createdAt: number, fields: object = {}) => ({
@@ -18,6 +17,8 @@ const said = (id: string, role: string, createdAt: number, fields: object = {}) 
   parts: [{ id: 'p', kind: 'text', text: id }],
   ...fields,
 });
+/** A piece of a streamed text. */
+const piece = (delta: string): Event => ['message.delta', { messageId: 'a', partId: 'p', partType: 'text', delta }];
 const order = ({ timeline }: SessionProjection) => timeline.map(({ id }) => id);
 const markersOf = ({ markers }: SessionProjection) => [...markers.values()];
 
@@ -25,12 +26,12 @@ it('takes messages and queue of a live session from its view alone', () => {
   const live = createLiveProjection();
   const events: readonly Event[] = [
     ['message.start', said('a', 'assistant', 1)],
+    piece('x'),
     ['queue.updated', { steering: 1 }],
     ['session.status', { status: 'busy' }],
     ['unheard', {}],
   ];
   for (const event of events) expect(play(live, event)).toBe(live);
-  expect(applyMessageDelta(live, { messageId: 'a', partId: 'p', partType: 'text', delta: 'x' }, 1)).toBe(live);
   expect(play(live, ['tool.start', { toolCallId: 't', status: 'running' }]).tools.size).toBe(1);
   const team = play(live, ['subagents.snapshot', { subagents: [{ subagentId: 'a' }], busy: true, queue: { steering: 1 } }]);
   expect([team.subagents.size, team.busy, team.queue.steering]).toEqual([1, false, 0]);
@@ -39,11 +40,7 @@ it('takes messages and queue of a live session from its view alone', () => {
 describe('an old engine', () => {
   it('streams text that a late listener has in part already', () => {
     const joined = play(start, ['message.start', said('a', 'assistant', 1, { parts: [{ id: 'p', kind: 'text', text: 'one two six' }] })]);
-    const deltas = ['one', ' two', ' six', '!', 'one'];
-    const heard = deltas.reduce(
-      (state, delta) => applyMessageDelta(state, { messageId: 'a', partId: 'p', partType: 'text', delta }, 1),
-      joined,
-    );
+    const heard = play(joined, ...['one', ' two', ' six', '!', 'one'].map((delta) => piece(delta)));
     expect(heard.messages.get('a')?.parts[0]?.text).toBe('one two six!');
   });
 
@@ -54,9 +51,8 @@ describe('an old engine', () => {
       ['tool.start', { toolCallId: 't', messageId: 'a', status: 'running' }],
       ['message.start', said('u', 'user', 20)],
     );
-    const streamed = applyMessageDelta(begun, { messageId: 'a', partId: 'p', partType: 'text', delta: 'x' }, 1000);
     const usage = { inputTokens: 1, outputTokens: 60 };
-    const ended = play(streamed, ['message.end', said('b', 'assistant', 10, { previousMessageId: 'a', usage }), 4000]);
+    const ended = play(begun, piece('x'), ['message.end', said('b', 'assistant', 10, { previousMessageId: 'a', usage }), 4000]);
     expect([order(ended), ended.tools.get('t')?.messageId, ended.streaming.size]).toEqual([['b', 'u'], 'b', 0]);
     expect(ended.speedSample).toEqual({ messageId: 'b', outputTokens: 60, windowMs: 3000, tokensPerMin: 1200 });
   });
