@@ -30,6 +30,8 @@ interface Colors {
 const shared = {
   fontSize: { xs: 10, sm: 12, md: 13, base: 14, lg: 15, input: 16, xl: 17, xxl: 18, hero: 27 },
   spacing: { xxs: 2, xs: 4, sm: 8, md: 12, lg: 16, xl: 20, xxl: 26 },
+  /** For code, counts and durations. */
+  monoFont: 'monospace',
   radius: { sm: 10, md: 12, lg: 14, xl: 16, bubble: 18, pill: 22, sheet: 22, full: 999 },
   size: { touchMin: 44, tabBar: 56, topBar: 52, inputPill: 52, statusDot: 7, drawerWidth: 296 },
   /** From the start to the end of the one button that a screen is about. */

@@ -1,7 +1,7 @@
 import { Text as NativeText, type TextProps as NativeTextProps } from 'react-native';
 import { makeStyles } from '../../theme/make-styles';
 
-type TextVariant = 'caption' | 'label' | 'body' | 'title' | 'heading' | 'hero';
+type TextVariant = 'tiny' | 'caption' | 'line' | 'label' | 'body' | 'reading' | 'title' | 'heading' | 'hero';
 export type TextTone = 'plain' | 'quiet' | 'faint' | 'accent' | 'ok' | 'warn' | 'danger' | 'onAccent';
 
 interface TextProps extends NativeTextProps {
@@ -16,9 +16,12 @@ export function Text({ variant = 'body', tone = 'plain', style, ...rest }: TextP
 }
 
 const useStyles = makeStyles(({ colors, ink, fontSize }) => ({
+  tiny: { fontSize: 11, lineHeight: 15 },
   caption: { fontSize: fontSize.sm, lineHeight: 17 },
+  line: { fontSize: fontSize.md, lineHeight: 19 },
   label: { fontSize: fontSize.md, lineHeight: 19, fontWeight: '600' },
   body: { fontSize: fontSize.base, lineHeight: 21 },
+  reading: { fontSize: fontSize.lg, lineHeight: 23 },
   title: { fontSize: fontSize.xl, lineHeight: 24, fontWeight: '600' },
   heading: { fontSize: 22, lineHeight: 30, fontWeight: '700' },
   hero: { fontSize: fontSize.hero, lineHeight: 36, fontWeight: '700' },
