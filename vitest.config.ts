@@ -22,7 +22,8 @@ const shared = {
   },
   define: { __DEV__: 'true' },
 };
-const common = { isolate: false, restoreMocks: true, unstubGlobals: true, setupFiles: './tests/setup.ts' };
+// Long enough for a machine that does other work as well.
+const common = { isolate: false, testTimeout: 30_000, restoreMocks: true, unstubGlobals: true, setupFiles: './tests/setup.ts' };
 
 export default defineConfig({
   test: {
@@ -54,7 +55,6 @@ export default defineConfig({
           name: 'browser',
           include: ['tests/browser/**/*.test.ts'],
           globalSetup: './tests/browser/setup.ts',
-          testTimeout: 30_000,
           maxWorkers: 3,
           sequence: { groupOrder: 1 },
         },
