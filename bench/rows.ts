@@ -19,12 +19,14 @@ const image = (at: number) => {
 };
 
 /** A page whose last answer is still arriving; for every 2 messages 5 tool calls and an image. */
-function pageOf(messages: number) {
+function pageOf(messages: number, kind: string, length: number) {
   const tools: object[] = [];
   const items = Array.from({ length: messages }, (_, at) => {
     const id = `m${at}`;
     const createdAt = NOW + at * 1000;
-    const parts: object[] = [{ id: 'p0', kind: 'text', text: `Message ${at}. ${'What it says is not long. '.repeat(8)}` }];
+    const isLast = at === messages - 1;
+    const text = `Message ${at}. ${'What it says is not long. '.repeat(isLast ? 8 * length : 8)}`;
+    const parts: object[] = [{ id: 'p0', kind: isLast ? kind : 'text', text }];
     if (at % 2 === 1) {
       for (let call = 0; call < 5; call++) {
         const toolCallId = `${id}-${call}`;
@@ -34,14 +36,14 @@ function pageOf(messages: number) {
       }
     }
     const role = at % 2 === 0 && at < messages - 1 ? 'user' : 'assistant';
-    return { ordinal: at, contentVersion: 1, streaming: at === messages - 1, message: { id, sessionId: 's', role, createdAt, parts } };
+    return { ordinal: at, contentVersion: 1, streaming: isLast, message: { id, sessionId: 's', role, createdAt, parts } };
   });
   const view = { ...head, kind: 'snapshot', items, receipts: {}, queue: [], busy: true, turnStartedAt: NOW };
   return { messages: items.map(({ message }) => message), tools, busy: true, view };
 }
 
-function openSession(messages: number) {
-  const page = pageOf(messages);
+function openSession(messages: number, kind = 'text', length = 1) {
+  const page = pageOf(messages, kind, length);
   const last = messages - 1;
   const opened = applyHistoryPage(createLiveProjection(), page, NOW);
   const drawn = projectChatRows(opened, EMPTY_ROW_CACHE);
@@ -54,7 +56,7 @@ function openSession(messages: number) {
       let projection = opened;
       let { rows, cache } = drawn;
       for (let piece = 0; piece < pieces; piece++) {
-        const said = { messageId: `m${last}`, partId: 'p0', partType: 'text', delta, offset: text.length + piece * delta.length };
+        const said = { messageId: `m${last}`, partId: 'p0', partType: kind, delta, offset: text.length + piece * delta.length };
         const data = { ...head, kind: 'delta', ...said, contentVersion: piece + 2 };
         projection = applyEvent(projection, { type: 'session.view.delta', data }, NOW);
         ({ rows, cache } = projectChatRows(projection, cache));
@@ -81,5 +83,15 @@ export const benchmark: Benchmark = {
       took.long += await median(3, () => long.stream(pieces));
     }
     report({ figure: `${pieces} deltas into 200 messages, beside 20`, ours: took.long, peer: took.short, goal: 1.3 });
+
+    const thought = openSession(20, 'thinking', 500);
+    const answer = openSession(20, 'text', 500);
+    const thinking = await median(5, () => thought.stream(pieces));
+    report({
+      figure: `${pieces} deltas into a thought of 100 KB, beside an answer`,
+      ours: thinking,
+      peer: await median(5, () => answer.stream(pieces)),
+      goal: 2,
+    });
   },
 };

@@ -8,10 +8,13 @@ it.each<[string, readonly string[], readonly string[]]>([
   [String.raw`(?=.*\d)(?!.*\s)[\w\]\-]{4,8}?`, ['ab]-1', '1234'], ['abcd', '1 23', '123456789', '123']],
   [String.raw`^(?<name>\p{L}+)\b.\u{1F600}\ud83d\ude00?$`, ['ée 😀', 'ne-😀😀'], ['e 😀 ', 'é 😀', '1 😀']],
   ['(a?){3}(b*)*', ['', 'aaa', 'abb'], ['aaaa', 'ba']],
-  [String.raw`(.)\1|(?<=x)y`, ['aa'], ['ab', 'y']],
+  [String.raw`(.)\1`, ['aa'], ['ab']],
+  [String.raw`\w*(?<=ab|c)-(?<!x-)\d+(?<=\d{2})`, ['ab-12', 'c-123'], ['b-12', 'ab-1', 'x-12']],
   ['a)|(b', ['anything'], []],
   // An engine that tries one way after another would not come to an end.
   [String.raw`([A-Za-z]+\s?)+`, ['so many words '.repeat(20)], [`${'so many words '.repeat(20)}!`]],
+  [String.raw`(\w+\s?)+(?<!x)`, ['so many words '.repeat(20)], [`${'so many words '.repeat(20)}x`]],
+  [String.raw`((\w+\s?)+)\1`, [`${'so many words '.repeat(20)}!`], []],
 ])('%s', (pattern, taken, refused) => {
   expect(taken.filter((text) => !matchesAskPattern(text, pattern))).toEqual([]);
   expect(refused.filter((text) => matchesAskPattern(text, pattern))).toEqual([]);

@@ -16,10 +16,11 @@ const MODE = (() => {
   }
 })();
 
-/** References back, looks behind, options and sets of texts are rare: they are left to the engine. */
-const RARE = /\\[1-9kq]|\(\?(?:<[=!]|[ims-])/;
+/** References back, options and sets of texts are rare: they are left to the engine, unless it may not come to an end. */
+const RARE = /\\[1-9kq]|\(\?[ims-]/;
+const REPEATED_GROUP = /\)[*+{]/;
 
-const GROUP = /\((?:\?(?:[:=!]|<[^>]*>))?/y;
+const GROUP = /\((?:\?(?:[:=!]|<[=!]|<[^>]*>))?/y;
 const CHARACTER =
   /\\(?:[pPu]\{[^}]*\}|u[dD][89abAB][\da-fA-F]{2}\\u[dD][c-fC-F][\da-fA-F]{2}|u[\da-fA-F]{4}|x[\da-fA-F]{2}|c[a-zA-Z]|.)|[^\\]/suy;
 const TIMES = /(?:([*+?])|\{(\d+)(,?)(\d*)\})\??/y;
@@ -67,6 +68,13 @@ function readSteps(pattern: string, text: string): Step {
     const opening = take(GROUP)?.[0];
     const inner = readChoice();
     at++;
+    if (opening === '(?<=' || opening === '(?<!') {
+      let ends: ReadonlySet<number> | undefined;
+      return (from) => {
+        const known = (ends ??= inner(new Set(Array.from({ length: text.length + 1 }, (_, place) => place))));
+        return new Set([...from].filter((place) => known.has(place) === (opening === '(?<=')));
+      };
+    }
     if (opening !== '(?=' && opening !== '(?!') return inner;
     return (from) => new Set([...from].filter((place) => inner(new Set([place])).size > 0 === (opening === '(?=')));
   };
@@ -114,7 +122,8 @@ export function matchesAskPattern(text: string, pattern: string): boolean {
   try {
     // On its own first: a stray bracket must not close the group around it.
     new RegExp(pattern, MODE);
-    return RARE.test(pattern) ? new RegExp(`^(?:${pattern})$`, MODE).test(text) : readSteps(pattern, text)(new Set([0])).has(text.length);
+    if (!RARE.test(pattern)) return readSteps(pattern, text)(new Set([0])).has(text.length);
+    return REPEATED_GROUP.test(pattern) || new RegExp(`^(?:${pattern})$`, MODE).test(text);
   } catch {
     return true;
   }

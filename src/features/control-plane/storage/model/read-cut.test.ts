@@ -1,4 +1,6 @@
 import { expect, it } from 'vitest';
+import { pcCacheOwner } from '../../core/owner-keys';
+import { sessionSelection } from './checkpoint-selections';
 import {
   createReadCutObservationHandoff,
   createReadCutPublication,
@@ -45,6 +47,19 @@ function receiptOf(
   );
   return { version, changes, manifest: { schema: 1, ownerKey: 'me', generation: `${version}`, savedAt: version, entries } };
 }
+
+it('keeps its proof while an answer streams into the open session, and into no other', () => {
+  const identity = { accountId: 'ann', environment: 'test', accountBaseUrl: 'a', serverBaseUrl: 's', deviceId: 'pc' };
+  const owner = pcCacheOwner(identity) ?? '';
+  const context = { ...during, owner };
+  const holds = (sessionId: string) => {
+    const page = sessionSelection(sessionId, owner);
+    const cut: ReadCut = { ...createReadCutPublication(context, receiptOf(1, [[page, 1]]), null), seq: 5, expiresAt: 10 };
+    const publication = createReadCutPublication(context, receiptOf(2, [[page, 2]]), cut);
+    return hasCurrentReadCutFacts({ cut, publication, current: context, ownerKey: 'me', now: 1, completedCursor: 9, valid: () => true });
+  };
+  expect([holds('s1'), holds('s2')]).toEqual([true, false]);
+});
 
 it('accepts a proof from a recovery episode after its root is gone, with the live facts that came since', () => {
   const handoff = createReadCutObservationHandoff(during);

@@ -4,6 +4,7 @@
 // on rewriting a few of them, the live facts; their newer references count as successors of the cut's own. While the proof
 // holds, a resync can be completed from the cut without playing the events again.
 import { isWhole } from '../../../../../lib/json';
+import { workSessionKey } from '../../core/session-target';
 import type { SnapshotReceipt } from './snapshot-change';
 import { entryIdOf, sameReference } from './snapshot-format';
 import type { SnapshotEntries, SnapshotSelection } from './snapshot-format';
@@ -165,8 +166,8 @@ export function completedReadCutPrefix({ request, core, ...question }: ReadCutPr
 }
 
 /** The facts that events keep rewriting after a cut. */
-function isLive({ domain, key }: SnapshotSelection, { activeId }: ReadCutContext): boolean {
-  if (domain === 'session') return key === activeId;
+function isLive({ domain, key }: SnapshotSelection, { owner, activeId }: ReadCutContext): boolean {
+  if (domain === 'session') return activeId !== null && key === workSessionKey(owner, activeId);
   if (domain === 'sync') return ['dirty-all', 'receipts', 'unopened', 'live-aux'].includes(key);
   return (domain === 'workspace' && key === 'display') || (domain === 'sessions' && key === 'list');
 }

@@ -1,5 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { applyEvent } from './apply-event';
+import { projectChatRows } from '../rows/project-chat-rows';
+import { EMPTY_ROW_CACHE } from '../rows/row-cache';
 import { addOptimisticUser, bindOptimisticUser } from './optimistic-user';
 import { createLiveProjection, createProjectorState, type SessionProjection } from './session-projection';
 
@@ -35,6 +37,44 @@ it('takes messages and queue of a live session from its view alone', () => {
   expect(play(live, ['tool.start', { toolCallId: 't', status: 'running' }]).tools.size).toBe(1);
   const team = play(live, ['subagents.snapshot', { subagents: [{ subagentId: 'a' }], busy: true, queue: { steering: 1 } }]);
   expect([team.subagents.size, team.busy, team.queue.steering]).toEqual([1, false, 0]);
+});
+
+describe('the view of a session', () => {
+  const item = (ordinal: number, id: string, fields: object = {}) => ({
+    ordinal,
+    contentVersion: 1,
+    streaming: false,
+    message: said(id, 'assistant', ordinal, fields),
+  });
+  const view = (revision: number, items: readonly object[], fields: object = {}): Event => [
+    'session.view',
+    { version: 1, boot: 'b', epoch: 'e', kind: 'change', prevRevision: revision - 1, revision, items, ...fields },
+  ];
+  const opened = play(createLiveProjection(), view(1, [item(0, 'a')], { kind: 'snapshot' }));
+  const rowIds = (projection: SessionProjection) => projectChatRows(projection, EMPTY_ROW_CACHE).rows.map(({ id }) => id);
+
+  it('keeps the row of an answer, however often that goes on under a new id', () => {
+    const renamed = play(
+      opened,
+      view(2, [item(0, 'b', { previousMessageId: 'a' })]),
+      view(3, [item(0, 'c', { previousMessageId: 'b' })]),
+      view(4, [item(0, 'd', { previousMessageId: 'c' })]),
+    );
+    expect([order(renamed), rowIds(renamed)]).toEqual([['d'], rowIds(opened)]);
+  });
+
+  it('shows a prompt once that has entered the conversation and is still in the queue', () => {
+    const queue = ['u', 'v', 'v'].map((messageId) => ({ messageId, text: messageId, timestamp: 1, queue: 'steer' }));
+    const prompted = play(opened, view(2, [{ ...item(1, 'u'), message: said('u', 'user', 1) }], { queue }));
+    expect(rowIds(prompted)).toEqual([...rowIds(opened), 'u_u', 'h_v']);
+  });
+
+  it('takes values of any depth', () => {
+    const nested = () => JSON.parse(`${'['.repeat(20_000)}${']'.repeat(20_000)}`) as unknown;
+    const deep = () => [item(0, 'a', { parts: [{ id: 'p', kind: 'fallback', label: 'x', data: nested() }] })];
+    const heard = play(opened, view(2, deep()), view(3, deep()), view(9, deep()));
+    expect([heard.canonicalView?.revision, heard.canonicalView?.needsSync]).toEqual([3, true]);
+  });
 });
 
 describe('an old engine', () => {

@@ -10,6 +10,7 @@ import { reconcileManualConfigurationMarkers } from './push-marker';
 import { clearRetryState, engineTurnOrigin, resolveTurnStart, type SessionProjection } from './session-projection';
 import type { Message } from './session-records';
 import { mergeMarkers, type TimelineEntry } from './timeline';
+import { rememberFirstIds } from './upsert-message';
 
 /** The engine queues its own retries as if they were prompts. */
 const NATIVE_RETRY_COMMAND = '/retry';
@@ -25,6 +26,15 @@ const queuedMessage = ({ messageId, text, timestamp, queue }: MobileQueueEntry, 
   queued: true,
   steering: queue === 'steer',
 });
+
+/** What really waits: a prompt that has entered the conversation does no longer, though the queue may still name it. */
+function queueOf({ queue, items }: CanonicalView): readonly MobileQueueEntry[] {
+  const waiting = queue.filter(({ messageId, text }) => {
+    const message = items.get(messageId)?.message;
+    return text.trim() !== NATIVE_RETRY_COMMAND && (message === undefined || message.queued === true);
+  });
+  return [...new Map(waiting.map((entry) => [entry.messageId, entry])).values()];
+}
 
 /** Bubbles end when their message is there or was taken out of the queue; a lost one stays as failed. */
 function remainingBubbles(projection: SessionProjection, view: CanonicalView, queuedIds: ReadonlySet<string>): readonly OptimisticUser[] {
@@ -76,9 +86,11 @@ export function materializeView(before: SessionProjection, view: CanonicalView, 
   const projection = reconcileManualConfigurationMarkers(before);
   if (!view.ready) return { ...projection, canonicalView: view, expectsView: true };
   const items = orderedView(view);
-  const queued = view.queue.filter(({ text }) => text.trim() !== NATIVE_RETRY_COMMAND);
+  const queued = queueOf(view);
   const queuedIds = new Set(queued.map(({ messageId }) => messageId));
-  const waiting = queued.map((entry) => queuedMessage(entry, items[0]?.message.sessionId ?? ''));
+  const waiting = queued
+    .filter(({ messageId }) => !view.items.has(messageId))
+    .map((entry) => queuedMessage(entry, items[0]?.message.sessionId ?? ''));
   const steering = queued.filter(({ queue }) => queue === 'steer').length;
   const markers = [...projection.markers.values()].filter((marker) => !isHiddenConfigurationMarker(marker));
   return {
@@ -135,6 +147,10 @@ export function applySessionView(projection: SessionProjection, input: ViewInput
       outputStartedAt: outputStartedAt.has(message.id) ? outputStartedAt : setEntry(outputStartedAt, message.id, now),
     };
   }
-  const materialized = materializeView(projection, view, now);
+  const firstIds = rememberFirstIds(
+    projection,
+    viewItemsOf(input).map(({ message }) => message),
+  );
+  const materialized = materializeView({ ...projection, firstIds }, view, now);
   return input.kind === 'change' && view.revision > present.revision ? finishMessages(materialized, input, now) : materialized;
 }

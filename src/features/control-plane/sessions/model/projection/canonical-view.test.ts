@@ -1,6 +1,7 @@
-import { expect, it } from 'vitest';
+import { describe, expect, it } from 'vitest';
 import {
   type CanonicalView,
+  doubtedView,
   emptyView,
   mergeViewPages,
   orderedView,
@@ -56,7 +57,7 @@ it.each([
 });
 
 it('answers the very same view when an input is old', () => {
-  const next = play(ready, input('snapshot', 1, { epoch: 'e2' }));
+  const next = play(doubtedView(ready), input('snapshot', 1, { epoch: 'e2' }));
   expect(next.retired).toEqual(['b/e']);
   for (const [view, old] of [
     [ready, delta(5, ' you', 1)],
@@ -82,11 +83,32 @@ it('lets changes wait for the one that is missing, and plays them after the next
   expect(reduceView(ready, input('change', 9, { prevRevision: 8, padding: 'x'.repeat(4_194_304) })).pending).toHaveLength(0);
 });
 
-it('waits for the epoch that it was told of, and takes no other', () => {
-  const told = reduceView(ready, input('reset', 0, { epoch: 'e2' }));
-  expect(reduceView(told, input('snapshot', 9, { epoch: 'e3' }))).toBe(told);
-  const moved = reduceView(told, input('snapshot', 1, { epoch: 'e2', items: [item('m9')] }));
-  expect([moved.wanted, moved.needsSync, textsOf(moved)]).toEqual([undefined, false, ['m9']]);
+describe('a snapshot of another epoch', () => {
+  const read = (epoch: string) => input('snapshot', 5, { epoch, items: [item('m1', 1, epoch)] });
+  const heard = (epoch: string) => input('change', 3, { epoch, prevRevision: 2 });
+
+  it.each<[string, CanonicalView, readonly ViewInput[]]>([
+    ['what the phone was told of', ready, [input('reset', 0, { epoch: 'new' }), read('other'), read('new')]],
+    ['a restart before the first read', emptyView(), [heard('old'), read('new'), read('new')]],
+    ['a late event from before the restart', ready, [read('new'), read('new'), heard('older'), read('new'), read('new')]],
+    ['a reply from before the restart', emptyView(), [read('new'), read('old'), read('new')]],
+    ['a restart while the phone did not listen', doubtedView(ready), [read('new')]],
+  ])('ends with %s', (_name, before, inputs) => {
+    const last = inputs.at(-1) ?? read('new');
+    const waiting = play(before, ...inputs.slice(0, -1));
+    const view = reduceView(waiting, last);
+    // As long as the phone is not right it asks for more.
+    expect([waiting.needsSync, view.needsSync, textsOf(view)]).toEqual([inputs.length > 1, false, ['new']]);
+    expect(reduceView(view, input('change', 6, { epoch: 'new', prevRevision: 5 })).revision).toBe(6);
+  });
+});
+
+it('loses nothing new to an older part of the session', () => {
+  const older = input('snapshot', 6, { items: [item('m0')], range: { from: 0, to: 1, total: 3 } });
+  const sixth = input('change', 6, { prevRevision: 5, items: [item('m2')] });
+  expect(textsOf(play(ready, older, sixth))).toEqual(['m0', 'hello', 'm2']);
+  const waiting = play(ready, input('change', 7, { prevRevision: 6 }), older);
+  expect([waiting.needsSync, waiting.pending.length]).toEqual([true, 1]);
 });
 
 it('takes from an older snapshot only what it lacks, and never what was removed or continued', () => {

@@ -4,7 +4,8 @@
 //   empty ──snapshot──▶ ready ◀──snapshot (then the waiting changes)── needs sync
 //                         └── a gap, a foreign key or a reset ──────────────▲
 //
-// A copy that needs a sync keeps showing what it has. An epoch that was left behind never comes back.
+// A copy that needs a sync keeps showing what it has. An epoch that was left behind never comes back. A snapshot of an epoch that
+// nobody expects may have been on its way since before a restart, or tell of one: it counts only when the next one says the same.
 import { codedError } from '../../../../../../lib/coded-error';
 import { setEntry } from '../../../../../../lib/growing-map';
 import { fieldsOf, isNumber, isRecord, isText, isWhole, listOf } from '../../../../../../lib/json';
@@ -12,6 +13,7 @@ import { sameFact } from '../../../../../../shared/agent-contract/mobile-sync/sa
 import type { MobileQueueEntry, MobileReceipt, MobileTerminal } from '../../../../../../shared/agent-contract/mobile-sync/view';
 import { readList, readMessage, readQueueEntry, readReceipt } from './read-records';
 import type { Message, MessagePart } from './session-records';
+import { jsonText } from './session-text';
 
 export const VIEW_VERSION = 1;
 
@@ -57,6 +59,10 @@ export interface CanonicalView {
   readonly terminal?: MobileTerminal | undefined;
   /** The key whose snapshot the phone waits for. */
   readonly wanted?: string | undefined;
+  /** The key of the last snapshot, when that was refused. */
+  readonly refused?: string | undefined;
+  /** The computer may have left the epoch unheard: the next snapshot counts, whatever its key. */
+  readonly isDoubted?: boolean;
 }
 
 const PENDING_INPUTS = 256;
@@ -90,6 +96,9 @@ export function isViewInput(value: unknown): value is ViewInput {
 
 const keyOf = ({ boot, epoch }: Pick<ViewInput, 'boot' | 'epoch'>) => `${boot}/${epoch}`;
 
+/** The copy as it stands when the phone has not listened for a while. */
+export const doubtedView = (view: CanonicalView): CanonicalView => ({ ...view, isDoubted: true });
+
 /** The copy has a gap; a snapshot of `key` closes it. Always a new object: while the gap is open, every input reminds the holder. */
 function outOfSync(view: CanonicalView, key: string): CanonicalView {
   return { ...view, needsSync: true, ...(key === keyOf(view) ? undefined : { wanted: key }) };
@@ -113,9 +122,8 @@ export function orderedView({ items }: CanonicalView): readonly ViewItem[] {
   return [...items.values()].sort((a, b) => a.ordinal - b.ordinal);
 }
 
-function install(view: CanonicalView, input: ViewInput, fresh: boolean): CanonicalView {
-  const base = fresh ? emptyView() : view;
-  const inFull = fresh || input.revision >= base.revision;
+/** The messages of the copy with those of the input, as far as they are newer. */
+function mergeItems(base: CanonicalView, input: ViewInput) {
   const items = new Map(base.items);
   const tombstones = new Set(base.tombstones);
   const bury = (id: string) => {
@@ -133,6 +141,13 @@ function install(view: CanonicalView, input: ViewInput, fresh: boolean): Canonic
       (item.contentVersion === present.contentVersion && !sameFact(item, present));
     if (isNewer) items.set(id, item);
   }
+  return { items, tombstones, bury };
+}
+
+function install(view: CanonicalView, input: ViewInput, fresh: boolean): CanonicalView {
+  const base = fresh ? emptyView() : view;
+  const inFull = fresh || input.revision >= base.revision;
+  const { items, tombstones, bury } = mergeItems(base, input);
   const installed: CanonicalView = {
     ...base,
     boot: input.boot,
@@ -146,6 +161,8 @@ function install(view: CanonicalView, input: ViewInput, fresh: boolean): Canonic
     pending: view.pending,
     pendingLength: view.pendingLength,
     wanted: undefined,
+    refused: undefined,
+    isDoubted: false,
   };
   if (!inFull) return installed;
   for (const id of listOf(input['removed'])) if (isText(id)) bury(id);
@@ -193,14 +210,26 @@ function reduceChange(view: CanonicalView, input: ViewInput): CanonicalView {
   if (isOwn && view.ready && !view.needsSync && input['prevRevision'] === view.revision) return install(view, input, false);
   const waits = view.pending.some((other) => other.revision === input.revision && keyOf(other) === key);
   const pending = waits ? view.pending : [...view.pending, input];
-  const pendingLength = waits ? view.pendingLength : view.pendingLength + JSON.stringify(input).length + 1;
+  const pendingLength = waits ? view.pendingLength : view.pendingLength + (jsonText(input)?.length ?? PENDING_LENGTH) + 1;
   const isTooMuch = pending.length > PENDING_INPUTS || pendingLength >= PENDING_LENGTH;
   return outOfSync({ ...view, ...(isTooMuch ? { pending: [], pendingLength: 0 } : { pending, pendingLength }) }, key);
 }
 
+/** Whether the snapshot ends before the newest message: it says nothing of what has happened since. */
+function isOlderPart({ range }: ViewInput): boolean {
+  const { to, total } = fieldsOf(range);
+  return isNumber(to) && isNumber(total) && to < total;
+}
+
 function reduceSnapshot(view: CanonicalView, input: ViewInput): CanonicalView {
   const key = keyOf(input);
-  if (view.wanted !== undefined && view.wanted !== key) return view;
+  const own = view.ready ? keyOf(view) : key;
+  const isExpected = view.isDoubted === true || key === (view.wanted ?? own);
+  if (!isExpected && key !== view.refused) return { ...view, needsSync: true, refused: key };
+  if (view.ready && key === own && isOlderPart(input)) {
+    const { items, tombstones } = mergeItems(view, input);
+    return { ...view, items, tombstones, refused: undefined };
+  }
   const installed = install(view, input, !view.ready || key !== keyOf(view));
   return installed.pending
     .filter((change) => keyOf(change) === key && change.revision > installed.revision)

@@ -73,6 +73,37 @@ describe('what the phone missed while it was away', () => {
   });
 });
 
+it('shows once what the phone heard live and reads again, and nothing less', () => {
+  const done = { customType: 'async-result', details: { jobs: [{ jobId: 'j' }] }, content: 'Background job j has completed.' };
+  const live = [
+    ['notice.message', { content: 'saved' }, 100],
+    ['notice.message', { content: 'saved' }, 200],
+    ['notice.message', done, 300],
+    ['session.error', { message: 'no' }, 90_000],
+    ['notice.message', { content: 'saved' }, 90_300],
+  ] as const;
+  const failed = { ...message('a', 50), error: { message: 'no' } };
+  const notices = [
+    { id: 'x', ts: 110, content: 'saved' },
+    { id: 'y', ts: 200, content: 'saved' },
+    { id: 'z', ts: 300, ...done },
+  ];
+  for (const page of [
+    { notices, view: view(1, false, failed) },
+    { notices, messages: [failed] },
+  ]) {
+    const isLive = 'view' in page;
+    const heard = live.reduce(
+      (state, [type, data, ts]) => hear(state, type, data, ts),
+      isLive ? createLiveProjection() : createProjectorState(),
+    );
+    const read = applyHistoryPage(heard, page, NOW);
+    const shown = ['a', 'err_message_a', 'nt_x', 'nt_y', 'nt_z', ...(isLive ? ['nt_5'] : [])];
+    expect(order(read)).toEqual(shown);
+    expect(order(applyHistoryPage(read, page, NOW))).toEqual(shown);
+  }
+});
+
 it('leaves a session with a view alone when a page has none', () => {
   const viewed = applyHistoryPage(createLiveProjection(), { view: view(1, false, message('a', 1)) }, NOW);
   expect(applyHistoryPage(viewed, { messages: [message('b', 2)] }, NOW)).toBe(viewed);

@@ -1,10 +1,11 @@
 // Puts pages of a session's history into its projection. A page with the engine's view goes through that view; one without it
 // replaces the messages of a projection that an older engine feeds.
 import { setEntry } from '../../../../../../lib/growing-map';
+import { present } from '../../../../../../lib/json';
 import { applySessionView, materializeView } from './apply-view';
 import { emptyView } from './canonical-view';
 import { historyMarkers } from './history-markers';
-import { type Marker, settleProvisionalCompactions } from './marker';
+import { joinMarkers, type Marker } from './marker';
 import { isTextPart } from './message-delta';
 import type { OptimisticUser } from './optimistic-user';
 import { reconcileManualConfigurationMarkers } from './push-marker';
@@ -113,8 +114,8 @@ function applyLegacyPage(projection: SessionProjection, page: SessionPage, now: 
       projection.streaming.has(message.id) ? longerText(message, projection.messages.get(message.id)) : message,
     ]),
   );
-  const markers = new Map(historyMarkers(page, page.messages));
-  for (const marker of projection.markers.values()) if (marker.kind === 'error' && !markers.has(marker.id)) markers.set(marker.id, marker);
+  const errors = new Map([...projection.markers].filter(([, { kind }]) => kind === 'error'));
+  const markers = joinMarkers(errors, historyMarkers(page, page.messages));
   const optimistic = projection.optimistic.map((bubble) => bindBubble(bubble, page.messages));
   const timeline = optimistic
     .filter(({ placed, boundMessageId }) => placed === true && !messages.has(boundMessageId ?? ''))
@@ -127,6 +128,7 @@ function applyLegacyPage(projection: SessionProjection, page: SessionPage, now: 
     );
   return reconcileManualConfigurationMarkers({
     ...createProjectorState(),
+    ...present({ firstIds: projection.firstIds }),
     stats: projection.stats,
     resolvedQuestionKeys: projection.resolvedQuestionKeys,
     todos: projection.todos,
@@ -164,7 +166,7 @@ export function applyHistoryPage(projection: SessionProjection, received: object
     pendingInteractions: stillPending(viewed, tools),
     subagents: mergeSubagents(viewed, known),
     toolTerminalKeys: terminals,
-    markers: settleProvisionalCompactions(new Map([...viewed.markers, ...historyMarkers(page, messages)])),
+    markers: joinMarkers(viewed.markers, historyMarkers(page, messages)),
     historyCursor: page.nextCursor ?? null,
     loadedHistoryPages: count,
   };

@@ -1,9 +1,10 @@
 // Everything in a session's timeline that is not a message: notices, errors, compactions and decisions.
 import { isName, isRecord } from '../../../../../../lib/json';
+import { sameFact } from '../../../../../../shared/agent-contract/mobile-sync/same-fact';
 import { noticeFamilyOf, noticeJobsOf } from './notice-jobs';
 import { capAsyncNoticeSegments, unwrapSystemNotice } from '../rows/notice-segments';
 import type { ErrorClass, NoticeJob, NoticeSegment } from './session-records';
-import { capNoticeText } from './session-text';
+import { capNoticeText, truncateOneLine } from './session-text';
 
 interface MarkerBase {
   readonly id: string;
@@ -134,8 +135,34 @@ export function repeatsChange(marker: Marker, ids: ReadonlySet<string>): boolean
   return isPlainNotice(marker) && marker.id.startsWith('nt_') && ids.has(withoutNoticePrefix(marker.id));
 }
 
-/** How far apart a compaction that an event announced and the one that the engine confirmed may lie. */
+const ERROR_LENGTH = 200;
+
+/** What went wrong, as far as there is room for it. */
+export const errorLine = (message: unknown) => truncateOneLine(isName(message) ? message : '未知错误', ERROR_LENGTH);
+
+/** How far apart what an event announced and what the engine knows of it later may lie. */
 const PROVISIONAL_MS = 10_000;
+
+/** Events name neither notices nor the messages of some errors, so the phone numbers them: `told` may be what the history calls `known`. */
+function isSameNews(told: Marker, known: Marker): boolean {
+  if (!/^(?:nt|err)_\d+$/.test(told.id)) return false;
+  // An answer is dated by its start.
+  if (told.kind === 'error') return known.kind === 'error' && known.ts <= told.ts && errorLine(known.text) === told.text;
+  if (Math.abs(told.ts - known.ts) > PROVISIONAL_MS) return false;
+  if (told.kind === 'notice') return known.kind === 'notice' && known.text === told.text;
+  return told.kind === 'job' && known.kind === 'job' && sameFact([told.jobs, told.segments], [known.jobs, known.segments]);
+}
+
+/** The markers with those that a page of history brings. What an event has told of already shows once, under the name of the history. */
+export function joinMarkers(own: ReadonlyMap<string, Marker>, history: ReadonlyMap<string, Marker>): ReadonlyMap<string, Marker> {
+  const joined = new Map(own);
+  for (const [id, marker] of history) {
+    const told = own.has(id) ? undefined : [...own.values()].find((other) => joined.has(other.id) && isSameNews(other, marker));
+    if (told !== undefined) joined.delete(told.id);
+    joined.set(id, marker);
+  }
+  return settleProvisionalCompactions(joined);
+}
 
 /** Without the compactions that a confirmed one stands for; the very same map when there are none. */
 export function settleProvisionalCompactions(markers: ReadonlyMap<string, Marker>): ReadonlyMap<string, Marker> {

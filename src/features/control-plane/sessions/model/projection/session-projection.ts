@@ -83,6 +83,8 @@ export interface SessionProjection {
   readonly canonicalView?: CanonicalView;
   /** The row ids that confirmed messages take over from the bubbles that stood for them. */
   readonly canonicalRowIds?: ReadonlyMap<string, string>;
+  /** Of messages that went on under a new id: the id under which each showed first. */
+  readonly firstIds?: ReadonlyMap<string, string>;
 }
 
 export function createProjectorState(): SessionProjection {

@@ -3,17 +3,54 @@ import type { Message } from './session-records';
 
 const NOTICE_LENGTH = 2048;
 
-/** At most `length` units, the last of them "…" when something was cut off. */
-export function capText(text: string, length: number): string {
-  return text.length > length ? `${text.slice(0, length - 1)}…` : text;
+const startsPair = (unit: string) => unit >= '\ud800' && unit <= '\udbff';
+const endsPair = (unit: string) => unit >= '\udc00' && unit <= '\udfff';
+
+/** The first `length` units, "…" being the last of them. No half of an emoji is left. */
+export function cutText(text: string, length: number): string {
+  return `${text.slice(0, startsPair(text.charAt(length - 2)) ? length - 2 : length - 1)}…`;
 }
+
+export function capText(text: string, length: number): string {
+  return text.length > length ? cutText(text, length) : text;
+}
+
+/** The end of a text, with "…" in front when something was cut off. */
+export function capStart(text: string, length: number): string {
+  if (text.length <= length) return text;
+  const start = text.length - length + 1;
+  return `…${text.slice(endsPair(text.charAt(start)) ? start + 1 : start)}`;
+}
+
+/** A text on one line. Of a long one, only as much is read from an end of it as shows more than `length` units. */
+function oneLine(text: string, length: number, read: (units: number) => string): string {
+  for (let units = 2 * length; units < text.length; units *= 4) {
+    const line = read(units).replace(/\s+/g, ' ').trim();
+    if (line.length > length) return line;
+  }
+  return text.replace(/\s+/g, ' ').trim();
+}
+
+export const endOfLine = (text: string, length: number) => oneLine(text, length, (units) => text.slice(-units));
 
 export function capNoticeText(text: string): string {
   return capText(text, NOTICE_LENGTH);
 }
 
 export function truncateOneLine(text: string, length: number): string {
-  return capText(text.replace(/\s+/g, ' ').trim(), length);
+  return capText(
+    oneLine(text, length, (units) => text.slice(0, units)),
+    length,
+  );
+}
+
+/** The JSON text of a value from outside; undefined when it is nested too deeply to have one. */
+export function jsonText(value: unknown, indent?: number): string | undefined {
+  try {
+    return JSON.stringify(value, null, indent);
+  } catch {
+    return undefined;
+  }
 }
 
 export function messageText(message: Message): string {

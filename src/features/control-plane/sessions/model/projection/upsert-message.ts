@@ -40,6 +40,15 @@ export function replaceAt(timeline: Timeline, at: number, entry: TimelineEntry):
   return timeline.map((other, index) => (index === at ? entry : other));
 }
 
+/** With those of the messages that go on under a new id. */
+export function rememberFirstIds({ firstIds = new Map() }: SessionProjection, messages: readonly Message[]): ReadonlyMap<string, string> {
+  return messages.reduce<ReadonlyMap<string, string>>(
+    (ids, { id, previousMessageId: last }) =>
+      last === undefined || last === '' || last === id || ids.has(id) ? ids : setEntry(ids, id, ids.get(last) ?? last),
+    firstIds,
+  );
+}
+
 /** A message that continues another one takes its place, its tool calls and its clock. */
 export function continueAssistantMessage(projection: SessionProjection, message: Message): SessionProjection {
   const { previousMessageId: oldId, id, role, createdAt } = message;
@@ -52,6 +61,7 @@ export function continueAssistantMessage(projection: SessionProjection, message:
   const outputStartedAt = removeEntry(projection.outputStartedAt, oldId);
   return {
     ...projection,
+    firstIds: rememberFirstIds(projection, [message]),
     messages: setEntry(removeEntry(projection.messages, oldId), id, { ...predecessor, id }),
     streaming,
     outputStartedAt: startedAt === undefined ? outputStartedAt : setEntry(outputStartedAt, id, startedAt),

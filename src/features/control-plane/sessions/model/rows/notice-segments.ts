@@ -1,6 +1,7 @@
 // The engine tells the model of finished background jobs in a long text of tags and hints. Here it becomes what a person
 // wants to read: a few lines of text and the reports of the jobs.
 import type { NoticeSegment } from '../projection/session-records';
+import { cutText } from '../projection/session-text';
 
 const SEGMENTS_LENGTH = 2048;
 
@@ -130,7 +131,7 @@ export function capAsyncNoticeSegments(content: string): readonly NoticeSegment[
   const kept: NoticeSegment[] = [];
   for (const part of segments) {
     if (part.text.length >= left) {
-      kept.push({ ...part, text: `${part.text.slice(0, left - 1)}…` });
+      kept.push({ ...part, text: cutText(part.text, left) });
       break;
     }
     kept.push(part);

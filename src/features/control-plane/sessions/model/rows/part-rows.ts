@@ -7,7 +7,7 @@ import { branchSummaryOf } from '../projection/notice-jobs';
 import { isRegisteredImage, registeredImages, uniqueImageContent, viewedToolImages } from '../projection/registered-image';
 import type { SessionProjection } from '../projection/session-projection';
 import type { Message, MessagePart, RegisteredImage, SubagentRecord, TodoSnapshot, ToolRecord } from '../projection/session-records';
-import { truncateOneLine } from '../projection/session-text';
+import { jsonText, truncateOneLine } from '../projection/session-text';
 import { todoSnapshotOf } from '../projection/todo-snapshot';
 import { capToolResult, toolDisplayTitle, toolIconKey } from './tool-display';
 
@@ -26,8 +26,9 @@ export type RowItem =
 const nonEmpty = (text: string | undefined) => (text === '' ? undefined : text);
 
 /** A message that goes on under a new id keeps its rows: they are named after the message as it first showed. */
-export function shownMessageId({ messages }: SessionProjection, { id, previousMessageId }: Message): string {
-  return previousMessageId === undefined || previousMessageId === '' || messages.has(previousMessageId) ? id : previousMessageId;
+export function shownMessageId({ messages, firstIds }: SessionProjection, { id, previousMessageId }: Message): string {
+  if (previousMessageId === undefined || previousMessageId === '' || messages.has(previousMessageId)) return id;
+  return firstIds?.get(id) ?? previousMessageId;
 }
 
 function textItems(
@@ -149,7 +150,7 @@ function imageGroupRow(sessionId: string, call: ToolRecord, images: readonly Reg
   const tool = {
     id: toolCallId,
     title,
-    args: args === undefined ? undefined : capToolResult(JSON.stringify(args, null, 2)),
+    args: args === undefined ? undefined : capToolResult(jsonText(args, 2) ?? ''),
     durationMs,
     result: shown === '' ? undefined : capToolResult(shown),
   };

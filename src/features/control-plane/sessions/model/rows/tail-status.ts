@@ -2,13 +2,14 @@
 import type { TailStatus, UsageLine } from './chat-row';
 import type { SessionProjection } from '../projection/session-projection';
 import type { Message, ToolRecord } from '../projection/session-records';
+import { capStart, endOfLine } from '../projection/session-text';
 
 const TICKER_LENGTH = 48;
 const SENTENCE_MARKS = '。！？.；;，,、…：:';
 
 /** The last sentence of a text, as far as there is room for it. */
 export function thinkingTicker(text: string): string | undefined {
-  const line = text.replace(/\s+/g, ' ').trim();
+  const line = endOfLine(text, 2 * TICKER_LENGTH);
   const lastMark = (end: number) => {
     let at = end;
     while (at >= 0 && !SENTENCE_MARKS.includes(line.charAt(at))) at--;
@@ -18,7 +19,7 @@ export function thinkingTicker(text: string): string | undefined {
   let sentence = line.slice(mark + 1).trim();
   if (sentence === '' && mark > 0) sentence = line.slice(lastMark(mark - 1) + 1, mark + 1).trim();
   if (sentence === '') return undefined;
-  return sentence.length > TICKER_LENGTH ? `…${sentence.slice(1 - TICKER_LENGTH)}` : sentence;
+  return capStart(sentence, TICKER_LENGTH);
 }
 
 /** Answers that are arriving and belong to the running turn, the newest first. */
@@ -35,7 +36,7 @@ function* streamingAnswers({ timeline, messages, streaming, tailTurnOrigin }: Se
 
 function tickerOf(projection: SessionProjection): string | undefined {
   for (const { parts } of streamingAnswers(projection)) {
-    const thought = parts.findLast(({ kind, text }) => kind === 'thinking' && text !== undefined && text.trim() !== '');
+    const thought = parts.findLast(({ kind, text }) => kind === 'thinking' && text !== undefined && /\S/.test(text));
     if (thought !== undefined) return thinkingTicker(thought.text ?? '');
   }
   return undefined;

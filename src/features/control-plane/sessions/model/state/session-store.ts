@@ -3,6 +3,7 @@
 // Projections lie under the session's work key, so that one session is the same in every workspace of its computer.
 import { codedError } from '../../../../../../lib/coded-error';
 import { parseSessionTargetKey, workSessionKey } from '../../../core/session-target';
+import { doubtedView } from '../projection/canonical-view';
 import type { SessionDrawing } from './session-drawing';
 import type { SessionProjection } from '../projection/session-projection';
 
@@ -110,7 +111,7 @@ export function createSessionStore(pcOwner: () => string | null) {
       for (const [key, held] of sessions) {
         const { canonicalView: view } = held.projection;
         if (view?.ready === true)
-          sessions.set(key, { ...held, projection: { ...held.projection, canonicalView: { ...view, needsSync: true } } });
+          sessions.set(key, { ...held, projection: { ...held.projection, canonicalView: { ...doubtedView(view), needsSync: true } } });
       }
     },
 

@@ -1,6 +1,6 @@
 // What the session as a whole is doing: whether a turn runs, retries, compactions, its todo list and its statistics.
 import { fieldsOf, isName, isNumber, isText, present, textOr } from '../../../../../../../lib/json';
-import { classifyError, settleProvisionalCompactions } from '../marker';
+import { classifyError, errorLine, settleProvisionalCompactions } from '../marker';
 import { nextMarkerId, pushMarker, upsertTurnErrorMarker } from '../push-marker';
 import { readList, readStats } from '../read-records';
 import {
@@ -11,10 +11,7 @@ import {
   resolveTurnStart,
   type SessionProjection,
 } from '../session-projection';
-import { truncateOneLine } from '../session-text';
 import type { EventHandlers, SessionEvent } from './session-event';
-
-const ERROR_LENGTH = 200;
 
 function beginTurn(projection: SessionProjection, { data, ts }: SessionEvent): SessionProjection {
   const { busy, tailTurnOrigin, turnStartedAt } = projection;
@@ -72,7 +69,7 @@ export const turnEvents: EventHandlers = {
         ts,
         kind: 'error',
         cls: classifyError(fennErrorType),
-        text: truncateOneLine(isText(message) ? message : '未知错误', ERROR_LENGTH),
+        text: errorLine(message),
         ...present({
           providerId: textOr(providerId, undefined),
           fennErrorType: textOr(fennErrorType, undefined),

@@ -1,0 +1,24 @@
+import { expect, it } from 'vitest';
+import { createSeededRandom } from '../../../../../../lib/random';
+import { capStart, capText, endOfLine, truncateOneLine } from './session-text';
+
+it('shortens to what there is room for, without half an emoji', () => {
+  expect([capText('ab😀', 4), capText('ab😀c', 4), capText('ab😀c', 3), capStart('😀bc', 3), capStart('a😀bc', 4)]).toEqual([
+    'ab😀',
+    'ab…',
+    'ab…',
+    '…bc',
+    '…bc',
+  ]);
+});
+
+it('reads no more of a long text than it shows, and shows the same', () => {
+  const random = createSeededRandom(1);
+  const letters = ['a', '会', '。', ' ', '\n', ' '.repeat(40)];
+  for (let round = 0; round < 500; round++) {
+    const text = Array.from({ length: random() * 60 }, () => letters[Math.floor(random() * letters.length)] ?? '').join('');
+    const whole = text.replace(/\s+/g, ' ').trim();
+    expect(truncateOneLine(text, 9)).toBe(capText(whole, 9));
+    expect(capStart(endOfLine(text, 9), 9)).toBe(capStart(whole, 9));
+  }
+});
