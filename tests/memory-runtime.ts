@@ -9,6 +9,9 @@ import { createMemoryContentCache } from '../src/platform/content-cache/memory';
 import type { FileEntries } from '../src/platform/files/file-tree';
 import { createMemoryFiles } from '../src/platform/files/memory';
 import { createMemoryDeviceIdentity } from '../src/platform/device-identity/memory';
+import { memoryDigest } from '../src/platform/digest/memory';
+import { createScriptAssets } from '../src/platform/native-assets/create-script-assets';
+import { createDrafts } from '../src/features/control-plane/prompts/drafts/create-drafts';
 import { createMemoryHttp } from '../src/platform/http/memory';
 import type { Http } from '../src/platform/http/port';
 import { createMemorySecureStore } from '../src/platform/secure-store/memory';
@@ -70,6 +73,7 @@ export function createMemoryRuntime(
     clock,
     selectRangeCacheOwner: () => Promise.resolve(),
   });
+  const assets = createScriptAssets(savedFiles, memoryDigest, () => Promise.reject(new Error('not a file of the app')));
   const platform = {
     clock,
     random,
@@ -90,6 +94,14 @@ export function createMemoryRuntime(
     platform,
     storage,
     snapshots: createDisplaySnapshots({ contentCache, clock, random, nativeProofs: null, buildStamp: 'test' }),
+    drafts: createDrafts({
+      contentCache,
+      files: savedFiles,
+      loadAssets: () => Promise.resolve(assets),
+      loadOutbox: storage.loadOutbox,
+      clock,
+      random,
+    }),
     calls: createCalls({ http, clock, random, metering: diagnostics.metering }),
     transportLog,
     diagnostics,

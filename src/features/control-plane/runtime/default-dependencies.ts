@@ -9,7 +9,7 @@ import { networkInfo } from '../../../platform/network-info';
 import { randomness } from '../../../platform/random';
 import { createCalls } from './calls';
 import type { RuntimeDeps } from './dependencies';
-import { diagnostics, snapshots, storage, transportLog } from './process-services';
+import { diagnostics, drafts, snapshots, storage, transportLog } from './process-services';
 import { startupTiming } from './startup-timing';
 import { wireServices } from './wires/wire-services';
 
@@ -17,6 +17,7 @@ export const createDefaultRuntimeDeps = (): RuntimeDeps => ({
   platform: { clock, random: randomness.next, appConfig, appState, networkInfo, device: deviceIdentity, proofs: nativeProofs },
   storage,
   snapshots,
+  drafts,
   calls: createCalls({ http, clock, random: randomness.next, metering: diagnostics.metering }),
   transportLog,
   diagnostics,

@@ -9,6 +9,7 @@ import type { NativeProofs } from '../../../platform/native-proofs/port';
 import type { NetworkInfo } from '../../../platform/network-info/port';
 import type { Diagnostics } from '../diagnostics/create-diagnostics';
 import type { TransportLog } from '../diagnostics/transport-log';
+import type { Drafts } from '../prompts/drafts/create-drafts';
 import type { DisplaySnapshots } from '../storage/display-snapshots';
 import type { StorageFacade } from '../storage/storage-facade';
 import type { Calls } from './calls';
@@ -30,6 +31,7 @@ export interface RuntimeDeps {
   readonly platform: RuntimePlatform;
   readonly storage: StorageFacade;
   readonly snapshots: DisplaySnapshots;
+  readonly drafts: Drafts;
   readonly calls: Calls;
   readonly transportLog: TransportLog;
   readonly diagnostics: Diagnostics;

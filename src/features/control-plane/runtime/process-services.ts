@@ -1,4 +1,4 @@
-// What exists once in the process and outlasts every generation: saved state, snapshots, the history of the link and whatever
+// What exists once in the process and outlasts every generation: saved state, snapshots, drafts, the history of the link and whatever
 // watches the app at work.
 import { appConfig } from '../../../platform/app-config';
 import { appState } from '../../../platform/app-state';
@@ -14,6 +14,7 @@ import { secureStore } from '../../../platform/secure-store';
 import { buildStampOf } from '../core/build-stamp';
 import { createDiagnostics } from '../diagnostics/create-diagnostics';
 import { createTransportLog } from '../diagnostics/transport-log';
+import { createDrafts } from '../prompts/drafts/create-drafts';
 import { createDisplaySnapshots } from '../storage/display-snapshots';
 import { createRangeCacheOwner } from '../storage/range-cache-owner';
 import { createStorageFacade } from '../storage/storage-facade';
@@ -26,6 +27,14 @@ export const snapshots = createDisplaySnapshots({
   random: randomness.next,
   nativeProofs,
   buildStamp: buildStampOf(appConfig),
+});
+export const drafts = createDrafts({
+  contentCache,
+  files,
+  loadAssets: loadOrvoAssetsNative,
+  loadOutbox: storage.loadOutbox,
+  clock,
+  random: randomness.next,
 });
 export const transportLog = createTransportLog({ clock, load: storage.loadTransportEvents, save: storage.saveTransportEvents });
 export const diagnostics = createDiagnostics({

@@ -115,6 +115,11 @@ export function createSavedState(context: RuntimeContext, services: RuntimeServi
       beside(restoreComputers(isCurrent));
     }
 
+    beside(
+      deps.drafts.recoverDraftAttachmentBytes().catch((error: unknown) => {
+        context.log('probe', `附件恢复保留原件：${messageOf(error)}`, false);
+      }),
+    );
     // Saved data is on screen now: however late it is, the rest still comes.
     if (!(await commit(domains.hydration.ready(isCurrent))) || !isCurrent()) return;
     beside(restoreDiagnostics(isCurrent));

@@ -1,7 +1,8 @@
-// When a stored attachment of the composer may be trusted.
+// When a stored attachment of the composer may be trusted, and when two of them are the same one.
 import { isRecord, isText, isWhole } from '../../../../../lib/json';
 import type { Unchecked } from '../../../../../lib/json';
 import type { AttachmentLease, ComposerAttachment } from './prompt-attachment';
+import { S5_STAGING_REF } from './small-prompt-image';
 
 const isDigest = (value: unknown) => isText(value) && /^[0-9a-f]{64}$/.test(value);
 const isId = (value: unknown, limit: number) => isText(value) && value !== '' && value.length <= limit;
@@ -30,6 +31,11 @@ export function isComposerAttachment(value: unknown, ownerKey: string): value is
     (localRef === undefined || isAttachmentLease(localRef, ownerKey, size)) &&
     (stagingId !== '' || Boolean(inlineDataUrl) || localRef !== undefined)
   );
+}
+
+/** Names an attachment for as long as it is in a draft. An empty name is nobody's. */
+export function composerAttachmentKey({ localRef, selectionId, stagingId, name }: ComposerAttachment): string {
+  return localRef?.leaseId ?? selectionId ?? (S5_STAGING_REF.test(stagingId) ? `${stagingId}\0${name}` : stagingId);
 }
 
 function isAttachmentLease(value: unknown, ownerKey: string, size: number): value is AttachmentLease {

@@ -13,6 +13,8 @@ import type { PromptAttachment } from './prompt-attachment';
 
 export const OUTBOX_LIMIT = 50;
 
+export const isRequestId = (id: string): boolean => /^[A-Za-z0-9][\w.:-]{0,127}$/.test(id);
+
 /** What a new session is created with. */
 export interface SessionCreationArgs {
   readonly workspace: string;
@@ -83,7 +85,7 @@ function isOutboxEntry(value: unknown): value is OutboxEntry {
     isText(sessionId) &&
     isText(text) &&
     isText(clientRequestId) &&
-    /^[A-Za-z0-9][\w.:-]{0,127}$/.test(clientRequestId) &&
+    isRequestId(clientRequestId) &&
     Number.isFinite(ts) &&
     isOptionalText(directory) &&
     (payloadVersion === undefined || Number.isFinite(payloadVersion)) &&

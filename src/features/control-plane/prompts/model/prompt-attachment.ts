@@ -31,3 +31,8 @@ export interface ComposerAttachment {
   readonly assetId?: string;
   readonly localRef?: AttachmentLease;
 }
+
+/** The fields stand in one order: saved prompts are compared as texts. */
+export function toPromptAttachment({ inlineDataUrl, mime, stagingId }: ComposerAttachment): PromptAttachment {
+  return inlineDataUrl ? { mime, url: inlineDataUrl } : { stagingRef: stagingId };
+}

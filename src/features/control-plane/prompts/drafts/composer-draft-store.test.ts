@@ -1,0 +1,157 @@
+import { expect, it } from 'vitest';
+import { messageOf } from '../../../../../lib/coded-error';
+import { createMemoryContentCache } from '../../../../platform/content-cache/memory';
+import { createStorageProcess } from '../../../../platform/storage-faults';
+import type { StorageFault } from '../../../../platform/storage-faults';
+import { buildSnapshotOwner } from '../../core/snapshot-owner';
+import type { ComposerAttachment } from '../model/prompt-attachment';
+import { createComposerDraftStore } from './composer-draft-store';
+import { createDraftAutosave } from './draft-autosave';
+import { contentOf } from './model/composer-draft';
+import type { DraftContent } from './model/composer-draft';
+import type { DraftChange } from './model/draft-change';
+import { composerDraftKey, draftPlace } from './model/draft-key';
+
+const owner = buildSnapshotOwner({
+  accountId: 'ann',
+  environment: 'test',
+  accountBaseUrl: 'https://a',
+  serverBaseUrl: 'https://s',
+  deviceId: 'pc',
+  workspacePath: '/w',
+});
+const home = composerDraftKey(undefined, '/w', owner) ?? '';
+const session = composerDraftKey('s1', '/w', owner) ?? '';
+const say = (text: string, attachments: readonly ComposerAttachment[] = []): DraftContent => ({
+  text,
+  attachments,
+  selection: { start: text.length, end: text.length },
+});
+const picture = (id: string): ComposerAttachment => ({
+  stagingId: `inline:${id}`,
+  inlineDataUrl: 'data:image/png;base64,AAAA',
+  name: `${id}.png`,
+  mime: 'image/png',
+  size: 3,
+  kind: 'image',
+});
+const shared = (leaseId: string, stagingId = ''): ComposerAttachment => ({
+  stagingId,
+  name: 'plan.pdf',
+  mime: 'application/pdf',
+  size: 5,
+  kind: 'file',
+  shareImportId: 'share-1',
+  localRef: { schema: 1, ownerKey: owner, leaseId, uri: 'file:///x', size: 5, sha256: 'a'.repeat(64) },
+});
+
+function open(fault?: (key: string) => StorageFault | undefined) {
+  const texts = new Map<string, string>();
+  const process = createStorageProcess(({ kind, key }) => (kind === 'change' ? fault?.(key) : undefined));
+  let time = 0;
+  return { texts, process, drafts: createComposerDraftStore(createMemoryContentCache(texts, process), () => ++time) };
+}
+
+it('names a draft after its session, or after the workspace of the home screen', () => {
+  expect(home).toBe('home:/w');
+  expect(session).toBe('["test","ann","work","pc","pc","s1"]');
+  expect(composerDraftKey('s1', '/w')).toBe('session:s1');
+  expect(composerDraftKey('__pending__', '/w', owner)).toBeNull();
+});
+
+it('keeps what was written, and writes nothing when nothing has changed', async () => {
+  const { drafts, texts, process } = open();
+  const first = await drafts.save(owner, home, say('hi', [picture('a')]));
+  expect(Object.keys(first)).toEqual(['schema', 'ownerKey', 'key', 'revision', 'savedAt', 'text', 'attachments', 'selection']);
+  expect(await drafts.save(owner, home, say('hi', [picture('a')]))).toBe(first);
+  expect(process.changes).toBe(1);
+  expect((await drafts.save(owner, home, { ...say('hi'), selection: { start: 0, end: 1 } })).revision).toBe(2);
+  expect(await createComposerDraftStore(createMemoryContentCache(texts), () => 0).load(owner, home)).toMatchObject({ text: 'hi' });
+  await expect(drafts.save(owner, home, { ...say('hi'), selection: { start: 0, end: 3 } })).rejects.toThrow('draft_payload_invalid');
+  await expect(drafts.load('', home)).rejects.toThrow('draft_identity_invalid');
+});
+
+it.each([
+  ['a torn text', '{"schema":1'],
+  [
+    'a cursor behind the end',
+    JSON.stringify({ schema: 1, ownerKey: owner, key: home, revision: 1, savedAt: 1, ...say('12345'), selection: { start: 0, end: 6 } }),
+  ],
+  ["another owner's draft", JSON.stringify({ schema: 1, ownerKey: 'x', key: home, revision: 1, savedAt: 1, ...say('') })],
+])('refuses %s and never writes over it', async (_, text) => {
+  const { drafts, texts } = open();
+  texts.set(draftPlace(owner, home), text);
+  await expect(drafts.load(owner, home)).rejects.toMatchObject({ name: 'DraftIntegrityError', code: 'draft_integrity' });
+  await expect(drafts.save(owner, home, say('new'))).rejects.toThrow('draft_integrity');
+  expect(texts.get(draftPlace(owner, home))).toBe(text);
+});
+
+it('moves the draft of a session to its new name once, and never after it was sent', async () => {
+  const { drafts } = open();
+  await drafts.save(owner, 'session:s1', say('old'));
+  const moved = await drafts.load(owner, session);
+  expect(moved).toMatchObject({ text: 'old', revision: 1, key: session });
+  const handoff = await drafts.prepareHandoff(owner, session, say('old'));
+  expect(await drafts.consume(handoff)).toBe(true);
+  expect(await drafts.load(owner, session)).toBeNull();
+  expect(await drafts.consume(handoff)).toBe(true);
+});
+
+it('deletes what was handed over only while the user has not written on', async () => {
+  const { drafts } = open();
+  const handoff = await drafts.prepareHandoff(owner, home, { ...say('go'), draftSelection: { model: null } });
+  expect(handoff).toEqual({ ownerKey: owner, key: home, revision: 1, text: 'go', attachments: [], draftSelection: { model: null } });
+  await drafts.save(owner, home, say('go on'));
+  expect(await drafts.consume(handoff)).toBe(false);
+  expect(await drafts.load(owner, home)).toMatchObject({ text: 'go on', revision: 2 });
+});
+
+it.each<[string, DraftContent, DraftChange, Partial<DraftContent> | string]>([
+  ['a note on an empty draft', say(' \n'), { kind: 'note', note: 'film' }, { text: 'film' }],
+  ['a note below a text', say('see'), { kind: 'note', note: 'film' }, { text: 'see\nfilm' }],
+  ['a picture', say(''), { kind: 'inline-batch', attachments: [picture('a'), picture('a')] }, { attachments: [picture('a')] }],
+  [
+    'a fifth picture',
+    say('', ['a', 'b', 'c', 'd'].map(picture)),
+    { kind: 'inline-batch', attachments: [picture('e')] },
+    'draft_image_limit',
+  ],
+  ['a file as a picture', say(''), { kind: 'inline-batch', attachments: [shared('lease-01')] }, 'draft_payload_invalid'],
+  [
+    'the same file, staged',
+    say('', [shared('lease-01')]),
+    { kind: 'attachment', attachment: shared('lease-01', 's') },
+    { attachments: [shared('lease-01', 's')] },
+  ],
+  ['the same file, not staged any more', say('', [shared('lease-01', 's')]), { kind: 'attachment', attachment: shared('lease-01') }, {}],
+  ['a second copy of a shared file', say('', [shared('lease-01')]), { kind: 'attachment', attachment: shared('lease-02') }, {}],
+  ['another computer’s file', say(''), { kind: 'attachment', attachment: { ...shared('lease-01'), size: 6 } }, 'draft_payload_invalid'],
+])('takes %s as it should', async (_, before, change, expected) => {
+  const { drafts } = open();
+  await drafts.save(owner, home, before);
+  const heard: DraftChange[] = [];
+  const leave = drafts.subscribe(owner, home, (news) => {
+    heard.push(news);
+    throw new Error('listeners cannot break a change');
+  });
+  const outcome = await drafts.applyChange(owner, home, change).then(contentOf, messageOf);
+  expect(outcome).toEqual(typeof expected === 'string' ? expected : { ...before, ...expected });
+  leave();
+  await drafts.applyChange(owner, home, { kind: 'note', note: 'unheard' });
+  expect(heard).toEqual(typeof expected === 'string' || Object.keys(expected).length === 0 ? [] : [change]);
+});
+
+it('saves while the user types: one save at a time, the newest text, and again after a failure', async () => {
+  let failing = true;
+  const { drafts, texts } = open(() => (failing ? 'fail' : undefined));
+  const saved: string[] = [];
+  const autosave = createDraftAutosave((...draft) => {
+    saved.push(draft[2].text);
+    return drafts.save(...draft);
+  });
+  await expect(autosave.update(owner, home, say('a'))).rejects.toThrow('storage_failed');
+  failing = false;
+  await Promise.all(['ab', 'abc', 'abcd'].map((text) => autosave.update(owner, home, say(text))));
+  expect(saved).toEqual(['a', 'ab', 'abcd']);
+  expect(JSON.parse(texts.get(draftPlace(owner, home)) ?? '')).toMatchObject({ text: 'abcd', revision: 2 });
+});

@@ -1,0 +1,151 @@
+// What the user composes survives every end of the app. A write counts only once it was read back.
+//
+//   saved ──edits, changes of others──▶ next revision ──handed to a send, saved with its prompt──▶ gone
+//
+// All work on one draft runs one piece after another, also when a second page of the app edits it.
+import type { ContentCache } from '../../../../platform/content-cache/port';
+import { sha256HexOfText } from '../../../../../lib/sha256';
+import { sameFact } from '../../../../../shared/agent-contract/mobile-sync/same-fact';
+import type { DraftHandoff } from '../model/draft-handoff';
+import { DraftIntegrityError } from '../model/draft-integrity-error';
+import { contentOf, decodeDraft, isDraftContent, keyInDraft, sameContent } from './model/composer-draft';
+import type { ComposerDraft, DraftContent } from './model/composer-draft';
+import { applyDraftChange } from './model/draft-change';
+import type { DraftChange } from './model/draft-change';
+import { draftPlace, draftPlaceOf, isWorkDraft, legacyKeyOf } from './model/draft-key';
+
+type DraftListener = (change: DraftChange) => void;
+
+export type ComposerDraftStore = ReturnType<typeof createComposerDraftStore>;
+
+const empty: DraftContent = { text: '', attachments: [], selection: { start: 0, end: 0 } };
+
+export function createComposerDraftStore(cache: ContentCache, now: () => number) {
+  const listeners = new Map<string, Set<{ readonly listener: DraftListener }>>();
+  /** The last text that was seen, with what it says: pictures are not decoded again at every key. */
+  let latest: { readonly text: string; readonly draft: ComposerDraft } | undefined;
+
+  const inTurn = <T>(place: string, work: () => Promise<T>) => cache.takeTurn(place, work);
+  const migratedMark = (ownerKey: string, key: string) => `${draftPlace(ownerKey, key)}.migrated`;
+
+  const read = async (ownerKey: string, key: string): Promise<ComposerDraft | null> => {
+    const text = await cache.readContentCache(draftPlace(ownerKey, key));
+    if (text === null) return null;
+    if (latest?.text !== text || latest.draft.ownerKey !== ownerKey || latest.draft.key !== key)
+      latest = { text, draft: decodeDraft(text, ownerKey, key) };
+    return latest.draft;
+  };
+
+  const write = async (ownerKey: string, key: string, before: ComposerDraft | null, content: DraftContent): Promise<ComposerDraft> => {
+    if (!isDraftContent(content, ownerKey)) throw new DraftIntegrityError('draft_payload_invalid');
+    const revision = (before?.revision ?? 0) + 1;
+    const draft: ComposerDraft = { schema: 1, ownerKey, key, revision, savedAt: now(), ...contentOf(content) };
+    const text = JSON.stringify(draft);
+    const place = draftPlace(ownerKey, key);
+    await cache.writeContentCache(place, text);
+    if ((await cache.readContentCache(place)) !== text) throw new DraftIntegrityError('draft_commit_unverified');
+    latest = { text, draft };
+    return draft;
+  };
+
+  /** A draft from before its session was named with its computer. It moves once, and never after it was sent. */
+  const migrate = async (ownerKey: string, key: string): Promise<ComposerDraft | null> => {
+    const legacyKey = legacyKeyOf(ownerKey, key);
+    if (legacyKey === null || (await cache.readContentCache(migratedMark(ownerKey, key))) === '1') return null;
+    const legacy = await read(ownerKey, legacyKey);
+    if (legacy === null) return null;
+    const draft = await write(ownerKey, key, null, legacy);
+    await cache.writeContentCache(migratedMark(ownerKey, key), '1');
+    return draft;
+  };
+
+  const store = {
+    read,
+
+    async load(ownerKey: string, key: string): Promise<ComposerDraft | null> {
+      if (ownerKey === '' || key === '') throw new DraftIntegrityError('draft_identity_invalid');
+      return inTurn(draftPlace(ownerKey, key), async () => (await read(ownerKey, key)) ?? migrate(ownerKey, key));
+    },
+
+    /** Writes nothing when the draft says this already. */
+    async save(ownerKey: string, key: string, content: DraftContent): Promise<ComposerDraft> {
+      if (ownerKey === '' || key === '' || !isDraftContent(content, ownerKey)) throw new DraftIntegrityError('draft_payload_invalid');
+      return inTurn(draftPlace(ownerKey, key), async () => {
+        const stored = await read(ownerKey, key);
+        return stored !== null && sameContent(stored, content) ? stored : write(ownerKey, key, stored, content);
+      });
+    },
+
+    /** Changes the draft in place of the composer, which hears of it once it is saved. */
+    async applyChange(ownerKey: string, key: string, change: DraftChange): Promise<ComposerDraft> {
+      if (ownerKey === '' || key === '') throw new DraftIntegrityError('draft_payload_invalid');
+      const place = draftPlace(ownerKey, key);
+      return inTurn(place, async () => {
+        const stored = await read(ownerKey, key);
+        const content = applyDraftChange(stored ?? empty, change, ownerKey);
+        if (stored !== null && sameContent(stored, content)) return stored;
+        const draft = await write(ownerKey, key, stored, content);
+        for (const { listener } of Array.from(listeners.get(place) ?? [])) {
+          try {
+            listener(change);
+          } catch {
+            // The change is saved, whatever somebody makes of it.
+          }
+        }
+        return draft;
+      });
+    },
+
+    async prepareHandoff(ownerKey: string, key: string, content: DraftContent): Promise<DraftHandoff> {
+      const { schema: _schema, savedAt: _savedAt, selection: _selection, ...handoff } = await store.save(ownerKey, key, content);
+      return handoff;
+    },
+
+    /** Deletes the draft that was handed over. Answers false, and keeps it, when the user has changed it since. */
+    async consume(handoff: DraftHandoff): Promise<boolean> {
+      const { ownerKey, key, revision, text, attachments, draftSelection } = handoff;
+      const place = draftPlace(ownerKey, key);
+      return inTurn(place, async () => {
+        const stored = await read(ownerKey, key);
+        if (stored === null) return true;
+        const isSame =
+          stored.revision === revision &&
+          stored.text === text &&
+          sameFact(stored.attachments, attachments) &&
+          sameFact(stored.draftSelection, draftSelection);
+        if (!isSame) return false;
+        // First the mark: an end of the app between the two must not bring an older draft back.
+        if (isWorkDraft(key)) await cache.writeContentCache(migratedMark(ownerKey, key), '1');
+        await cache.deleteContentCache(place);
+        if ((await cache.readContentCache(place)) !== null) throw new DraftIntegrityError('draft_delete_unverified');
+        return true;
+      });
+    },
+
+    /** Settles when all work on the draft so far has settled. */
+    flush: (ownerKey: string, key: string): Promise<void> => inTurn(draftPlace(ownerKey, key), () => Promise.resolve()),
+
+    subscribe(ownerKey: string, key: string, listener: DraftListener): () => void {
+      const place = draftPlace(ownerKey, key);
+      const heard = listeners.get(place) ?? new Set();
+      const entry = { listener };
+      listeners.set(place, heard.add(entry));
+      return () => {
+        heard.delete(entry);
+        if (heard.size === 0 && listeners.get(place) === heard) listeners.delete(place);
+      };
+    },
+
+    /** Whether the draft of this hashed key still holds the copy of an attachment's bytes. */
+    async hasLeaseReference(ownerKey: string, draftKeyHash: string, leaseId: string): Promise<boolean> {
+      if (!/^[\da-f]{64}$/.test(draftKeyHash)) throw new DraftIntegrityError('draft_holder_invalid');
+      const place = draftPlaceOf(ownerKey, draftKeyHash);
+      const text = await inTurn(place, () => cache.readContentCache(place));
+      if (text === null) return false;
+      const key = keyInDraft(text);
+      if (typeof key !== 'string' || sha256HexOfText(key) !== draftKeyHash) throw new DraftIntegrityError('draft_holder_invalid');
+      return decodeDraft(text, ownerKey, key).attachments.some(({ localRef }) => localRef?.leaseId === leaseId);
+    },
+  };
+  return store;
+}

@@ -1,0 +1,64 @@
+// A draft goes once its prompt is saved whole. The copies of its attachments pass from one to the other without ever being
+// nobody's.
+import { sameFact } from '../../../../../shared/agent-contract/mobile-sync/same-fact';
+import { pcIdentityOf } from '../../core/owner-keys';
+import { buildSnapshotOwner } from '../../core/snapshot-owner';
+import type { OutboxStore } from '../../storage/outbox-store';
+import type { DraftHandoff } from '../model/draft-handoff';
+import { DraftIntegrityError } from '../model/draft-integrity-error';
+import type { OutboxEntry } from '../model/outbox-entry';
+import { toPromptAttachment } from '../model/prompt-attachment';
+import type { ComposerDraftStore } from './composer-draft-store';
+import type { DraftByteStore } from './draft-byte-store';
+
+interface ConsumeDeps {
+  readonly bytes: DraftByteStore;
+  readonly drafts: ComposerDraftStore;
+  readonly loadOutbox: OutboxStore['loadOutbox'];
+}
+
+export function createConsumeDraftHandoff({ bytes, drafts, loadOutbox }: ConsumeDeps) {
+  /** Answers false when the user has written on since: the draft stays, and the prompt carries what was sent. */
+  return async function consumeDraftHandoff(handoff: DraftHandoff, clientRequestId: string): Promise<boolean> {
+    const outbox = await loadOutbox();
+    requireSame(
+      outbox.find((entry) => entry.clientRequestId === clientRequestId),
+      handoff,
+    );
+    const copies = handoff.attachments.flatMap(({ localRef }) => localRef ?? []);
+    for (const copy of copies) {
+      if (copy.ownerKey !== handoff.ownerKey) throw new DraftIntegrityError('draft_attachment_owner');
+      await bytes.retainOutbox(copy, clientRequestId);
+    }
+    const isConsumed = await drafts.consume(handoff);
+    if (isConsumed) for (const copy of copies) await bytes.releaseDraft(copy, handoff.key);
+    return isConsumed;
+  };
+}
+
+/** Whether the saved prompt says all that the draft said. */
+function requireSame(entry: OutboxEntry | undefined, handoff: DraftHandoff): void {
+  if (entry?.scope === undefined || entry.payloadVersion !== 1 || entry.text !== handoff.text.trim())
+    throw new DraftIntegrityError('draft_outbox_unverified');
+  const computer = pcIdentityOf(handoff.ownerKey);
+  if (computer === null) throw new DraftIntegrityError('draft_owner_invalid');
+  const { scope, attachments = [] } = entry;
+  if (pcIdentityOf(buildSnapshotOwner({ ...scope, workspacePath: scope.directory })) !== computer)
+    throw new DraftIntegrityError('draft_outbox_owner');
+  if (!sameFact(attachments, handoff.attachments.map(toPromptAttachment))) throw new DraftIntegrityError('draft_outbox_payload');
+  if (!hasSameSelection(entry, handoff)) throw new DraftIntegrityError('draft_outbox_selection');
+}
+
+function hasSameSelection(entry: OutboxEntry, { ownerKey, key, revision, draftSelection }: DraftHandoff): boolean {
+  if (draftSelection === undefined) return true;
+  const { composer, creationArgs, model, thinkingLevel } = entry;
+  if (creationArgs === undefined && model === undefined && thinkingLevel === undefined)
+    return (
+      composer?.ownerKey === ownerKey &&
+      composer.key === key &&
+      composer.revision === revision &&
+      sameFact(composer.draftSelection, draftSelection)
+    );
+  const chosen = draftSelection.model;
+  return chosen?.providerId === model?.providerId && chosen?.modelId === model?.modelId && draftSelection.thinkingLevel === thinkingLevel;
+}

@@ -1,0 +1,56 @@
+// The app's drafts, as the composer, the attachments and the sending of prompts use them. They outlast every generation of the
+// runtime.
+import type { Clock } from '../../../../../lib/clock';
+import type { Random } from '../../../../../lib/random';
+import type { ContentCache } from '../../../../platform/content-cache/port';
+import type { Files } from '../../../../platform/files/port';
+import type { LoadNativeAssets } from '../../../../platform/native-assets/port';
+import type { OutboxStore } from '../../storage/outbox-store';
+import type { AttachmentLease } from '../model/prompt-attachment';
+import { createComposerDraftStore } from './composer-draft-store';
+import { createConsumeDraftHandoff } from './consume-draft-handoff';
+import { createDraftByteStore } from './draft-byte-store';
+import type { Recovered } from './draft-byte-store';
+import { createDraftFiles } from './draft-files';
+import { recoverDraftBytes } from './recover-draft-bytes';
+
+interface DraftsDeps {
+  readonly contentCache: ContentCache;
+  readonly files: Files;
+  readonly loadAssets: LoadNativeAssets;
+  readonly loadOutbox: OutboxStore['loadOutbox'];
+  readonly clock: Pick<Clock, 'wall'>;
+  readonly random: Random;
+}
+
+export type Drafts = ReturnType<typeof createDrafts>;
+
+export function createDrafts({ contentCache: cache, files, loadAssets, loadOutbox, clock, random }: DraftsDeps) {
+  const drafts = createComposerDraftStore(cache, clock.wall);
+  const bytes = createDraftByteStore({ cache, files: createDraftFiles({ files, loadAssets }), clock, random });
+  let recovery: Promise<Recovered> | undefined;
+  /** Once in the life of the process; everybody shares its outcome. */
+  const recover = () => (recovery ??= recoverDraftBytes({ bytes, drafts, loadOutbox }));
+
+  return {
+    loadComposerDraft: drafts.load,
+    saveComposerDraft: drafts.save,
+    flushComposerDraft: drafts.flush,
+    changeComposerDraft: drafts.applyChange,
+    subscribeComposerDraft: drafts.subscribe,
+    prepareDraftHandoff: drafts.prepareHandoff,
+    /** For a prompt that is saved in the outbox under this id. */
+    consumeDraftHandoff: createConsumeDraftHandoff({ bytes, drafts, loadOutbox }),
+
+    recoverDraftAttachmentBytes: recover,
+    /** Never before the copies of former runs are sorted out. */
+    async retainDraftAttachmentBytes(...copy: Parameters<typeof bytes.retain>): Promise<AttachmentLease> {
+      await recover();
+      return bytes.retain(...copy);
+    },
+    findShareImport: bytes.findShareImport,
+    resolveDraftAttachmentBytes: bytes.resolve,
+    releaseDraftAttachmentBytes: bytes.releaseDraft,
+    releaseOutboxAttachmentBytes: bytes.releaseOutbox,
+  };
+}

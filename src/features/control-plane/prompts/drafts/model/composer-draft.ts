@@ -1,0 +1,84 @@
+// What the user is composing, as it is saved: text, cursor, attachments, and the model chosen for it.
+import { isRecord, isText, isWhole, present } from '../../../../../../lib/json';
+import type { Unchecked } from '../../../../../../lib/json';
+import { sameFact } from '../../../../../../shared/agent-contract/mobile-sync/same-fact';
+import { isComposerAttachment } from '../../model/composer-attachment';
+import { DraftIntegrityError } from '../../model/draft-integrity-error';
+import { isDraftSelection } from '../../model/draft-selection';
+import type { DraftSelection } from '../../model/draft-selection';
+import type { ComposerAttachment } from '../../model/prompt-attachment';
+
+/** Nobody changes a content that was handed over: a draft full of pictures is never copied. */
+export interface DraftContent {
+  readonly text: string;
+  readonly attachments: readonly ComposerAttachment[];
+  /** In UTF-16 units of the text. */
+  readonly selection: { readonly start: number; readonly end: number };
+  /** The model and thinking level chosen in the composer. */
+  readonly draftSelection?: DraftSelection;
+}
+
+export interface ComposerDraft extends DraftContent {
+  readonly schema: 1;
+  readonly ownerKey: string;
+  readonly key: string;
+  /** Rises with every write; the first one after a send is 1 again. */
+  readonly revision: number;
+  readonly savedAt: number;
+}
+
+/** Only the content, its fields in the order in which they are saved. */
+export const contentOf = ({ text, attachments, selection, draftSelection }: DraftContent): DraftContent => ({
+  text,
+  attachments,
+  selection: { start: selection.start, end: selection.end },
+  ...present({ draftSelection }),
+});
+
+export const sameContent = (a: DraftContent, b: DraftContent): boolean => sameFact(contentOf(a), contentOf(b));
+
+export function isDraftContent(value: Unchecked<DraftContent>, ownerKey: string): value is DraftContent {
+  const { text, attachments, selection, draftSelection } = value;
+  return (
+    isText(text) &&
+    Array.isArray(attachments) &&
+    attachments.every((attachment) => isComposerAttachment(attachment, ownerKey)) &&
+    isRecord(selection) &&
+    isWhole(selection['start']) &&
+    isWhole(selection['end']) &&
+    selection['start'] <= selection['end'] &&
+    selection['end'] <= text.length &&
+    (draftSelection === undefined || isDraftSelection(draftSelection))
+  );
+}
+
+/** A damaged draft is refused, never repaired: its text may still be saved by hand. */
+export function decodeDraft(text: string, ownerKey: string, key: string): ComposerDraft {
+  const draft = parse(text);
+  const { schema, revision, savedAt }: Unchecked<ComposerDraft> = draft;
+  const isSound =
+    schema === 1 &&
+    draft['ownerKey'] === ownerKey &&
+    draft['key'] === key &&
+    isWhole(revision) &&
+    revision >= 1 &&
+    Number.isFinite(savedAt) &&
+    isDraftContent(draft, ownerKey);
+  if (!isSound) throw new DraftIntegrityError();
+  return draft as unknown as ComposerDraft;
+}
+
+/** The draft key that a stored text names, whatever else is in it. */
+export function keyInDraft(text: string): unknown {
+  return parse(text)['key'];
+}
+
+function parse(text: string) {
+  try {
+    const value: unknown = JSON.parse(text);
+    if (isRecord(value)) return value;
+  } catch {
+    // Refused like any other text that holds no draft.
+  }
+  throw new DraftIntegrityError();
+}
