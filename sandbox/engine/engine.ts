@@ -17,6 +17,7 @@ import { friendsBridge } from './friends-bridge';
 import { createInteractions, type Interactions } from './turns/interactions';
 import { createMiniApps } from './mini-apps';
 import { createMobileSync } from './mobile-sync';
+import { pictureOf } from './pictures';
 import { projectsOn } from './projects/on-computers';
 import { replyTo } from './turns/replies';
 import { seed } from './seed';
@@ -73,7 +74,13 @@ export function createEngine({ clock, random, facts, owner, chores, speed }: Eng
 
   const book = createSessionBook({ log: () => ({ append: heard }), now });
   const interactions = createInteractions({ emit: book.emit, makeId });
-  const turns = createTurns({ clock, book, interactions, makeId, scriptFor: replyTo, speed });
+  const assets = createAssets({ clock, makeId });
+  const picture = (name: string) => {
+    const { record, ...file } = pictureOf(name);
+    assets.keep(file);
+    return record;
+  };
+  const turns = createTurns({ clock, book, interactions, makeId, picture, scriptFor: replyTo, speed });
   const catalog = createCatalog({ now, makeId, emit: book.emit });
   const projects = projectsOn(id);
   const desk = createDesk({ platform, projects: projects.map(({ path }) => path), now, emit: book.emit });
@@ -91,7 +98,7 @@ export function createEngine({ clock, random, facts, owner, chores, speed }: Eng
   const setTime = (at: number) => {
     past = at;
   };
-  const open = seed({ book, interactions, makeId, projects, chores, setTime, now: clock.wall() });
+  const open = seed({ book, interactions, makeId, picture, projects, chores, setTime, now: clock.wall() });
   past = undefined;
   chance = random;
   for (const { sessionId, turn, pause } of open) turns.resume(sessionId, turn, pause);
@@ -114,7 +121,6 @@ export function createEngine({ clock, random, facts, owner, chores, speed }: Eng
     };
   };
 
-  const assets = createAssets({ clock, makeId });
   const workspace = () => desk.workspace().current;
   /** What the oldest engines have not learnt yet. */
   const newer = () => ({

@@ -22,7 +22,7 @@ export function eventStream(options: EventStreamOptions): PeerReply {
 }
 
 async function* frames({ clock, log, query, signal }: EventStreamOptions): AsyncGenerator<string> {
-  const thin = query.get('profile') === 'mobile-sync-v1';
+  const profile = query.get('profile') === 'mobile-sync-v1' ? 'mobile-sync-v1' : null;
   const active = query.get('activeSessionId');
   const { boot, head } = log;
   const write = (event: string, envelope: JsonRecord) =>
@@ -44,7 +44,7 @@ async function* frames({ clock, log, query, signal }: EventStreamOptions): Async
   while (!signal.aborted && !log.ended) {
     for (const event of log.after(read) ?? []) {
       read = event.seq;
-      const envelope = heard(event, boot, thin && event.sessionId !== active);
+      const envelope = heard(event, boot, profile, event.sessionId === active);
       if (envelope === undefined) continue;
       sent = event.seq;
       yield numbered(event.seq, envelope);
@@ -76,10 +76,16 @@ async function either(log: EventLog, clock: Clock, ms: number, signal: AbortSign
 }
 
 /** An event as this client gets it; undefined when it is spared. */
-function heard({ type, data, sessionId, ts }: LoggedEvent, boot: string, thin: boolean): JsonRecord | undefined {
+function heard(
+  { type, data, sessionId, ts }: LoggedEvent,
+  boot: string,
+  profile: string | null,
+  isActive: boolean,
+): JsonRecord | undefined {
   const envelope = { type, ts, ...(sessionId === undefined ? {} : { sessionId }), data };
+  if (type === 'queue.snapshot' && profile !== null) return { ...envelope, data: { ...data, profile } };
   if (!type.startsWith('session.view')) return envelope;
-  if (!thin) return { ...envelope, data: { ...data, boot } };
+  if (profile === null || isActive) return { ...envelope, data: { ...data, boot } };
   if (type === 'session.view.delta') return undefined;
   const { items, busy, receipts, queue } = data;
   const preview = textOf((items as readonly MobileViewItem[]).at(-1));

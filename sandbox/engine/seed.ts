@@ -3,14 +3,16 @@ import { createSeededRandom } from '../../lib/random';
 import type { Interactions } from './turns/interactions';
 import { choreStories } from './projects/chores';
 import type { Project, Story } from './projects/project';
-import { playSteps, type LastMessage, type Pause } from './turns/script';
 import type { SessionBook } from './sessions/session-book';
-import type { Turn as RunningTurn } from './turns/turns';
+import { playSteps, type Turn as RunningTurn, type TurnEnd } from './turns/play-steps';
+import type { Player } from './turns/scribe';
+import type { Pause } from './turns/step';
 
 interface SeedOptions {
   readonly book: SessionBook;
   readonly interactions: Interactions;
   readonly makeId: (prefix: string) => string;
+  readonly picture: Player['picture'];
   readonly projects: readonly Project[];
   /** How many small sessions besides the told ones; undefined for as many as there are different ones. */
   readonly chores: number | undefined;
@@ -28,7 +30,7 @@ interface OpenTurn {
 
 const HOUR = 3_600_000;
 
-export function seed({ book, interactions, makeId, projects, chores, setTime, now }: SeedOptions): readonly OpenTurn[] {
+export function seed({ book, interactions, makeId, picture, projects, chores, setTime, now }: SeedOptions): readonly OpenTurn[] {
   const open: OpenTurn[] = [];
   const mood = createSeededRandom(17);
 
@@ -52,9 +54,9 @@ export function seed({ book, interactions, makeId, projects, chores, setTime, no
         parts: [{ id: 'p_0', kind: 'text', text: user }, ...parts],
       };
       pen.addMessage(message, false, { busy: true, turnStartedAt });
-      const answers = steps.flatMap((step) => ('ask' in step && step.answered !== undefined ? [step.answered] : []));
-      const turn = playSteps(steps, { pen, interactions, makeId, pieces: (text) => [text] });
-      let step: IteratorResult<Pause, LastMessage> = turn.next();
+      const answers = steps.flatMap((step) => ('answered' in step ? [step.answered] : []));
+      const turn = playSteps(steps, { pen, interactions, makeId, picture, pieces: (text) => [text] });
+      let step: IteratorResult<Pause, TurnEnd> = turn.next();
       while (step.done !== true) {
         if ('ms' in step.value) {
           pass(step.value.ms);
@@ -73,18 +75,17 @@ export function seed({ book, interactions, makeId, projects, chores, setTime, no
       const ended = {
         busy: false,
         turnStartedAt: null,
-        terminal: { revision: pen.read().revision + 1, reason: step.value === null ? 'error' : 'completed', at: time },
+        terminal: { revision: pen.read().revision + 1, reason: step.value.reason, at: time },
       } as const;
       const turnTiming = { startedAt: turnStartedAt, endedAt: time, durationMs: time - turnStartedAt };
-      if (step.value === null) pen.change(ended);
-      else pen.finishMessage(step.value.id, { ...step.value.usage, turnTiming }, ended);
+      const { last } = step.value;
+      if (last === null) pen.change(ended);
+      else pen.finishMessage(last.id, { ...last.usage, turnTiming }, ended);
       pass(20_000 + mood() * 100_000);
     }
-    const dated = Object.entries(marks).map(([name, entries]) => [
-      name,
-      entries.map(({ hoursAgo: age, ...entry }) => ({ ...entry, ts: Math.round(now - Number(age) * HOUR) })),
-    ]);
-    pen.note({ marks: Object.fromEntries(dated) });
+    for (const [list, entries] of Object.entries(marks))
+      for (const { hoursAgo: age, ...entry } of entries)
+        pen.mark(list, { id: makeId('e'), ...entry, ts: Math.round(now - Number(age) * HOUR) });
   };
 
   for (const { path, stories } of projects) for (const story of stories) tell(path, story);

@@ -1,7 +1,7 @@
 // What lies on a computer: projects, and in each the sessions that were held there.
 import type { JsonRecord } from '../../../lib/json';
 import type { MobilePart } from '../../../shared/agent-contract/mobile-sync/view';
-import type { Step } from '../turns/script';
+import type { Step } from '../turns/step';
 
 export interface Turn {
   readonly user: string;

@@ -1,13 +1,17 @@
 // All sessions of one engine, and the numbered events that their changes cause.
 import type { EngineEvent, EventLog } from '../event-log';
-import { newSession, rowOf, type Session } from './session';
+import { newSession, rowOf, type NewSession, type Session } from './session';
 import { createSessionPen, type SessionPen } from './session-pen';
 
 export interface SessionBook {
   get(id: string): Session | undefined;
-  /** Newest first, as they are now; the result never changes. */
+  /** Newest first, as they are now; the result never changes. Prepared ones are not among them. */
   all(): readonly Session[];
-  add(facts: Parameters<typeof newSession>[0]): Session;
+  add(facts: NewSession): Session;
+  /** A prepared session gets its first message: everybody sees it from now on. */
+  reveal(id: string): void;
+  /** The engine found a title. */
+  name(id: string, title: string): void;
   /** Changes what the list shows of a session. */
   update(id: string, change: Partial<Pick<Session, 'title' | 'model' | 'thinkingLevel' | 'workspace'>>): void;
   remove(id: string): void;
@@ -21,6 +25,8 @@ interface SessionBookOptions {
   readonly log: () => Pick<EventLog, 'append'>;
   readonly now: () => number;
 }
+
+const created = (session: Session): EngineEvent => ({ type: 'session.created', data: { ...rowOf(session) } });
 
 export function createSessionBook({ log, now }: SessionBookOptions): SessionBook {
   const sessions = new Map<string, Session>();
@@ -38,11 +44,18 @@ export function createSessionBook({ log, now }: SessionBookOptions): SessionBook
 
   return {
     get: (id) => sessions.get(id),
-    all: () => [...sessions.values()].sort((a, b) => b.updatedAt - a.updatedAt),
+    all: () => [...sessions.values()].filter(({ isPrepared }) => !isPrepared).sort((a, b) => b.updatedAt - a.updatedAt),
     add(facts) {
       const session = newSession(facts);
-      write(session, [{ type: 'session.created', data: { ...rowOf(session) } }]);
+      write(session, session.isPrepared ? [] : [created(session)]);
       return session;
+    },
+    reveal(id) {
+      const session = { ...known(id), isPrepared: false };
+      if (known(id).isPrepared) write(session, [created(session)]);
+    },
+    name(id, title) {
+      write({ ...known(id), title, version: known(id).version + 1 }, [{ type: 'session.title', data: { title } }]);
     },
     update(id, change) {
       const session = { ...known(id), ...change, version: known(id).version + 1 };
@@ -58,8 +71,16 @@ export function createSessionBook({ log, now }: SessionBookOptions): SessionBook
       if (session !== undefined) sessions.set(session.id, { ...session, head: seq });
     },
     renumber() {
-      for (const session of sessions.values())
-        sessions.set(session.id, { ...session, head: 0, epoch: `e${Number(session.epoch.slice(1)) + 1}`, revision: 0 });
+      for (const session of sessions.values()) {
+        const { epoch, ownerEpoch } = session.stop;
+        sessions.set(session.id, {
+          ...session,
+          head: 0,
+          epoch: `e${Number(session.epoch.slice(1)) + 1}`,
+          revision: 0,
+          stop: { epoch: epoch + 1, ownerEpoch: ownerEpoch + 1, count: 0, phase: 'idle' },
+        });
+      }
     },
   };
 }

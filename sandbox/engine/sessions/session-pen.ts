@@ -1,7 +1,8 @@
 // Every change of a session, with the events that tell the phones of it. The same pen writes live turns and old history.
+import type { JsonRecord } from '../../../lib/json';
 import type { MobileMessage, MobilePart, MobileViewItem } from '../../../shared/agent-contract/mobile-sync/view';
 import type { EngineEvent } from '../event-log';
-import { queueFacts, type Session, type Subagent, type Todo, type ToolCall } from './session';
+import { queueFacts, type Session, type StopEpisode, type Subagent, type Todo, type ToolCall } from './session';
 
 interface Page {
   read(): Session;
@@ -149,6 +150,12 @@ export function createSessionPen({ read, write, now }: Page) {
       );
     },
 
+    /** What a call says of itself while it runs. */
+    updateTool(toolCallId: string, partial: Partial<Pick<ToolCall, 'title' | 'args'>>) {
+      const tools = read().tools.map((call) => (call.toolCallId === toolCallId ? { ...call, ...partial } : call));
+      note({ tools }, { type: 'tool.update', data: { toolCallId, partial } });
+    },
+
     setTodos(todos: readonly Todo[]) {
       note({ todos }, { type: 'todo.updated', data: { todos } });
     },
@@ -157,11 +164,31 @@ export function createSessionPen({ read, write, now }: Page) {
       note({ subagents: [...read().subagents, subagent] }, { type: 'subagent.start', data: subagent });
     },
 
-    changeSubagent(subagentId: string, type: 'subagent.progress' | 'subagent.end', fields: Partial<Subagent>) {
+    changeSubagent(subagentId: string, type: 'subagent.progress' | 'subagent.end', fields: Partial<Subagent>, status?: string) {
       note(
         { subagents: read().subagents.map((subagent) => (subagent.subagentId === subagentId ? { ...subagent, ...fields } : subagent)) },
-        { type, data: { ...fields, subagentId } },
+        { type, data: { ...fields, ...(status === undefined ? {} : { status }), subagentId } },
       );
+    },
+
+    /** `how` is the event's word for it; none when all went well. */
+    endSubagent(subagentId: string, how: 'failed' | 'aborted' | undefined, fields: Partial<Subagent> = {}) {
+      const status = how === undefined ? 'done' : how === 'failed' ? 'error' : how;
+      this.changeSubagent(subagentId, 'subagent.end', { ...fields, status }, how ?? 'completed');
+    },
+
+    setStats(stats: JsonRecord) {
+      note({ stats }, { type: 'stats.updated', data: stats });
+    },
+
+    setStop(stop: StopEpisode) {
+      note({ stop }, { type: 'queue.snapshot', data: queueFacts({ ...read(), stop }) });
+    },
+
+    /** Adds an entry that is no message to one of the lists that a page carries. */
+    mark(list: string, entry: JsonRecord & { readonly id: string }, ...events: readonly EngineEvent[]) {
+      const { marks } = read();
+      note({ marks: { ...marks, [list]: [...(marks[list] ?? []), { ts: now(), ...entry }] } }, ...events);
     },
   };
 }

@@ -35,7 +35,7 @@ export function sessionRoutes(options: SessionRoutesOptions): Readonly<Record<st
 
   const asked = ({ params }: Call): Session => {
     const session = book.get(params['id'] ?? '');
-    if (session === undefined) throw new Refusal(json({ error: { code: 'session_not_found' } }, 404));
+    if (session === undefined) throw new Refusal(json({ error: { code: 'session.not_found' } }, 404));
     return session;
   };
   const entry = (session: Session): JsonRecord => {
@@ -76,6 +76,7 @@ export function sessionRoutes(options: SessionRoutesOptions): Readonly<Record<st
     });
     const clientRequestId = call.text('clientRequestId');
     const queue = call.text('queue');
+    choose(call);
     return json(
       turns.send(id, {
         text: call.text('text'),
@@ -88,19 +89,33 @@ export function sessionRoutes(options: SessionRoutesOptions): Readonly<Record<st
 
   const create: Handler = (call) => {
     const clientRequestId = call.text('clientRequestId');
+    const isPrepared = call.input['prepared'] === true;
     const known = book.get(created.get(clientRequestId) ?? '');
-    if (known !== undefined) return json(entry(known));
+    if (known !== undefined) {
+      if (!isPrepared) book.reveal(known.id);
+      return json(entry(book.get(known.id) ?? known));
+    }
     const model = call.input['model'] as Session['model'] | undefined;
     const session = book.add({
       id: makeId('ses'),
       title: call.text('title') || '新会话',
       workspace: call.text('directory') || workspace(),
       createdAt: now(),
+      isPrepared,
       model: model ?? { providerId: 'dedide', modelId: 'tidewater-3' },
       thinkingLevel: levels.find((level) => level === call.text('thinkingLevel')) ?? 'high',
     });
     if (clientRequestId !== '') created.set(clientRequestId, session.id);
     return json(entry(session));
+  };
+
+  /** A prompt may come with another model or level than the session has. */
+  const choose = (call: Call) => {
+    const { id, model, thinkingLevel } = asked(call);
+    const wanted = call.input['model'] as Session['model'] | undefined;
+    const level = levels.find((known) => known === call.text('thinkingLevel')) ?? thinkingLevel;
+    const isOther = wanted !== undefined && (wanted.modelId !== model.modelId || wanted.providerId !== model.providerId);
+    if (isOther || level !== thinkingLevel) book.update(id, { model: wanted ?? model, thinkingLevel: level });
   };
 
   const answer: Handler = ({ params, input }) => {
@@ -125,7 +140,7 @@ export function sessionRoutes(options: SessionRoutesOptions): Readonly<Record<st
     },
     'DELETE /agent/sessions/:id': (call) => {
       const { id } = asked(call);
-      turns.stop(id, 'deleted');
+      turns.end(id);
       book.remove(id);
       return json({ ok: true });
     },
@@ -178,7 +193,7 @@ export function sessionRoutes(options: SessionRoutesOptions): Readonly<Record<st
     'POST /agent/sessions/:id/prompt': prompt,
     'POST /agent/sessions/:id/abort': (call) => json({ stop: turns.stop(asked(call).id, call.text('stopActionId') || makeId('stop')) }),
     'POST /agent/sessions/:id/subagents/:subagent/abort': (call) => {
-      book.pen(asked(call).id).changeSubagent(call.params['subagent'] ?? '', 'subagent.end', { status: 'aborted' });
+      book.pen(asked(call).id).endSubagent(call.params['subagent'] ?? '', 'aborted');
       return json({ ok: true });
     },
     'GET /agent/sessions/:id/queue': (call) => json(queueFacts(asked(call))),
@@ -187,8 +202,8 @@ export function sessionRoutes(options: SessionRoutesOptions): Readonly<Record<st
       throw new Refusal(json({ error: { code: 'message_not_queued' } }, 404));
     },
     'POST /agent/sessions/:id/queue/drain': (call) => {
-      turns.drain(asked(call).id);
-      return json(queueFacts(asked(call)));
+      if (!turns.drain(asked(call).id)) throw new Refusal(json({ error: { code: 'session_busy' } }, 409));
+      return json({ stopEpisode: asked(call).stop });
     },
     'GET /agent/todos': ({ text }) => json({ todos: book.get(text('sessionId'))?.todos ?? [] }),
     'GET /agent/permissions': () => json({ requests: interactions.permissions() }),

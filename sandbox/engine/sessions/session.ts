@@ -7,6 +7,7 @@ import type { MobileQueueEntry, MobileReceipt, MobileTerminal, MobileViewItem } 
 export interface Todo {
   readonly content: string;
   readonly status: 'pending' | 'in_progress' | 'completed' | 'abandoned' | 'blocked';
+  readonly phase?: string;
 }
 
 export interface ToolCall {
@@ -45,6 +46,8 @@ export interface Session {
   readonly workspace: string;
   readonly createdAt: number;
   readonly updatedAt: number;
+  /** Made ahead of its first message: nobody sees it until that is sent. */
+  readonly isPrepared: boolean;
   readonly model: ModelSelection;
   readonly thinkingLevel: MobileSession['thinkingLevel'];
 
@@ -74,8 +77,13 @@ export interface Session {
   readonly head: number;
 }
 
-export function newSession(facts: Pick<Session, 'id' | 'title' | 'workspace' | 'createdAt' | 'model' | 'thinkingLevel'>): Session {
+export interface NewSession extends Pick<Session, 'id' | 'title' | 'workspace' | 'createdAt' | 'model' | 'thinkingLevel'> {
+  readonly isPrepared?: boolean;
+}
+
+export function newSession(facts: NewSession): Session {
   return {
+    isPrepared: false,
     ...facts,
     updatedAt: facts.createdAt,
     epoch: 'e0',

@@ -1,18 +1,7 @@
 // What the engine waits for the user to decide: permissions and questions.
-import { isRecord, type JsonRecord } from '../../../lib/json';
+import { isText, type JsonRecord } from '../../../lib/json';
 import type { EngineEvent } from '../event-log';
-
-export interface AskedQuestion {
-  readonly id: string;
-  readonly question: string;
-  readonly options: readonly { readonly label: string; readonly description?: string }[];
-  readonly multi?: boolean;
-}
-
-interface Choice {
-  readonly selectedOptions: readonly string[];
-  readonly customInput?: string;
-}
+import type { AskedQuestion } from './step';
 
 export type Interactions = ReturnType<typeof createInteractions>;
 
@@ -21,29 +10,48 @@ interface InteractionsOptions {
   readonly makeId: (prefix: string) => string;
 }
 
-export function createInteractions({ emit, makeId }: InteractionsOptions) {
-  const open = new Map<string, { readonly kind: 'permission' | 'question'; readonly sessionId: string; readonly record: JsonRecord }>();
-  const waiting = new Map<string, (answer: unknown) => void>();
+interface OpenRequest {
+  readonly kind: 'permission' | 'question';
+  readonly sessionId: string;
+  readonly record: JsonRecord;
+}
 
-  const request = (kind: 'permission' | 'question', sessionId: string, facts: JsonRecord) => {
+export function createInteractions({ emit, makeId }: InteractionsOptions) {
+  const open = new Map<string, OpenRequest>();
+  const waiting = new Map<string, (answer: unknown) => void>();
+  /** Tools that need no permission any more: in one session, or anywhere. */
+  const approved = new Set<string>();
+
+  const request = (kind: OpenRequest['kind'], sessionId: string, facts: JsonRecord) => {
     const requestId = makeId(kind === 'permission' ? 'perm' : 'ask');
     const record = { requestId, sessionId, ...facts };
     open.set(requestId, { kind, sessionId, record });
     emit({ type: `${kind}.requested`, data: record }, sessionId);
     return requestId;
   };
-  const records = (wanted: 'permission' | 'question') =>
-    [...open.values()].filter(({ kind }) => kind === wanted).map(({ record }) => record);
+  const records = (wanted: OpenRequest['kind']) => [...open.values()].filter(({ kind }) => kind === wanted).map(({ record }) => record);
 
   return {
     permissions: () => records('permission'),
     questions: () => records('question'),
 
+    needsPermission: (sessionId: string, tool: string) => !approved.has(tool) && !approved.has(`${sessionId} ${tool}`),
+
     requestPermission: (sessionId: string, facts: { readonly tool: string; readonly title: string; readonly args: JsonRecord }) =>
       request('permission', sessionId, { ...facts, suggestions: [`${facts.tool}:*`], sessionApproval: { label: '本会话内都允许' } }),
 
-    requestAnswer: (sessionId: string, toolCallId: string, questions: readonly AskedQuestion[]) =>
-      request('question', sessionId, { kind: 'ask', title: questions[0]?.question ?? '', questions, toolCallId }),
+    /** The questions of the ask tool, all at once. */
+    requestAnswer: (sessionId: string, toolCallId: string, questions: readonly AskedQuestion[], timeout?: number) =>
+      request('question', sessionId, {
+        kind: 'ask',
+        title: questions[0]?.question ?? '',
+        questions,
+        toolCallId,
+        ...(timeout === undefined ? {} : { timeout }),
+      }),
+
+    /** A question of the older kind. */
+    requestChoice: (sessionId: string, facts: JsonRecord) => request('question', sessionId, facts),
 
     /** False when nobody asked, or somebody else was faster. */
     answer(requestId: string, answer: unknown): boolean {
@@ -51,6 +59,9 @@ export function createInteractions({ emit, makeId }: InteractionsOptions) {
       if (found === undefined) return false;
       open.delete(requestId);
       const { kind, sessionId, record } = found;
+      const tool = record['tool'];
+      if (kind === 'permission' && isText(tool) && (answer === 'always' || answer === 'session'))
+        approved.add(answer === 'always' ? tool : `${sessionId} ${tool}`);
       const data =
         kind === 'permission'
           ? { requestId, decision: answer === 'deny' || answer === 'always' ? answer : 'allow' }
@@ -82,34 +93,5 @@ export function createInteractions({ emit, makeId }: InteractionsOptions) {
         );
       }
     },
-
-    /** The answers as the ask tool reports them. */
-    detailsOf(questions: readonly AskedQuestion[], answer: unknown): JsonRecord {
-      const results = questions.map(({ id, question, options, multi = false }) => ({
-        id,
-        question,
-        multi,
-        options: options.map(({ label }) => label),
-        ...choiceFor(id, options, answer),
-      }));
-      return results.length === 1 ? (results[0] ?? {}) : { results };
-    },
   };
-}
-
-const texts = (value: unknown): readonly string[] =>
-  (Array.isArray(value) ? (value as unknown[]) : [value]).filter((text): text is string => typeof text === 'string' && text !== '');
-
-/** Phones answer with a record per question, older ones with a text or a list of texts. */
-function choiceFor(id: string, options: AskedQuestion['options'], answer: unknown): Choice {
-  const own = isRecord(answer) && Array.isArray(answer['answers']) ? (answer['answers'] as unknown[]).filter(isRecord) : [];
-  const found = own.find((entry) => entry['id'] === id);
-  if (found !== undefined) {
-    const customInput = texts(found['customInput'])[0];
-    return { selectedOptions: texts(found['selectedOptions']), ...(customInput === undefined ? {} : { customInput }) };
-  }
-  const labels = options.map(({ label }) => label);
-  const given = texts(answer);
-  const free = given.filter((text) => !labels.includes(text));
-  return { selectedOptions: given.filter((text) => labels.includes(text)), ...(free.length === 0 ? {} : { customInput: free.join('、') }) };
 }

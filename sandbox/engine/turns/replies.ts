@@ -1,5 +1,8 @@
 // What the assistant does with a prompt that nobody wrote a story for: it depends on a word in it.
-import type { Step } from './script';
+import { failures } from './errors';
+import { askingSteps } from './forms';
+import { gallery } from './gallery';
+import type { Step } from './step';
 
 interface Reply {
   readonly when: RegExp;
@@ -13,38 +16,23 @@ const replies: readonly Reply[] = [
     when: /^\/retry$/,
     steps: () => [{ think: '上一次失败了，再试一次。' }, { say: '这次成功了：索引已经加好，最慢的查询现在只要 9 毫秒。' }],
   },
+  { when: /陈列|gallery/i, steps: () => gallery },
+  {
+    when: /每一种问题|every question/i,
+    steps: () => [{ say: '我一样一样地问。' }, ...Object.values(askingSteps), { say: '问完了，谢谢！' }],
+  },
   {
     when: /问我|选择|ask me|choose/i,
-    steps: () => [
-      { say: '有两件事需要你决定。' },
-      {
-        ask: [
-          {
-            id: 'when',
-            question: '什么时候上线？',
-            options: [{ label: '现在' }, { label: '今晚十点', description: '访问量最低' }, { label: '下周一' }],
-          },
-          { id: 'who', question: '通知谁？', multi: true, options: [{ label: '客服' }, { label: '仓库' }, { label: '所有人' }] },
-        ],
-      },
-      { say: '好，就按你说的安排，到时我会再确认一遍。' },
-    ],
+    steps: () => [{ say: '有两件事需要你决定。' }, askingSteps.questions, { say: '好，就按你说的安排，到时我会再确认一遍。' }],
   },
+  { when: /删除|权限|delete|permission/i, steps: () => [askingSteps.permission, { say: '删好了，腾出 1.2 GB。' }] },
   {
-    when: /删除|权限|delete|permission/i,
-    steps: () => [
-      {
-        run: 'bash',
-        title: '删除临时文件',
-        args: { command: 'rm -rf tmp/' },
-        needs: '删除 tmp/ 里的 2,310 个文件',
-        ms: 900,
-        result: '已删除',
-      },
-      { say: '删好了，腾出 1.2 GB。' },
+    when: /失败|fail/i,
+    steps: (prompt) => [
+      { think: '先连接模型服务。' },
+      failures[/\w+$/.exec(prompt)?.[0] ?? ''] ?? { fail: '模型服务暂时没有响应，请稍后重试。' },
     ],
   },
-  { when: /失败|fail/i, steps: () => [{ think: '先连接模型服务。' }, { fail: '模型服务暂时没有响应，请稍后重试。' }] },
   {
     when: /一起|并行|parallel|subagent/i,
     steps: () => [

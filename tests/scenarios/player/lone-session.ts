@@ -2,7 +2,8 @@
 import type { Clock } from '../../../lib/clock';
 import { createInteractions } from '../../../sandbox/engine/turns/interactions';
 import { replyTo } from '../../../sandbox/engine/turns/replies';
-import type { Step } from '../../../sandbox/engine/turns/script';
+import { pictureOf } from '../../../sandbox/engine/pictures';
+import type { Step } from '../../../sandbox/engine/turns/step';
 import { queueFacts, type Session } from '../../../sandbox/engine/sessions/session';
 import { createSessionBook } from '../../../sandbox/engine/sessions/session-book';
 import { pageOf, stretchOf } from '../../../sandbox/engine/sessions/session-window';
@@ -43,8 +44,9 @@ export function createLoneSession({ clock, isOld = false, replies = {}, hear }: 
     }),
   });
   const interactions = createInteractions({ emit: book.emit, makeId });
+  const picture = (name: string) => pictureOf(name).record;
   const scriptFor = (prompt: string) => replies[prompt] ?? replyTo(prompt);
-  const turns = createTurns({ clock, book, interactions, makeId, scriptFor, speed: () => 1 });
+  const turns = createTurns({ clock, book, interactions, makeId, picture, scriptFor, speed: () => 1 });
   book.add({
     id,
     title: '新会话',
