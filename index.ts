@@ -1,24 +1,20 @@
-// The app's entry. On the phone the core starts before the router is even loaded, so that saved data is there for the first
-// screen; in the browser the first screen loads it. `require` keeps the order, which `import` would not.
+// The app's entry on the phone. The core begins to read what is saved before the router is even loaded, so that it is there for
+// the first screen. `require` keeps the order, which `import` would not.
 import './src/platform/script-engine';
 import { startupTiming } from './src/features/control-plane/runtime/startup-timing';
 import { clock } from './src/platform/clock';
 
-if (process.env['EXPO_OS'] !== 'web') {
-  startupTiming.bundleEntryAt = clock.wall();
-  require('@expo/metro-runtime');
-  startupTiming.moduleRuntimeAt = clock.wall();
-  require('react-native');
-  startupTiming.uiKitAt = clock.wall();
-  startupTiming.entryAt = clock.wall();
-  try {
-    const { useOrvoStore } =
-      require('./src/features/control-plane/runtime/store') as typeof import('./src/features/control-plane/runtime/store');
-    void useOrvoStore.getState().hydrate();
-  } catch {
-    // The root layout meets the same error and has a page for it.
-  }
-  startupTiming.routerEntryStartedAt = clock.wall();
-}
-require('expo-router/entry');
-if (startupTiming.entryAt !== undefined) startupTiming.routerEntryReturnedAt = clock.wall();
+startupTiming.bundleEntryAt = clock.wall();
+require('@expo/metro-runtime');
+startupTiming.moduleRuntimeAt = clock.wall();
+require('react-native');
+startupTiming.uiKitAt = clock.wall();
+const { tryToStart } =
+  require('./src/features/control-plane/runtime/try-to-start') as typeof import('./src/features/control-plane/runtime/try-to-start');
+startupTiming.entryAt = clock.wall();
+const core = tryToStart();
+startupTiming.routerEntryStartedAt = clock.wall();
+const { appComponent } = require('./src/components/shell/app-component') as typeof import('./src/components/shell/app-component');
+const { renderRootComponent } = require('expo-router/build/renderRootComponent') as typeof import('expo-router/build/renderRootComponent');
+renderRootComponent(appComponent(core));
+startupTiming.routerEntryReturnedAt = clock.wall();

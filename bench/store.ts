@@ -1,9 +1,9 @@
 // What one change of the store costs with everything that hangs on it: plans, owners, checks and fifty screens that listen.
 import { createStore } from 'zustand/vanilla';
-import type { RuntimeContext } from '../src/features/control-plane/runtime/context';
+import type { Core } from '../src/features/control-plane/runtime/core';
 import { createDefaultRuntimeHost } from '../src/features/control-plane/runtime/host';
 import type { OrvoState } from '../src/features/control-plane/runtime/published-state';
-import { wireServices } from '../src/features/control-plane/runtime/wires/wire-services';
+import { buildServices } from '../src/features/control-plane/runtime/services';
 import { createMemoryRuntime } from '../tests/memory-runtime';
 import { median } from './benchmark';
 import type { Benchmark } from './benchmark';
@@ -35,14 +35,9 @@ function listen(store: Subscribable): { calls: number } {
 
 /** The whole runtime, signed in and with a computer. */
 async function startApp() {
-  let context: RuntimeContext | undefined;
-  const { deps, clock } = createMemoryRuntime(undefined, {
-    wire(given) {
-      context = given;
-      return wireServices(given);
-    },
-  });
-  const host = createDefaultRuntimeHost(() => deps, {
+  let core: Core | undefined;
+  const { deps, clock } = createMemoryRuntime();
+  const seed = {
     accountUser: { id: 'ann', name: 'Ann', email: '' },
     accountAccessToken: 'access',
     runtimeConfig: {
@@ -53,12 +48,16 @@ async function startApp() {
       pcBaseUrl: '',
       workspacePath: '/one',
     },
+  } as const;
+  const host = createDefaultRuntimeHost(deps, seed, (given) => {
+    core = given;
+    return buildServices(given);
   });
   host.start();
   // The phone says which network it is on.
   await clock.settle();
-  if (context === undefined) throw new Error('The runtime has not wired its services.');
-  const { domains, submit } = context;
+  if (core === undefined) throw new Error('The runtime has not built its services.');
+  const { domains, submit } = core;
   return { store: host.store, domains, submit, end: host.dispose };
 }
 

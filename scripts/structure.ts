@@ -27,7 +27,7 @@ const rooms: Readonly<Record<string, readonly string[]>> = {
 /** Rooms whose exports wait for callers that are still to be built. Shorten this list with every room that gets its callers. */
 const awaitingCallers: readonly string[] = ['src/platform/', `${core}/`, 'shared/', 'lib/'];
 
-const entries = /^(screens|tests|bench|scripts)\/|^sandbox\/main\.ts$|\.test\.tsx?$|\.config\.m?ts$|^index\.ts$|\.d\.ts$/;
+const entries = /^(screens|tests|bench|scripts)\/|^sandbox\/main\.ts$|\.test\.tsx?$|\.config\.m?ts$|^index(\.web)?\.ts$|\.d\.ts$/;
 
 const files = execFileSync('git', ['ls-files', '--cached', '--others', '--exclude-standard', '*.ts', '*.tsx', '*.mts'], {
   encoding: 'utf8',
@@ -64,6 +64,9 @@ function refusal(file: string, target: string, typesOnly: boolean): string | und
       ? undefined
       : `take ${to}'s services as arguments, values from its model/ only`;
   }
+  // Screens reach the core by one door; rules and texts they may share with it.
+  if (own === 'src/components' && to !== undefined && !typesOnly && to !== 'core' && !target.includes('/model/'))
+    return 'components see the core through shell/app-core, its core/ and its model/ folders';
   if (own === other || rooms[own]?.some((allowed) => target.startsWith(`${allowed}/`)) === true) return undefined;
   // The contract of a platform capability may be named anywhere; its implementation is handed in.
   if (typesOnly && /^src\/platform\/[^/]+\/port\.ts$/.test(target)) return undefined;
@@ -73,7 +76,8 @@ function refusal(file: string, target: string, typesOnly: boolean): string | und
 const problems: string[] = [];
 const imported = new Map<string, Set<string>>();
 const edges = new Map<string, string[]>();
-const fromClause = /^(?:import|export)\s+(type\s+)?([^'";]*?)\s*from\s+'(\.[^']+)'|^import\s+'(\.[^']+)'|import\('(\.[^']+)'\)/gm;
+const fromClause =
+  /^(?:import|export)\s+(type\s+)?([^'";]*?)\s*from\s+'(\.[^']+)'|^import\s+'(\.[^']+)'|(?:import|require)\('(\.[^']+)'\)/gm;
 
 for (const [file, text] of texts) {
   const targets: string[] = [];
@@ -103,6 +107,8 @@ for (const [file, text] of texts) {
         .map((name) => name.trim())
         .filter(Boolean);
       for (const name of list) used.add(name.replace(/^type /, '').split(' as ')[0] ?? '');
+      // What is taken of a module that is loaded later does not stand beside its name.
+      if (c !== undefined) used.add('*');
       const typesOnly = type !== undefined || (list.length > 0 && list.every((name) => name.startsWith('type ')));
       const why = refusal(file, target, typesOnly);
       if (why !== undefined) problems.push(`${file}: ${target}: ${why}`);
@@ -133,7 +139,8 @@ for (const [file, text] of texts) {
     for (const [, name = ''] of text.matchAll(
       /^export (?:async )?(?:function\*?|const|let|class|interface|type|enum|abstract class) (\w+)/gm,
     ))
-      if (imported.get(file)?.has(name) !== true) problems.push(`${file}: nothing imports ${name}`);
+      if (imported.get(file)?.has(name) !== true && imported.get(file)?.has('*') !== true)
+        problems.push(`${file}: nothing imports ${name}`);
 }
 console.log(problems.slice(0, 40).join('\n'));
 console.log(`${texts.size} files, ${problems.length} problems`);

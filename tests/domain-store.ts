@@ -5,7 +5,7 @@ import type { Command } from '../lib/transition';
 import { createInitialData } from '../src/features/control-plane/core/initial-data';
 import type { RuntimeConfig } from '../src/features/control-plane/core/runtime-config';
 import type { RuntimeData } from '../src/features/control-plane/core/state';
-import { createResources } from '../src/features/control-plane/runtime/resources';
+import { createResources } from '../src/features/control-plane/runtime/given-up';
 import { createStateDomains } from '../src/features/control-plane/runtime/state-domains';
 import { createStateIdentity } from '../src/features/control-plane/runtime/state-identity';
 import { createTransitions } from '../src/features/control-plane/runtime/transitions';

@@ -19,14 +19,12 @@ import { createMemoryNetworkInfo } from '../src/platform/network-info/memory';
 import type { StorageProcess } from '../src/platform/storage-faults';
 import { createDiagnostics } from '../src/features/control-plane/diagnostics/create-diagnostics';
 import { createTransportLog } from '../src/features/control-plane/diagnostics/transport-log';
-import { createCalls } from '../src/features/control-plane/runtime/calls';
-import type { RuntimeDeps } from '../src/features/control-plane/runtime/dependencies';
-import { wireServices } from '../src/features/control-plane/runtime/wires/wire-services';
+import type { ProcessServices } from '../src/features/control-plane/runtime/dependencies';
 import { createDisplaySnapshots } from '../src/features/control-plane/storage/display-snapshots';
 import { createStorageFacade } from '../src/features/control-plane/storage/storage-facade';
 
 export interface MemoryRuntime {
-  readonly deps: RuntimeDeps;
+  readonly deps: ProcessServices;
   readonly clock: ManualClock;
   /** What the secure store holds. */
   readonly saved: Map<string, string>;
@@ -52,7 +50,7 @@ const noServices = { accountBaseUrl: 'https://account.test', serverBaseUrl: 'htt
 
 export function createMemoryRuntime(
   saved = new Map<string, string>(),
-  changes: Partial<RuntimeDeps> = {},
+  changes: Partial<ProcessServices> = {},
   {
     clock = createManualClock(),
     http = nobodyAnswers,
@@ -77,6 +75,8 @@ export function createMemoryRuntime(
   const platform = {
     clock,
     random,
+    http,
+    digest: memoryDigest,
     appConfig: createMemoryAppConfig(settings),
     appState,
     networkInfo: createMemoryNetworkInfo(),
@@ -86,11 +86,10 @@ export function createMemoryRuntime(
   const transportLog = createTransportLog({ clock, load: storage.loadTransportEvents, save: storage.saveTransportEvents });
   const diagnostics = createDiagnostics({
     ...platform,
-    http,
     files: savedFiles,
     log: transportLog.logTransportEvent,
   });
-  const deps: RuntimeDeps = {
+  const deps: ProcessServices = {
     platform,
     storage,
     snapshots: createDisplaySnapshots({ contentCache, clock, random, nativeProofs: null, buildStamp: 'test' }),
@@ -102,12 +101,10 @@ export function createMemoryRuntime(
       clock,
       random,
     }),
-    calls: createCalls({ http, clock, random, metering: diagnostics.metering }),
     transportLog,
     diagnostics,
     timing: {},
     warn: () => undefined,
-    wire: wireServices,
     ...changes,
   };
   return { deps, clock, saved };

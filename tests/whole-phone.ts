@@ -18,7 +18,7 @@ export const newPhone = (): KeptByPhone => ({ saved: new Map(), texts: new Map()
 export function startPhone(world: Pick<World, 'http' | 'settings'>, clock: ManualClock, kept = newPhone(), process?: StorageProcess) {
   const { saved, texts } = kept;
   const surroundings = { clock, http: world.http, settings: world.settings, texts, ...(process === undefined ? {} : { process }) };
-  const host = createDefaultRuntimeHost(() => createMemoryRuntime(saved, {}, surroundings).deps);
+  const host = createDefaultRuntimeHost(createMemoryRuntime(saved, {}, surroundings).deps);
   host.start();
   const state = host.store.getState;
   void state().hydrate();

@@ -9,7 +9,7 @@ import { createMemoryRuntime } from '../memory-runtime';
 
 const selectRangeCacheOwner = () => Promise.resolve();
 const storage = createStorageFacade({ secureStore, contentCache, files, clock, selectRangeCacheOwner });
-const host = createDefaultRuntimeHost(() => createMemoryRuntime(undefined, { storage }).deps);
+const host = createDefaultRuntimeHost(createMemoryRuntime(undefined, { storage }).deps);
 host.start();
 
 async function openStore() {

@@ -4,6 +4,7 @@ import { ChatStatusProvider } from '../../src/components/status/ChatStatusProvid
 import { StatusHost } from '../../src/components/status/StatusHost';
 import { DialogHost } from '../../src/platform/dialog/DialogHost';
 import { useTheme } from '../../src/theme/AppThemeProvider';
+import { SampleCore } from '../screens/sample-core';
 import { connectedTo, createSampleStore } from '../screens/sample-store';
 
 const nothing = () => undefined;
@@ -15,36 +16,41 @@ const fresh = createSampleStore({ availableDevices: [] });
 export function Profile() {
   const { colors } = useTheme();
   return (
-    <ChatStatusProvider store={connected} route="/profile">
-      <ProfilePage
-        store={connected}
-        balance={balance}
-        buildStamp="dev-local"
-        onBack={nothing}
-        onDiagnostics={nothing}
-        websiteUrl="https://orvo.example"
-        onFailureHistory={nothing}
-      />
-      <StatusHost />
-      <DialogHost colors={colors} />
-    </ChatStatusProvider>
+    <SampleCore store={connected}>
+      <ChatStatusProvider route="/profile">
+        <ProfilePage
+          balance={balance}
+          buildStamp="dev-local"
+          onBack={nothing}
+          onDiagnostics={nothing}
+          websiteUrl="https://orvo.example"
+          onFailureHistory={nothing}
+        />
+        <StatusHost />
+        <DialogHost colors={colors} />
+      </ChatStatusProvider>
+    </SampleCore>
   );
 }
 
 export function Picker() {
   const { colors } = useTheme();
   return (
-    <ChatStatusProvider store={choosing} route="/">
-      <DeviceCard selectionRequired store={choosing} websiteUrl="https://orvo.example" onFailureHistory={nothing} />
-      <DialogHost colors={colors} />
-    </ChatStatusProvider>
+    <SampleCore store={choosing}>
+      <ChatStatusProvider route="/">
+        <DeviceCard selectionRequired websiteUrl="https://orvo.example" onFailureHistory={nothing} />
+        <DialogHost colors={colors} />
+      </ChatStatusProvider>
+    </SampleCore>
   );
 }
 
 export function NoComputer() {
   return (
-    <ChatStatusProvider store={fresh} route="/">
-      <DeviceCard selectionRequired store={fresh} websiteUrl="https://orvo.example" onFailureHistory={nothing} />
-    </ChatStatusProvider>
+    <SampleCore store={fresh}>
+      <ChatStatusProvider route="/">
+        <DeviceCard selectionRequired websiteUrl="https://orvo.example" onFailureHistory={nothing} />
+      </ChatStatusProvider>
+    </SampleCore>
   );
 }

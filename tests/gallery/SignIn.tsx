@@ -3,6 +3,7 @@ import { LoginConsole } from '../../src/components/account/LoginConsole';
 import { accountAuthErrorMessage } from '../../src/features/control-plane/clients/model/account-messages';
 import { DialogHost } from '../../src/platform/dialog/DialogHost';
 import { useTheme } from '../../src/theme/AppThemeProvider';
+import { SampleCore } from '../screens/sample-core';
 import { createSampleStore } from '../screens/sample-store';
 
 const soon = <T,>(value: T) => new Promise<T>((resolve) => setTimeout(resolve, 300, value));
@@ -21,16 +22,16 @@ export function SignIn() {
     return sample;
   });
   return (
-    <>
-      <LoginConsole
-        store={store}
-        forms={{
-          sendLoginCode: () => soon({ ok: true }),
-          sendResetPasswordCode: () => soon({ ok: true }),
-          resetPassword: (_url, _phone, code) => soon({ ok: code === '123456' }),
-        }}
-      />
+    <SampleCore
+      store={store}
+      account={{
+        sendLoginCode: () => soon({ ok: true }),
+        sendResetPasswordCode: () => soon({ ok: true }),
+        resetPassword: (_url: string, _phone: string, code: string) => soon({ ok: code === '123456' }),
+      }}
+    >
+      <LoginConsole />
       <DialogHost colors={colors} />
-    </>
+    </SampleCore>
   );
 }

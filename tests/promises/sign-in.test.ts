@@ -6,7 +6,6 @@ import { createWorld, type World } from '../../sandbox/world';
 import { createStorageProcess, type StorageFault, type StorageProcess } from '../../src/platform/storage-faults';
 import { pcCacheOwner } from '../../src/features/control-plane/core/owner-keys';
 import { controlSnapshotOwner } from '../../src/features/control-plane/storage/model/snapshot-format';
-import { defaultCapabilities } from '../../src/features/control-plane/runtime/capabilities';
 import { createMemoryRuntime } from '../memory-runtime';
 import { newPhone, startPhone, type KeptByPhone, type WholePhone } from '../whole-phone';
 
@@ -284,7 +283,7 @@ describe('a token that has expired', () => {
     await phone.finish(phone.state().loginToAccount(mara.phone, password));
     world.account.tokens.expireAccess();
     const balanceWith = (token: string | null) =>
-      phone.finish(defaultCapabilities().accountClient.getPointBalance(runtimeConfig.accountBaseUrl, token ?? ''));
+      phone.finish(phone.host.accountClient().getPointBalance(runtimeConfig.accountBaseUrl, token ?? ''));
     expect(await balanceWith(former)).toMatchObject({ reason: { status: 401 } });
     expect(await balanceWith(phone.state().accountAccessToken)).toMatchObject({ value: { balance: 9.3 } });
     expect(world.log.find({ path: '/user/points' }).length).toBe(3);

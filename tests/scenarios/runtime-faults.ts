@@ -1,8 +1,8 @@
 import assert from 'node:assert/strict';
-import type { RuntimeContext } from '../../src/features/control-plane/runtime/context';
+import type { Core } from '../../src/features/control-plane/runtime/core';
 import { createDefaultRuntimeHost } from '../../src/features/control-plane/runtime/host';
-import { RESOURCES } from '../../src/features/control-plane/runtime/resources';
-import { wireServices } from '../../src/features/control-plane/runtime/wires/wire-services';
+import { RESOURCES } from '../../src/features/control-plane/runtime/given-up';
+import { buildServices } from '../../src/features/control-plane/runtime/services';
 import { createMemoryRuntime } from '../memory-runtime';
 import type { Scenario, Stage } from './scenario';
 
@@ -13,33 +13,29 @@ const tokens = { accessToken: 'access', refreshToken: 'refresh' };
 function openHost() {
   const world = createMemoryRuntime();
   const { clock } = world;
-  const inside = { failNext: false, steps: [] as string[], context: undefined as unknown as RuntimeContext };
+  const inside = { failNext: false, steps: [] as string[], core: undefined as unknown as Core };
   let slowSave = Promise.resolve();
   const storage = {
     ...world.deps.storage,
     saveLastAlive: (at: number) => slowSave.then(() => world.deps.storage.saveLastAlive(at)),
   };
-  const host = createDefaultRuntimeHost(() => ({
-    ...world.deps,
-    storage,
-    wire(context) {
-      inside.context = context;
-      context.subscribe(() => {
-        if (!inside.failNext) return;
-        inside.failNext = false;
-        throw new Error('the store stopped half way');
+  const host = createDefaultRuntimeHost({ ...world.deps, storage }, {}, (core) => {
+    inside.core = core;
+    core.subscribe(() => {
+      if (!inside.failNext) return;
+      inside.failNext = false;
+      throw new Error('the store stopped half way');
+    });
+    for (const name of RESOURCES) {
+      core.resources.provide(name, ({ cause }) => {
+        if (cause !== 'end') inside.steps.push(`stop ${name}`);
+        return () => {
+          if (cause !== 'end') inside.steps.push(`release ${name}`);
+        };
       });
-      for (const name of RESOURCES) {
-        context.resources.provide(name, ({ cause }) => {
-          if (cause !== 'end') inside.steps.push(`stop ${name}`);
-          return () => {
-            if (cause !== 'end') inside.steps.push(`release ${name}`);
-          };
-        });
-      }
-      return wireServices(context);
-    },
-  }));
+    }
+    return buildServices(core);
+  });
   host.start();
   const state = host.store.getState;
   return {
@@ -104,7 +100,7 @@ async function survivesFaults({ say }: Stage) {
 
 async function leavesComputersInOrder({ say }: Stage) {
   const { host, inside, clock } = openHost();
-  const { submit, domains, configDefaults } = inside.context;
+  const { submit, domains, configDefaults } = inside.core;
   const choose = (deviceId: string) => submit([domains.device.restoreSelection({ deviceId, pcBaseUrl: '' })]);
   await submit([domains.account.acceptSession(tokens, user, configDefaults)]);
   await choose('studio');
@@ -113,7 +109,7 @@ async function leavesComputersInOrder({ say }: Stage) {
 
   const stopped = inside.steps.filter((step) => step.startsWith('stop'));
   const released = inside.steps.slice(stopped.length);
-  const order = RESOURCES.filter((name) => name !== 'opening-stream');
+  const order = RESOURCES.filter((name) => name !== 'starting');
   assert.equal(stopped.length, order.length);
   assert.deepEqual(
     released,
@@ -127,12 +123,12 @@ async function leavesComputersInOrder({ say }: Stage) {
 async function keepsRetiredSavesOut({ say }: Stage) {
   const { host, inside, saved, holdSaves, fault, clock } = openHost();
   const go = holdSaves();
-  const retired = inside.context.deps.storage;
+  const retired = inside.core.deps.storage;
   const first = retired.saveLastAlive(1);
   const queued = retired.saveLastAlive(2);
   queued.catch(() => undefined);
   await fault();
-  const next = inside.context.deps.storage.saveLastAlive(3);
+  const next = inside.core.deps.storage.saveLastAlive(3);
   go();
   await first;
   await assert.rejects(queued, { name: 'AbortError', message: 'runtime_storage_owner_retired' });

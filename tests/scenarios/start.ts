@@ -17,7 +17,7 @@ function openWithStorage(read: () => Promise<null>, surroundings: Surroundings =
     reads.push(clock.monotonic());
     return read();
   };
-  const host = createDefaultRuntimeHost(() => ({ ...deps, storage: { ...deps.storage, loadRuntimeConfig } }));
+  const host = createDefaultRuntimeHost({ ...deps, storage: { ...deps.storage, loadRuntimeConfig } });
   const told: string[] = [];
   host.store.subscribe(({ hydrationError, hydrated }, before) => {
     if (hydrationError !== before.hydrationError && hydrationError !== null) told.push(`${clock.monotonic()} ms: ${hydrationError}`);

@@ -7,6 +7,8 @@ import { parseLinkBatch } from '../../shared/link-telemetry/link-batch';
 import { createMemoryAppState } from '../../src/platform/app-state/memory';
 import type { Http } from '../../src/platform/http/port';
 import { createDefaultRuntimeHost } from '../../src/features/control-plane/runtime/host';
+import type { Core } from '../../src/features/control-plane/runtime/core';
+import { buildServices } from '../../src/features/control-plane/runtime/services';
 import { createMemoryRuntime } from '../memory-runtime';
 import type { Scenario } from './scenario';
 
@@ -29,7 +31,11 @@ async function moveIn() {
     },
   };
   const { deps } = createMemoryRuntime(undefined, {}, { clock, http, settings: world.settings, appState });
-  const host = createDefaultRuntimeHost(() => deps);
+  let core: Core | undefined;
+  const host = createDefaultRuntimeHost(deps, {}, (given) => {
+    core = given;
+    return buildServices(given);
+  });
   host.start();
   const { hydrate, loginToAccount, connectToDevice } = host.store.getState();
   for (const step of [() => hydrate(), () => loginToAccount('13800138001', 'Orvo2027'), () => connectToDevice('pc-studio')]) {
@@ -49,7 +55,7 @@ async function moveIn() {
       const token = host.store.getState().accountAccessToken ?? '';
       const start = clock.monotonic();
       let took = -1;
-      void deps.calls.engine.request(world.settings.serverBaseUrl, COMPUTER + path, { token }).then(() => {
+      void core?.calls.engine.request(world.settings.serverBaseUrl, COMPUTER + path, { token }).then(() => {
         took = clock.monotonic() - start;
       });
       await clock.advance(1000);

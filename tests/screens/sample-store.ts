@@ -1,9 +1,9 @@
 import { createStore } from 'zustand';
-import type { LoginActions } from '../../src/components/account/use-sign-in';
 import type { Computer } from '../../src/features/control-plane/account/model/computer';
 import { createInitialData } from '../../src/features/control-plane/core/initial-data';
 import { createRuntimeConfigDefaults } from '../../src/features/control-plane/core/runtime-config';
 import type { RuntimeData } from '../../src/features/control-plane/core/state';
+import type { RuntimeActions } from '../../src/features/control-plane/runtime/services';
 import { createMemoryAppConfig } from '../../src/platform/app-config/memory';
 
 const soon = () => new Promise((resolve) => setTimeout(resolve, 600));
@@ -52,8 +52,8 @@ const actions = (set: (change: Partial<RuntimeData>) => void) => ({
     await soon();
     set({ accountUser: null });
   },
-  loginToAccount: soon as LoginActions['loginToAccount'],
-  loginToAccountByCode: soon as LoginActions['loginToAccountByCode'],
+  loginToAccount: soon as RuntimeActions['loginToAccount'],
+  loginToAccountByCode: soon as RuntimeActions['loginToAccountByCode'],
   async connectToDevice(deviceId: string) {
     await soon();
     if (deviceId === 'pc') throw new Error('这台电脑当前离线，请在电脑端登录后重试');

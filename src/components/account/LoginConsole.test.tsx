@@ -1,21 +1,27 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import { createPage } from '../../../tests/screens/page';
+import { SampleCore } from '../../../tests/screens/sample-core';
 import { createSampleStore } from '../../../tests/screens/sample-store';
-import type { AccountForms } from './account-forms';
+import type { AccountClient } from '../../features/control-plane/clients/account-client';
+import type { RuntimeActions } from '../../features/control-plane/runtime/services';
 import { LoginConsole } from './LoginConsole';
-import type { LoginActions } from './use-sign-in';
 
 const page = createPage();
 
-let forms: { readonly [Form in keyof AccountForms]: ReturnType<typeof vi.fn<AccountForms[Form]>> };
+type Asked = 'sendLoginCode' | 'sendResetPasswordCode' | 'resetPassword';
+let forms: { readonly [Name in Asked]: ReturnType<typeof vi.fn<(...args: Parameters<AccountClient[Name]>) => Promise<unknown>>> };
 let store: ReturnType<typeof createSampleStore>;
-const login = vi.fn<LoginActions['loginToAccount']>();
-const loginByCode = vi.fn<LoginActions['loginToAccountByCode']>();
+const login = vi.fn<RuntimeActions['loginToAccount']>();
+const loginByCode = vi.fn<RuntimeActions['loginToAccountByCode']>();
 
 const open = (error: string | null = null) => {
   store = createSampleStore({ accountUser: null, error });
   store.setState({ loginToAccount: login, loginToAccountByCode: loginByCode });
-  page.show(<LoginConsole store={store} forms={forms} />);
+  page.show(
+    <SampleCore store={store} account={forms}>
+      <LoginConsole />
+    </SampleCore>,
+  );
 };
 const agree = () => page.press('我已阅读并同意《用户协议》与《隐私政策》');
 const alert = () => page.all('[aria-live]')[0];

@@ -1,23 +1,16 @@
 import { useEffect, useRef, useState } from 'react';
 import { ScrollView, useWindowDimensions, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { useStore } from 'zustand';
 import { makeStyles } from '../../theme/make-styles';
-import type { StoreOf } from '../shell/store-of';
+import { useApp } from '../shell/app-core';
 import { useKeyboardDock } from '../shell/use-keyboard-dock';
 import { ScreenState } from '../ui/ScreenState';
-import type { AccountForms } from './account-forms';
 import { BrandHeader } from './BrandHeader';
 import { ModeTabs } from './ModeTabs';
 import { PasswordResetPanel } from './PasswordResetPanel';
 import { SignInForm } from './SignInForm';
 import { signInTexts } from './texts';
-import { useSignIn, type LoginActions } from './use-sign-in';
-
-interface LoginConsoleProps {
-  readonly store: StoreOf<LoginActions>;
-  readonly forms: AccountForms;
-}
+import { useSignIn } from './use-sign-in';
 
 /** With less room the button would lie under the edge. */
 const ROOM_FOR_HEADER = 690;
@@ -25,13 +18,13 @@ const ROOM_FOR_HEADER = 690;
 const FORM_HEIGHT = 392;
 
 /** Where a signed-out user enters the app. It starts empty each time it is shown. */
-export function LoginConsole({ store, forms }: LoginConsoleProps) {
+export function LoginConsole() {
   const styles = useStyles();
   const insets = useSafeAreaInsets();
   const { height } = useWindowDimensions();
-  const accountBaseUrl = useStore(store, (state) => state.runtimeConfig.accountBaseUrl);
-  const error = useStore(store, (state) => state.error);
-  const signIn = useSignIn({ store, forms, accountBaseUrl, error });
+  const accountBaseUrl = useApp((state) => state.runtimeConfig.accountBaseUrl);
+  const error = useApp((state) => state.error);
+  const signIn = useSignIn(accountBaseUrl, error);
   const [resetting, setResetting] = useState(false);
   const { host, onLayout, keyboardOpen, keyboardBottom } = useKeyboardDock(0);
   const scroll = useRef<ScrollView>(null);
@@ -49,7 +42,6 @@ export function LoginConsole({ store, forms }: LoginConsoleProps) {
       <PasswordResetPanel
         key={accountBaseUrl}
         baseUrl={accountBaseUrl}
-        forms={forms}
         initialPhone={signIn.phone}
         onCancel={() => {
           setResetting(false);

@@ -3,19 +3,20 @@ import { useEffect, useRef, useState } from 'react';
 import { codedError } from '../../../lib/coded-error';
 import { accountFormError } from '../../features/control-plane/clients/model/account-messages';
 import { clock } from '../../platform/clock';
-import type { AccountForms, Confirmed } from './account-forms';
+import { fieldsOf } from '../../../lib/json';
+import { useCore } from '../shell/app-core';
 import { isValidPhone, passwordResetValidation, RESEND_SECONDS } from './sign-in-rules';
 import { passwordResetTexts as texts } from './texts';
 
 export interface PasswordResetOptions {
   readonly baseUrl: string;
-  readonly forms: AccountForms;
   readonly initialPhone: string;
   readonly onCancel: () => void;
   readonly onComplete: (phone: string) => void;
 }
 
-export function usePasswordReset({ baseUrl, forms, initialPhone, onCancel, onComplete }: PasswordResetOptions) {
+export function usePasswordReset({ baseUrl, initialPhone, onCancel, onComplete }: PasswordResetOptions) {
+  const { accountClient } = useCore();
   const [phone, setPhone] = useState(initialPhone);
   const [code, setCode] = useState('');
   const [password, setPassword] = useState('');
@@ -40,7 +41,7 @@ export function usePasswordReset({ baseUrl, forms, initialPhone, onCancel, onCom
     }, 1000);
   }, [countdown]);
 
-  const run = async (ask: (phone: string) => Promise<Confirmed>, done: (phone: string) => void) => {
+  const run = async (ask: (phone: string) => Promise<unknown>, done: (phone: string) => void) => {
     const { current } = guard;
     if (baseUrl === '') {
       setMessage(texts.problems.service);
@@ -52,7 +53,7 @@ export function usePasswordReset({ baseUrl, forms, initialPhone, onCancel, onCom
     let outcome: () => void;
     try {
       const reply = await ask(number);
-      if (reply?.ok !== true) throw codedError('invalid_reset_response');
+      if (fieldsOf(reply)['ok'] !== true) throw codedError('invalid_reset_response');
       outcome = () => {
         done(number);
       };
@@ -89,7 +90,7 @@ export function usePasswordReset({ baseUrl, forms, initialPhone, onCancel, onCom
     async sendCode(): Promise<void> {
       if (!isReady() || guard.current.resendAt > clock.wall()) return;
       await run(
-        (number) => forms.sendResetPasswordCode(baseUrl, number),
+        (number) => accountClient().sendResetPasswordCode(baseUrl, number),
         () => {
           guard.current.resendAt = clock.wall() + RESEND_SECONDS * 1000;
           setCountdown(RESEND_SECONDS);
@@ -100,7 +101,7 @@ export function usePasswordReset({ baseUrl, forms, initialPhone, onCancel, onCom
     async reset(): Promise<void> {
       if (!isReady()) return;
       const problem = passwordResetValidation(phone.trim(), code, password, confirmation);
-      if (problem === null) await run((number) => forms.resetPassword(baseUrl, number, code, password), onComplete);
+      if (problem === null) await run((number) => accountClient().resetPassword(baseUrl, number, code, password), onComplete);
       else setMessage(problem);
     },
     cancel() {

@@ -3,31 +3,21 @@ import { useEffect, useState } from 'react';
 import { Keyboard } from 'react-native';
 import { accountFormError } from '../../features/control-plane/clients/model/account-messages';
 import { clock } from '../../platform/clock';
-import type { StoreOf } from '../shell/store-of';
-import type { AccountForms } from './account-forms';
+import { useCore } from '../shell/app-core';
 import { CODE_LENGTH, isValidPhone, maskPhone, RESEND_SECONDS, signInProblem, type SignInMode } from './sign-in-rules';
 import { signInTexts } from './texts';
-
-export interface LoginActions {
-  readonly loginToAccount: (phone: string, password: string) => Promise<unknown>;
-  readonly loginToAccountByCode: (phone: string, code: string) => Promise<unknown>;
-}
-
-interface SignInOptions {
-  readonly store: StoreOf<LoginActions>;
-  readonly forms: AccountForms;
-  /** Empty when the build names no account service. */
-  readonly accountBaseUrl: string;
-  /** The app-wide failure; after a failed login, its reason. */
-  readonly error: string | null;
-}
 
 export interface FormAlert {
   readonly kind: 'error' | 'ok';
   readonly text: string;
 }
 
-export function useSignIn({ store, forms, accountBaseUrl, error }: SignInOptions) {
+/**
+ * `accountBaseUrl` is empty when the build names no account service; `error` is the app-wide failure, after a failed login its
+ * reason.
+ */
+export function useSignIn(accountBaseUrl: string, error: string | null) {
+  const { store, accountClient } = useCore();
   const [mode, setMode] = useState<SignInMode>('password');
   const [phone, setPhone] = useState('');
   const [password, setPassword] = useState('');
@@ -86,7 +76,7 @@ export function useSignIn({ store, forms, accountBaseUrl, error }: SignInOptions
         setSending(true);
         setAlert(null);
         try {
-          await forms.sendLoginCode(accountBaseUrl, number);
+          await accountClient().sendLoginCode(accountBaseUrl, number);
           setCountdown(RESEND_SECONDS);
           setAlert({ kind: 'ok', text: signInTexts.codeSent(maskPhone(number)) });
           return true;

@@ -1,5 +1,4 @@
 import { View } from 'react-native';
-import { useStore } from 'zustand';
 import { useShallow } from 'zustand/react/shallow';
 import type { Computer } from '../../features/control-plane/account/model/computer';
 import { CONNECTION_COPY } from '../../features/control-plane/connection/model/connection-copy';
@@ -14,7 +13,7 @@ import type { RuntimeData } from '../../features/control-plane/core/state';
 import { clock } from '../../platform/clock';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
-import type { StoreOf } from '../shell/store-of';
+import { useApp } from '../shell/app-core';
 import { Button } from '../ui/Button';
 import { Icon } from '../ui/Icon';
 import { Text } from '../ui/Text';
@@ -39,16 +38,15 @@ const selectPath = (state: RuntimeData) =>
   });
 
 interface CurrentComputerProps {
-  readonly store: StoreOf;
   readonly computers: readonly Computer[];
   readonly onSwitch: () => void;
 }
 
-export function CurrentComputer({ store, computers, onSwitch }: CurrentComputerProps) {
+export function CurrentComputer({ computers, onSwitch }: CurrentComputerProps) {
   const styles = useStyles();
   const { colors } = useTheme();
-  const { deviceId, workspacePath, hasSelection, online } = useStore(store, useShallow(selectComputer));
-  const path = useStore(store, useShallow(selectPath));
+  const { deviceId, workspacePath, hasSelection, online } = useApp(useShallow(selectComputer));
+  const path = useApp(useShallow(selectPath));
   const computer = computers.find(({ id }) => id === deviceId);
   const copy = CONNECTION_COPY[deviceConnectionLocale()];
   const { stateLine } = describeConnectionPath(path, copy);

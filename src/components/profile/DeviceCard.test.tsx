@@ -1,5 +1,6 @@
 import { expect, it, vi } from 'vitest';
 import { createPage } from '../../../tests/screens/page';
+import { SampleCore } from '../../../tests/screens/sample-core';
 import { connectedTo, createSampleStore } from '../../../tests/screens/sample-store';
 import type { RuntimeData } from '../../features/control-plane/core/state';
 import { ChatStatusProvider } from '../status/ChatStatusProvider';
@@ -16,14 +17,11 @@ function open(change: Partial<RuntimeData> = {}, selectionRequired = true) {
   const connectToDevice = vi.fn<(id: string) => Promise<void>>(() => new Promise((resolve, reject) => answers.push({ resolve, reject })));
   store.setState({ connectToDevice });
   page.show(
-    <ChatStatusProvider store={store} route="/">
-      <DeviceCard
-        store={store}
-        selectionRequired={selectionRequired}
-        websiteUrl="https://orvo.example"
-        onFailureHistory={() => undefined}
-      />
-    </ChatStatusProvider>,
+    <SampleCore store={store}>
+      <ChatStatusProvider route="/">
+        <DeviceCard selectionRequired={selectionRequired} websiteUrl="https://orvo.example" onFailureHistory={() => undefined} />
+      </ChatStatusProvider>
+    </SampleCore>,
   );
   return {
     store,

@@ -1,17 +1,15 @@
-import { useStore } from 'zustand';
 import { useShallow } from 'zustand/react/shallow';
 import { isComputerDevice } from '../../features/control-plane/account/model/computer';
 import type { RuntimeData } from '../../features/control-plane/core/state';
+import { useApp } from '../shell/app-core';
 import { useChatStatusNotice } from '../status/use-chat-status-notice';
 import { StatusModal } from '../status/StatusModal';
-import type { StoreOf } from '../shell/store-of';
 import { CurrentComputer } from './CurrentComputer';
 import { DevicePicker } from './DevicePicker';
 import { deviceTexts as texts } from './texts';
-import { useDeviceChoice, type DeviceActions } from './use-device-choice';
+import { useDeviceChoice } from './use-device-choice';
 
 export interface DeviceCardProps {
-  readonly store: StoreOf<DeviceActions & { readonly logoutAccount: () => Promise<unknown> }>;
   /** Nothing works without a computer: the picker fills the screen, and only a choice or leaving the account ends it. */
   readonly selectionRequired?: boolean;
   /** Where the program for the computer is found. */
@@ -25,13 +23,10 @@ const selectTrouble = (state: RuntimeData) =>
   '';
 
 /** The computer that the phone works with, and the way to another one. */
-export function DeviceCard({ store, selectionRequired = false, websiteUrl, onFailureHistory }: DeviceCardProps) {
-  const choice = useDeviceChoice(store, websiteUrl);
-  const computers = useStore(
-    store,
-    useShallow((state) => state.availableDevices.filter(isComputerDevice)),
-  );
-  const trouble = useStore(store, selectTrouble);
+export function DeviceCard({ selectionRequired = false, websiteUrl, onFailureHistory }: DeviceCardProps) {
+  const choice = useDeviceChoice(websiteUrl);
+  const computers = useApp(useShallow((state) => state.availableDevices.filter(isComputerDevice)));
+  const trouble = useApp(selectTrouble);
   const visible = selectionRequired || choice.open;
   const text = choice.downloadError || choice.switchError || trouble;
   const retry = choice.downloadError === null ? choice.retry : choice.openDownload;
@@ -41,20 +36,14 @@ export function DeviceCard({ store, selectionRequired = false, websiteUrl, onFai
   });
   return (
     <>
-      {!selectionRequired && <CurrentComputer store={store} computers={computers} onSwitch={choice.show} />}
+      {!selectionRequired && <CurrentComputer computers={computers} onSwitch={choice.show} />}
       <StatusModal
         visible={visible}
         transparent={!selectionRequired}
         animationType="fade"
         onRequestClose={selectionRequired ? undefined : choice.hide}
       >
-        <DevicePicker
-          store={store}
-          computers={computers}
-          choice={choice}
-          selectionRequired={selectionRequired}
-          onFailureHistory={onFailureHistory}
-        />
+        <DevicePicker computers={computers} choice={choice} selectionRequired={selectionRequired} onFailureHistory={onFailureHistory} />
       </StatusModal>
     </>
   );

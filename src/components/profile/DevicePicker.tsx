@@ -1,10 +1,10 @@
 import { View } from 'react-native';
-import { useStore } from 'zustand';
 import type { Computer } from '../../features/control-plane/account/model/computer';
 import { devicePickerPhase } from '../../features/control-plane/account/model/device-picker';
 import { makeStyles } from '../../theme/make-styles';
 import { maskAccountPhone } from '../account/account-words';
 import { BrandHeader } from '../account/BrandHeader';
+import { useApp } from '../shell/app-core';
 import { Button } from '../ui/Button';
 import { Sheet } from '../ui/Sheet';
 import { Spinner } from '../ui/Spinner';
@@ -21,13 +21,13 @@ interface DevicePickerProps extends Required<Omit<DeviceCardProps, 'websiteUrl'>
   readonly choice: DeviceChoice;
 }
 
-export function DevicePicker({ store, computers, choice, selectionRequired, onFailureHistory }: DevicePickerProps) {
+export function DevicePicker({ computers, choice, selectionRequired, onFailureHistory }: DevicePickerProps) {
   const styles = useStyles();
-  const phase = useStore(store, (state) => devicePickerPhase(state.deviceSelectionState, state.deviceRefreshState, state.availableDevices));
-  const refreshing = useStore(store, (state) => state.deviceRefreshState === 'refreshing');
-  const user = useStore(store, (state) => state.accountUser);
-  const connectedId = useStore(store, (state) => (state.connectionState === 'connected' ? state.runtimeConfig.deviceId : ''));
-  const logoutAccount = useStore(store, (state) => state.logoutAccount);
+  const phase = useApp((state) => devicePickerPhase(state.deviceSelectionState, state.deviceRefreshState, state.availableDevices));
+  const refreshing = useApp((state) => state.deviceRefreshState === 'refreshing');
+  const user = useApp((state) => state.accountUser);
+  const connectedId = useApp((state) => (state.connectionState === 'connected' ? state.runtimeConfig.deviceId : ''));
+  const logoutAccount = useApp((state) => state.logoutAccount);
   return (
     <Sheet
       title={selectionRequired ? texts.choose : texts.switch}

@@ -1,8 +1,8 @@
 import { ScrollView, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { useStore } from 'zustand';
 import { deviceConnectionLocale } from '../../features/control-plane/connection/model/connection-path-view';
 import { makeStyles } from '../../theme/make-styles';
+import { useApp } from '../shell/app-core';
 import { Button } from '../ui/Button';
 import { Text } from '../ui/Text';
 import { TopBar } from '../ui/TopBar';
@@ -24,14 +24,14 @@ interface ProfilePageProps extends Omit<DeviceCardProps, 'selectionRequired'> {
 
 /** All that belongs to the signed-in user: account, credits, computers and settings. */
 export function ProfilePage({ balance, buildStamp, onBack, onDiagnostics, ...device }: ProfilePageProps) {
-  const { store, onFailureHistory } = device;
+  const { onFailureHistory } = device;
   const styles = useStyles();
   const insets = useSafeAreaInsets();
-  const user = useStore(store, (state) => state.accountUser);
-  const accountBaseUrl = useStore(store, (state) => state.runtimeConfig.accountBaseUrl);
-  const diagnosticsUnlocked = useStore(store, (state) => state.diagnosticsUnlocked);
-  const error = useStore(store, (state) => state.error);
-  const logoutAccount = useStore(store, (state) => state.logoutAccount);
+  const user = useApp((state) => state.accountUser);
+  const accountBaseUrl = useApp((state) => state.runtimeConfig.accountBaseUrl);
+  const diagnosticsUnlocked = useApp((state) => state.diagnosticsUnlocked);
+  const error = useApp((state) => state.error);
+  const logoutAccount = useApp((state) => state.logoutAccount);
   return (
     <ScrollView
       keyboardShouldPersistTaps="handled"

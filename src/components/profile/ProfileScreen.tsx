@@ -1,7 +1,7 @@
 import { router, useFocusEffect } from 'expo-router';
 import { useCallback } from 'react';
-import { useOrvoStore } from '../../features/control-plane/runtime/store';
 import { SignedIn } from '../account/SignedIn';
+import { useApp, useCore } from '../shell/app-core';
 import { buildStamp, openFailureHistory, websiteUrl } from '../shell/open';
 import { useSafeBack } from '../shell/use-safe-back';
 import { useSurfaceTag } from '../shell/use-surface-tag';
@@ -14,20 +14,20 @@ const open = (path: '/recharge' | '/billing' | '/diagnostics') => () => {
 
 /** The account's page; to a signed-out user, the way in. */
 export function ProfileScreen() {
-  const accountId = useOrvoStore((state) => state.accountUser?.id);
+  const { store } = useCore();
+  const accountId = useApp((state) => state.accountUser?.id);
   useSurfaceTag('profile');
   const back = useSafeBack();
   const balance = useBalance();
   useFocusEffect(
     useCallback(() => {
-      const { powerSaveLevel, availableDevices, refreshAvailableDevices } = useOrvoStore.getState();
+      const { powerSaveLevel, availableDevices, refreshAvailableDevices } = store.getState();
       if (accountId !== undefined && (powerSaveLevel !== 'saver' || availableDevices.length === 0)) void refreshAvailableDevices();
-    }, [accountId]),
+    }, [store, accountId]),
   );
   return (
     <SignedIn>
       <ProfilePage
-        store={useOrvoStore}
         balance={{ ...balance, onRecharge: open('/recharge'), onStatement: open('/billing') }}
         buildStamp={buildStamp}
         websiteUrl={websiteUrl}

@@ -5,14 +5,8 @@ import { isComputerDevice, type Computer } from '../../features/control-plane/ac
 import { deviceChoiceOwner } from '../../features/control-plane/core/owner-keys';
 import type { RuntimeData } from '../../features/control-plane/core/state';
 import { links } from '../../platform/links';
-import type { StoreOf } from '../shell/store-of';
+import { useCore } from '../shell/app-core';
 import { deviceTexts as texts } from './texts';
-
-export interface DeviceActions {
-  readonly refreshAvailableDevices: () => Promise<unknown>;
-  readonly retryDeviceSelection: () => Promise<unknown>;
-  readonly connectToDevice: (deviceId: string) => Promise<unknown>;
-}
 
 /** For whom a choice is kept. */
 const choiceOwnerOf = ({ accountUser, runtimeConfig }: RuntimeData) =>
@@ -35,7 +29,8 @@ export interface DeviceChoice {
   openDownload(): Promise<void>;
 }
 
-export function useDeviceChoice(store: StoreOf<DeviceActions>, websiteUrl: string): DeviceChoice {
+export function useDeviceChoice(websiteUrl: string): DeviceChoice {
+  const { store } = useCore();
   const [open, setOpen] = useState(false);
   const [switchingId, setSwitchingId] = useState<string | null>(null);
   const [switchError, setSwitchError] = useState<string | null>(null);

@@ -4,8 +4,6 @@ import { StatusBar, View } from 'react-native';
 import { LINK_METRICS_VIEW, useAppViewPool } from '../../features/app-shell/app-view-pool';
 import { prepareNativeNavigation } from '../../features/app-shell/native-destination';
 import { deviceGateRouteExempt } from '../../features/control-plane/account/model/device-picker';
-import { diagnostics } from '../../features/control-plane/runtime/process-services';
-import { useOrvoStore } from '../../features/control-plane/runtime/store';
 import { DialogHost } from '../../platform/dialog/DialogHost';
 import { useTheme, useThemeContext } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
@@ -17,10 +15,6 @@ import { useRootRightBack } from './use-edge-back';
 import { useUiForensics } from './use-ui-forensics';
 
 const OwnFailureHistory = lazy(() => import('../diagnostics/OwnFailureHistory'));
-
-const noteTrouble = diagnostics.telemetry.noteLinkBannerShown;
-
-const reconcile = () => void useOrvoStore.getState().connect();
 
 const chooseDevice = () => {
   prepareNativeNavigation('/profile');
@@ -44,14 +38,14 @@ export function RootShell() {
         </View>
       </NavigationTheme>
       {activeView !== LINK_METRICS_VIEW && !deviceGateRouteExempt(path) && (
-        <DeviceSelectionGate store={useOrvoStore} websiteUrl={websiteUrl} onFailureHistory={openFailureHistory} />
+        <DeviceSelectionGate websiteUrl={websiteUrl} onFailureHistory={openFailureHistory} />
       )}
       {activeView === LINK_METRICS_VIEW && (
         <Suspense fallback={null}>
           <OwnFailureHistory />
         </Suspense>
       )}
-      <GlobalHealthSource store={useOrvoStore} reconcile={reconcile} chooseDevice={chooseDevice} noteTrouble={noteTrouble} />
+      <GlobalHealthSource chooseDevice={chooseDevice} />
       <StatusHost />
       <DialogHost colors={colors} />
     </View>

@@ -1,16 +1,20 @@
 import { useEffect, useMemo, useSyncExternalStore } from 'react';
 import { snapshotOwnerFromState } from '../../features/control-plane/core/snapshot-owner';
-import { displayReadRepository as reads } from '../../features/control-plane/runtime/display-reads';
-import { useOrvoStore } from '../../features/control-plane/runtime/store';
-import type { DisplayReadEntry, DisplayReadRequest } from '../../features/control-plane/storage/display/display-read-repository';
+import type {
+  DisplayReadEntry,
+  DisplayReadRepository,
+  DisplayReadRequest,
+} from '../../features/control-plane/storage/display/display-read-repository';
+import { useApp, useCore } from './app-core';
 
 /**
  * The last copy of a document at once and, while `enabled`, a fresh one when that is stale. A request is made once and kept:
  * a new object is a new read.
  */
 export function useDisplayRead<Payload>(request: DisplayReadRequest<Payload>, enabled: boolean): DisplayReadEntry<Payload> {
-  const owner = useOrvoStore((state) => snapshotOwnerFromState(state, request.scope));
-  const read = useMemo(() => createReader(request, owner), [request, owner]);
+  const { displayReads: reads } = useCore();
+  const owner = useApp((state) => snapshotOwnerFromState(state, request.scope));
+  const read = useMemo(() => createReader(reads, request, owner), [reads, request, owner]);
   useEffect(() => {
     let mounted = true;
     void reads.hydrate(request).then(() => {
@@ -19,14 +23,18 @@ export function useDisplayRead<Payload>(request: DisplayReadRequest<Payload>, en
     return () => {
       mounted = false;
     };
-  }, [request, owner, enabled]);
+  }, [reads, request, owner, enabled]);
   return useSyncExternalStore(reads.subscribe, read);
 }
 
 const nothing = { data: null, savedAt: 0, stale: true, loading: false, error: null } as const;
 
 /** Answers the same object until the document changes, and nothing once it belongs to somebody else. */
-function createReader<Payload>(request: DisplayReadRequest<Payload>, owner: string | null): () => DisplayReadEntry<Payload> {
+function createReader<Payload>(
+  reads: DisplayReadRepository,
+  request: DisplayReadRequest<Payload>,
+  owner: string | null,
+): () => DisplayReadEntry<Payload> {
   let last: DisplayReadEntry<Payload> = nothing;
   return () => {
     const next = reads.ownerVersion(request.scope).key === owner ? reads.peek(request) : nothing;

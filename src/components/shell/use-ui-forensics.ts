@@ -1,23 +1,21 @@
 import { useEffect } from 'react';
 import type { ViewProps } from 'react-native';
-import { diagnostics } from '../../features/control-plane/runtime/process-services';
 import { followKeyboard } from '../../platform/keyboard';
-
-const { noteRootRender, setCurrentRoute, setKeyboardVisible, markTouch } = diagnostics.forensics;
-const touched: ViewProps = { onTouchStart: markTouch };
+import { useCore } from './app-core';
 
 /** Notes what helps to explain a screen that stood still. The result belongs to the view that holds everything. */
 export function useUiForensics(path: string): ViewProps {
+  const { noteRootRender, setCurrentRoute, setKeyboardVisible, markTouch } = useCore().diagnostics.forensics;
   useEffect(noteRootRender);
   useEffect(() => {
     setCurrentRoute(path);
-  }, [path]);
+  }, [setCurrentRoute, path]);
   useEffect(
     () =>
       followKeyboard(({ visible }) => {
         setKeyboardVisible(visible);
       }),
-    [],
+    [setKeyboardVisible],
   );
-  return touched;
+  return { onTouchStart: markTouch };
 }

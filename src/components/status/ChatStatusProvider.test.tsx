@@ -1,5 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import { createPage } from '../../../tests/screens/page';
+import { SampleCore } from '../../../tests/screens/sample-core';
 import { createSampleStore } from '../../../tests/screens/sample-store';
 import type { ChatStatusNotice } from './chat-status-registry';
 import { ChatStatusProvider } from './ChatStatusProvider';
@@ -29,11 +30,13 @@ function Host({ modal }: { readonly modal: boolean }) {
 
 const show = (text: string | null, route = '/', modal = false) => {
   page.show(
-    <ChatStatusProvider store={store} route={route}>
-      <Surface text={text} />
-      <Host modal={false} />
-      {modal && <Host modal />}
-    </ChatStatusProvider>,
+    <SampleCore store={store}>
+      <ChatStatusProvider route={route}>
+        <Surface text={text} />
+        <Host modal={false} />
+        {modal && <Host modal />}
+      </ChatStatusProvider>
+    </SampleCore>,
   );
   return page.all('p');
 };

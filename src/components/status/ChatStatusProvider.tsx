@@ -1,25 +1,26 @@
 // Binds the notices below it to the account, the computer and the page in front.
 import { createContext, useContext, useLayoutEffect, useMemo, useState, useSyncExternalStore, type ReactNode } from 'react';
-import type { StoreOf } from '../shell/store-of';
+import type { OrvoStore } from '../../features/control-plane/runtime/published-state';
+import { useCore } from '../shell/app-core';
 import { chatStatusOwner } from './chat-status-owner';
 import { createChatStatusRegistry, type ChatStatusRegistry } from './chat-status-registry';
 
 interface ChatStatusContext {
   readonly registry: ChatStatusRegistry;
   readonly epoch: number;
-  readonly store: StoreOf;
+  readonly store: OrvoStore;
 }
 
 const Context = createContext<ChatStatusContext | null>(null);
 
 interface ChatStatusProviderProps {
-  readonly store: StoreOf;
   /** The path of the page in front. */
   readonly route: string;
   readonly children: ReactNode;
 }
 
-export function ChatStatusProvider({ store, route, children }: ChatStatusProviderProps) {
+export function ChatStatusProvider({ route, children }: ChatStatusProviderProps) {
+  const { store } = useCore();
   const [registry] = useState(createChatStatusRegistry);
   const owner = useSyncExternalStore(store.subscribe, () => chatStatusOwner(store.getState()));
   // While drawing, so that what is drawn below already belongs to the new page; the hosts are told before it is seen.

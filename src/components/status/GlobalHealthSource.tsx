@@ -1,32 +1,22 @@
 import { useEffect, useRef, useState, useSyncExternalStore } from 'react';
-import { useStore } from 'zustand';
 import { useShallow } from 'zustand/react/shallow';
 import { useAppViewPool } from '../../features/app-shell/app-view-pool';
 import { CONNECTION_COPY } from '../../features/control-plane/connection/model/connection-copy';
 import { deviceConnectionLocale } from '../../features/control-plane/connection/model/connection-path-view';
 import { appState } from '../../platform/app-state';
-import type { StoreOf } from '../shell/store-of';
+import { useApp, useCore } from '../shell/app-core';
 import { chatStatusOwner } from './chat-status-owner';
 import { healthFactsOf } from './health-notice';
 import { useChatStatusNotice } from './use-chat-status-notice';
 import { useHealthNotice } from './use-health-notice';
 
-interface GlobalHealthSourceProps {
-  readonly store: StoreOf<{ readonly connect: () => Promise<unknown>; readonly refreshAvailableDevices: () => Promise<unknown> }>;
-  /** Looks after a connection that has not been given up. */
-  readonly reconcile: () => void;
-  /** Opens the page where a computer is chosen. */
-  readonly chooseDevice: () => void;
-  /** The user has been told of trouble with the link. */
-  readonly noteTrouble: () => void;
-}
-
 const copy = () => CONNECTION_COPY[deviceConnectionLocale()];
 
-/** Publishes the one notice about computer, connection and sync. */
-export function GlobalHealthSource({ store, reconcile, chooseDevice, noteTrouble }: GlobalHealthSourceProps) {
-  const facts = useStore(store, useShallow(healthFactsOf));
-  const owner = useStore(store, chatStatusOwner);
+/** Publishes the one notice about computer, connection and sync. `chooseDevice` opens the page where a computer is chosen. */
+export function GlobalHealthSource({ chooseDevice }: { readonly chooseDevice: () => void }) {
+  const { store, diagnostics } = useCore();
+  const facts = useApp(useShallow(healthFactsOf));
+  const owner = useApp(chatStatusOwner);
   const appInFront = useAppViewPool((pool) => pool.activeId !== null);
   const foreground = useSyncExternalStore(appState.subscribe, () => appState.current() === 'active');
   const [ownerRevision, setOwnerRevision] = useState(0);
@@ -44,7 +34,7 @@ export function GlobalHealthSource({ store, reconcile, chooseDevice, noteTrouble
     const now = healthFactsOf(state);
     if (!now.hasDevice || (!now.exhausted && !recovering)) {
       void state.refreshAvailableDevices();
-      if (now.hasDevice) reconcile();
+      if (now.hasDevice) void state.reconcileForegroundTransport();
       return;
     }
     if (connecting.current) return;
@@ -62,7 +52,7 @@ export function GlobalHealthSource({ store, reconcile, chooseDevice, noteTrouble
     appInFront,
     retry,
     chooseDevice,
-    noteTrouble,
+    noteTrouble: diagnostics.telemetry.noteLinkBannerShown,
   });
   useChatStatusNotice(notice, { surface: 'global-health', active: true });
   return null;

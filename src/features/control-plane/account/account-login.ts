@@ -4,10 +4,13 @@
 //                          └─ until the store has it, a failure puts back what was saved
 import { isAbort } from '../../../../lib/coded-error';
 import type { Job } from '../../../../lib/job';
+import type { SerialQueue } from '../../../../lib/serial-queue';
 import { requireCommitted } from '../../../../lib/transition';
 import type { RuntimeConfig, RuntimeConfigTexts } from '../core/runtime-config';
-import type { AccountDeps } from './account-deps';
 import type { AccountTokens } from '../clients/model/account-replies';
+import type { Core } from '../runtime/core';
+import type { Ask } from '../runtime/services';
+import { createAccountCommits } from './account-commits';
 import type { AccountUser } from './model/account-user';
 import { failureText } from './model/failure-text';
 
@@ -26,8 +29,11 @@ export const withoutComputer = <Config extends RuntimeConfig>(config: Config) =>
 });
 
 /** `begin` makes this login the one that counts. */
-export function createAccountLogin(deps: AccountDeps, begin: () => Job) {
-  const { client, storage, writes, normalizeConfig, read, active, commits, phone, devices } = deps;
+export function createAccountLogin(core: Core, ask: Ask<'phone' | 'roster' | 'choice'>, writes: SerialQueue, begin: () => Job) {
+  const { normalizeConfig, read, active } = core;
+  const { storage } = core.deps;
+  const { account: client } = core.calls;
+  const commits = createAccountCommits(core);
 
   /** The saved login follows the store. */
   const saveWhoIsSignedIn = async () => {
@@ -60,11 +66,11 @@ export function createAccountLogin(deps: AccountDeps, begin: () => Job) {
         await saveWhoIsSignedIn().catch(() => undefined);
         throw error;
       }
-      job.take(await devices.restoreAccountDeviceChoice({ config: before, account }));
+      job.take(await ask.choice.restoreAccountDeviceChoice({ config: before, account }));
     });
-    void phone.registerCurrentDeviceSession(config.accountBaseUrl, accessToken, user.id);
-    job.take(await devices.refreshAvailableDevices());
-    await devices.connectSelectedDevice();
+    void ask.phone.registerCurrentDeviceSession(config.accountBaseUrl, accessToken, user.id);
+    job.take(await ask.roster.refreshAvailableDevices());
+    await ask.choice.connectSelectedDevice();
   };
 
   const refuse = async (job: Job, error: unknown, fallback: string) => {
@@ -100,7 +106,7 @@ export function createAccountLogin(deps: AccountDeps, begin: () => Job) {
 
   /** Without it the service makes no difference between this phone and others. */
   const phoneId = async () => {
-    const id = await phone.ensureDeviceSessionId().catch(() => '');
+    const id = await ask.phone.ensureDeviceSessionId().catch(() => '');
     return id.trim() || undefined;
   };
 

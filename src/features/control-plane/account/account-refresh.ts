@@ -1,25 +1,26 @@
 // Renews the account's tokens when a call finds them expired. Only the service's own word that the login is over ends it.
 import { startJob } from '../../../../lib/job';
+import type { SerialQueue } from '../../../../lib/serial-queue';
 import { getPcHostLabel } from '../core/config-labels';
 import { deviceChoiceOwner } from '../core/owner-keys';
 import type { RuntimeData } from '../core/state';
-import type { AccountDeps } from './account-deps';
 import type { AccountUser } from './model/account-user';
 import { OrvoRequestError } from '../clients/model/request-errors';
+import type { Core } from '../runtime/core';
+import type { Ask } from '../runtime/services';
+import { createAccountCommits } from './account-commits';
 
 const LOGIN_IS_OVER: readonly unknown[] = ['invalid_grant', 'device_session_invalid', 'cloud_jwt_expired'];
 
 /** Stands in for a user whom the phone does not know yet. */
 const fallbackProfile = (id: string, host: string): AccountUser => ({ id, name: `Orvo · ${host}`, email: `已连接到 ${host}` });
 
-interface AccountRefreshDeps extends AccountDeps {
-  readonly endLogin: () => Promise<void>;
-  /** The login goes on with what there is. */
-  readonly warnRecoverableRefresh: (error: unknown) => void;
-}
-
-export function createAccountRefresh(deps: AccountRefreshDeps) {
-  const { client, storage, writes, read, active, login, commits, phone, endLogin, warnRecoverableRefresh } = deps;
+export function createAccountRefresh(core: Core, ask: Ask<'phone'>, writes: SerialQueue, endLogin: () => Promise<void>) {
+  const { read, active } = core;
+  const { storage, warn } = core.deps;
+  const { account: client } = core.calls;
+  const { read: login } = core.authentication;
+  const commits = createAccountCommits(core);
   /** The tokens that the present login has used up, so that calls that still hold one go on with the new one. */
   let usedUp: { readonly login: number; readonly tokens: Set<string> } | undefined;
 
@@ -30,6 +31,11 @@ export function createAccountRefresh(deps: AccountRefreshDeps) {
       config.environment,
       deviceChoiceOwner({ ...config, accountId: accountUser?.id ?? null }),
     ]);
+
+  /** The login goes on with what there is. */
+  const warnRecoverableRefresh = (error: unknown) => {
+    warn('[Mobile-app v2 P13-T5] token 刷新失败（可恢复，保留登录态）', error);
+  };
 
   const noteUsedUp = (token: string) => {
     if (usedUp?.login !== login()) usedUp = { login: login(), tokens: new Set() };
@@ -44,7 +50,7 @@ export function createAccountRefresh(deps: AccountRefreshDeps) {
       const [began, owner] = [login(), ownerOf(read())];
       const job = startJob(() => active() && login() === began && ownerOf(read()) === owner, 'account_refresh_superseded');
       try {
-        const deviceId = job.take(await phone.ensureDeviceSessionId());
+        const deviceId = job.take(await ask.phone.ensureDeviceSessionId());
         const tokens = job.take(await client.refreshSession(runtimeConfig.accountBaseUrl, accountRefreshToken, deviceId));
         const { accessToken, refreshToken } = tokens;
         const user = accountUser ?? fallbackProfile(tokens.userID, getPcHostLabel(runtimeConfig.pcBaseUrl));

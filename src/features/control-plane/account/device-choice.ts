@@ -6,20 +6,14 @@ import { requireCommitted } from '../../../../lib/transition';
 import { deviceChoiceOwner, pcCacheOwner } from '../core/owner-keys';
 import type { PersistedRuntimeConfig, RuntimeConfig } from '../core/runtime-config';
 import type { AccountSession } from '../storage/account-records';
-import type { DisplaySnapshots } from '../storage/display-snapshots';
 import { controlSnapshotOwner, SnapshotIntegrityError } from '../storage/model/snapshot-format';
-import { OWNER_CHANGED, startOwnerJob, type DeviceDeps, type OwnerJob } from './device-deps';
-import type { DeviceRoster } from './device-roster';
+import type { Core } from '../runtime/core';
+import type { Ask } from '../runtime/services';
+import { createDeviceCommits } from './account-commits';
 import { isComputerDevice } from './model/computer';
 import { decodeDeviceChoice, DEVICE_CHOICE_INVALID } from './model/device-choice';
 import { failureText } from './model/failure-text';
-
-export interface DeviceChoiceDeps extends DeviceDeps {
-  readonly snapshots: Pick<DisplaySnapshots, 'loadDisplaySnapshot' | 'loadSnapshotCheckpoint' | 'commitSnapshotCheckpoint'>;
-  readonly roster: DeviceRoster;
-  /** Settles when the way to the computer is there or has failed; the store says which. */
-  readonly connect: (config: RuntimeConfig) => Promise<void>;
-}
+import { OWNER_CHANGED, startOwnerJob, type OwnerJob } from './owner-job';
 
 /** What the phone had saved before the present login. */
 export interface SavedBefore {
@@ -33,8 +27,11 @@ const nothingSaved: SavedBefore = { config: null, account: null };
 const isDamaged = (error: unknown) =>
   error instanceof SnapshotIntegrityError || (error instanceof Error && error.message === DEVICE_CHOICE_INVALID);
 
-export function createDeviceChoice(deps: DeviceChoiceDeps) {
-  const { device, read, commits, snapshots, roster, connect } = deps;
+export function createDeviceChoice(core: Core, ask: Ask<'roster' | 'recovery'>) {
+  const { read } = core;
+  const { device } = core.domains;
+  const { snapshots } = core.deps;
+  const commits = createDeviceCommits(core);
   /** Under way, by owner. */
   const choosing = new Map<string, Promise<void>>();
   let restores = 0;
@@ -91,7 +88,7 @@ export function createDeviceChoice(deps: DeviceChoiceDeps) {
       // What a restore has read by now is out of date.
       restores++;
       requireCommitted(await commits.choice(device.restoreSelection(config, job.isCurrent), config.workspacePath), OWNER_CHANGED);
-      job.take(await connect(config));
+      job.take(await ask.recovery.connect(config));
     } catch (error) {
       const failure = job.caught(error);
       const text = failureText(failure, '电脑选择保存失败');
@@ -103,7 +100,7 @@ export function createDeviceChoice(deps: DeviceChoiceDeps) {
   const choice = {
     /** Brings back what this account has chosen earlier. A later restore takes an earlier one's place. */
     async restoreAccountDeviceChoice(before = nothingSaved, signal?: AbortSignal): Promise<void> {
-      const own = startOwnerJob(deps);
+      const own = startOwnerJob(core);
       if (own === null) {
         await commits.discovery(device.missingAccountEndpoints());
         return;
@@ -131,7 +128,7 @@ export function createDeviceChoice(deps: DeviceChoiceDeps) {
 
     /** Works with this computer from now on. Settles when it was tried to reach it. */
     async connectToDevice(deviceId: string): Promise<void> {
-      const job = startOwnerJob(deps);
+      const job = startOwnerJob(core);
       if (job === null) throw new Error('请先登录 Orvo 账号');
       const { owner } = job;
       if (choosing.has(owner)) throw new Error('正在保存电脑选择，请稍候');
@@ -146,15 +143,15 @@ export function createDeviceChoice(deps: DeviceChoiceDeps) {
 
     async connectSelectedDevice(): Promise<void> {
       const { selectedDeviceId, deviceSelectionState } = read();
-      if (selectedDeviceId !== null && deviceSelectionState === 'selected') await connect(configFor(selectedDeviceId));
+      if (selectedDeviceId !== null && deviceSelectionState === 'selected') await ask.recovery.connect(configFor(selectedDeviceId));
     },
 
     /** Reads the choice again, then the roster, and connects. */
     async retryDeviceSelection(): Promise<void> {
-      const job = startOwnerJob(deps);
+      const job = startOwnerJob(core);
       if (job === null) return;
       await choice.restoreAccountDeviceChoice();
-      if (job.isCurrent()) await roster.refreshAvailableDevices();
+      if (job.isCurrent()) await ask.roster.refreshAvailableDevices();
       if (job.isCurrent()) await choice.connectSelectedDevice();
     },
   };

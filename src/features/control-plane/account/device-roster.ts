@@ -1,27 +1,17 @@
 // Asks which computers the account has and which of them can be reached, and shows what is known when nobody answers.
-import type { Clock } from '../../../../lib/clock';
 import { isAbort } from '../../../../lib/coded-error';
 import { createSingleFlight } from '../../../../lib/single-flight';
 import { knownDevicesKey } from '../core/owner-keys';
 import type { RuntimeConfig } from '../core/runtime-config';
 import type { DeviceData } from '../core/state';
-import type { StorageFacade } from '../storage/storage-facade';
-import type { AccountClient } from '../clients/account-client';
-import { startOwnerJob, type DeviceDeps, type OwnerJob } from './device-deps';
+import type { Core } from '../runtime/core';
+import { createDeviceCommits } from './account-commits';
 import { isComputerDevice, markDeviceOffline, sortDevicesForDisplay, type Computer } from './model/computer';
 import { buildDeviceRefreshMessage, mapAccountDeviceSession, mergeDeviceRoster } from './model/device-roster';
 import { failureText } from './model/failure-text';
 import { pcEntryMeter } from './model/pc-entry-meter';
+import { startOwnerJob, type OwnerJob } from './owner-job';
 import { OrvoRequestError } from '../clients/model/request-errors';
-
-export interface DeviceRosterDeps extends DeviceDeps {
-  readonly client: Pick<AccountClient, 'listDeviceSessions'>;
-  readonly listDevices: (config: RuntimeConfig, token: string) => Promise<readonly Computer[]>;
-  readonly storage: Pick<StorageFacade, 'loadKnownDevices' | 'saveKnownDevices'>;
-  readonly clock: Pick<Clock, 'wall'>;
-  /** The list is shown all the same. */
-  readonly cacheWriteFailed: () => void;
-}
 
 type Answer = { readonly computers: readonly Computer[] } | { readonly failure: unknown };
 
@@ -36,12 +26,17 @@ async function ask(list: Promise<readonly (Computer | null)[]>): Promise<Answer>
 const isRefused = (answer: Answer) =>
   'failure' in answer && answer.failure instanceof OrvoRequestError && [401, 403].includes(answer.failure.status);
 
-export function createDeviceRoster(deps: DeviceRosterDeps) {
-  const { device, read, commits, client, storage, clock } = deps;
+export function createDeviceRoster(core: Core) {
+  const { calls, read, active, authentication, log } = core;
+  const { device } = core.domains;
+  const { storage, platform } = core.deps;
+  const commits = createDeviceCommits(core);
   const flights = createSingleFlight<string>();
 
   const listSignedIn = async ({ accountBaseUrl }: RuntimeConfig, token: string) =>
-    (await client.listDeviceSessions(accountBaseUrl, token)).map((session) => mapAccountDeviceSession(session, clock.wall()));
+    (await calls.account.listDeviceSessions(accountBaseUrl, token)).map((session) =>
+      mapAccountDeviceSession(session, platform.clock.wall()),
+    );
 
   const refresh = async (job: OwnerJob, token: string): Promise<void> => {
     const { accountUser, runtimeConfig: config, availableDevices: shown } = read();
@@ -58,7 +53,9 @@ export function createDeviceRoster(deps: DeviceRosterDeps) {
     const key = knownDevicesKey({ ...config, accountId: accountUser?.id ?? null });
     const before = (shown.length > 0 ? shown : job.take(await storage.loadKnownDevices(key))).filter(isComputerDevice);
     pcEntryMeter.hit('discovery');
-    const [signedIn, reachable] = job.take(await Promise.all([ask(listSignedIn(config, token)), ask(deps.listDevices(config, token))]));
+    const [signedIn, reachable] = job.take(
+      await Promise.all([ask(listSignedIn(config, token)), ask(calls.computer.listDevices(config, token))]),
+    );
     if (isRefused(signedIn) || isRefused(reachable)) return end(before, 'error', '暂时无法刷新设备列表，请稍后重试');
 
     const known = 'computers' in signedIn ? signedIn.computers : before;
@@ -76,7 +73,7 @@ export function createDeviceRoster(deps: DeviceRosterDeps) {
         () => '；设备列表缓存未保存，可重试刷新',
       ),
     );
-    if (failure !== '') deps.cacheWriteFailed();
+    if (failure !== '') log('probe', '设备列表缓存未保存，本次网络结果仍可用，可重试刷新', false);
     return end(roster, 'success', buildDeviceRefreshMessage(roster) + failure, null);
   };
 
@@ -84,11 +81,11 @@ export function createDeviceRoster(deps: DeviceRosterDeps) {
     /** Those who ask at the same time share one look. Services that fail are told in the list, not to the caller. */
     async refreshAvailableDevices(): Promise<void> {
       const { accountAccessToken: token, runtimeConfig } = read();
-      if (!deps.active()) return;
-      const job = startOwnerJob(deps);
+      if (!active()) return;
+      const job = startOwnerJob(core);
       if (!token || runtimeConfig.serverBaseUrl === '') await commits.discovery(device.idleDiscovery());
       else if (job !== null) {
-        await flights.join(`${deps.login()}.${device.accountChanges()}`, async () => {
+        await flights.join(`${authentication.read()}.${device.accountChanges()}`, async () => {
           try {
             await refresh(job, token);
           } catch (error) {

@@ -1,22 +1,8 @@
 // The phone as the account service knows it: an id that lasts as long as the installation, and what tells two phones apart.
-import type { Clock } from '../../../../lib/clock';
 import { startJob } from '../../../../lib/job';
 import { present } from '../../../../lib/json';
-import type { Random } from '../../../../lib/random';
 import { sha256HexOfText } from '../../../../lib/sha256';
-import type { DeviceIdentity } from '../../../platform/device-identity/port';
-import type { StorageFacade } from '../storage/storage-facade';
-import type { AccountClient } from '../clients/account-client';
-
-interface PhoneIdentityDeps {
-  readonly client: Pick<AccountClient, 'registerDeviceSession'>;
-  readonly storage: Pick<StorageFacade, 'loadDeviceSession' | 'saveDeviceSession'>;
-  readonly device: DeviceIdentity;
-  readonly clock: Pick<Clock, 'wall'>;
-  readonly random: Random;
-  readonly active: () => boolean;
-  readonly warnRegistration: (error: unknown) => void;
-}
+import type { Core } from '../runtime/core';
 
 export interface QrDeviceIdentity {
   readonly deviceId: string;
@@ -25,7 +11,9 @@ export interface QrDeviceIdentity {
   readonly fingerprint?: string;
 }
 
-export function createPhoneIdentity({ client, storage, device, clock, random, active, warnRegistration }: PhoneIdentityDeps) {
+export function createPhoneIdentity({ deps, calls, active }: Core) {
+  const { storage, warn } = deps;
+  const { device, clock, random } = deps.platform;
   let id: Promise<string> | undefined;
 
   const start = () => startJob(active, 'runtime_disposed');
@@ -74,11 +62,11 @@ export function createPhoneIdentity({ client, storage, device, clock, random, ac
       if (accountBaseUrl === '' || !active()) return;
       try {
         const phone = await identity.ensureQrDeviceIdentity();
-        await client.registerDeviceSession(accountBaseUrl, accessToken, { ...phone, platform: device.os });
+        await calls.account.registerDeviceSession(accountBaseUrl, accessToken, { ...phone, platform: device.os });
         const { deviceId, fingerprint } = phone;
         if (active()) await storage.saveDeviceSession({ deviceId, registeredUserId: userId, ...present({ fingerprint }) });
       } catch (error) {
-        warnRegistration(error);
+        warn('[Mobile-app v2 P0] 设备会话自注册失败（不阻塞登录，下次启动重试）', error);
       }
     },
   };

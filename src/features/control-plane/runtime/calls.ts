@@ -1,28 +1,18 @@
 // The ways out of the phone: to the account service, the cloud server and the computer. Every generation has its own, so a
 // retired one cannot answer for its successor's tokens and reads.
-import type { Clock } from '../../../../lib/clock';
-import type { Random } from '../../../../lib/random';
-import type { Http } from '../../../platform/http/port';
 import { createAccountClient } from '../clients/account-client';
-import { createAccountRequests, type AccountMetering } from '../clients/account-requests';
-import { computerCalls } from '../clients/calls/computer';
-import { publish } from '../clients/calls/engine-caller';
+import { createAccountRequests } from '../clients/account-requests';
 import { createCloudTransport } from '../clients/cloud-transport';
 import { createEngineRequests } from '../clients/engine-requests';
 import { createEngineTransports } from '../clients/engine-transports';
-import type { RequestMetering } from '../clients/request-metering';
+import { createPcRuntimeClient } from '../clients/pc-runtime-client';
 import { createTokenRefresh } from '../clients/token-refresh';
 import { createReadEpochService } from '../realtime/read-epoch-service';
+import type { ProcessServices } from './dependencies';
 
-export interface CallsDeps {
-  readonly http: Http;
-  /** Not the generation's own: a call that outlives it still ends in time. */
-  readonly clock: Clock;
-  readonly random: Random;
-  readonly metering: RequestMetering & AccountMetering;
-}
-
-export function createCalls({ http, clock, random, metering }: CallsDeps) {
+export function createCalls({ platform, diagnostics: { metering } }: Pick<ProcessServices, 'platform' | 'diagnostics'>) {
+  // Not the generation's own clock: a call that outlives it still ends in time.
+  const { http, clock, random, digest } = platform;
   const refresh = createTokenRefresh();
   const transports = createEngineTransports();
   const readEpochs = createReadEpochService();
@@ -35,7 +25,16 @@ export function createCalls({ http, clock, random, metering }: CallsDeps) {
     readEpochs,
     cloud,
     engine,
-    computers: publish(computerCalls(clock, random), engine),
+    computer: createPcRuntimeClient({
+      engine,
+      clock,
+      random,
+      transports,
+      currentReadEpoch,
+      digest: digest.bytes,
+      // Nothing reads the links that apps offer to each other yet.
+      readAppLinkContract: () => ({ actions: [], errors: [] }),
+    }),
     account: createAccountClient(createAccountRequests({ clock, cloud, refresh, currentReadEpoch, metering })),
   };
 }

@@ -1,29 +1,33 @@
 import { describe, expect, it, vi } from 'vitest';
 import { bindRequestBudget, RequestBudget } from '../../../../lib/request-budget';
 import { createMemoryRuntime } from '../../../../tests/memory-runtime';
-import { defaultCapabilities } from './capabilities';
-import type { RuntimeContext } from './context';
+import type { Core } from './core';
 import { createOrvoRuntime, type RuntimeOptions } from './create-runtime';
-import { wireServices } from './wires/wire-services';
+import { buildServices } from './services';
 
 function open(options: RuntimeOptions = {}, saved = new Map<string, string>()) {
-  let context: RuntimeContext | undefined;
+  let core: Core | undefined;
   const steps: string[] = [];
-  const world = createMemoryRuntime(saved, {
-    wire(given) {
-      context = given;
-      for (const step of ['link-telemetry', 'network', 'token-refresh'] as const) {
-        given.onStart(step, () => {
-          steps.push(step);
-          return undefined;
-        });
-      }
-      return wireServices(given);
+  const world = createMemoryRuntime(saved);
+  const runtime = createOrvoRuntime(
+    world.deps,
+    {},
+    {
+      services(given) {
+        core = given;
+        for (const step of ['link-telemetry', 'network', 'token-refresh'] as const) {
+          given.onStart(step, () => {
+            steps.push(step);
+            return undefined;
+          });
+        }
+        return buildServices(given);
+      },
+      ...options,
     },
-  });
-  const runtime = createOrvoRuntime(world.deps, {}, options);
-  if (context === undefined) throw new Error('not wired');
-  return { ...world, runtime, steps, context };
+  );
+  if (core === undefined) throw new Error('no services');
+  return { ...world, runtime, steps, core };
 }
 
 describe('a generation', () => {
@@ -41,12 +45,10 @@ describe('a generation', () => {
       true,
       1,
     ]);
-    expect(defaultCapabilities().displaySnapshot()).toMatchObject({ connectionState: 'needs-setup', accountUser: null });
     runtime.dispose();
     expect(() => {
       runtime.actions.setFavEditing(false);
     }).toThrow('runtime_disposed');
-    expect(() => defaultCapabilities()).toThrow('default_runtime_unavailable');
     expect([runtime.resourceCounts(), clock.pending()]).toEqual([{ subscriptions: 0, timers: 0, phase: 'disposed' }, 0]);
   });
 
@@ -75,25 +77,27 @@ describe('a generation', () => {
   });
 
   it('stops a resource once in a change, and keeps what was stopped when the change fails', async () => {
-    const { context, runtime } = open();
+    const { core, runtime } = open();
     const stops: string[] = [];
-    context.resources.provide('source', ({ cause }) => {
+    core.resources.provide('stream', ({ cause }) => {
       stops.push(cause);
       return () => stops.push('released');
     });
-    const { domains, submit, resources } = context;
-    await submit([domains.connection.failed(false)], () => {
-      resources.capture('source');
-      resources.capture('source', { cause: 'profile', nextPc: null });
+    const { domains, submit, resources } = core;
+    await submit([domains.connection.failed()], {
+      givesUp: 'offline',
+      within: () => resources.capture('stream', { cause: 'profile', nextPc: null }),
     });
-    expect(stops.splice(0)).toEqual(['owner', 'released']);
-    const failed = submit([domains.connection.failed(true)], () => {
-      resources.capture('source');
-      throw new Error('busy');
+    expect(stops.splice(0)).toEqual(['profile', 'released']);
+    const failed = submit([domains.connection.failed({ usable: true })], {
+      within() {
+        resources.capture('stream');
+        throw new Error('busy');
+      },
     });
     await expect(failed).rejects.toThrow('busy');
     expect(stops).toEqual(['owner', 'released']);
-    expect(() => submit([], () => undefined)).toThrow('resource_capture_requires_command');
+    expect(() => submit([], {})).toThrow('resource_capture_requires_command');
     runtime.dispose();
   });
 });

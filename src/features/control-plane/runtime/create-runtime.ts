@@ -3,21 +3,23 @@
 // It ends once: when it is disposed, when a start step fails, or when a change of the store fails half way.
 import { createStore } from 'zustand/vanilla';
 import { codedError } from '../../../../lib/coded-error';
+import { startJob } from '../../../../lib/job';
 import { createInitialData } from '../core/initial-data';
 import { createRuntimeConfigDefaults, createRuntimeConfigNormalizer, validateRuntimeConfigMirrors } from '../core/runtime-config';
 import { copyInitialData } from '../core/seed';
 import type { RuntimeData } from '../core/state';
 import { createNativeActivityGates } from './activity-gates';
-import { bindDefaultCapabilities, createCapabilities } from './capabilities';
-import type { RuntimeContext } from './context';
-import type { RuntimeDeps } from './dependencies';
+import type { AccountClient } from '../clients/account-client';
+import { createCalls } from './calls';
+import type { Core } from './core';
+import type { ProcessServices } from './dependencies';
+import { createResources } from './given-up';
 import { createRuntimeLifecycle, type Release, type RuntimeLifecycle, type RuntimePhase } from './lifecycle';
-import { createResources } from './resources';
+import { buildServices, type RuntimeActions } from './services';
 import { skippedWhenPassive, START_ORDER } from './start-order';
 import { createStateDomains } from './state-domains';
 import { createStateIdentity } from './state-identity';
 import { createTransitions, isActionConfig } from './transitions';
-import type { RuntimeActions } from './wires/wire-services';
 
 export interface RuntimeOptions {
   /** Shows saved data and leaves the phone and the network alone. */
@@ -26,12 +28,15 @@ export interface RuntimeOptions {
   readonly hydrationAllowed?: () => boolean;
   /** Called once the generation has ended because its state can no longer be trusted. */
   readonly onCommitFault?: (error: unknown) => void;
+  /** Default: all of them. */
+  readonly services?: (core: Core) => RuntimeActions;
 }
 
 export interface OrvoRuntime {
   readonly phase: RuntimePhase;
   /** They throw before the start and after the end. */
   readonly actions: RuntimeActions;
+  readonly accountClient: AccountClient;
   getState(): RuntimeData;
   subscribe(listener: (state: RuntimeData, previous: RuntimeData) => void): Release;
   start(): void;
@@ -39,7 +44,7 @@ export interface OrvoRuntime {
   resourceCounts: RuntimeLifecycle['counts'];
 }
 
-export function createOrvoRuntime(deps: RuntimeDeps, seed: Partial<RuntimeData>, options: RuntimeOptions = {}): OrvoRuntime {
+export function createOrvoRuntime(deps: ProcessServices, seed: Partial<RuntimeData>, options: RuntimeOptions = {}): OrvoRuntime {
   const lifecycle = createRuntimeLifecycle(deps.platform.clock);
   try {
     return assemble(lifecycle, deps, seed, options);
@@ -49,12 +54,20 @@ export function createOrvoRuntime(deps: RuntimeDeps, seed: Partial<RuntimeData>,
   }
 }
 
-function assemble(lifecycle: RuntimeLifecycle, deps: RuntimeDeps, seed: Partial<RuntimeData>, options: RuntimeOptions): OrvoRuntime {
+function assemble(lifecycle: RuntimeLifecycle, deps: ProcessServices, seed: Partial<RuntimeData>, options: RuntimeOptions): OrvoRuntime {
   const { clock, signal } = lifecycle;
-  const { passive = false, recoveryAllowed = always, hydrationAllowed = recoveryAllowed, onCommitFault } = options;
+  const {
+    passive = false,
+    recoveryAllowed = always,
+    hydrationAllowed = recoveryAllowed,
+    onCommitFault,
+    services = buildServices,
+  } = options;
   const { logTransportEvent: log } = deps.transportLog;
   const gates = createNativeActivityGates({ ...deps.platform, clock });
   const resources = createResources();
+  const calls = createCalls(deps);
+  resources.provide('reads', () => calls.readEpochs.rotate().release);
   const active = () => !lifecycle.disposed;
 
   const domains = createStateDomains({ cursorScope: () => null, pcOwner: () => cacheOwner(), now: clock.wall });
@@ -96,8 +109,9 @@ function assemble(lifecycle: RuntimeLifecycle, deps: RuntimeDeps, seed: Partial<
     },
   });
 
-  const context: RuntimeContext = {
+  const core: Core = {
     deps,
+    calls,
     clock,
     signal,
     log,
@@ -108,6 +122,11 @@ function assemble(lifecycle: RuntimeLifecycle, deps: RuntimeDeps, seed: Partial<
     read: store.getState,
     subscribe,
     submit,
+    reading() {
+      const { id, signal: cancelled } = calls.readEpochs.currentReadEpoch();
+      const isCurrent = () => active() && calls.readEpochs.currentReadEpoch().id === id;
+      return { ...startJob(isCurrent, 'stale_read_cancelled'), signal: cancelled };
+    },
     resources,
     authentication: identity.authentication,
     cacheOwner,
@@ -121,9 +140,8 @@ function assemble(lifecycle: RuntimeLifecycle, deps: RuntimeDeps, seed: Partial<
     own: lifecycle.own,
   };
 
-  const actions = guardActions(deps.wire(context), lifecycle);
-  context.onStart('capabilities', () => bindDefaultCapabilities(createCapabilities(context)));
-  context.onStart('start-stamp', () => {
+  const actions = guardActions(services(core), lifecycle);
+  core.onStart('start-stamp', () => {
     deps.timing.storeModuleAt = clock.wall();
     return undefined;
   });
@@ -133,6 +151,7 @@ function assemble(lifecycle: RuntimeLifecycle, deps: RuntimeDeps, seed: Partial<
       return lifecycle.phase;
     },
     actions,
+    accountClient: calls.account,
     getState: store.getState,
     subscribe,
     start() {

@@ -1,29 +1,29 @@
 import { expect, it, vi } from 'vitest';
 import { createMemoryRuntime } from '../../../../tests/memory-runtime';
-import type { RuntimeContext } from './context';
+import type { Core } from './core';
 import { createDefaultRuntimeHost } from './host';
-import { wireServices } from './wires/wire-services';
+import { buildServices } from './services';
 
 const computer = { deviceId: 'pc', pcBaseUrl: '' };
 
 /** A host with a chosen computer, whose loading of saved data the test decides. */
 async function open() {
   const calls: string[] = [];
-  const world = { canLoad: true, canBuild: true, context: undefined as unknown as RuntimeContext };
+  const world = { canLoad: true, canBuild: true, core: undefined as unknown as Core };
   const { deps, clock } = createMemoryRuntime();
   let faulty = false;
-  const wire = (context: RuntimeContext) => {
+  const services = (core: Core) => {
     if (!world.canBuild) throw new Error('no service');
-    world.context = context;
-    context.subscribe(() => {
+    world.core = core;
+    core.subscribe(() => {
       if (faulty) throw new Error('half written');
     });
     return {
-      ...wireServices(context),
+      ...buildServices(core),
       async hydrate(force = false) {
         calls.push(`hydrate ${force}`);
         await Promise.resolve();
-        if (world.canLoad) await context.submit([context.domains.hydration.ready()]);
+        if (world.canLoad) await core.submit([core.domains.hydration.ready()]);
       },
       async connect() {
         calls.push('connect');
@@ -31,9 +31,9 @@ async function open() {
       },
     };
   };
-  const host = createDefaultRuntimeHost(() => ({ ...deps, wire }));
+  const host = createDefaultRuntimeHost(deps, {}, services);
   host.start();
-  const { submit, domains } = world.context;
+  const { submit, domains } = world.core;
   await submit([domains.device.restoreSelection(computer), domains.hydration.ready()]);
   return {
     host,
@@ -42,7 +42,7 @@ async function open() {
     heard: () => calls.splice(0).join(', '),
     fault() {
       faulty = true;
-      void world.context.submit([world.context.domains.ui.setFavEditing(true)]);
+      void world.core.submit([world.core.domains.ui.setFavEditing(true)]);
       faulty = false;
     },
   };

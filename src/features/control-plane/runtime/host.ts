@@ -6,15 +6,16 @@
 //
 // A fault costs the user nothing that was on the way to storage: the next generation reads after the saves of the last one.
 import { codedError } from '../../../../lib/coded-error';
+import type { AccountClient } from '../clients/account-client';
 import type { RuntimeData } from '../core/state';
-import { createOrvoRuntime, type OrvoRuntime } from './create-runtime';
-import type { RuntimeDeps } from './dependencies';
+import { createOrvoRuntime, type OrvoRuntime, type RuntimeOptions } from './create-runtime';
+import type { ProcessServices } from './dependencies';
 import type { Release } from './lifecycle';
 import { isAwaitedAction, isLoginAction, isManualAction } from './model/host-actions';
 import { recoverySeed, unavailableState } from './model/recovery-seed';
 import { createPublishedState, type OrvoStore } from './published-state';
 import { createStorageFence } from './storage-fence';
-import type { RuntimeActions } from './wires/wire-services';
+import type { RuntimeActions } from './services';
 
 const MAX_AUTOMATIC_REBUILDS = 3;
 
@@ -38,6 +39,8 @@ interface Generation {
 
 export interface RuntimeHost {
   readonly store: OrvoStore;
+  /** That of the running generation. */
+  accountClient(): AccountClient;
   start(): void;
   dispose(): void;
   diagnostics(): {
@@ -48,8 +51,12 @@ export interface RuntimeHost {
   };
 }
 
-/** Builds the first generation without starting it. `createDeps` is called once for each generation. */
-export function createDefaultRuntimeHost(createDeps: () => RuntimeDeps, initialState: Partial<RuntimeData> = {}): RuntimeHost {
+/** Builds the first generation without starting it. */
+export function createDefaultRuntimeHost(
+  deps: ProcessServices,
+  initialState: Partial<RuntimeData> = {},
+  services?: RuntimeOptions['services'],
+): RuntimeHost {
   const storageFence = createStorageFence();
   let generations = 0;
   let automaticRestarts = 0;
@@ -65,9 +72,9 @@ export function createDefaultRuntimeHost(createDeps: () => RuntimeDeps, initialS
     generations++;
     const passive = kind === 'passive';
     const standing: Standing = { passive, recoveryAllowed: !passive, needsHydration: kind === 'full', manualRevision: 0 };
-    const deps = createDeps();
     const storage = storageFence.fence(deps.storage, () => isCurrent(standing));
     const runtime = createOrvoRuntime({ ...deps, storage }, seed, {
+      ...(services === undefined ? {} : { services }),
       passive,
       recoveryAllowed: () => standing.recoveryAllowed && !standing.needsHydration,
       hydrationAllowed: () => standing.recoveryAllowed,
@@ -222,6 +229,10 @@ export function createDefaultRuntimeHost(createDeps: () => RuntimeDeps, initialS
 
   return {
     store: published.store,
+    accountClient() {
+      if (current === undefined) throw codedError('default_runtime_unavailable');
+      return current.runtime.accountClient;
+    },
     start() {
       if (disposed) throw codedError('default_runtime_disposed');
       if (started) return;

@@ -5,10 +5,12 @@ import { appState } from '../../../platform/app-state';
 import { clock } from '../../../platform/clock';
 import { contentCache } from '../../../platform/content-cache';
 import { deviceIdentity } from '../../../platform/device-identity';
+import { digest } from '../../../platform/digest';
 import { files } from '../../../platform/files';
 import { http } from '../../../platform/http';
 import { loadOrvoAssetsNative } from '../../../platform/native-assets';
 import { nativeProofs } from '../../../platform/native-proofs';
+import { networkInfo } from '../../../platform/network-info';
 import { randomness } from '../../../platform/random';
 import { secureStore } from '../../../platform/secure-store';
 import { buildStampOf } from '../core/build-stamp';
@@ -18,32 +20,25 @@ import { createDrafts } from '../prompts/drafts/create-drafts';
 import { createDisplaySnapshots } from '../storage/display-snapshots';
 import { createRangeCacheOwner } from '../storage/range-cache-owner';
 import { createStorageFacade } from '../storage/storage-facade';
+import type { ProcessServices } from './dependencies';
+import { startupTiming } from './startup-timing';
 
-export const selectRangeCacheOwner = createRangeCacheOwner(loadOrvoAssetsNative);
-export const storage = createStorageFacade({ secureStore, contentCache, files, clock, selectRangeCacheOwner });
-export const snapshots = createDisplaySnapshots({
-  contentCache,
-  clock,
-  random: randomness.next,
-  nativeProofs,
-  buildStamp: buildStampOf(appConfig),
-});
-export const drafts = createDrafts({
-  contentCache,
-  files,
-  loadAssets: loadOrvoAssetsNative,
-  loadOutbox: storage.loadOutbox,
-  clock,
-  random: randomness.next,
-});
-export const transportLog = createTransportLog({ clock, load: storage.loadTransportEvents, save: storage.saveTransportEvents });
-export const diagnostics = createDiagnostics({
-  clock,
-  random: randomness.next,
-  http,
-  files,
-  appState,
-  appConfig,
-  device: deviceIdentity,
-  log: transportLog.logTransportEvent,
-});
+export function createProcessServices(): ProcessServices {
+  const { next: random } = randomness;
+  const platform = { clock, random, http, appConfig, appState, networkInfo, device: deviceIdentity, digest, proofs: nativeProofs };
+  const selectRangeCacheOwner = createRangeCacheOwner(loadOrvoAssetsNative);
+  const storage = createStorageFacade({ secureStore, contentCache, files, clock, selectRangeCacheOwner });
+  const transportLog = createTransportLog({ clock, load: storage.loadTransportEvents, save: storage.saveTransportEvents });
+  return {
+    platform,
+    storage,
+    snapshots: createDisplaySnapshots({ contentCache, clock, random, nativeProofs, buildStamp: buildStampOf(appConfig) }),
+    drafts: createDrafts({ contentCache, files, loadAssets: loadOrvoAssetsNative, loadOutbox: storage.loadOutbox, clock, random }),
+    transportLog,
+    diagnostics: createDiagnostics({ ...platform, files, log: transportLog.logTransportEvent }),
+    timing: startupTiming,
+    warn(text, error) {
+      console.warn(text, error);
+    },
+  };
+}

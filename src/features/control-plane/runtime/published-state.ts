@@ -1,10 +1,9 @@
 // The one state that screens read, whichever generation it comes from.
-import { useStore } from 'zustand';
 import { codedError } from '../../../../lib/coded-error';
 import { entryOf } from '../../../../lib/records';
 import type { RuntimeData } from '../core/state';
 import type { Release } from './lifecycle';
-import type { RuntimeActions } from './wires/wire-services';
+import type { RuntimeActions } from './services';
 
 /** Answers from the latest state, also inside a callback that was made earlier. */
 export interface PublishedGetters {
@@ -19,10 +18,7 @@ export interface PublishedGetters {
 export type OrvoState = RuntimeData & RuntimeActions & PublishedGetters;
 export type StateListener = (state: OrvoState, previous: OrvoState) => void;
 
-/** A hook that answers the selected part and draws the screen anew when that part is another one. */
 export interface OrvoStore {
-  (): OrvoState;
-  <Part>(select: (state: OrvoState) => Part): Part;
   getState(): OrvoState;
   /** The first state of the process; it never changes. */
   getInitialState(): OrvoState;
@@ -54,7 +50,7 @@ export function createPublishedState(data: RuntimeData, actions: RuntimeActions)
   const first = withActions(data);
   let latest = first;
 
-  const api = {
+  const store: OrvoStore = {
     getState: () => latest,
     getInitialState: () => first,
     subscribe(listener: StateListener) {
@@ -67,10 +63,9 @@ export function createPublishedState(data: RuntimeData, actions: RuntimeActions)
       throw codedError('orvo_store_raw_write_forbidden');
     },
   };
-  const useSelected = <Part = OrvoState>(select?: (state: OrvoState) => Part) => useStore(api, select ?? everything<Part>);
 
   return {
-    store: Object.assign(useSelected, api),
+    store,
     publish(next) {
       const previous = latest;
       latest = withActions(next);
@@ -87,5 +82,3 @@ export function createPublishedState(data: RuntimeData, actions: RuntimeActions)
     },
   };
 }
-
-const everything = <Part>(state: OrvoState) => state as unknown as Part;

@@ -4,17 +4,18 @@ import { codedError, messageOf } from '../../../../lib/coded-error';
 import type { Command } from '../../../../lib/transition';
 import { knownDevicesKey } from '../core/owner-keys';
 import { DEFAULT_REMOTE_PREFERENCE } from '../storage/preferences';
-import type { RuntimeContext } from './context';
-import type { HydrationAttempt } from './hydration';
+import type { Core } from './core';
+import { createHydration, type Hydration, type HydrationAttempt } from './hydration';
 import { readSavedLogin } from './model/saved-login';
 import type { StartupMark } from './startup-timing';
-import type { RuntimeServices } from './wires/wire-services';
+import { createNativeStartClock } from './native-start-clock';
+import type { Ask } from './services';
 
 /** How much of a failure's text is kept. */
 const MAX_MESSAGE = 1200;
 
-export function createSavedState(context: RuntimeContext, services: RuntimeServices) {
-  const { deps, clock, domains, read, submit } = context;
+function createPreparation(core: Core, ask: Ask<'phone' | 'roster' | 'choice' | 'account' | 'recovery'>) {
+  const { deps, clock, domains, read, submit } = core;
   const { storage, timing } = deps;
   const stamp = (...marks: readonly StartupMark[]) => {
     for (const mark of marks) timing[mark] = clock.wall();
@@ -62,8 +63,8 @@ export function createSavedState(context: RuntimeContext, services: RuntimeServi
     if (accountAccessToken === null) return;
     const userId = accountUser?.id ?? '';
     if (phone?.registeredUserId !== userId)
-      void services.account.phone.registerCurrentDeviceSession(runtimeConfig.accountBaseUrl, accountAccessToken, userId);
-    await services.account.actions.refreshAvailableDevices();
+      void ask.phone.registerCurrentDeviceSession(runtimeConfig.accountBaseUrl, accountAccessToken, userId);
+    await ask.roster.refreshAvailableDevices();
   };
 
   return async ({ budget, check, isCurrent, isLastResort }: HydrationAttempt): Promise<void> => {
@@ -76,12 +77,11 @@ export function createSavedState(context: RuntimeContext, services: RuntimeServi
     check();
     if (!(await commit(domains.hydration.begin(isCurrent)))) return;
     check();
-    const { phone, clearStoredSession, restoreAccountDeviceChoice } = services.account;
     const [config, account, preference] = await Promise.all([
       load('config', storage.loadRuntimeConfig()),
       load('account', storage.loadAccountSession()),
       load('preference', storage.loadRemotePreference()),
-      load('identity', phone.ensureDeviceSessionId()),
+      load('identity', ask.phone.ensureDeviceSessionId()),
       load('lanEnabled', storage.loadLanDirectEnabled()),
     ]);
     check();
@@ -92,8 +92,8 @@ export function createSavedState(context: RuntimeContext, services: RuntimeServi
     beside(restoreMarks(isCurrent));
     stamp('preferencesAt', 'accountAt');
 
-    const saved = readSavedLogin(config, account, context.configDefaults, context.normalizeConfig);
-    if (saved.foreign) await clearStoredSession(isCurrent);
+    const saved = readSavedLogin(config, account, core.configDefaults, core.normalizeConfig);
+    if (saved.foreign) await ask.account.clearStoredSession(isCurrent);
     check();
     const restored = await commit(
       domains.account.restoreSession(saved.session, saved.config, isCurrent),
@@ -107,7 +107,7 @@ export function createSavedState(context: RuntimeContext, services: RuntimeServi
 
     if (read().accountUser !== null) {
       stamp('localChoiceStartedAt');
-      await restoreAccountDeviceChoice({ config, account }, budget.signal);
+      await ask.choice.restoreAccountDeviceChoice({ config, account }, budget.signal);
       check();
       stamp('localChoiceCompletedAt');
       // The user can choose again, but only on a page that is there.
@@ -117,14 +117,31 @@ export function createSavedState(context: RuntimeContext, services: RuntimeServi
 
     beside(
       deps.drafts.recoverDraftAttachmentBytes().catch((error: unknown) => {
-        context.log('probe', `附件恢复保留原件：${messageOf(error)}`, false);
+        core.log('probe', `附件恢复保留原件：${messageOf(error)}`, false);
       }),
     );
     // Saved data is on screen now: however late it is, the rest still comes.
     if (!(await commit(domains.hydration.ready(isCurrent))) || !isCurrent()) return;
     beside(restoreDiagnostics(isCurrent));
-    if (read().selectedDeviceId !== null) await services.connection.actions.connect().catch(() => undefined);
+    if (read().selectedDeviceId !== null) await ask.recovery.connect().catch(() => undefined);
     beside(deps.transportLog.hydrateTransportLog());
     if (read().accountAccessToken !== null) beside(catchUp(isCurrent));
   };
+}
+
+/** What the phone has saved, back in the store. */
+export function createSavedState(core: Core, ask: Ask<'phone' | 'roster' | 'choice' | 'account' | 'recovery'>): Hydration {
+  const { deps, domains, gates, submit } = core;
+  return createHydration({
+    ...core,
+    timing: deps.timing,
+    gates: { ...gates, nativeStartedClock: createNativeStartClock(gates, deps.timing) },
+    canRecover: () => core.active() && core.hydrationAllowed() && gates.isForeground(),
+    login: core.authentication.read,
+    prepare: createPreparation(core, ask),
+    reportFailure(text, ready, isCurrent) {
+      const told = ready ? domains.ui.notice('hydration', text, 'failure', isCurrent) : domains.hydration.failed(text, isCurrent);
+      void submit([told, domains.connection.lifecycle('error')]);
+    },
+  });
 }

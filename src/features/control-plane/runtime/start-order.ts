@@ -1,7 +1,7 @@
 // The order in which the parts of a generation begin to work, wherever they are built.
 
 export const START_ORDER = [
-  'capabilities',
+  'owner-tags',
   'unconfirmed-prompts',
   'token-refresh',
   'lan-transport',

@@ -5,12 +5,9 @@ import type { ProtocolProfile } from '../core/owner-keys';
 import { createOwnerProjector, type OwnerProjection } from '../core/owner-projector';
 import type { RuntimeData } from '../core/state';
 import type { IdentityLayer } from '../core/state-domain';
-import type { ResourceName, Resources, Retirement } from './resources';
+import { GIVEN_UP, type GivenUpBy, type Resources, type Retirement } from './given-up';
 
 type Context = TransitionContext<RuntimeData, IdentityLayer>;
-
-/** What works with one computer, whoever asks for the change. */
-export const DEVICE_RESOURCES: readonly ResourceName[] = ['recovery', 'link', 'read', 'access', 'source', 'consumer', 'rtc', 'lan'];
 
 interface StateIdentityDeps {
   /** Whether the computer speaks the newer protocol once a change with these local values is through. */
@@ -53,18 +50,16 @@ export function createStateIdentity({ candidateProfile, resources }: StateIdenti
       const changeOf = (layer: IdentityLayer) => identities.find((change) => change.layer === layer);
       const pc = changeOf('pc');
       const account = changeOf('account');
-      const capture = (names: readonly ResourceName[], cause: Retirement['cause'] = 'owner') => {
-        for (const name of names) resources.capture(name, { cause, nextPc: pc?.next ?? null });
+      const giveUp = (change: GivenUpBy, cause: Retirement['cause'] = 'owner') => {
+        for (const name of GIVEN_UP[change]) resources.capture(name, { cause, nextPc: pc?.next ?? null });
       };
-      const leavesPc = pc !== undefined && pc.previous !== null;
 
-      if (leavesPc || (account !== undefined && account.previous !== null)) capture(DEVICE_RESOURCES);
-      if (pc !== undefined) capture(['owner-protection']);
-      if (leavesPc) capture(['model', 'sync', 'interaction']);
-      const newProfile = profileOf(local) !== profileOf(none);
-      if (newProfile || changeOf('realtimeScope') !== undefined) capture(['consumer', 'model']);
-      if (newProfile) capture(['source'], 'profile');
-      if (changeOf('activeSession') !== undefined) capture(['read', 'opening-stream']);
+      if (account !== undefined && account.previous !== null) giveUp('login');
+      if (pc !== undefined && pc.previous !== null) giveUp('computer');
+      if (pc !== undefined) resources.capture('protection', { cause: 'owner', nextPc: pc.next });
+      if (profileOf(local) !== profileOf(none)) giveUp('protocol', 'profile');
+      else if (changeOf('realtimeScope') !== undefined) giveUp('scope');
+      if (changeOf('activeSession') !== undefined) giveUp('session');
     },
   };
 }

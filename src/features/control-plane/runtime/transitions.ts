@@ -2,15 +2,16 @@
 // stopped before it and released after it.
 import { codedError } from '../../../../lib/coded-error';
 import { getRequestBudget } from '../../../../lib/request-budget';
-import { createStateTransition, type Command, type CommitPhase, type TransitionResult } from '../../../../lib/transition';
+import { createStateTransition, type Command, type CommitPhase } from '../../../../lib/transition';
 import { isPreparedDirectConfig } from '../clients/model/prepared-config';
 import { validateRuntimeConfigMirrors, type RuntimeConfig } from '../core/runtime-config';
 import { ALL_DATA_PATHS, type RuntimeData } from '../core/state';
 import type { IdentityLayer } from '../core/state-domain';
 import type { LogTransportEvent } from '../diagnostics/transport-log';
-import type { RuntimeDeps } from './dependencies';
+import type { ProcessServices } from './dependencies';
 import type { Release } from './lifecycle';
-import type { Resources } from './resources';
+import type { Core, SubmitOptions } from './core';
+import { GIVEN_UP, type Resources } from './given-up';
 import type { StateDomains } from './state-domains';
 import type { StateIdentity } from './state-identity';
 
@@ -23,19 +24,17 @@ interface TransitionDeps {
   /** Ends the generation at once; what it answers completes the end once the change has unwound. */
   readonly onCommitFault: (error: unknown) => Release;
   readonly log: LogTransportEvent;
-  readonly warn: RuntimeDeps['warn'];
+  readonly warn: ProcessServices['warn'];
 }
 
 const phases: Readonly<Record<CommitPhase, string>> = { release: '释放', fault: '故障处理' };
 
-export type SubmitTransition = (commands: readonly Command[], capture?: () => void) => Promise<TransitionResult>;
-
 /** A configuration made for one action carries that action's limits and must not stay. */
 export const isActionConfig = (config: RuntimeConfig) => getRequestBudget(config) !== undefined || isPreparedDirectConfig(config);
 
-export function createTransitions(deps: TransitionDeps): SubmitTransition {
+export function createTransitions(deps: TransitionDeps): Core['submit'] {
   const { domains, identity, resources, store, log } = deps;
-  const captures = new WeakMap<Command, () => void>();
+  const optionsOf = new WeakMap<Command, SubmitOptions>();
 
   const engine = createStateTransition<RuntimeData, IdentityLayer>({
     domains: domains.registrations,
@@ -50,7 +49,11 @@ export function createTransitions(deps: TransitionDeps): SubmitTransition {
     fenceAndCapture(context, releases) {
       resources.duringCommit(releases, () => {
         identity.captureIdentityResources(context);
-        for (const command of context.commands) captures.get(command)?.();
+        for (const command of context.commands) {
+          const { givesUp, within } = optionsOf.get(command) ?? {};
+          within?.();
+          if (givesUp !== undefined) for (const name of GIVEN_UP[givesUp]) resources.capture(name);
+        }
       });
     },
     applyLocal({ local }) {
@@ -62,11 +65,11 @@ export function createTransitions(deps: TransitionDeps): SubmitTransition {
     },
   });
 
-  return (commands, capture) => {
+  return (commands, options) => {
     const [first] = commands;
-    if (capture !== undefined) {
+    if (options !== undefined) {
       if (first === undefined) throw codedError('resource_capture_requires_command');
-      captures.set(first, capture);
+      optionsOf.set(first, options);
     }
     const result = engine.submit(...commands);
     // Many do not wait for the outcome, and none of them could do anything about a store that fails.

@@ -17,13 +17,13 @@ const rows: readonly Row[] = [
   [
     'a way that is adopted connects',
     { ...signedIn, realtimeHealth: 'live' },
-    (connection) => connection.publishLan('ticket', 9, 'http://lan'),
+    (connection) => connection.publishLan({ lanTicket: 'ticket', lanTicketExpiresAtMs: 9, lanBaseUrl: 'http://lan' }),
     { connectionState: 'connected', accessToken: 'access', transportMode: 'lan-direct', realtimeHealth: 'offline', hasConnectedOnce: true },
   ],
   [
     'a way that is adopted behind a fence is used, but the state stays',
     { ...signedIn, connectionState: 'error', connectionFence: 'auth' },
-    (connection) => connection.publishRtc(null, 0, 'direct', undefined),
+    (connection) => connection.publishRtc({ lanTicket: null, lanTicketExpiresAtMs: 0, rtcRoute: 'direct' }),
     { connectionState: 'error', connectionFence: 'auth', transportMode: 'webrtc', dcActive: true, accessToken: 'access' },
   ],
   [
@@ -47,25 +47,25 @@ const rows: readonly Row[] = [
   [
     'a refused sign-in raises the fence',
     { ...signedIn, connectionState: 'connected' },
-    (connection) => connection.health('offline', undefined, true),
+    (connection) => connection.health('offline', { refused: true }),
     { connectionState: 'error', connectionFence: 'auth' },
   ],
   [
     'a failure leaves a way that still works',
     { ...signedIn, connectionState: 'connected', dcActive: true },
-    (connection) => connection.failed(true, undefined, true),
+    (connection) => connection.failed({ usable: true, retireRtc: true }),
     { connectionState: 'connected', connectionFence: 'none', dcActive: false },
   ],
   [
     'a failure of the sign-in does not',
     { ...signedIn, connectionState: 'connected' },
-    (connection) => connection.failed(true, undefined, false, 'auth'),
+    (connection) => connection.failed({ usable: true, fence: 'auth' }),
     { connectionState: 'error', connectionFence: 'auth' },
   ],
   [
     'going offline on the local network falls back to the tunnel',
     { ...onLan, connectionState: 'connected' },
-    (connection) => connection.networkTransition('none', 2, true, true),
+    (connection) => connection.networkTransition('none', 2, { offline: true, wasLan: true }),
     { connectionState: 'connecting', transportMode: 'tunnel', lanTicket: null, lanTicketExpiresAtMs: 0, networkRevision: 2 },
   ],
   [

@@ -11,6 +11,35 @@ import type { Guard } from '../../core/state-domain';
 
 type Health = ConnectionData['realtimeHealth'];
 type Fence = Exclude<ConnectionData['connectionFence'], 'none'>;
+
+interface Quiet {
+  /** The user sees nothing of it. */
+  readonly quiet?: boolean;
+}
+interface RouteBegin extends Quiet {
+  readonly lanBaseUrl?: string | undefined;
+  readonly retireRtc?: boolean;
+  readonly liftFence?: boolean;
+}
+interface Ticket<Held extends string | null> {
+  readonly lanTicket: Held;
+  readonly lanTicketExpiresAtMs: number;
+  /** The line of events stays as it is. */
+  readonly keepsLine?: boolean;
+}
+interface LanRoute extends Ticket<string> {
+  readonly lanBaseUrl: string;
+}
+interface RtcRoute extends Ticket<string | null> {
+  readonly rtcRoute: ConnectionData['rtcRoute'];
+  readonly lanBaseUrl?: string | undefined;
+}
+interface Failure {
+  /** Some way still carries calls. */
+  readonly usable?: boolean;
+  readonly retireRtc?: boolean;
+  readonly fence?: Fence | null;
+}
 interface SignedIn {
   readonly accountAccessToken: string | null;
 }
@@ -37,19 +66,26 @@ export function createConnectionState() {
   return {
     registration,
     exposeToken: (guard?: Guard) => update((_, reads) => expose(reads), guard),
-    beginRecovery: (quiet: boolean, guard?: Guard) => update((_, reads) => ({ ...expose(reads), ...(quiet ? {} : connecting) }), guard),
-    beginRoute: (quiet: boolean, lanBaseUrl: string | undefined, retireRtc: boolean, guard?: Guard, releaseFence = false) =>
+    beginRecovery: ({ quiet = false }: Quiet = {}, guard?: Guard) =>
+      update((_, reads) => ({ ...expose(reads), ...(quiet ? {} : connecting) }), guard),
+    beginRoute: ({ quiet = false, lanBaseUrl, retireRtc = false, liftFence = false }: RouteBegin, guard?: Guard) =>
       update(
         (_, reads) => ({
           ...expose(reads),
           'runtimeConfig.lanBaseUrl': lanBaseUrl,
-          ...(releaseFence ? { connectionFence: 'none' } : {}),
+          ...(liftFence ? { connectionFence: 'none' } : {}),
           ...(quiet ? {} : connecting),
           ...(retireRtc ? rtcRetired : {}),
         }),
         guard,
       ),
-    networkTransition: (networkType: string, networkRevision: number, offline: boolean, wasLan: boolean, guard?: Guard) =>
+    /** `offline`: the connection was lost with the network; `wasLan`: it went over the local one. */
+    networkTransition: (
+      networkType: string,
+      networkRevision: number,
+      { offline = false, wasLan = false }: { readonly offline?: boolean; readonly wasLan?: boolean } = {},
+      guard?: Guard,
+    ) =>
       update(
         () => ({
           networkType,
@@ -59,10 +95,10 @@ export function createConnectionState() {
         }),
         guard,
       ),
-    publishLan: (lanTicket: string, lanTicketExpiresAtMs: number, lanBaseUrl: string, guard?: Guard, preserveSource = false) =>
+    publishLan: ({ lanTicket, lanTicketExpiresAtMs, lanBaseUrl, keepsLine = false }: LanRoute, guard?: Guard) =>
       update(
         (own, reads) => ({
-          ...(preserveSource ? {} : { realtimeHealth: 'offline' }),
+          ...(keepsLine ? {} : { realtimeHealth: 'offline' }),
           dcActive: false,
           rtcRoute: 'unknown',
           transportMode: 'lan-direct',
@@ -73,17 +109,10 @@ export function createConnectionState() {
         }),
         guard,
       ),
-    publishRtc: (
-      lanTicket: string | null,
-      lanTicketExpiresAtMs: number,
-      rtcRoute: ConnectionData['rtcRoute'],
-      lanBaseUrl: string | undefined,
-      guard?: Guard,
-      preserveSource = false,
-    ) =>
+    publishRtc: ({ lanTicket, lanTicketExpiresAtMs, rtcRoute, lanBaseUrl, keepsLine = false }: RtcRoute, guard?: Guard) =>
       update(
         (own, reads) => ({
-          ...(preserveSource ? {} : { realtimeHealth: 'offline' }),
+          ...(keepsLine ? {} : { realtimeHealth: 'offline' }),
           transportMode: 'webrtc',
           dcActive: true,
           rtcRoute,
@@ -113,16 +142,16 @@ export function createConnectionState() {
       update(() => ({ lanTicket, lanTicketExpiresAtMs }), guard),
     rtcClosed: (guard?: Guard) => update(() => ({ dcActive: false, rtcRoute: 'unknown' }), guard),
     dataChannel: (dcActive: boolean, guard?: Guard) => update(() => ({ dcActive }), guard),
-    /** With `authorization` the stream ended because the sign-in was refused. */
-    health: (realtimeHealth: Health, guard?: Guard, authorization = false) =>
+    /** `refused`: the line ended because the sign-in was refused. */
+    health: (realtimeHealth: Health, { refused = false }: { readonly refused?: boolean } = {}, guard?: Guard) =>
       update(({ connectionState, connectionFence }, { accountAccessToken }) => {
-        if (authorization) return { realtimeHealth, connectionState: 'error', connectionFence: 'auth' };
+        if (refused) return { realtimeHealth, connectionState: 'error', connectionFence: 'auth' };
         const proves = realtimeHealth === 'live' && connectionState !== 'needs-setup' && connectionFence === 'none';
         return proves && accountAccessToken ? { realtimeHealth, connectionState: 'connected' } : { realtimeHealth };
       }, guard),
     lifecycle: (connectionState: ConnectionData['connectionState'], guard?: Guard) => update(() => ({ connectionState }), guard),
     /** A way that still carries calls keeps the state, unless the sign-in was refused. */
-    failed: (usable: boolean, guard?: Guard, retireRtc = false, fence: Fence | null = null) =>
+    failed: ({ usable = false, retireRtc = false, fence = null }: Failure = {}, guard?: Guard) =>
       update(
         () => ({
           ...(usable && fence !== 'auth' ? {} : { connectionState: 'error' }),

@@ -1,20 +1,36 @@
 // What every service of one generation is built from.
 import type { Clock } from '../../../../lib/clock';
+import type { Job } from '../../../../lib/job';
 import type { Command, TransitionResult } from '../../../../lib/transition';
 import type { RuntimeConfig, RuntimeConfigNormalizer } from '../core/runtime-config';
 import type { RuntimeData } from '../core/state';
-import type { StateDomains } from './state-domains';
 import type { LogTransportEvent } from '../diagnostics/transport-log';
 import type { ActivityGates } from './activity-gates';
-import type { RuntimeDeps } from './dependencies';
+import type { Calls } from './calls';
+import type { ProcessServices } from './dependencies';
+import type { GivenUpBy, Resources } from './given-up';
 import type { Release, StartHook } from './lifecycle';
-import type { Resources } from './resources';
 import type { StartStep } from './start-order';
+import type { StateDomains } from './state-domains';
 import type { StateIdentity } from './state-identity';
 
-export interface RuntimeContext {
+export interface SubmitOptions {
+  /** What this change means for the work under way: a row of `GIVEN_UP`. */
+  readonly givesUp?: GivenUpBy | undefined;
+  /** Runs within the commit, before anybody sees the new state. */
+  readonly within?: (() => void) | undefined;
+}
+
+/** The guard of a read. It ends with the computer, the account and the open session, and when the app goes offline or away. */
+export interface Reading extends Job {
+  readonly signal: AbortSignal;
+}
+
+export interface Core {
   /** The world outside the generation. */
-  readonly deps: RuntimeDeps;
+  readonly deps: ProcessServices;
+  /** The ways out of the phone. */
+  readonly calls: Calls;
   /** Its timers end with the generation. */
   readonly clock: Clock;
   /** Aborts when the generation ends. */
@@ -28,8 +44,10 @@ export interface RuntimeContext {
   read(): RuntimeData;
   /** Ends with the generation at the latest. */
   subscribe(listener: (state: RuntimeData, previous: RuntimeData) => void): Release;
-  /** The only way to change the state. `capture` runs within the commit and stops what the change leaves behind. */
-  submit(commands: readonly Command[], capture?: () => void): Promise<TransitionResult>;
+  /** The only way to change the state: at most one command for each domain. */
+  submit(commands: readonly Command[], options?: SubmitOptions): Promise<TransitionResult>;
+  /** Begins a read: `job.take(await …)` after every wait. */
+  reading(): Reading;
 
   readonly resources: Resources;
   /** Rises with every login and logout: work begun under an older value is dropped. */

@@ -4,23 +4,60 @@ import { runAll } from '../../../../lib/scope';
 import type { Captures } from '../../../../lib/transition';
 import type { Release } from './lifecycle';
 
-/** The order of release. */
+/** In the order of their release. Each is named after the service that provides it, if not said otherwise. */
 export const RESOURCES = [
   'recovery',
   'link',
-  'read',
-  'access',
-  'source',
-  'opening-stream',
-  'consumer',
-  'model',
+  /** All reads under way: their epoch turns. */
+  'reads',
+  'direct',
+  /** The open line of events. */
+  'stream',
+  /** A start of `catchUp`. */
+  'starting',
+  'ledger',
+  /** Drawings under way, and with the computer every projection. */
+  'sessions',
   'sync',
-  'interaction',
-  'rtc',
-  'lan',
-  'owner-protection',
+  'answers',
+  /** The peers' data channel. */
+  'channel',
+  /** The ticket of the local network. */
+  'ticket',
+  /** What is saved is protected, and requests are counted, for the owner who takes over. */
+  'protection',
 ] as const;
 export type ResourceName = (typeof RESOURCES)[number];
+
+const ofComputer = ['recovery', 'link', 'reads', 'direct', 'stream', 'ledger', 'sessions', 'sync', 'answers', 'channel', 'ticket'] as const;
+
+/** What is given up when. What a row does not name goes on. */
+export const GIVEN_UP = {
+  /** Signed in or out. */
+  login: ofComputer,
+  /** Another computer is chosen, or none. */
+  computer: ofComputer,
+  /** The network is gone. */
+  offline: ['recovery', 'reads', 'stream'],
+  /** The app has been behind others for 15 seconds. */
+  background: ['recovery', 'reads', 'direct', 'stream'],
+  /** Another session is opened, or the open one is left. The line stays until the new one is there. */
+  session: ['reads', 'starting'],
+  /** Local network or tunnel adopted, the local network dropped, or no road found. */
+  road: ['stream', 'channel'],
+  /** A data channel takes over without a standby line. */
+  channelAdopted: ['stream'],
+  channelLost: ['recovery', 'stream', 'channel'],
+  /** The user wants the tunnel. */
+  tunnelChosen: ['recovery', 'channel'],
+  /** The line's sign-in was refused. */
+  refused: ['stream'],
+  /** Events of another scope are applied from now on. */
+  scope: ['ledger', 'sessions'],
+  /** The computer speaks another protocol. */
+  protocol: ['ledger', 'sessions', 'stream'],
+} as const satisfies Readonly<Record<string, readonly ResourceName[]>>;
+export type GivenUpBy = keyof typeof GIVEN_UP;
 
 /** Why a resource is given up. A change of protocol keeps some of what a change of owner drops; an end keeps nothing. */
 export type RetireCause = 'owner' | 'profile' | 'end';
@@ -53,7 +90,7 @@ const nothing = () => undefined;
 const ended: Retirement = { cause: 'end', nextPc: null };
 
 /** These outlast a generation: the one that follows it works for the same owner. */
-const keptBetweenGenerations: readonly ResourceName[] = ['sync', 'owner-protection'];
+const keptBetweenGenerations: readonly ResourceName[] = ['sync', 'protection'];
 
 export function createResources(): Resources {
   const fences = new Map<ResourceName, Fence[]>();

@@ -1,22 +1,22 @@
-import { telemetryQueueOwner, trafficRequestOwner } from '../../core/owner-keys';
-import type { RuntimeData } from '../../core/state';
-import type { RuntimeContext } from '../context';
-import type { RuntimeServices } from './wire-services';
+import { telemetryQueueOwner, trafficRequestOwner } from '../core/owner-keys';
+import type { RuntimeData } from '../core/state';
+import type { Core } from './core';
+import type { Ask } from './services';
 
 /** Tells those who measure the link for whom the phone works. */
-export function wireTelemetry(context: RuntimeContext, services: RuntimeServices): void {
-  const { deps, read, subscribe, resources, authentication, recoveryAllowed } = context;
+export function measureLink(core: Core, ask: Ask<'phone'>): void {
+  const { deps, read, subscribe, resources, authentication, recoveryAllowed } = core;
   const { telemetry, traffic } = deps.diagnostics;
 
   const tagRequests = (computer: string | null) => {
     traffic.setTrafficRequestOwner(trafficRequestOwner(computer) ?? undefined);
   };
-  resources.provide('owner-protection', ({ nextPc }) => {
+  resources.provide('protection', ({ nextPc }) => {
     tagRequests(nextPc);
     return undefined;
   });
-  context.onStart('capabilities', () => {
-    tagRequests(context.cacheOwner());
+  core.onStart('owner-tags', () => {
+    tagRequests(core.cacheOwner());
     return () => {
       tagRequests(null);
     };
@@ -24,14 +24,14 @@ export function wireTelemetry(context: RuntimeContext, services: RuntimeServices
 
   const ownerOf = ({ accountUser, runtimeConfig }: RuntimeData) =>
     accountUser === null ? '' : telemetryQueueOwner({ ...runtimeConfig, accountId: accountUser.id });
-  context.onStart('link-telemetry', () =>
+  core.onStart('link-telemetry', () =>
     telemetry.startLinkTelemetry({
       credentials() {
         const { runtimeConfig, accountAccessToken: token } = read();
         const { accountBaseUrl: baseUrl } = runtimeConfig;
         return recoveryAllowed() && baseUrl && token ? { baseUrl, token } : null;
       },
-      deviceId: services.account.phone.ensureDeviceSessionId,
+      deviceId: ask.phone.ensureDeviceSessionId,
       owner: () => (recoveryAllowed() ? ownerOf(read()) : ''),
       subscribeOwner(changed) {
         let login = authentication.read();

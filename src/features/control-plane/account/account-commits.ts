@@ -1,0 +1,85 @@
+// What a login, a logout and the choice of a computer mean for the whole store: each is one change, and whatever worked for
+// the account or the computer before stops within it.
+import type { Command } from '../../../../lib/transition';
+import type { AccountTokens } from '../clients/model/account-replies';
+import type { RuntimeConfig } from '../core/runtime-config';
+import type { Notice } from '../core/state';
+import type { Guard } from '../core/state-domain';
+import type { Core } from '../runtime/core';
+import type { AccountUser } from './model/account-user';
+
+const nothingAsked = {
+  pendingPermissionsByConversation: {},
+  pendingQuestionsByConversation: {},
+  stopEpisodeBySessionId: {},
+  stopRequestsBySessionId: {},
+};
+
+export function createAccountCommits({ domains, submit, authentication, calls }: Core) {
+  const { account, device, workspace, connection, mobileSync, ui, interaction, conversations } = domains;
+
+  const anotherLogin = {
+    givesUp: 'login',
+    within() {
+      authentication.bump();
+      calls.refresh.forgetTokens();
+    },
+  } as const;
+
+  return {
+    acceptLogin: (tokens: AccountTokens, user: AccountUser, config: RuntimeConfig, guard: Guard) =>
+      submit(
+        [
+          account.acceptSession(tokens, user, config, guard),
+          device.clearBinding(true),
+          workspace.clearBinding(),
+          connection.loginReset(),
+          ui.notice('account', null),
+        ],
+        anotherLogin,
+      ),
+    renewTokens: (tokens: AccountTokens, guard: Guard) => submit([account.renewTokens(tokens, guard), connection.exposeToken()]),
+    /** Before the saved login is removed: all work for the account stops. */
+    beginLogout: (guard: Guard) =>
+      submit([connection.logoutReset(guard), mobileSync.publishStatus('idle'), ui.notice('account', null)], anotherLogin),
+    /** `notice`: why, when the user did not ask for it. */
+    completeLogout: (notice: string | null) =>
+      submit(
+        [
+          account.clearSession(),
+          device.clearBinding(false),
+          workspace.clearBinding(),
+          connection.logoutReset(),
+          ui.notice('account', notice),
+          interaction.update(() => nothingAsked),
+          conversations.update(() => ({ conversations: [] })),
+        ],
+        // Whoever has read the saved login since the logout began must not bring it back.
+        { within: authentication.bump },
+      ),
+    refuseFirstLogin: (notice: string, guard: Guard) =>
+      submit([account.clearSession(guard), device.clearRoster(), ui.notice('account', notice)]),
+    notice(text: string | null, guard: Guard, kind?: Notice['kind']) {
+      void submit([ui.notice('account', text, kind, guard)]);
+    },
+  };
+}
+export type AccountCommits = ReturnType<typeof createAccountCommits>;
+
+export function createDeviceCommits({ domains, submit }: Core) {
+  const { workspace, connection, ui } = domains;
+  return {
+    /** With `notice` the app tells it too; null takes away what was told. */
+    discovery: (command: Command, notice?: string | null) =>
+      submit(notice === undefined ? [command] : [command, ui.notice('device', notice)]),
+    /** The choice of an earlier run is back; nothing of it works yet. */
+    restoredChoice: (command: Command, workspacePath: string) =>
+      submit([command, workspace.configureHint(workspacePath), connection.lifecycle('needs-setup')]),
+    /** The user has chosen: everything that works with the computer before stops. */
+    choice: (command: Command, workspacePath: string) =>
+      submit([command, workspace.configureHint(workspacePath), connection.deviceSelected(), ui.notice('device', null)], {
+        givesUp: 'computer',
+      }),
+    failedChoice: (command: Command, notice: string) => submit([command, ui.notice('device', notice)]),
+  };
+}

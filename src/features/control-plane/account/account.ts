@@ -1,0 +1,93 @@
+// Who is signed in. Every login and logout takes the place of those under way, whose steps then end without a trace.
+import { startJob } from '../../../../lib/job';
+import { createSerialQueue } from '../../../../lib/serial-queue';
+import type { Core } from '../runtime/core';
+import type { Ask } from '../runtime/services';
+import { createAccountCommits } from './account-commits';
+import { createAccountLogin, NO_ACCOUNT_SERVICE, SUPERSEDED, withoutComputer, type ConfigOverrides } from './account-login';
+import { createAccountRefresh } from './account-refresh';
+import { failureText } from './model/failure-text';
+
+const LOGIN_EXPIRED = 'Orvo 账号登录已失效，请重新登录';
+
+export function createAccount(core: Core, ask: Ask<'phone' | 'roster' | 'choice' | 'hydration'>) {
+  const { calls, normalizeConfig, read, active, authentication } = core;
+  const { storage } = core.deps;
+  const commits = createAccountCommits(core);
+  /** Everything that writes the saved login goes through it, one piece of work after another. */
+  const writes = createSerialQueue();
+  let latest = 0;
+
+  const isLatest = (attempt: number) => () => active() && attempt === latest;
+  const begin = () => startJob(isLatest(++latest), SUPERSEDED);
+
+  const logoutAccount = async (expired = false): Promise<void> => {
+    if (!active()) return;
+    const { status } = await commits.beginLogout(begin().isCurrent);
+    if (status !== 'committed') return;
+    try {
+      // A login that comes meanwhile waits its turn: half a logout would leave a user whom the next start does not know.
+      await writes.run(async () => {
+        if (!active()) return;
+        // The saved login goes last: until then nothing has changed for the next start.
+        await storage.saveRuntimeConfig(withoutComputer(normalizeConfig(read().runtimeConfig)));
+        await storage.clearAccountSession();
+        await commits.completeLogout(expired ? LOGIN_EXPIRED : null);
+      });
+    } catch (error) {
+      // The user is still signed in, so what the logout has stopped goes on; with a login that has expired it cannot.
+      if (!expired) ask.choice.retryDeviceSelection().catch(() => undefined);
+      throw error;
+    }
+  };
+
+  const { refreshToken, isOfThisLogin } = createAccountRefresh(core, ask, writes, () => logoutAccount(true));
+
+  core.onStart('token-refresh', () =>
+    calls.refresh.registerTokenRefreshHandler(() => (core.recoveryAllowed() ? refreshToken() : Promise.resolve(null)), isOfThisLogin),
+  );
+
+  /** A change of the account ends the reading of saved data. Whoever makes one before all is there begins it anew. */
+  const thenHydrate =
+    <Args extends readonly unknown[]>(action: (...args: Args) => Promise<void>) =>
+    async (...args: Args): Promise<void> => {
+      try {
+        await action(...args);
+      } finally {
+        if (active() && !read().hydrated) await ask.hydration.hydrate(true);
+      }
+    };
+
+  const login = createAccountLogin(core, ask, writes, begin);
+  return {
+    /** For a saved login that cannot be used here. */
+    clearStoredSession: (isCurrent: () => boolean): Promise<void> =>
+      writes.run(async () => {
+        if (active() && isCurrent()) await storage.clearAccountSession();
+      }),
+    loginToAccount: thenHydrate(login.loginToAccount),
+    loginToAccountByCode: thenHydrate(login.loginToAccountByCode),
+    loginWithQrExchange: thenHydrate(login.loginWithQrExchange),
+    logoutAccount: thenHydrate(logoutAccount),
+    /** Never rejects: whether the code is on its way is among the notices. */
+    async sendAccountLoginCode(number: string, overrides: ConfigOverrides = {}): Promise<void> {
+      if (!active()) return;
+      const began = authentication.read();
+      const isLatestAttempt = isLatest(latest);
+      const isCurrent = () => isLatestAttempt() && authentication.read() === began;
+      commits.notice(null, isCurrent);
+      try {
+        const { accountBaseUrl } = normalizeConfig({ ...read().runtimeConfig, ...overrides });
+        if (accountBaseUrl === '') {
+          commits.notice(NO_ACCOUNT_SERVICE, isCurrent);
+          return;
+        }
+        await calls.account.sendLoginCode(accountBaseUrl, number.trim());
+        commits.notice('验证码已发送，请查看短信或本地日志', isCurrent, 'info');
+      } catch (error) {
+        commits.notice(failureText(error, '发送验证码失败'), isCurrent);
+      }
+    },
+  };
+}
+export type Account = ReturnType<typeof createAccount>;

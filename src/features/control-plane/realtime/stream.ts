@@ -1,0 +1,9 @@
+// The one open line on which the computer tells what happens.
+import type { RequestBudget } from '../../../../lib/request-budget';
+
+export interface Stream {
+  /** Opens a line from the ledger's cursor on, in place of the present one. Settles with the first sign of life on it. */
+  open(budget?: RequestBudget): Promise<void>;
+  /** Whether the present line leads to the open session and has spoken since it was opened. */
+  isHealthy(): boolean;
+}

@@ -1,0 +1,43 @@
+// The core of the app, running. This is all that screens know of it: the state with its actions, the documents that pages read,
+// and whoever watches the app at work.
+import type { AccountClient } from '../clients/account-client';
+import { snapshotOwnerFromState } from '../core/snapshot-owner';
+import type { Diagnostics } from '../diagnostics/create-diagnostics';
+import { createDisplayReadRepository, type DisplayReadRepository } from '../storage/display/display-read-repository';
+import type { ProcessServices } from './dependencies';
+import { createDefaultRuntimeHost } from './host';
+import { createProcessServices } from './process-services';
+import type { OrvoStore } from './published-state';
+import type { StartupTiming } from './startup-timing';
+
+export interface AppCore {
+  readonly store: OrvoStore;
+  /** Settles when the phone's saved state is in the store, or could not be read. */
+  readonly hydrated: Promise<void>;
+  readonly displayReads: DisplayReadRepository;
+  /** For what people ask before they are signed in, and for pages that read from the account service. */
+  accountClient(): AccountClient;
+  readonly diagnostics: Diagnostics;
+  readonly timing: StartupTiming;
+}
+
+/** Begins to read what the phone has saved, and to connect. Called once, by the app's entry. */
+export function startAppCore(services: ProcessServices = createProcessServices()): AppCore {
+  const { platform, snapshots, transportLog, diagnostics, timing } = services;
+  const host = createDefaultRuntimeHost(services);
+  const { store } = host;
+  const displayReads = createDisplayReadRepository({
+    clock: platform.clock,
+    currentOwner: (scope) => snapshotOwnerFromState(store.getState(), scope),
+    load: snapshots.loadDisplaySnapshot,
+    save: snapshots.saveDisplaySnapshot,
+    onError(code) {
+      transportLog.logTransportEvent('probe', code, false);
+    },
+  });
+  store.subscribe((state, previous) => {
+    if (state.accountUser !== previous.accountUser || state.runtimeConfig !== previous.runtimeConfig) displayReads.bindOwners();
+  });
+  host.start();
+  return { store, hydrated: store.getState().hydrate(), displayReads, accountClient: host.accountClient, diagnostics, timing };
+}

@@ -1,0 +1,117 @@
+// Turns two things that the phone reports, the app's place in front or behind and the network, into work for the connection.
+import { messageOf } from '../../../../lib/coded-error';
+import type { NetworkEvent } from '../../../platform/network-info/port';
+import { networkRecoveryReason } from '../core/recovery-reason';
+import type { Core } from './core';
+import { linkNetOf } from './model/link-network';
+import { NetworkIdentity } from './model/network-identity';
+import type { Ask } from './services';
+import { createTransportLifecycle } from './transport-lifecycle';
+
+export function watchPlatform(core: Core, ask: Ask<'recovery', 'recovery' | 'hydration' | 'roster'>): void {
+  const { clock, signal, log, read, submit, authentication } = core;
+  const { platform, timing, diagnostics } = core.deps;
+  const { appState, networkInfo } = platform;
+  const isReady = () => {
+    const { hydrated, accountAccessToken } = read();
+    return hydrated && accountAccessToken !== null;
+  };
+  const lacksComputer = () => {
+    const { accountUser, selectedDeviceId } = read();
+    return accountUser !== null && selectedDeviceId === null;
+  };
+  const reconcile = () => {
+    if (read().hydrated) ask.later.recovery.reconcileForegroundTransport();
+    else ask.later.hydration.resumeForeground();
+  };
+
+  const watchAppState = () => {
+    const transports = createTransportLifecycle({
+      clock,
+      // A stay in the background belongs to an account and its computer.
+      owner: () => JSON.stringify([authentication.read(), read().accountUser?.id, read().selectedDeviceId]),
+      isCurrent: () => !signal.aborted,
+      noteActive: () => undefined,
+      noteAway() {
+        log('conn', '进入后台，15s 宽限');
+      },
+      expire() {
+        ask.later.hydration.suspend();
+        ask.later.recovery.suspendTransport();
+        log('conn', '后台宽限到期，收尾');
+      },
+    });
+    const end = appState.subscribe((state) => {
+      const transition = transports.transition(state);
+      if (transition.state !== 'active') return;
+      networkInfo.refresh();
+      if (!read().hydrated) reconcile();
+      if (!isReady()) return;
+      const { previous } = transition;
+      if (previous !== null) {
+        log('conn', `回前台 离开${Math.round(previous.awayMs)}ms`);
+        if (!previous.needCheck(ask.recovery.hasHealthyPath)) return;
+      }
+      if (lacksComputer()) {
+        if (core.recoveryAllowed()) ask.later.roster.refreshAvailableDevices();
+      } else if (previous !== null) {
+        timing.foregroundAt = clock.wall();
+        timing.foregroundAwayMs = previous.awayMs;
+        reconcile();
+      }
+    });
+    return () => {
+      transports.dispose();
+      end();
+    };
+  };
+
+  const watchNetwork = () => {
+    const identity = new NetworkIdentity();
+    let latest = 0;
+    let key = '';
+    /** The network that was left and that no committed change has dealt with yet. */
+    let left: string | undefined;
+
+    /** Answers whether the change was committed. */
+    const publish = async (type: string, revision: number, offline: boolean, isCurrent: () => boolean) => {
+      const wasLan = read().transportMode === 'lan-direct';
+      const change = core.domains.connection.networkTransition(type, revision, { offline, wasLan }, isCurrent);
+      return (await submit([change], { givesUp: offline ? 'offline' : undefined })).status === 'committed';
+    };
+
+    const follow = async (event: NetworkEvent) => {
+      const queued = { wall: clock.wall(), monotonic: clock.monotonic() };
+      const number = ++latest;
+      const isCurrent = () => number === latest && !signal.aborted;
+      const update = identity.update(event);
+      const type = event.connected ? event.type || 'unknown' : 'none';
+      diagnostics.telemetry.noteLinkNetwork(linkNetOf(event));
+      if (update.changed) left ??= key;
+      key = update.key;
+      try {
+        const offline = left !== undefined && !event.connected && isReady();
+        const news = update.changed || read().networkType !== type;
+        const committed = !news || (await publish(type, identity.revision, offline, isCurrent));
+        if (!committed || !isCurrent() || left === undefined) return;
+        const reason = networkRecoveryReason(left, key);
+        left = undefined;
+        if (!isReady()) return;
+        if (!event.connected) {
+          log('netinfo', '网络断开');
+          return;
+        }
+        log('netinfo', `切网 → ${type}${event.ssid === undefined ? '' : `(${event.ssid})`}`);
+        if (core.canRecover()) ask.later.recovery.request(reason, { since: queued });
+      } catch (error) {
+        if (isCurrent()) log('netinfo', `网络切换未完成：${messageOf(error)}`, false);
+      }
+    };
+    return networkInfo.subscribe((event) => {
+      if (!signal.aborted) void follow(event);
+    });
+  };
+
+  core.onStart('app-state', watchAppState);
+  core.onStart('network', watchNetwork);
+}

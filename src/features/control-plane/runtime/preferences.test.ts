@@ -1,0 +1,86 @@
+import { describe, expect, it } from 'vitest';
+import { openCore } from '../../../../tests/core';
+import { createPreferences } from './preferences';
+
+/** Preferences over the real store, with a storage that can fail to read. */
+function open(saved = { pins: ['saved'], reads: { s1: 5 } as Record<string, number> }) {
+  const phone = { readable: true, ...saved, log: [] as string[] };
+  const load = <Value>(value: Value) => (phone.readable ? Promise.resolve(value) : Promise.reject(new Error('unreadable')));
+  const note = (text: string) => {
+    phone.log.push(text);
+    return Promise.resolve();
+  };
+  const { core, clock, read } = openCore({
+    changes: ({ storage }) => ({
+      storage: {
+        ...storage,
+        loadPinnedSessions: () => load(new Set(phone.pins)),
+        loadConversationReads: () => load(phone.reads),
+        savePinnedSessions(pins) {
+          phone.pins = [...pins];
+          return note('pins');
+        },
+        saveConversationReads(reads) {
+          phone.reads = { ...reads };
+          return note('reads');
+        },
+        saveRemotePreference: note,
+        savePowerSaveLevel: note,
+        saveDiagnosticsUnlocked: (unlocked) => note(`diagnostics ${unlocked}`),
+      },
+    }),
+  });
+  core.resources.provide('recovery', () => {
+    phone.log.push('recovery stops');
+    return undefined;
+  });
+  const told = new Proxy({}, { get: (_, method: string) => (argument: string) => void phone.log.push(`${method} ${argument}`) });
+  const preferences = createPreferences(core, { later: { recovery: told as never } });
+  return { phone, preferences, core, settle: clock.settle, read };
+}
+
+describe('what the user sets', () => {
+  it('never wipes pins and read marks that could not be read yet', async () => {
+    const { phone, preferences, core, settle, read } = open();
+    phone.readable = false;
+    expect(preferences.togglePinnedSession('new')).toBe(true);
+    preferences.markConversationRead('s1');
+    await settle();
+    expect([phone.pins, phone.reads, phone.log]).toEqual([['saved'], { s1: 5 }, []]);
+
+    phone.readable = true;
+    preferences.markConversationRead('s2');
+    await settle();
+    expect([Object.keys(phone.reads), phone.pins]).toEqual([
+      ['s1', 's2'],
+      ['saved', 'new'],
+    ]);
+    // What was read at the start arrives at last: it must not bring back what the user has removed since.
+    preferences.togglePinnedSession('saved');
+    await core.submit([core.domains.ui.restoreConversationMarks(new Set(['saved']), {})]);
+    await settle();
+    expect([phone.pins, [...read().pinnedSessionIds]]).toEqual([['new'], ['new']]);
+  });
+
+  it('is saved once the store has taken it', async () => {
+    const { phone, preferences, settle } = open();
+    preferences.setRemotePreference('webrtc');
+    preferences.setRemotePreference('tunnel');
+    preferences.setPowerSaveLevel('saver');
+    expect(await preferences.toggleDiagnosticsUnlocked()).toBe(true);
+    preferences.markConversationRead('');
+    await settle();
+    expect(phone.log).toEqual(['recovery stops', 'tunnel', 'preferenceChanged tunnel', 'saver', 'diagnostics true']);
+  });
+
+  it('leaves a notice until something newer says otherwise', async () => {
+    const { preferences, core, read } = open();
+    const { ui, connection } = core.domains;
+    preferences.reportError('broken', 'recovery');
+    await core.submit([ui.clearHealthyRecovery()]);
+    await core.submit([ui.clearAfterRefresh()]);
+    expect(read()).toMatchObject({ error: 'broken', notice: { source: 'recovery', kind: 'failure', text: 'broken' } });
+    await core.submit([connection.lifecycle('connected'), ui.clearAfterRefresh()]);
+    expect(read()).toMatchObject({ error: null, notice: null });
+  });
+});

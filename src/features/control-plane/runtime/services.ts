@@ -1,0 +1,129 @@
+// Every service of a generation, in one list. A service takes the core and asks its neighbours when it is called, never while it
+// is built.
+//
+// It waits only for services above it in the list. Those below it are told (`ask.later`): nobody waits for them, and a failure of
+// theirs is logged here. So no two services can wait for each other.
+import { messageOf } from '../../../../lib/coded-error';
+import { createAccount, type Account } from '../account/account';
+import { createDeviceChoice, type DeviceChoiceService } from '../account/device-choice';
+import { createDeviceRoster, type DeviceRoster } from '../account/device-roster';
+import { createPhoneIdentity, type PhoneIdentity } from '../account/phone-identity';
+import type { Catalog } from '../catalog/catalog';
+import type { Computer } from '../clients/computer';
+import type { Link } from '../connection/link';
+import type { Readiness } from '../connection/readiness';
+import { createRecovery, type Recovery } from '../connection/recovery';
+import type { Answers } from '../prompts/answers';
+import type { Outbox } from '../prompts/outbox';
+import type { Prompts } from '../prompts/prompts';
+import type { Bootstrap } from '../realtime/bootstrap';
+import type { CatchUp } from '../realtime/catch-up';
+import type { Ledger } from '../realtime/ledger';
+import type { Stream } from '../realtime/stream';
+import type { Sync } from '../realtime/sync';
+import type { Conversations } from '../sessions/conversations';
+import type { Sessions } from '../sessions/sessions';
+import type { Workspaces } from '../sessions/workspaces';
+import type { CheckpointRuntime } from '../storage/checkpoints/checkpoint-runtime';
+import type { Core } from './core';
+import type { Hydration } from './hydration';
+import { watchPlatform } from './platform-watch';
+import { createPreferences, type Preferences } from './preferences';
+import { createSavedState } from './saved-state';
+import { measureLink } from './measure-link';
+
+export interface Services {
+  readonly phone: PhoneIdentity;
+  readonly link: Link;
+  readonly computer: Computer;
+  readonly checkpoints: CheckpointRuntime;
+  readonly sessions: Sessions;
+  readonly workspaces: Workspaces;
+  readonly outbox: Outbox;
+  readonly ledger: Ledger;
+  readonly stream: Stream;
+  readonly bootstrap: Bootstrap;
+  readonly sync: Sync;
+  readonly conversations: Conversations;
+  readonly catchUp: CatchUp;
+  readonly recovery: Recovery;
+  readonly readiness: Readiness;
+  readonly catalog: Catalog;
+  readonly answers: Answers;
+  readonly prompts: Prompts;
+  readonly roster: DeviceRoster;
+  readonly choice: DeviceChoiceService;
+  readonly account: Account;
+  readonly hydration: Hydration;
+  readonly preferences: Preferences;
+}
+
+/** The same methods, but nobody hears what comes of them. */
+export type Later<Of> = {
+  readonly [Name in keyof Of]: {
+    readonly [Method in keyof Of[Name]]: Of[Name][Method] extends (...args: infer Args) => unknown ? (...args: Args) => void : never;
+  };
+};
+
+/** What a service may ask: those that it waits for, and those that it only tells. */
+export type Ask<Waits extends keyof Services = never, Tells extends keyof Services = never> = Pick<Services, Waits> & {
+  readonly later: Pick<Later<Services>, Tells>;
+};
+
+type Building = { -readonly [Name in keyof Services]: Services[Name] };
+
+export function buildServices(core: Core) {
+  const services = {} as Building;
+  const ask = Object.assign(services, { later: tellLater(core, services) });
+
+  services.phone = createPhoneIdentity(core);
+  services.recovery = createRecovery(core, ask);
+  services.roster = createDeviceRoster(core);
+  services.choice = createDeviceChoice(core, ask);
+  services.account = createAccount(core, ask);
+  services.hydration = createSavedState(core, ask);
+  services.preferences = createPreferences(core, ask);
+  watchPlatform(core, ask);
+  measureLink(core, ask);
+  return actionsOf(services);
+}
+
+/** What screens can ask of the core. */
+const actionsOf = ({ phone, recovery, roster, choice, account, hydration, preferences }: Services) => ({
+  ensureQrDeviceIdentity: phone.ensureQrDeviceIdentity,
+  connect: recovery.connect,
+  reconcileForegroundTransport: recovery.reconcileForegroundTransport,
+  refreshAvailableDevices: roster.refreshAvailableDevices,
+  connectToDevice: choice.connectToDevice,
+  retryDeviceSelection: choice.retryDeviceSelection,
+  sendAccountLoginCode: account.sendAccountLoginCode,
+  loginToAccount: account.loginToAccount,
+  loginToAccountByCode: account.loginToAccountByCode,
+  loginWithQrExchange: account.loginWithQrExchange,
+  logoutAccount: account.logoutAccount,
+  hydrate: hydration.hydrate,
+  ...preferences,
+});
+export type RuntimeActions = ReturnType<typeof actionsOf>;
+
+function tellLater({ log, active }: Core, services: Services): Later<Services> {
+  const tell = async (name: keyof Services, method: string, args: readonly unknown[]) => {
+    try {
+      const methods = services[name] as unknown as Readonly<Record<string, (...args: readonly unknown[]) => unknown>>;
+      await methods[method]?.(...args);
+    } catch (error) {
+      if (active()) log('probe', `${name}.${method} 未完成：${messageOf(error)}`, false);
+    }
+  };
+  const methodsOf = (name: keyof Services) =>
+    new Proxy(
+      {},
+      {
+        get:
+          (_, method: string) =>
+          (...args: readonly unknown[]) =>
+            void tell(name, method, args),
+      },
+    );
+  return new Proxy({}, { get: (_, name: keyof Services) => methodsOf(name) }) as Later<Services>;
+}

@@ -1,0 +1,11 @@
+import { startAppCore, type AppCore } from './app-core';
+
+/** Null when nothing of the core can be used: the app then shows one page that says so. */
+export function tryToStart(): AppCore | null {
+  try {
+    return startAppCore();
+  } catch (error) {
+    console.error(error);
+    return null;
+  }
+}

@@ -1,0 +1,30 @@
+// One generation in memory, started and without services: for tests that build one service and stand in for its neighbours.
+import type { Core } from '../src/features/control-plane/runtime/core';
+import { createOrvoRuntime } from '../src/features/control-plane/runtime/create-runtime';
+import type { ProcessServices } from '../src/features/control-plane/runtime/dependencies';
+import type { RuntimeActions } from '../src/features/control-plane/runtime/services';
+import type { RuntimeData } from '../src/features/control-plane/core/state';
+import { createMemoryRuntime, type Surroundings } from './memory-runtime';
+
+interface CoreWorld {
+  readonly seed?: Partial<RuntimeData>;
+  readonly changes?: (deps: ProcessServices) => Partial<ProcessServices>;
+  readonly surroundings?: Surroundings;
+  /** Builds what is tested, before the generation starts. */
+  readonly build?: (core: Core) => void;
+}
+
+export function openCore({ seed = {}, changes = () => ({}), surroundings, build }: CoreWorld = {}) {
+  const { deps, clock, saved } = createMemoryRuntime(undefined, {}, surroundings);
+  let core: Core | undefined;
+  const runtime = createOrvoRuntime({ ...deps, ...changes(deps) }, seed, {
+    services(given) {
+      core = given;
+      build?.(given);
+      return {} as RuntimeActions;
+    },
+  });
+  runtime.start();
+  if (core === undefined) throw new Error('the core was not built');
+  return { core, clock, saved, runtime, read: runtime.getState };
+}

@@ -1,0 +1,20 @@
+import type { ReactNode } from 'react';
+import { AppCoreProvider } from '../../src/components/shell/app-core';
+import type { AppCore } from '../../src/features/control-plane/runtime/app-core';
+import type { createSampleStore } from './sample-store';
+
+const nothing = () => undefined;
+
+/** Draws its children before a core that consists of a store, and of what a test says of the account service. */
+export function SampleCore({
+  store,
+  account = {},
+  children,
+}: {
+  readonly store: ReturnType<typeof createSampleStore>;
+  readonly account?: object;
+  readonly children: ReactNode;
+}) {
+  const diagnostics = { telemetry: { noteLinkBannerShown: nothing } };
+  return <AppCoreProvider core={{ store, accountClient: () => account, diagnostics } as unknown as AppCore}>{children}</AppCoreProvider>;
+}
