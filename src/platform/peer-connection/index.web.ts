@@ -1,0 +1,3 @@
+import { createPeerConnections } from './create-peer-connections';
+
+export const peerConnections = createPeerConnections((configuration) => new RTCPeerConnection(configuration));
