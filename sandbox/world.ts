@@ -2,10 +2,14 @@
 //
 // The same clock, random source and settings build the same world, and the same requests get the same answers.
 import type { Http } from '../src/platform/http/port';
+import type { PeerConnections } from '../src/platform/peer-connection/port';
 import type { Clock } from '../lib/clock';
 import type { Random } from '../lib/random';
 import { createAccountService, type AccountService } from './account/account-service';
 import type { TextMessage } from './account/text-codes';
+import type { Answering } from './channel/answering';
+import { createDirectLines, type DirectLines } from './channel/direct-lines';
+import { createMemoryPeers, type Terrain } from './channel/memory-peers';
 import { createCloudServer, type Computer } from './cloud/cloud-server';
 import { firstComputers } from './cloud/computers';
 import { createPower } from './cloud/power';
@@ -26,6 +30,8 @@ export interface WorldOptions {
   readonly chores?: number;
   /** How much faster than life the assistants work. */
   readonly speed?: number;
+  /** How computers answer direct lines. Default: those of `peerConnections`. */
+  readonly answering?: Answering;
   /** Hears of every text message with a code. */
   readonly deliver?: (message: TextMessage) => void;
 }
@@ -34,7 +40,12 @@ export interface World {
   /** The settings that a phone needs to live here. */
   readonly settings: { readonly accountBaseUrl: string; readonly serverBaseUrl: string };
   readonly account: AccountService;
-  readonly computers: readonly (Computer & { readonly engine: Engine })[];
+  readonly computers: readonly (Computer & {
+    readonly engine: Engine;
+    readonly direct: DirectLines;
+    /** What lies between it and the phones of `peerConnections`. */
+    readonly terrain: Terrain;
+  })[];
   computer(id: string): World['computers'][number];
   /** What arrived where. */
   readonly log: RequestLog;
@@ -46,6 +57,8 @@ export interface World {
   readonly pace: { speed: number };
   /** An HTTP client for phones in this process. */
   readonly http: Http;
+  /** Direct lines for them. */
+  readonly peerConnections: PeerConnections;
   /** Who answers at an origin. */
   peerAt(origin: string): Peer | undefined;
 }
@@ -65,14 +78,25 @@ export function createWorld(options: WorldOptions): World {
   };
 
   const account = createAccountService({ clock, random, deliver });
+  const near = createMemoryPeers({ clock, random });
   const computers = firstComputers.map((facts) => {
     const owner = () => account.people.find(({ id }) => id === facts.ownerId);
     const engine = createEngine({ clock, random, facts, owner, chores, speed: () => pace.speed });
-    const power = createPower(facts.online);
+    const terrain: Terrain = { route: 'direct', delayMs: [1, 4] };
+    const direct: DirectLines = createDirectLines({
+      clock,
+      answering: options.answering ?? near.answeringIn(terrain),
+      peer: door(engine.peer, 'channel', facts.id),
+      generation: facts.generation,
+      admits: engine.admits,
+    });
+    const power = createPower(facts.online, direct.cut);
     return {
       ...facts,
       power,
       engine,
+      direct,
+      terrain,
       workspace: engine.workspace,
       lanOrigin: originOf(facts.id),
       tunnel: door(power.feed(engine.peer), 'tunnel', facts.id),
@@ -101,5 +125,6 @@ export function createWorld(options: WorldOptions): World {
     pace,
     peerAt,
     http: createMemoryHttp(peerAt),
+    peerConnections: near.connections,
   };
 }

@@ -2,6 +2,7 @@
 import type { Clock } from '../../lib/clock';
 import type { Random } from '../../lib/random';
 import type { AccountService } from '../account/account-service';
+import type { DirectLines } from '../channel/direct-lines';
 import type { Peer } from '../wire/peer';
 import { json, Refusal } from '../wire/reply';
 import { routes, type Call } from '../wire/routes';
@@ -15,6 +16,7 @@ export interface Computer extends Omit<ComputerFacts, 'online' | 'workspace'> {
   readonly workspace: () => string;
   /** The engine as the server reaches it. */
   readonly tunnel: Peer;
+  readonly direct: Pick<DirectLines, 'offer'>;
 }
 
 interface CloudServerOptions {
@@ -73,11 +75,7 @@ export function createCloudServer({ clock, random, account, computers }: CloudSe
       account.personOf(call);
       return json({ urls: [], username: 'sandbox', credential: 'sandbox', ttl: 600 });
     },
-    // No computer here speaks over a data channel yet: phones go on through the tunnel.
-    'POST /api/v1/mobile/devices/:id/rtc/offer': (call) => {
-      online(call);
-      return json({ error: 'rtc_unavailable', message: 'No data channel.' }, 503);
-    },
+    'POST /api/v1/mobile/devices/:id/rtc/offer': (call) => online(call).direct.offer(call.input),
     'GET /api/v1/mobile/devices/:id/agent/:rest*': throughTunnel,
     'POST /api/v1/mobile/devices/:id/agent/:rest*': throughTunnel,
     'PUT /api/v1/mobile/devices/:id/agent/:rest*': throughTunnel,

@@ -9,7 +9,8 @@ export interface Power {
   feed(peer: Peer): Peer;
 }
 
-export function createPower(on: boolean): Power {
+/** `fallsAsleep` ends what does not go through a peer. */
+export function createPower(on: boolean, fallsAsleep: () => void): Power {
   const lines = createLines();
   let awake = on;
   return {
@@ -18,7 +19,9 @@ export function createPower(on: boolean): Power {
     },
     turn(next) {
       awake = next;
-      if (!next) lines.break();
+      if (next) return;
+      lines.break();
+      fallsAsleep();
     },
     feed: (peer) => {
       const reached = lines.along(peer);

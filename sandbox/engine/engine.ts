@@ -36,6 +36,8 @@ export interface Engine {
   readonly turns: Turns;
   readonly interactions: Interactions;
   workspace(): string;
+  /** Whether a ticket for the home network is good. */
+  admits(ticket: string): boolean;
   /** The program ends and starts again: turns are cut off, waiting prompts are lost, every number begins anew. */
   restart(): void;
   /** Takes back every ticket for the home network. */
@@ -104,6 +106,7 @@ export function createEngine({ clock, random, facts, owner, chores, speed }: Eng
   for (const { sessionId, turn, pause } of open) turns.resume(sessionId, turn, pause);
 
   const tickets = new Map<string, number>();
+  const admits = (ticket: string) => (tickets.get(ticket) ?? 0) > clock.wall();
   const issueTicket = () => {
     const ticket = makeId(`lan.${id}`);
     tickets.set(ticket, clock.wall() + TICKET_SECONDS * 1000);
@@ -164,10 +167,11 @@ export function createEngine({ clock, random, facts, owner, chores, speed }: Eng
     turns,
     interactions,
     workspace,
+    admits,
     lanPeer: (request) => {
       const ticket = (request.headers['authorization'] ?? '').replace(/^Bearer /, '');
       const { pathname } = request.url;
-      return pathname !== '/agent/health' && !isOpenAddress(pathname) && (tickets.get(ticket) ?? 0) <= clock.wall()
+      return pathname !== '/agent/health' && !isOpenAddress(pathname) && !admits(ticket)
         ? Promise.resolve(json({ error: 'ticket_invalid' }, 401))
         : peer(request);
     },
