@@ -1,0 +1,54 @@
+// The frames of a data channel: one JSON text each, whose bodies travel as Base64 of their UTF-8 bytes.
+import { codedError } from '../../../../../lib/coded-error';
+import { fieldsOf, isWhole, textOr, type JsonRecord } from '../../../../../lib/json';
+import { decodeBase64, encodeBase64 } from '../../../../../shared/mobile-net-core/base64';
+import type { RequestChunkFrame } from '../../../../../shared/mobile-net-core/dc-chunk-format';
+import type { DcResponse } from '../../clients/engine-transports';
+
+/** What the phone says of a call, in this order. */
+export interface CallFrame {
+  readonly type: 'request';
+  readonly action: 'engine_json' | 'engine_stream' | 'rtc_commit';
+  readonly stream?: true;
+  /** Of the route that begins, with "rtc_commit". */
+  readonly generation?: number;
+  readonly request_id: string;
+  readonly method: string;
+  readonly path: string;
+  readonly query?: string;
+  readonly headers?: Readonly<Record<string, string>>;
+  readonly body_base64?: string;
+}
+
+interface CancelFrame {
+  readonly type: 'cancel';
+  readonly request_id: string;
+}
+
+export type OutgoingFrame = CallFrame | CancelFrame | RequestChunkFrame;
+
+export const textToBase64 = (text: string): string => encodeBase64(new TextEncoder().encode(text));
+
+/** The computer's Base64: what does not belong there is passed over. */
+export function base64ToBytes(text: string): Uint8Array {
+  try {
+    return decodeBase64(text);
+  } catch {
+    return decodeBase64(text.replace(/[^A-Za-z0-9+/]/g, ''));
+  }
+}
+
+/** The bytes of a frame's body; none when it has no body. */
+export const bodyOf = (frame: JsonRecord): Uint8Array => base64ToBytes(textOr(frame['body_base64'], ''));
+
+/** The end of a call: the computer's answer, whatever its status. Throws the failure that it tells of; undefined for other frames. */
+export function answerIn(frame: JsonRecord): DcResponse | undefined {
+  const { type, status = 200, headers, error } = frame;
+  if (type !== 'response' && type !== 'error') return undefined;
+  if (type === 'error' || !isWhole(status)) throw codedError(textOr(error, '') || 'rtc_error');
+  return {
+    status,
+    headers: fieldsOf(headers) as DcResponse['headers'],
+    bodyText: new TextDecoder().decode(bodyOf(frame)),
+  };
+}
