@@ -14,6 +14,7 @@ import { createCloudServer, type Computer } from './cloud/cloud-server';
 import { firstComputers } from './cloud/computers';
 import { createPower } from './cloud/power';
 import { createEngine, type Engine } from './engine/engine';
+import { createOtherDevice, type OtherDevice } from './other-device';
 import { createFaults, type Faults } from './wire/faults';
 import { createLines, type Lines } from './wire/lines';
 import { link } from './wire/link';
@@ -45,6 +46,7 @@ export interface World {
     readonly direct: DirectLines;
     /** What lies between it and the phones of `peerConnections`. */
     readonly terrain: Terrain;
+    readonly otherDevice: OtherDevice;
   })[];
   computer(id: string): World['computers'][number];
   /** What arrived where. */
@@ -97,6 +99,7 @@ export function createWorld(options: WorldOptions): World {
       engine,
       direct,
       terrain,
+      otherDevice: createOtherDevice(engine.peer),
       workspace: engine.workspace,
       lanOrigin: originOf(facts.id),
       tunnel: door(power.feed(engine.peer), 'tunnel', facts.id),

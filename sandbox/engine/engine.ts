@@ -38,8 +38,13 @@ export interface Engine {
   workspace(): string;
   /** Whether a ticket for the home network is good. */
   admits(ticket: string): boolean;
-  /** The program ends and starts again: turns are cut off, waiting prompts are lost, every number begins anew. */
-  restart(): void;
+  /**
+   * The program ends and starts again: turns are cut off, waiting prompts are lost, every number begins anew. One that forgets
+   * does not know any more which requests it has taken.
+   */
+  restart(options?: { readonly forgets?: boolean }): void;
+  /** So many events at once: an answer in the newest session that grows by one letter a time. */
+  murmur(events: number): void;
   /** Takes back every ticket for the home network. */
   revokeTickets(): void;
 }
@@ -124,6 +129,8 @@ export function createEngine({ clock, random, facts, owner, chores, speed }: Eng
     };
   };
 
+  /** Which session each request for one has made. */
+  const created = new Map<string, string>();
   const workspace = () => desk.workspace().current;
   /** What the oldest engines have not learnt yet. */
   const newer = () => ({
@@ -144,6 +151,7 @@ export function createEngine({ clock, random, facts, owner, chores, speed }: Eng
       interactions,
       sync,
       assets,
+      created,
       generation,
       boot: () => log.boot,
       now,
@@ -175,12 +183,25 @@ export function createEngine({ clock, random, facts, owner, chores, speed }: Eng
         ? Promise.resolve(json({ error: 'ticket_invalid' }, 401))
         : peer(request);
     },
-    restart() {
+    restart({ forgets = false } = {}) {
       turns.halt();
+      if (forgets) {
+        created.clear();
+        book.forgetReceipts();
+      }
       log.end();
       log = newLog();
       book.renumber();
       sync.forget();
+    },
+    murmur(events) {
+      const [newest] = book.all();
+      if (newest === undefined) return;
+      const pen = book.pen(newest.id);
+      const id = makeId('a');
+      pen.addMessage({ id, sessionId: newest.id, role: 'assistant', createdAt: pen.now(), parts: [] }, true);
+      for (let said = 2; said < events; said++) pen.stream(id, 'p_0', 'text', '嗯');
+      pen.finishMessage(id, {});
     },
     revokeTickets() {
       tickets.clear();

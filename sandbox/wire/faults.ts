@@ -2,6 +2,12 @@
 import type { Random } from '../../lib/random';
 import type { Door } from './request-log';
 
+interface Answer {
+  readonly status: number;
+  readonly headers?: Readonly<Record<string, string>>;
+  readonly body?: string;
+}
+
 interface Trouble {
   /** Takes this long on the way, and by chance up to `jitterMs` longer, so that requests overtake each other. */
   readonly delayMs?: number;
@@ -13,7 +19,14 @@ interface Trouble {
   /** Arrives, and the line stays open without a word. */
   readonly silent?: boolean;
   /** Answers in the peer's place, which never hears of it. */
-  readonly answer?: { readonly status: number; readonly headers?: Readonly<Record<string, string>>; readonly body?: string };
+  readonly answer?: Answer;
+  /** Does its work, and the asker hears this instead of what the peer says. */
+  readonly instead?: Answer;
+  /** The body's first piece takes this long. */
+  readonly firstPieceMs?: number;
+  /** Leaves pieces of the body out, or says them twice: the one at a place, from 0, or all that contain a text. */
+  readonly dropPiece?: number | string;
+  readonly repeatPiece?: number | string;
   /** Cuts the body into pieces of so many bytes, in the middle of characters too. */
   readonly pieceBytes?: number;
   /** Breaks the line after so many pieces of the body. */

@@ -54,6 +54,10 @@ it.each<[FaultRule, string, number, number]>([
   [{ silent: true }, 'gave up', 1, 5000],
   [{ answer: { status: 503 } }, '503', 0, 0],
   [{ pieceBytes: 2 }, '灯笼店 200', 1, 0],
+  [{ instead: { status: 500 } }, '500', 1, 0],
+  [{ firstPieceMs: 900 }, '灯笼店 200', 1, 900],
+  [{ dropPiece: 1 }, '灯店 200', 1, 0],
+  [{ dropPiece: '店', repeatPiece: '灯' }, '灯灯笼 200', 1, 0],
   [{ cutAfter: 2 }, '灯笼 line lost', 1, 0],
   [{ muteAfter: 1 }, '灯 gave up', 1, 5000],
 ])('a line with %j', async (rule, heard, arrived, took) => {

@@ -24,16 +24,39 @@ export function link(peer: Peer, place: Pick<FaultTarget, 'door' | 'computer'>, 
     if (trouble.repeat === true) await peer(request);
     if (trouble.lose === 'reply') throw lineLost();
     if (trouble.silent === true) await gone(request.signal);
-    const { pieceBytes, cutAfter, muteAfter } = trouble;
-    if (pieceBytes === undefined && cutAfter === undefined && muteAfter === undefined) return reply;
-    const pieces = pieceBytes === undefined ? piecesOf(reply) : cutInto(piecesOf(reply), pieceBytes);
-    return { ...reply, body: broken(pieces, request.signal, cutAfter, muteAfter) };
+    if (trouble.instead !== undefined) return trouble.instead;
+    const { firstPieceMs = 0, dropPiece, repeatPiece, pieceBytes, cutAfter, muteAfter } = trouble;
+    if ([dropPiece, repeatPiece, pieceBytes, cutAfter, muteAfter].every((value) => value === undefined) && firstPieceMs === 0) return reply;
+    const chosen = choose(piecesOf(reply), dropPiece, repeatPiece);
+    const pieces = pieceBytes === undefined ? chosen : cutInto(chosen, pieceBytes);
+    const late = firstPieceMs > 0 ? after(() => wait(clock, firstPieceMs, request.signal), pieces) : pieces;
+    return { ...reply, body: broken(late, request.signal, cutAfter, muteAfter) };
   };
 }
 
 async function* piecesOf({ body = '' }: PeerReply): AsyncGenerator<string | Uint8Array> {
   if (typeof body === 'string' || body instanceof Uint8Array) yield body;
   else yield* body;
+}
+
+async function* after(start: () => Promise<void>, pieces: AsyncIterable<string | Uint8Array>): AsyncGenerator<string | Uint8Array> {
+  await start();
+  yield* pieces;
+}
+
+async function* choose(
+  pieces: AsyncIterable<string | Uint8Array>,
+  drop: number | string | undefined,
+  repeat: number | string | undefined,
+): AsyncGenerator<string | Uint8Array> {
+  let at = 0;
+  for await (const piece of pieces) {
+    const text = typeof piece === 'string' ? piece : '';
+    const isMeant = (what: number | string | undefined) => (typeof what === 'string' ? text.includes(what) : what === at);
+    if (!isMeant(drop)) yield piece;
+    if (isMeant(repeat)) yield piece;
+    at++;
+  }
 }
 
 async function* cutInto(pieces: AsyncIterable<string | Uint8Array>, size: number): AsyncGenerator<Uint8Array> {

@@ -36,6 +36,8 @@ export interface RequestLog {
   /** In the order of arrival; the oldest leave first when it is full. */
   find(search?: RequestSearch): readonly LoggedRequest[];
   clear(): void;
+  /** How often each client request id has reached an engine, by whatever road. */
+  perRequest(search?: RequestSearch): Readonly<Record<string, number>>;
   /** Hears of every answered request. */
   watch(listener: (request: LoggedRequest) => void): () => void;
   /** The same peer, with everything that reaches it written down. */
@@ -49,16 +51,26 @@ export function createRequestLog(clock: Clock, limit = 20_000): RequestLog {
   const listeners = new Set<(request: LoggedRequest) => void>();
   let order = 0;
 
+  const find: RequestLog['find'] = ({ door, computer, method, path, body } = {}) =>
+    entries.filter(
+      (entry) =>
+        (door === undefined || entry.door === door) &&
+        (computer === undefined || entry.computer === computer) &&
+        (method === undefined || entry.method === method) &&
+        (path === undefined || (typeof path === 'string' ? entry.path.includes(path) : path.test(entry.path))) &&
+        (body === undefined || entry.body.includes(body)),
+    );
+
   return {
-    find: ({ door, computer, method, path, body } = {}) =>
-      entries.filter(
-        (entry) =>
-          (door === undefined || entry.door === door) &&
-          (computer === undefined || entry.computer === computer) &&
-          (method === undefined || entry.method === method) &&
-          (path === undefined || (typeof path === 'string' ? entry.path.includes(path) : path.test(entry.path))) &&
-          (body === undefined || entry.body.includes(body)),
-      ),
+    find,
+    perRequest(search) {
+      const counts: Record<string, number> = {};
+      for (const { computer, body } of find(search)) {
+        const id = /"clientRequestId":"([^"]+)"/.exec(body)?.[1];
+        if (computer !== undefined && id !== undefined) counts[id] = (counts[id] ?? 0) + 1;
+      }
+      return counts;
+    },
     clear() {
       entries.length = 0;
     },

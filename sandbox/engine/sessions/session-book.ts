@@ -17,6 +17,7 @@ export interface SessionBook {
   remove(id: string): void;
   pen(id: string): SessionPen;
   emit(event: EngineEvent, sessionId?: string): void;
+  forgetReceipts(): void;
   /** A new run of the program: its numbers begin anew. */
   renumber(): void;
 }
@@ -69,6 +70,9 @@ export function createSessionBook({ log, now }: SessionBookOptions): SessionBook
       const seq = log().append(event, sessionId);
       const session = sessionId === undefined ? undefined : sessions.get(sessionId);
       if (session !== undefined) sessions.set(session.id, { ...session, head: seq });
+    },
+    forgetReceipts() {
+      for (const session of sessions.values()) sessions.set(session.id, { ...session, receipts: {} });
     },
     renumber() {
       for (const session of sessions.values()) {

@@ -19,6 +19,8 @@ interface SessionRoutesOptions {
   readonly interactions: Interactions;
   readonly sync: MobileSync;
   readonly assets: Assets;
+  /** The sessions by the requests that made them. */
+  readonly created: Map<string, string>;
   readonly generation: Generation;
   readonly boot: () => string;
   readonly now: () => number;
@@ -29,9 +31,8 @@ interface SessionRoutesOptions {
 const levels = ['off', 'minimal', 'low', 'medium', 'high', 'xhigh', 'max'] as const;
 
 export function sessionRoutes(options: SessionRoutesOptions): Readonly<Record<string, Handler>> {
-  const { book, turns, interactions, sync, assets, generation, boot, now, makeId, workspace } = options;
+  const { book, turns, interactions, sync, assets, created, generation, boot, now, makeId, workspace } = options;
   const modern = generation === 'modern';
-  const created = new Map<string, string>();
 
   const asked = ({ params }: Call): Session => {
     const session = book.get(params['id'] ?? '');

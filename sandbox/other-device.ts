@@ -1,0 +1,29 @@
+// Another device of the computer's owner, at work while a phone looks on. Refusals are thrown with their status.
+import type { Peer } from './wire/peer';
+
+export type OtherDevice = ReturnType<typeof createOtherDevice>;
+
+export function createOtherDevice(engine: Peer) {
+  const ask = async (method: string, path: string, body: unknown = {}): Promise<void> => {
+    const request = {
+      method,
+      url: new URL(path, 'http://other-device.orvo.test'),
+      headers: { 'content-type': 'application/json' },
+      body: new TextEncoder().encode(JSON.stringify(body)),
+      signal: new AbortController().signal,
+    };
+    const { status } = await engine(request);
+    if (status >= 400) throw new Error(`${method} ${path}: ${status}`);
+  };
+  return {
+    rename: (sessionId: string, title: string) => ask('PATCH', `/agent/sessions/${sessionId}`, { title }),
+    remove: (sessionId: string) => ask('DELETE', `/agent/sessions/${sessionId}`),
+    create: (title: string) => ask('POST', '/agent/sessions', { title }),
+    send: (sessionId: string, text: string) => ask('POST', `/agent/sessions/${sessionId}/prompt`, { text }),
+    decide: (requestId: string, decision: string) => ask('POST', `/agent/permissions/${requestId}`, { decision }),
+    answer: (requestId: string, answer: unknown) => ask('POST', `/agent/questions/${requestId}`, { answer }),
+    chooseWorkspace: (path: string) => ask('POST', '/agent/workspace', { path }),
+    /** "count", "icons", "grouped" or "recent". */
+    chooseToolStyle: (style: string) => ask('PUT', '/agent/settings/display-style', { style }),
+  };
+}

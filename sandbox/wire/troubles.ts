@@ -1,0 +1,58 @@
+// Troubles that have a name, as rules for `world.faults.add`. Finer ones are written where they are needed.
+import type { FaultRule } from './faults';
+
+const answer = (status: number, body: unknown) => ({
+  status,
+  headers: { 'content-type': 'application/json' },
+  body: JSON.stringify(body),
+});
+const engineError = (status: number, code: string) => answer(status, { error: { code } });
+const events = { door: 'tunnel', path: '/agent/events' } as const;
+
+export const troubles = {
+  /** The line of events breaks after so many of them; the first two say where the log stands. */
+  cutEvents: (after: number): FaultRule => ({ ...events, cutAfter: after, times: 1 }),
+  /** It stays open and says nothing more. */
+  muteEvents: (after: number): FaultRule => ({ ...events, muteAfter: after, times: 1 }),
+  refuseEvents: (times = 1): FaultRule => ({ ...events, times, answer: answer(401, { error: 'token_expired' }) }),
+  slowEvents: (firstPieceMs: number): FaultRule => ({ ...events, firstPieceMs }),
+  /** One event is missing, or comes twice: the one at a place, or all that contain a text. */
+  dropEvent: (dropPiece: number | string): FaultRule => ({ ...events, dropPiece }),
+  repeatEvent: (repeatPiece: number | string): FaultRule => ({ ...events, repeatPiece }),
+
+  /** The cut that a read names is too old: once it is read again, twice in a row it is not. */
+  staleCut: (times = 1): FaultRule => ({ path: 'cutId=', times, answer: engineError(409, 'mobile.cut_stale') }),
+  refuse: (path: string, status: number, code: string, times = Infinity): FaultRule => ({ path, times, answer: engineError(status, code) }),
+  slow: (path: string, delayMs: number, times = Infinity): FaultRule => ({ path, delayMs, times }),
+  /** Some portal on the way answers with a page of its own. */
+  portal: (path = '/', times = Infinity): FaultRule => ({
+    path,
+    times,
+    answer: {
+      status: 200,
+      headers: { 'content-type': 'text/html' },
+      body: '<!doctype html><title>Hotel Wi-Fi</title><h1>Please sign in</h1>',
+    },
+  }),
+
+  /** The computer does what it is asked, and the phone never hears of it. */
+  loseReply: (path: string, times = 1): FaultRule => ({ door: 'tunnel', path, times, lose: 'reply' }),
+  /** It does it, and says that only a part of it worked. */
+  partialSuccess: (path: string): FaultRule => ({
+    door: 'tunnel',
+    method: 'POST',
+    path,
+    times: 1,
+    instead: engineError(500, 'configuration.partial_success'),
+  }),
+
+  /** "invalid_grant", "device_session_invalid" or "cloud_jwt_expired": each signs the phone out. */
+  refuseRefresh: (error: string): FaultRule => ({ path: '/oauth/token', answer: answer(400, { error }) }),
+  /** A computer that is reached in the home network says that it is another one. */
+  foreignAddress: (computer: string): FaultRule => ({
+    door: 'lan',
+    computer,
+    path: '/agent/health',
+    answer: answer(200, { ok: true, lan_addr: 'http://192.0.2.7:4600' }),
+  }),
+} as const;
