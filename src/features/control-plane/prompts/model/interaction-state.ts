@@ -6,9 +6,10 @@ import { DOMAIN_FIELDS } from '../../core/state';
 import type { InteractionData } from '../../core/state';
 import { defineStateDomain, retiresPc } from '../../core/state-domain';
 import type { Guard } from '../../core/state-domain';
+import type { AnswerSeries } from './answer-series';
 import { mergeStopEpisode } from './stop-episode';
 
-type Change = SliceChange<(typeof DOMAIN_FIELDS.interaction)[number]>;
+export type InteractionChange = SliceChange<(typeof DOMAIN_FIELDS.interaction)[number]>;
 
 /** A report of how far the stopping of session `id` has come; `value` is what the engine sent, if anything. */
 export interface StopReport {
@@ -31,7 +32,7 @@ interface NewStop {
 }
 
 interface Intent {
-  readonly change?: Change;
+  readonly change?: InteractionChange;
   readonly report?: StopReport | undefined;
   readonly stop?: NewStop;
 }
@@ -61,9 +62,21 @@ function applyReport(episodes: InteractionData['stopEpisodeBySessionId'], { id, 
   };
 }
 
+/** So long the computer may still ask what this phone has answered. */
+const ANSWERED_MS = 10_000;
+
 export function createInteractionState() {
   /** The last stop that this phone started, by session. */
   const lastStops = new Map<string, string>();
+  /** When each question was answered. */
+  const answered = new Map<string, number>();
+  let series: AnswerSeries | null = null;
+
+  const forgetComputer = () => {
+    lastStops.clear();
+    answered.clear();
+    series = null;
+  };
 
   const domain = defineStateDomain<Intent, Local>()({
     name: 'interaction',
@@ -94,7 +107,7 @@ export function createInteractionState() {
   return {
     registration: domain.registration,
     /** With a report the episode is merged in the same transition. */
-    update: (change: Change, guard?: Guard, report?: StopReport) => domain.command({ change, report }, guard),
+    update: (change: InteractionChange, guard?: Guard, report?: StopReport) => domain.command({ change, report }, guard),
     acceptedStop: (id: string, value: unknown, clearWhenAbsent = false, guard?: Guard) =>
       domain.command({ report: { id, value, clearWhenAbsent } }, guard),
     /** Counts a stop of this phone. `read` answers what to send with it, once the command is committed. */
@@ -105,6 +118,16 @@ export function createInteractionState() {
       };
       return { command: domain.command({ stop: { id, actionId, deliver } }, guard), read: () => started };
     },
+    noteAnswered(questionId: string, now: number) {
+      for (const [id, at] of answered) if (now - at >= ANSWERED_MS) answered.delete(id);
+      answered.set(questionId, now);
+    },
+    wasAnswered: (questionId: string, now: number) => now - (answered.get(questionId) ?? -Infinity) < ANSWERED_MS,
+    /** The question that is being answered choice by choice. */
+    series: () => series,
+    setSeries(next: AnswerSeries | null) {
+      series = next;
+    },
     forgetStop(id: string) {
       lastStops.delete(id);
     },
@@ -113,7 +136,7 @@ export function createInteractionState() {
     },
     applyLocal(locals: Locals) {
       const { leavesComputer, ended, started } = domain.localOf(locals) ?? {};
-      if (leavesComputer === true) lastStops.clear();
+      if (leavesComputer === true) forgetComputer();
       if (ended !== undefined) lastStops.delete(ended);
       if (started === undefined) return;
       lastStops.set(started.stop.id, started.stop.actionId);

@@ -28,7 +28,8 @@ const HANDLERS: ReadonlyMap<string, EventHandler> = new Map(
   ),
 );
 
-const isViewsConcern = (type: string) => type.startsWith('message.') || type.startsWith('queue.') || type === 'session.status';
+/** What a live projection takes from the view alone. */
+export const isViewsConcern = (type: string) => type.startsWith('message.') || type.startsWith('queue.') || type === 'session.status';
 
 /** The very same projection when the event changes nothing. */
 export function applyEvent(projection: SessionProjection, { type, sessionId, data, ts }: EngineEvent, now: number): SessionProjection {

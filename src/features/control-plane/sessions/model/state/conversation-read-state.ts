@@ -7,12 +7,12 @@ import { defineStateDomain, retiresPc } from '../../../core/state-domain';
 import type { Guard } from '../../../core/state-domain';
 import { sortConversations } from './conversation';
 
-type Change = SliceChange<(typeof DOMAIN_FIELDS.conversationReads)[number], 'pinnedSessionIds'>;
+export type ConversationsChange = SliceChange<(typeof DOMAIN_FIELDS.conversationReads)[number], 'pinnedSessionIds'>;
 
 export function createConversationReadState() {
   let runtime: { reset(): void } | undefined;
 
-  const domain = defineStateDomain<Change, 'new computer'>()({
+  const domain = defineStateDomain<ConversationsChange, 'new computer'>()({
     name: 'conversationReads',
     fields: DOMAIN_FIELDS.conversationReads,
     reads: ['pinnedSessionIds'],
@@ -31,7 +31,7 @@ export function createConversationReadState() {
       return resets.length > 0 ? { patch, local: 'new computer' } : { patch };
     },
   });
-  const update = (change: Change, guard?: Guard) => domain.command(change, guard);
+  const update = (change: ConversationsChange, guard?: Guard) => domain.command(change, guard);
 
   return {
     registration: domain.registration,

@@ -1,4 +1,6 @@
 // A row of the conversation list, and the order of the rows.
+import { getPcHostLabel } from '../../../core/config-labels';
+import type { RuntimeConfig } from '../../../core/runtime-config';
 
 export interface Conversation {
   readonly id: string;
@@ -15,6 +17,12 @@ export interface Conversation {
   readonly unreadCount: number;
   /** How the session's last turn ended. */
   readonly lastTerminalReason?: 'completed' | 'error' | 'aborted';
+}
+
+/** What the rows of a computer say of it. */
+export function buildDeviceSummary({ deviceId, pcBaseUrl }: Pick<RuntimeConfig, 'deviceId' | 'pcBaseUrl'>) {
+  const host = getPcHostLabel(pcBaseUrl);
+  return { id: deviceId || `pc_${host.replace(/[^\p{L}\p{N}_-]/gu, '_')}`, name: `${host} PC 运行时` };
 }
 
 /** Pinned rows first; otherwise the order stays. */

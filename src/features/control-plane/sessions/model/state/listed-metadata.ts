@@ -1,6 +1,6 @@
 // What a list of sessions says about their models and thinking levels, and whether it is newer than what the phone knows.
 import type { ModelSelection } from '../../../../../../shared/agent-contract/mobile-sync/catalog';
-import { present } from '../../../../../../lib/json';
+import { fieldsOf, present, textOr } from '../../../../../../lib/json';
 import { entryOf, withEntry } from '../../../../../../lib/records';
 import type { ReadModelData } from '../../../core/state';
 import type { MetadataFloor, SessionStore, SessionTimes } from './session-store';
@@ -17,6 +17,12 @@ export interface MetadataAuthority extends Pick<MetadataFloor, 'owner' | 'stream
 }
 
 type Models = ReadModelData['sessionModelById'];
+
+/** The model that a record of the computer names; undefined for a record that names none. */
+export function parseSessionModelRef(value: unknown): ModelSelection | undefined {
+  const [providerId, modelId] = ['providerId', 'modelId'].map((name) => textOr(fieldsOf(value)[name], '').trim());
+  return providerId && modelId ? { providerId, modelId } : undefined;
+}
 
 /** The very same record when the session has that model already. */
 export function withModel(models: Models, id: string, model: ModelSelection): Models {

@@ -1,0 +1,33 @@
+// The few words that a conversation's row shows of its last message.
+import { readList, readMessage } from '../projection/read-records';
+import type { OptimisticUser } from '../projection/optimistic-user';
+import { messageText } from '../projection/session-text';
+
+export interface PreviewCandidate {
+  readonly text: string;
+  readonly ts: number;
+}
+
+/** So far apart a prompt and the message that it became may lie. */
+const SAME_PROMPT_MS = 600_000;
+
+/** What the messages of a page and the prompts of this phone say, the latest last. */
+export function collectPreviewCandidates(
+  page: { readonly messages?: unknown },
+  optimistic: readonly OptimisticUser[] = [],
+): readonly PreviewCandidate[] {
+  const messages = readList(page.messages, readMessage).map((message) => ({ message, text: messageText(message).trim() }));
+  const said = messages.flatMap(({ message: { role, createdAt }, text }) =>
+    text === '' && role !== 'assistant' ? [] : { text: text || '正在思考...', ts: createdAt },
+  );
+  const sending = optimistic.flatMap(({ text, ts }) => {
+    const isThere = messages.some(
+      ({ message, text: own }) => message.role === 'user' && own === text.trim() && Math.abs(message.createdAt - ts) < SAME_PROMPT_MS,
+    );
+    return text.trim() === '' || isThere ? [] : { text: text.trim(), ts };
+  });
+  return [...said, ...sending].sort((a, b) => a.ts - b.ts);
+}
+
+export const deriveConversationPreview = (candidates: readonly PreviewCandidate[], fallback: string) =>
+  candidates.findLast(({ text }) => text !== '')?.text ?? fallback;
