@@ -6,6 +6,25 @@ import type { RuntimeActions } from '../src/features/control-plane/runtime/servi
 import type { RuntimeData } from '../src/features/control-plane/core/state';
 import { createMemoryRuntime, type Surroundings } from './memory-runtime';
 
+/** Signed in, with a computer that answers through the tunnel. */
+export const connectedSeed = {
+  accountUser: { id: '7', name: '林晓禾', email: '13800138001' },
+  accountAccessToken: 'account-token',
+  accessToken: 'account-token',
+  connectionState: 'connected',
+  selectedDeviceId: 'pc-1',
+  deviceSelectionState: 'selected',
+  hydrated: true,
+  runtimeConfig: {
+    environment: 'test',
+    accountBaseUrl: 'https://account.test',
+    serverBaseUrl: 'https://server.test',
+    deviceId: 'pc-1',
+    pcBaseUrl: '',
+    workspacePath: '/home/orvo',
+  },
+} as const satisfies Partial<RuntimeData>;
+
 interface CoreWorld {
   readonly seed?: Partial<RuntimeData>;
   readonly changes?: (deps: ProcessServices) => Partial<ProcessServices>;

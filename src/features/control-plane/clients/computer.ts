@@ -1,19 +1,116 @@
 // How the app asks the chosen computer: with the address, the token and the time limit of the moment already in each call.
-import type { RequestBudget } from '../../../../lib/request-budget';
+//
+// A call that comes before the phone is connected waits for the token. When another account or computer takes over, the calls
+// under way end as cancelled.
+import { abortError, isAbort } from '../../../../lib/coded-error';
+import { startJob } from '../../../../lib/job';
+import { bindRequestBudget, DEFAULT_REQUEST_TIMEOUT_MS, RequestBudget } from '../../../../lib/request-budget';
+import { pcEntryMeter } from '../account/model/pc-entry-meter';
+import { readEffectiveToken } from '../connection/model/effective-token';
+import { RecoveryReason } from '../core/recovery-reason';
 import type { RuntimeConfig } from '../core/runtime-config';
+import type { Core } from '../runtime/core';
+import type { Ask } from '../runtime/services';
+import { LanTransportLostError } from './model/request-errors';
 import type { PcRuntimeClient } from './pc-runtime-client';
 
-type Addressed<Client> = {
-  readonly [Name in keyof Client]: Client[Name] extends (config: RuntimeConfig, token: string, ...args: infer Args) => infer Reply
+/** The client's methods without their first two arguments. Addresses that others send to are none of them. */
+export type ComputerCalls = {
+  readonly [Name in Exclude<keyof PcRuntimeClient, 'assetUploadChunkBinaryUrl'>]: PcRuntimeClient[Name] extends (
+    config: RuntimeConfig,
+    token: string,
+    ...args: infer Args
+  ) => infer Reply
     ? (...args: Args) => Reply
     : never;
 };
-export type ComputerCalls = Addressed<PcRuntimeClient>;
 
-/** Waits for a token where there is none yet; fails when no computer is chosen, and with a cancellation when another takes over. */
+type Question<Reply> = (calls: ComputerCalls) => Promise<Reply>;
+
+/** Milliseconds, or the budget of the work that a call belongs to. */
+export type TimeLimit = number | RequestBudget;
+
 export interface Computer {
-  /** Goes out once more through the tunnel when the local network is lost on the way. */
-  read<Reply>(ask: (calls: ComputerCalls) => Promise<Reply>, budget?: RequestBudget): Promise<Reply>;
+  /** Goes out once more, within the same time, when the local network is lost on the way. */
+  read<Reply>(question: Question<Reply>, limit?: TimeLimit): Promise<Reply>;
   /** Goes out once, whatever happens. */
-  write<Reply>(ask: (calls: ComputerCalls) => Promise<Reply>, budget?: RequestBudget): Promise<Reply>;
+  write<Reply>(question: Question<Reply>, limit?: TimeLimit): Promise<Reply>;
+}
+
+export function createComputer({ read, subscribe, clock, calls, resources }: Core, ask: Ask<'lan', 'recovery'>): Computer {
+  let owner = new AbortController();
+  resources.provide('link', () => {
+    const left = owner;
+    owner = new AbortController();
+    return () => {
+      left.abort(abortError('request_aborted'));
+    };
+  });
+
+  /** The client as the connection stands now. */
+  const callsWithin = (budget: RequestBudget): ComputerCalls => {
+    const state = read();
+    const config = bindRequestBudget(state.runtimeConfig, budget);
+    const token = readEffectiveToken(state);
+    const client = calls.computer as unknown as Readonly<Record<string, (...args: readonly unknown[]) => unknown>>;
+    const addressed =
+      (name: string) =>
+      (...args: readonly unknown[]) =>
+        client[name]?.(config, token, ...args);
+    return new Proxy({}, { get: (_, name: string) => addressed(name) }) as ComputerCalls;
+  };
+
+  /** An attempt to connect shows the token as it begins: nobody waits for the road itself. */
+  const awaitToken = (budget: RequestBudget) =>
+    new Promise<void>((resolve) => {
+      const settle = () => {
+        unsubscribe();
+        budget.signal.removeEventListener('abort', settle);
+        resolve();
+      };
+      const unsubscribe = subscribe(({ accessToken, connectionState }, previous) => {
+        if (accessToken !== null || (connectionState === 'error' && previous.connectionState !== 'error')) settle();
+      });
+      budget.signal.addEventListener('abort', settle);
+      ask.later.recovery.request(RecoveryReason.ConnectDevice, { budget });
+    });
+
+  /** Whether the call failed because the local network no longer carries it. */
+  const isRoadLost = async (error: unknown, wasLan: boolean) =>
+    error instanceof LanTransportLostError || (wasLan && error instanceof TypeError && (await ask.lan.dropToTunnel('LAN 请求网络错误')));
+
+  const call = async <Reply>(question: Question<Reply>, limit: TimeLimit, isRepeatable: boolean): Promise<Reply> => {
+    const { runtimeConfig } = read();
+    if (runtimeConfig.serverBaseUrl === '' || runtimeConfig.deviceId === '') throw new Error('请先登录 Orvo 账号并选择一台在线 PC');
+    // A call of its own is the user's, and lets a connection that was given up be tried again.
+    if (typeof limit === 'number') ask.later.recovery.beginEpisode();
+
+    const { signal } = owner;
+    const job = startJob(() => owner.signal === signal, 'connection_owner_changed');
+    const budget = typeof limit === 'number' ? new RequestBudget(clock, limit, [signal]) : limit.child([signal]);
+    const attempt = async () => job.take(await budget.run(() => question(callsWithin(budget))));
+    try {
+      if (read().accessToken === null) {
+        job.take(await awaitToken(budget));
+        if (isAbort(budget.error)) throw budget.error;
+        if (read().accessToken === null) throw new Error('尚未连接到 PC 运行时');
+      }
+      pcEntryMeter.hit('authorization');
+      const wasLan = read().transportMode === 'lan-direct';
+      try {
+        return await attempt();
+      } catch (error) {
+        const failure = job.caught(error);
+        if (!isRepeatable || !job.take(await isRoadLost(failure, wasLan)) || readEffectiveToken(read()) === '') throw failure;
+        return await attempt();
+      }
+    } finally {
+      budget.dispose();
+    }
+  };
+
+  return {
+    read: (question, limit = DEFAULT_REQUEST_TIMEOUT_MS) => call(question, limit, true),
+    write: (question, limit = DEFAULT_REQUEST_TIMEOUT_MS) => call(question, limit, false),
+  };
 }

@@ -9,7 +9,8 @@ import { createDeviceChoice, type DeviceChoiceService } from '../account/device-
 import { createDeviceRoster, type DeviceRoster } from '../account/device-roster';
 import { createPhoneIdentity, type PhoneIdentity } from '../account/phone-identity';
 import type { Catalog } from '../catalog/catalog';
-import type { Computer } from '../clients/computer';
+import { createComputer, type Computer } from '../clients/computer';
+import { createLan, type Lan } from '../connection/lan';
 import type { Link } from '../connection/link';
 import type { Readiness } from '../connection/readiness';
 import { createRecovery, type Recovery } from '../connection/recovery';
@@ -35,6 +36,7 @@ import { measureLink } from './measure-link';
 export interface Services {
   readonly phone: PhoneIdentity;
   readonly link: Link;
+  readonly lan: Lan;
   readonly computer: Computer;
   readonly checkpoints: CheckpointRuntime;
   readonly sessions: Sessions;
@@ -77,6 +79,8 @@ export function buildServices(core: Core) {
   const ask = Object.assign(services, { later: tellLater(core, services) });
 
   services.phone = createPhoneIdentity(core);
+  services.lan = createLan(core, ask);
+  services.computer = createComputer(core, ask);
   services.recovery = createRecovery(core, ask);
   services.roster = createDeviceRoster(core);
   services.choice = createDeviceChoice(core, ask);

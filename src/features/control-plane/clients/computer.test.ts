@@ -1,0 +1,81 @@
+import { describe, expect, it } from 'vitest';
+import { connectedSeed, openCore } from '../../../../tests/core';
+import { createMemoryHttp } from '../../../platform/http/memory';
+import type { RuntimeData } from '../core/state';
+import { createComputer, type ComputerCalls } from './computer';
+import { LanTransportLostError } from './model/request-errors';
+
+function open(seed: Partial<RuntimeData> = {}) {
+  const told: string[] = [];
+  const sent: string[] = [];
+  const http = createMemoryHttp(({ url, headers }) => {
+    sent.push(`${new URL(url).host} ${headers?.['Authorization'] ?? ''}`);
+    return { body: '{}' };
+  });
+  const world = openCore({ seed: { ...connectedSeed, ...seed }, surroundings: { http } });
+  const { submit, domains } = world.core;
+  const tell = (name: string) => () => void told.push(name);
+  const recovery = { request: tell('connect'), beginEpisode: tell('new episode') };
+  const lan = {
+    async dropToTunnel(why: string) {
+      told.push(why);
+      return (await submit([domains.connection.dropLan()])).status === 'committed';
+    },
+  };
+  const computer = createComputer(world.core, { lan, later: { recovery: recovery as never } });
+  return { ...world, computer, told, sent };
+}
+
+const onLan = {
+  transportMode: 'lan-direct',
+  lanTicket: 'ticket',
+  runtimeConfig: { ...connectedSeed.runtimeConfig, lanBaseUrl: 'http://lan.test' },
+} as const;
+const listWorkspaces = (calls: ComputerCalls) => calls.listSessionStatuses();
+
+describe('a call to the computer', () => {
+  it('takes the road, the token and the time of the moment', async () => {
+    const { computer, sent, clock, told } = open(onLan);
+    await computer.read(listWorkspaces);
+    const late = computer.read(() => new Promise(() => undefined));
+    await Promise.all([expect(late).rejects.toThrow('request_timeout'), clock.advance(5000)]);
+    expect([sent, told]).toEqual([['lan.test Bearer ticket'], ['new episode', 'new episode']]);
+  });
+
+  it.each([
+    ['read', new TypeError('network'), 'reads again', ['new episode', 'LAN 请求网络错误']],
+    ['read', new LanTransportLostError(), 'reads again', ['new episode']],
+    ['read', new Error('refused'), 'refused', ['new episode']],
+    ['write', new TypeError('network'), 'network', ['new episode']],
+  ] as const)('%s, when the local network answers %s: %s', async (kind, failure, outcome, expected) => {
+    const { computer, told } = open(onLan);
+    let asked = 0;
+    const work = computer[kind](() => (asked++ === 0 ? Promise.reject(failure) : Promise.resolve('reads again')));
+    expect(await work.catch((error: unknown) => (error as Error).message)).toBe(outcome);
+    expect(told).toEqual(expected);
+  });
+
+  it('waits for a token that an attempt to connect exposes', async () => {
+    const { computer, told, core, clock } = open({ accessToken: null });
+    const { connection } = core.domains;
+    const answered = computer.read(listWorkspaces);
+    await clock.advance(100);
+    await core.submit([connection.beginRoute({})]);
+    await answered;
+    expect(told).toEqual(['new episode', 'connect']);
+
+    await core.submit([connection.deviceSelected()]);
+    const refused = computer.read(listWorkspaces);
+    await core.submit([connection.failed()]);
+    await expect(refused).rejects.toThrow('尚未连接到 PC 运行时');
+  });
+
+  it('ends as cancelled when another computer takes over, and is refused without one', async () => {
+    const { computer, core } = open();
+    const { device, connection } = core.domains;
+    const left = computer.write(() => new Promise(() => undefined));
+    await core.submit([device.clearBinding(false), connection.deviceSelected()], { givesUp: 'computer' });
+    await expect(left).rejects.toMatchObject({ name: 'AbortError', code: 'connection_owner_changed' });
+    await expect(computer.read(listWorkspaces)).rejects.toThrow('请先登录 Orvo 账号并选择一台在线 PC');
+  });
+});
