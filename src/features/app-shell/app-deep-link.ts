@@ -3,7 +3,7 @@
 import { codedError } from '../../../lib/coded-error';
 import { isText } from '../../../lib/json';
 
-export interface AppDeepLink {
+interface AppDeepLink {
   readonly appId: string;
   readonly action: string | null;
   readonly params: Readonly<Record<string, string>>;
@@ -19,7 +19,7 @@ const LINK = /^orvo-app:\/\/([^/?#]+)(?:\/([^?#]*))?(?:\?([^#]*))?$/i;
 const CONTROL = /[\0-\x1f\x7f]/;
 const forbiddenNames: readonly string[] = ['__proto__', 'prototype', 'constructor'];
 
-export const validAppId = (value: unknown): value is string => isText(value) && /^[A-Za-z0-9][\w.-]{0,127}$/.test(value);
+const validAppId = (value: unknown): value is string => isText(value) && /^[A-Za-z0-9][\w.-]{0,127}$/.test(value);
 
 const isAction = (action: string) =>
   action.length <= 512 &&
@@ -79,9 +79,6 @@ function paramsOf(query: string): Readonly<Record<string, string>> | null {
   }
   return params;
 }
-
-/** The app that a link leads to. */
-export const parseAppLink = (text: unknown): string | null => parseAppDeepLink(text)?.appId ?? null;
 
 /** An app in a text: its name, which leads to it. */
 export function appMarkdown(appId: string, name: string): string {

@@ -15,12 +15,12 @@ interface FriendAddress {
   readonly workspaceId?: string;
 }
 
-export interface FriendTarget extends FriendAddress {
+interface FriendTarget extends FriendAddress {
   /** What stands behind the "@". */
   readonly label: string;
 }
 
-export interface FriendMention extends Mention {
+interface FriendMention extends Mention {
   readonly target: FriendTarget;
 }
 

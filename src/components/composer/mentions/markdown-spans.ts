@@ -10,7 +10,7 @@ interface SpanRules {
   readonly addresses?: boolean;
 }
 
-export interface Span {
+interface Span {
   readonly kind: 'code' | 'link' | 'address';
   readonly start: number;
   readonly end: number;

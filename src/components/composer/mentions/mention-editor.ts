@@ -6,7 +6,7 @@ import { appMentions } from './app-mentions';
 import type { Mention } from './app-mentions';
 import { friendMentions } from './friend-mentions';
 
-export interface ShownMention extends Mention {
+interface ShownMention extends Mention {
   /** Its name in the display text. */
   readonly displayStart: number;
   readonly displayEnd: number;
@@ -15,7 +15,7 @@ export interface ShownMention extends Mention {
 /** Where a position inside a mention goes: before it, or behind it. */
 type Bias = 'start' | 'end';
 
-export interface MentionProjection {
+interface MentionProjection {
   readonly text: string;
   readonly mentions: readonly ShownMention[];
   toRaw(display: number, bias?: Bias): number;
