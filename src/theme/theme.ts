@@ -36,6 +36,8 @@ const shared = {
   size: { touchMin: 44, tabBar: 56, topBar: 52, inputPill: 52, statusDot: 7, drawerWidth: 296 },
   /** From the start to the end of the one button that a screen is about. */
   ctaGradient: ['#7C3AED', '#A855F7'],
+  /** The ground of the user's own words: a little darker, so that long white text reads well. */
+  bubbleGradient: ['#7235DA', '#9B4EE3'],
 } as const;
 
 /** Colours as text, where the palette's own would be too pale to read: a deeper or brighter shade of the same. */
@@ -43,7 +45,11 @@ interface Ink {
   /** For what one may overlook. */
   readonly faint: string;
   readonly ok: string;
+  readonly warn: string;
   readonly danger: string;
+  /** Under a message whose fate is open, and under one that did not leave. */
+  readonly waiting: string;
+  readonly unsent: string;
 }
 
 export type Theme = typeof shared & { readonly colors: Colors; readonly ink: Ink };
@@ -74,7 +80,7 @@ export const charcoalTheme: Theme = {
     inputFill: 'rgba(255,255,255,0.06)',
     inputFillFocus: 'rgba(255,255,255,0.09)',
   },
-  ink: { faint: '#8484A0', ok: '#34D399', danger: '#F87171' },
+  ink: { faint: '#8484A0', ok: '#34D399', warn: '#FBBF24', danger: '#F87171', waiting: '#C98A2E', unsent: '#E05D5D' },
 };
 
 export const paperWhiteTheme: Theme = {
@@ -103,5 +109,5 @@ export const paperWhiteTheme: Theme = {
     inputFill: 'rgba(0,0,0,0.05)',
     inputFillFocus: 'rgba(0,0,0,0.08)',
   },
-  ink: { faint: '#626275', ok: '#056A4A', danger: '#B91C1C' },
+  ink: { faint: '#626275', ok: '#056A4A', warn: '#92400E', danger: '#B91C1C', waiting: '#8A5A12', unsent: '#B91C1C' },
 };

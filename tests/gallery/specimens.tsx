@@ -1,10 +1,14 @@
 import type { ComponentType } from 'react';
 import { NoComputer, Picker, Profile } from './Profile';
+import { RichText } from './RichText';
+import { Rows } from './Rows';
 import { SignIn } from './SignIn';
 import { UiKit } from './UiKit';
 
 export const specimens: Readonly<Record<string, ComponentType>> = {
   kit: UiKit,
+  'rich-text': RichText,
+  rows: Rows,
   'sign-in': SignIn,
   profile: Profile,
   picker: Picker,

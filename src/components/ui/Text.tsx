@@ -30,7 +30,7 @@ const useStyles = makeStyles(({ colors, ink, fontSize }) => ({
   faint: { color: ink.faint },
   accent: { color: colors.accentBright },
   ok: { color: ink.ok },
-  warn: { color: colors.warn },
+  warn: { color: ink.warn },
   danger: { color: ink.danger },
   onAccent: { color: '#FFFFFF' },
 }));

@@ -1,0 +1,53 @@
+import { memo } from 'react';
+import { View } from 'react-native';
+import type { AssistantRow as Row } from '../../features/control-plane/sessions/model/rows/chat-row';
+import { formatTurnDuration } from '../../features/control-plane/sessions/model/rows/turn-timing';
+import { makeStyles } from '../../theme/make-styles';
+import { Markdown } from '../rich-text/Markdown';
+import { Text } from '../ui/Text';
+import { Blinking } from './motions';
+import { rowTexts as texts } from './texts';
+
+/** A piece of an answer that is too long to be drawn at once. */
+export interface AnswerPart {
+  readonly text: string;
+  readonly definitions: string;
+  readonly first: boolean;
+  readonly last: boolean;
+}
+
+interface AssistantRowProps {
+  readonly row: Row;
+  /** Default: all of it. */
+  readonly part?: AnswerPart | undefined;
+}
+
+/** The assistant's words. While they arrive a cursor stands below them, where the turn's duration follows. */
+export const AssistantRow = memo(function AssistantRow({ row, part }: AssistantRowProps) {
+  const styles = useStyles();
+  const { first, last, text, definitions } = part ?? { first: true, last: true, text: row.text, definitions: '' };
+  const growing = row.streaming && last;
+  return (
+    <View style={[styles.answer, first && styles.first, last && styles.last]}>
+      <Markdown text={text} definitions={definitions} growing={growing} />
+      {growing && (
+        <View style={styles.foot}>
+          <Blinking style={styles.cursor} />
+        </View>
+      )}
+      {last && !row.streaming && row.turnTiming !== undefined && (
+        <Text variant="tiny" tone="faint" style={styles.foot}>
+          {texts.turnTook(formatTurnDuration(row.turnTiming.durationMs))}
+        </Text>
+      )}
+    </View>
+  );
+});
+
+const useStyles = makeStyles(({ colors, radius, spacing }) => ({
+  answer: { gap: spacing.sm, paddingHorizontal: 14, paddingBottom: spacing.sm, backgroundColor: colors.bgPanel },
+  first: { paddingTop: spacing.md, borderTopLeftRadius: radius.bubble, borderTopRightRadius: radius.bubble },
+  last: { paddingBottom: spacing.md, borderBottomLeftRadius: 5, borderBottomRightRadius: radius.bubble },
+  foot: { minHeight: 18, paddingTop: 2 },
+  cursor: { width: 7, height: 7, marginTop: 4, marginLeft: 3, borderRadius: 4, backgroundColor: colors.accent },
+}));

@@ -1,0 +1,88 @@
+import { memo, useEffect, useState } from 'react';
+import { View } from 'react-native';
+import { CONNECTION_COPY } from '../../features/control-plane/connection/model/connection-copy';
+import { deviceConnectionLocale } from '../../features/control-plane/connection/model/connection-path-view';
+import type { HeldRow as Row } from '../../features/control-plane/sessions/model/rows/chat-row';
+import { clock } from '../../platform/clock';
+import { useTheme } from '../../theme/AppThemeProvider';
+import { makeStyles } from '../../theme/make-styles';
+import { Icon } from '../ui/Icon';
+import { Pressable } from '../ui/Pressable';
+import { Text } from '../ui/Text';
+
+const ARMED_MS = 3000;
+
+/** A message that has not reached the assistant yet, and the way to take it back. */
+export const HeldRow = memo(function HeldRow({ row, onRecall }: { readonly row: Row; readonly onRecall?: (() => void) | undefined }) {
+  const styles = useStyles();
+  const { ink } = useTheme();
+  return (
+    <View style={styles.row}>
+      <View style={styles.bubble}>
+        <Text variant="reading" tone="quiet">
+          {row.text}
+        </Text>
+      </View>
+      <View style={styles.caption}>
+        <Icon name="clock" size={12} color={ink.faint} />
+        <Text variant="tiny" tone="faint" style={styles.state}>
+          {stateText(row.queue)}
+        </Text>
+        {onRecall !== undefined && <Recall onRecall={onRecall} />}
+      </View>
+    </View>
+  );
+});
+
+function stateText(queue: string | undefined): string {
+  const { outbox, deliveryActions } = CONNECTION_COPY[deviceConnectionLocale()];
+  if (queue === 'sending') return outbox.sending;
+  if (queue === 'paused' || queue === 'confirming' || queue === 'steer' || queue === 'followUp') return deliveryActions[queue];
+  return outbox.queued;
+}
+
+/** Two taps: the first only asks whether it is meant, and is forgotten after a while. */
+function Recall({ onRecall }: { readonly onRecall: () => void }) {
+  const styles = useStyles();
+  const [armed, setArmed] = useState(false);
+  useEffect(() => {
+    if (!armed) return undefined;
+    return clock.schedule(() => {
+      setArmed(false);
+    }, ARMED_MS);
+  }, [armed]);
+  const { deliveryActions } = CONNECTION_COPY[deviceConnectionLocale()];
+  return (
+    <Pressable
+      role="button"
+      aria-live="polite"
+      hitSlop={6}
+      onPress={() => {
+        setArmed(!armed);
+        if (armed) onRecall();
+      }}
+      style={[styles.recall, armed && styles.armed]}
+    >
+      <Text variant="tiny" tone={armed ? 'danger' : 'faint'} style={styles.strong}>
+        {armed ? deliveryActions.confirmRecall : deliveryActions.recall}
+      </Text>
+    </Pressable>
+  );
+}
+
+const useStyles = makeStyles(({ colors, radius, spacing }) => ({
+  row: { alignItems: 'flex-end', gap: spacing.xs },
+  bubble: {
+    maxWidth: '88%',
+    paddingVertical: 10,
+    paddingHorizontal: 14,
+    borderRadius: radius.bubble,
+    borderBottomRightRadius: 5,
+    backgroundColor: colors.bgPanel2,
+  },
+  caption: { minHeight: 26, maxWidth: '100%', flexDirection: 'row', alignItems: 'center', gap: 5, paddingRight: 2 },
+  state: { flexShrink: 1 },
+  recall: { minHeight: 32, marginVertical: -3, marginLeft: 2, paddingHorizontal: 10, borderRadius: 16, justifyContent: 'center' },
+  armed: { backgroundColor: colors.dangerSoft },
+  strong: { fontWeight: '600' },
+}));

@@ -1,0 +1,77 @@
+import { memo, useState } from 'react';
+import { View } from 'react-native';
+import { humanizeDurationMs, noticeJobLabel } from '../../features/control-plane/sessions/model/projection/notice-jobs';
+import type { JobRow as Row } from '../../features/control-plane/sessions/model/rows/chat-row';
+import { useTheme } from '../../theme/AppThemeProvider';
+import { makeStyles } from '../../theme/make-styles';
+import { Icon } from '../ui/Icon';
+import { Pressable } from '../ui/Pressable';
+import { Text } from '../ui/Text';
+import { Mono } from './Mono';
+import { SideBar } from './RowPlates';
+import { rowTexts as texts } from './texts';
+
+/** Work in the background that has ended; a tap shows what it reported. */
+export const JobRow = memo(function JobRow({ row }: { readonly row: Row }) {
+  const styles = useStyles();
+  const { ink } = useTheme();
+  const [expanded, setExpanded] = useState(false);
+  const { jobs, segments } = row;
+  return (
+    <Pressable
+      role="button"
+      aria-label={texts.jobsSpoken(jobs.length)}
+      aria-expanded={expanded}
+      onPress={() => {
+        setExpanded(!expanded);
+      }}
+      style={({ pressed }) => pressed && styles.pressed}
+    >
+      <SideBar tone={ink.ok} style={styles.bar}>
+        <View style={styles.line}>
+          <Icon name="check-circle" size={14} color={ink.ok} />
+          <Text variant="label" tone="ok" numberOfLines={1} style={styles.title}>
+            {texts.jobsDone}
+          </Text>
+          <Text variant="caption" tone="faint">
+            {texts.jobsHint(jobs.length, expanded)}
+          </Text>
+        </View>
+        {jobs.map((job, index) => {
+          const took = humanizeDurationMs(job.durationMs);
+          return (
+            <View key={job.jobId ?? index} style={styles.line}>
+              <Icon name="check" size={14} color={ink.ok} />
+              <Text variant="line" tone="quiet" numberOfLines={1} style={styles.fill}>
+                {noticeJobLabel(job)}
+              </Text>
+              {took !== null && <Mono>{took}</Mono>}
+            </View>
+          );
+        })}
+        {expanded &&
+          segments.map(({ format, text, truncated }, index) => (
+            <View key={index}>
+              <Text variant="caption" tone="faint" selectable style={format === 'text' && styles.mono}>
+                {text}
+              </Text>
+              {truncated === true && (
+                <Text variant="tiny" tone="faint">
+                  {texts.onlyBeginning}
+                </Text>
+              )}
+            </View>
+          ))}
+      </SideBar>
+    </Pressable>
+  );
+});
+
+const useStyles = makeStyles(({ spacing, monoFont }) => ({
+  pressed: { opacity: 0.75 },
+  bar: { gap: 6, paddingVertical: 11 },
+  line: { flexDirection: 'row', alignItems: 'center', gap: spacing.sm },
+  title: { flex: 1, fontWeight: '700' },
+  fill: { flex: 1 },
+  mono: { fontFamily: monoFont },
+}));

@@ -1,0 +1,23 @@
+import { memo, useState } from 'react';
+import type { SubagentRow as Row } from '../../features/control-plane/sessions/model/rows/chat-row';
+import { showDialog } from '../../platform/dialog';
+import { SubagentCard } from './SubagentCard';
+import { rowTexts as texts } from './texts';
+
+export type StopSubagent = (subagentId: string) => Promise<unknown>;
+
+/** A helper that can be stopped while it runs. That it has stopped is told by the computer. */
+export const SubagentRow = memo(function SubagentRow({ row, onStop }: { readonly row: Row; readonly onStop?: StopSubagent | undefined }) {
+  const [stopping, setStopping] = useState(false);
+  const stop = async () => {
+    if (stopping || onStop === undefined) return;
+    setStopping(true);
+    try {
+      await onStop(row.subagentId);
+    } catch {
+      showDialog({ title: texts.stopFailed, message: texts.tryLater });
+    }
+    setStopping(false);
+  };
+  return <SubagentCard data={row} stopping={stopping} onStop={onStop && (() => void stop())} />;
+});

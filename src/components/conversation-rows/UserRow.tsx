@@ -1,0 +1,119 @@
+import { LinearGradient } from 'expo-linear-gradient';
+import { memo } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { CONNECTION_COPY } from '../../features/control-plane/connection/model/connection-copy';
+import { deviceConnectionLocale } from '../../features/control-plane/connection/model/connection-path-view';
+import type { UserRow as Row, UserRowPart } from '../../features/control-plane/sessions/model/rows/chat-row';
+import { useTheme } from '../../theme/AppThemeProvider';
+import { makeStyles } from '../../theme/make-styles';
+import { FileName } from '../rich-text/FileName';
+import { Icon } from '../ui/Icon';
+import { Pressable } from '../ui/Pressable';
+import { Text } from '../ui/Text';
+import { rowTexts as texts } from './texts';
+
+interface UserRowProps {
+  readonly row: Row;
+  /** Asks the computer again whether it has the message. */
+  readonly onQueryUnknown?: (() => void) | undefined;
+  /** The first message of a session that does not exist yet: the ground is pale, the words are not. */
+  readonly pale?: boolean;
+}
+
+const start = { x: 0, y: 0 };
+const end = { x: 1, y: 1 };
+
+/** The user's own words, and below them how they fare until the computer shows them. */
+export const UserRow = memo(function UserRow({ row, onQueryUnknown, pale = false }: UserRowProps) {
+  const styles = useStyles();
+  const { bubbleGradient } = useTheme();
+  return (
+    <View style={styles.row}>
+      <View style={styles.bubble}>
+        <LinearGradient
+          colors={bubbleGradient}
+          start={start}
+          end={end}
+          style={[StyleSheet.absoluteFill, styles.ground, pale && styles.pale]}
+        />
+        {row.parts.map((part, index) => (
+          <Part key={index} part={part} pale={pale} />
+        ))}
+      </View>
+      <Caption row={row} onQueryUnknown={onQueryUnknown} />
+    </View>
+  );
+});
+
+function Part({ part, pale }: { readonly part: UserRowPart; readonly pale: boolean }) {
+  if (part.type === 'text') {
+    if (part.text === '') return null;
+    return (
+      <Text variant="reading" tone={pale ? 'plain' : 'onAccent'}>
+        {part.text}
+      </Text>
+    );
+  }
+  const [name, icon] = part.type === 'image' ? ([part.name, 'image'] as const) : ([part.file.name, 'file-text'] as const);
+  return <FileName name={name || texts.file[icon]} icon={icon} color="#FFFFFF" />;
+}
+
+function Caption({ row, onQueryUnknown }: Pick<UserRowProps, 'row' | 'onQueryUnknown'>) {
+  const styles = useStyles();
+  const { ink } = useTheme();
+  const { outbox, deliveryActions } = CONNECTION_COPY[deviceConnectionLocale()];
+  if (row.unconfirmed === true) {
+    return (
+      <View style={styles.caption}>
+        <Icon name="clock" size={12} color={ink.waiting} />
+        <Text variant="tiny" style={styles.waiting}>
+          {outbox.unknown}
+        </Text>
+        {onQueryUnknown !== undefined && (
+          <Pressable role="button" aria-label={deliveryActions.query} onPress={onQueryUnknown} style={styles.query}>
+            <Text variant="tiny" style={[styles.waiting, styles.underlined]}>
+              {deliveryActions.query}
+            </Text>
+          </Pressable>
+        )}
+      </View>
+    );
+  }
+  if (row.failed === true) {
+    return (
+      <View style={styles.caption}>
+        <Icon name="alert-circle" size={12} color={ink.unsent} />
+        <Text variant="tiny" style={styles.unsent}>{`${outbox.failed} · ${deliveryActions.retry}`}</Text>
+      </View>
+    );
+  }
+  if (row.deliveryState === undefined) return null;
+  return (
+    <View style={styles.caption}>
+      <Text variant="tiny" style={styles.waiting}>
+        {outbox[row.deliveryState]}
+      </Text>
+    </View>
+  );
+}
+
+const useStyles = makeStyles(({ ink, radius, size, spacing }) => ({
+  row: { alignItems: 'flex-end', gap: spacing.xs },
+  bubble: {
+    maxWidth: '88%',
+    gap: 6,
+    paddingVertical: 10,
+    paddingHorizontal: 14,
+    borderRadius: radius.bubble,
+    borderBottomRightRadius: 5,
+    overflow: 'hidden',
+  },
+  ground: {},
+  pale: { opacity: 0.55 },
+  caption: { minHeight: 20, flexDirection: 'row', alignItems: 'center', gap: 5, paddingRight: 2 },
+  waiting: { color: ink.waiting },
+  unsent: { color: ink.unsent },
+  underlined: { textDecorationLine: 'underline' },
+  // Drawn as one word, as easy to hit as a button.
+  query: { height: size.touchMin, marginVertical: -12, marginRight: -2, paddingHorizontal: spacing.sm, justifyContent: 'center' },
+}));

@@ -1,0 +1,124 @@
+import { useState } from 'react';
+import { View } from 'react-native';
+import type { ToolGroupItem } from '../../features/control-plane/sessions/model/rows/chat-row';
+import { useTheme } from '../../theme/AppThemeProvider';
+import { makeStyles } from '../../theme/make-styles';
+import { Icon } from '../ui/Icon';
+import { Pressable } from '../ui/Pressable';
+import { Text } from '../ui/Text';
+import { ChangeBadge } from './ChangeBadge';
+import { formatDurationMs, truncateText } from './formats';
+import { Mono } from './Mono';
+import { PictureNames } from './PictureNames';
+import { rowTexts as texts } from './texts';
+import { changeTotals, toolResultSummary } from './tool-group';
+import { ToolGlyph } from './ToolGlyph';
+import { useNow } from './use-now';
+
+/** Every step of a run, oldest first. One result is open at a time. */
+export function WorkSteps({ items }: { readonly items: readonly ToolGroupItem[] }) {
+  const styles = useStyles();
+  const [open, setOpen] = useState<number | null>(null);
+  const now = useNow(items.some(({ status, startedAt }) => status === 'running' && startedAt !== undefined));
+  return (
+    <View style={styles.steps}>
+      {items.map((item, index) => (
+        <Step
+          key={index}
+          item={item}
+          now={now}
+          open={open === index}
+          onPress={() => {
+            setOpen(open === index ? null : index);
+          }}
+        />
+      ))}
+      {items
+        .filter(({ images = [] }) => images.length > 0)
+        .map(({ title, images = [], imageError }, index) => (
+          <View key={index} style={styles.images}>
+            <Text variant="caption" tone="faint" numberOfLines={1}>
+              {title}
+            </Text>
+            {imageError !== undefined && (
+              <Text variant="caption" tone="danger" selectable>
+                {truncateText(imageError)}
+              </Text>
+            )}
+            <PictureNames images={images} />
+          </View>
+        ))}
+    </View>
+  );
+}
+
+interface StepProps {
+  readonly item: ToolGroupItem;
+  readonly now: number;
+  readonly open: boolean;
+  readonly onPress: () => void;
+}
+
+function Step({ item, now, open, onPress }: StepProps) {
+  const styles = useStyles();
+  const { ink } = useTheme();
+  const { title, icon, status, durationMs, startedAt, fileChanges, result = '' } = item;
+  const elapsed = durationMs ?? (status === 'running' && startedAt !== undefined ? Math.max(0, now - startedAt) : undefined);
+  const line = (
+    <>
+      <ToolGlyph icon={icon} size={14} color={ink.faint} />
+      <View style={styles.words}>
+        <Text variant="line" tone="quiet" numberOfLines={1}>
+          {title}
+        </Text>
+        {result !== '' && (
+          <Text variant="caption" tone="faint" numberOfLines={1}>
+            {toolResultSummary(result)}
+          </Text>
+        )}
+      </View>
+      {elapsed !== undefined && <Mono>{formatDurationMs(elapsed)}</Mono>}
+      <ChangeBadge totals={changeTotals(fileChanges)} />
+    </>
+  );
+  if (result === '') return <View style={styles.step}>{line}</View>;
+  return (
+    <>
+      <Pressable
+        role="button"
+        aria-label={texts.showResult(title, status === 'error')}
+        aria-expanded={open}
+        onPress={onPress}
+        style={({ pressed }) => [styles.step, styles.tappable, pressed && styles.pressed]}
+      >
+        {line}
+        <Icon name={open ? 'chevron-up' : 'chevron-down'} size={14} color={ink.faint} />
+      </Pressable>
+      {open && (
+        <View style={styles.result}>
+          <Text variant="caption" selectable style={styles.mono}>
+            {truncateText(result)}
+          </Text>
+        </View>
+      )}
+    </>
+  );
+}
+
+const useStyles = makeStyles(({ colors, radius, spacing, monoFont }) => ({
+  steps: {
+    marginLeft: 20,
+    marginRight: 14,
+    paddingLeft: 15,
+    paddingBottom: spacing.xs,
+    borderLeftWidth: 1,
+    borderLeftColor: colors.hairlineStrong,
+  },
+  step: { minHeight: 34, flexDirection: 'row', alignItems: 'center', gap: 9 },
+  tappable: { minHeight: 48 },
+  pressed: { opacity: 0.6 },
+  words: { flex: 1, minWidth: 0 },
+  result: { marginLeft: 23, marginBottom: spacing.sm, padding: 10, borderRadius: radius.sm, backgroundColor: colors.bgPanel },
+  mono: { fontFamily: monoFont, lineHeight: 19 },
+  images: { gap: spacing.xs, paddingVertical: spacing.xs },
+}));

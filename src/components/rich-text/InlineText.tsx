@@ -1,0 +1,46 @@
+import type { ReactNode } from 'react';
+import { Text } from 'react-native';
+import { makeStyles } from '../../theme/make-styles';
+import { LinkText } from './LinkText';
+import type { Inline } from './parse-markdown';
+import { pictureName } from './picture-name';
+
+/** Nothing else is handed to the phone: any other link looks the same and does nothing. */
+const OPENABLE = /^(?:https?:\/\/|mailto:|tel:)/i;
+
+/** What stands within a paragraph, a heading or a cell. The text around it decides size and colour. */
+export function InlineText({ content }: { readonly content: readonly Inline[] }): ReactNode {
+  const styles = useStyles();
+  return content.map((piece, index) => {
+    if (typeof piece === 'string') return piece;
+    if (piece.kind === 'picture') return pictureName(piece);
+    const inside = piece.kind === 'code' ? piece.text : <InlineText content={piece.content} />;
+    if (piece.kind === 'link' && OPENABLE.test(piece.address)) {
+      return (
+        <LinkText key={index} address={piece.address} style={styles.link}>
+          {inside}
+        </LinkText>
+      );
+    }
+    return (
+      <Text key={index} style={styles[piece.kind]}>
+        {inside}
+      </Text>
+    );
+  });
+}
+
+const useStyles = makeStyles(({ colors, fontSize, monoFont }) => ({
+  strong: { fontWeight: '700' },
+  emphasis: { fontStyle: 'italic' },
+  struck: { textDecorationLine: 'line-through' },
+  link: { color: colors.accentBright, textDecorationLine: 'underline' },
+  code: {
+    fontFamily: monoFont,
+    fontSize: fontSize.md,
+    backgroundColor: colors.bgBase,
+    borderRadius: 6,
+    paddingHorizontal: 5,
+    paddingVertical: 1,
+  },
+}));

@@ -1,0 +1,117 @@
+import { memo, type ReactNode } from 'react';
+import { View } from 'react-native';
+import { useTheme } from '../../theme/AppThemeProvider';
+import { makeStyles } from '../../theme/make-styles';
+import { Icon } from '../ui/Icon';
+import { Text } from '../ui/Text';
+import { CodeBlock } from './CodeBlock';
+import { InlineText } from './InlineText';
+import type { Block, Inline, ListItem } from './parse-markdown';
+import { pictureName } from './picture-name';
+import { FileName } from './FileName';
+import { TableBlock } from './TableBlock';
+
+/** One below the other. A block is known by place and kind alone, so that it grows instead of being built anew. */
+export function MarkdownBlocks({ blocks }: { readonly blocks: readonly Block[] }) {
+  return blocks.map((block, index) => <BlockView key={`${block.kind}${index}`} block={block} />);
+}
+
+const BlockView = memo(function BlockView({ block }: { readonly block: Block }): ReactNode {
+  const styles = useStyles();
+  switch (block.kind) {
+    case 'paragraph':
+      return <Paragraph content={block.content} />;
+    case 'heading':
+      return (
+        <Text
+          variant={block.level === 1 ? 'title' : 'reading'}
+          role="heading"
+          aria-level={block.level}
+          style={[styles.heading, block.level < 3 && styles.strong]}
+        >
+          <InlineText content={block.content} />
+        </Text>
+      );
+    case 'code':
+      return <CodeBlock text={block.text} />;
+    case 'list':
+      return (
+        <View role="list" style={styles.list}>
+          {block.items.map((item, index) => (
+            <ListItemView key={index} item={item} sign={block.first === undefined ? '•' : `${block.first + index}.`} />
+          ))}
+        </View>
+      );
+    case 'quote':
+      return (
+        <View style={styles.quote}>
+          <MarkdownBlocks blocks={block.blocks} />
+        </View>
+      );
+    case 'table':
+      return <TableBlock {...block} />;
+    case 'rule':
+      return <View role="separator" style={styles.rule} />;
+  }
+});
+
+/** A picture stands on a line of its own, wherever the text names it. */
+function Paragraph({ content }: { readonly content: readonly Inline[] }) {
+  const pieces: (Inline[] | string)[] = [[]];
+  for (const piece of content) {
+    const run = pieces.at(-1);
+    if (typeof piece === 'object' && piece.kind === 'picture') pieces.push(pictureName(piece), []);
+    else if (typeof run === 'object' && (run.length > 0 || typeof piece !== 'string' || piece.trim() !== '')) run.push(piece);
+  }
+  return pieces.map((piece, index) => {
+    if (piece.length === 0) return null;
+    if (typeof piece === 'string') return <FileName key={index} name={piece} />;
+    return (
+      <Text key={index} variant="reading">
+        <InlineText content={piece} />
+      </Text>
+    );
+  });
+}
+
+const ListItemView = memo(function ListItemView({ item, sign }: { readonly item: ListItem; readonly sign: string }) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  return (
+    <View role="listitem" style={styles.item}>
+      {item.done === undefined ? (
+        <Text variant="reading" tone="quiet" style={styles.sign}>
+          {sign}
+        </Text>
+      ) : (
+        <View role="checkbox" aria-checked={item.done} aria-disabled style={styles.tick}>
+          <Icon name={item.done ? 'check-square' : 'square'} size={16} color={colors.text2} />
+        </View>
+      )}
+      <View style={styles.fill}>
+        <MarkdownBlocks blocks={item.blocks} />
+      </View>
+    </View>
+  );
+});
+
+const useStyles = makeStyles(({ colors, spacing, radius }) => ({
+  heading: { marginTop: 6, fontWeight: '600' },
+  strong: { fontWeight: '700' },
+  list: { gap: spacing.xs },
+  item: { flexDirection: 'row', gap: spacing.sm },
+  sign: { minWidth: spacing.lg, textAlign: 'right', fontVariant: ['tabular-nums'] },
+  tick: { height: 23, justifyContent: 'center' },
+  fill: { flex: 1, minWidth: 0, gap: spacing.xs },
+  quote: {
+    gap: spacing.sm,
+    paddingVertical: spacing.sm,
+    paddingHorizontal: spacing.md,
+    borderLeftWidth: 3,
+    borderLeftColor: colors.accent,
+    borderTopRightRadius: radius.sm,
+    borderBottomRightRadius: radius.sm,
+    backgroundColor: colors.bgPanel2,
+  },
+  rule: { height: 1, marginVertical: spacing.xs, backgroundColor: colors.hairlineStrong },
+}));

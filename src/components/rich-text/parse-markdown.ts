@@ -1,0 +1,188 @@
+// Markdown as the app draws it: a small tree that knows nothing of the parser. Markup in the text stays text, every address is
+// kept as written, and formulas keep their source.
+import MarkdownIt, { type Env, type Token } from 'markdown-it';
+import cjkFriendly from 'markdown-it-cjk-friendly';
+import { keepFormulas } from './keep-formulas';
+
+export type Inline =
+  | string
+  | { readonly kind: 'strong' | 'emphasis' | 'struck'; readonly content: readonly Inline[] }
+  | { readonly kind: 'code'; readonly text: string }
+  | { readonly kind: 'link'; readonly address: string; readonly content: readonly Inline[] }
+  | { readonly kind: 'picture'; readonly address: string; readonly name: string };
+
+type CellAlign = 'left' | 'center' | 'right';
+
+export interface ListItem {
+  /** Set on an item that can be ticked. */
+  readonly done?: boolean;
+  readonly blocks: readonly Block[];
+}
+
+export type Block =
+  | { readonly kind: 'paragraph'; readonly content: readonly Inline[] }
+  | { readonly kind: 'heading'; readonly level: number; readonly content: readonly Inline[] }
+  | { readonly kind: 'code'; readonly text: string }
+  | { readonly kind: 'list'; readonly first?: number; readonly items: readonly ListItem[] }
+  | { readonly kind: 'quote'; readonly blocks: readonly Block[] }
+  | { readonly kind: 'table'; readonly align: readonly CellAlign[]; readonly rows: readonly (readonly (readonly Inline[])[])[] }
+  | { readonly kind: 'rule' };
+
+const parser = new MarkdownIt({ linkify: true }).use(cjkFriendly).use(keepFormulas);
+// What may be opened is decided by whoever draws a link; the parser would refuse paths and rewrite Chinese file names.
+parser.validateLink = () => true;
+parser.normalizeLink = (address) => address;
+parser.normalizeLinkText = (text) => text;
+// "main.rs" and "README.md" are files: only a scheme makes an address.
+parser.linkify.set({ fuzzyLink: false, fuzzyEmail: false });
+
+export interface PlacedBlock {
+  readonly block: Block;
+  /** Where its source begins and ends in the text. */
+  readonly place: readonly [from: number, to: number];
+}
+
+/** `definitions` are the lines that say where links lead. Those of `text` itself do not count: it may be a piece of a longer one. */
+export function parseMarkdown(text: string, definitions = ''): PlacedBlock[] {
+  const known: Env = {};
+  if (definitions !== '') parser.parse(definitions, known);
+  const tokens = parser.parse(text, {
+    get references() {
+      return { ...known.references };
+    },
+  });
+  const lineStarts = [0];
+  for (let end = text.indexOf('\n'); end >= 0; end = text.indexOf('\n', end + 1)) lineStarts.push(end + 1);
+  const placed: PlacedBlock[] = [];
+  for (let at = 0; at < tokens.length;) {
+    const end = endOf(tokens, at);
+    const [first = 0, last = 0] = tokens[at]?.map ?? [];
+    const [block] = toBlocks(tokens.slice(at, end));
+    if (block !== undefined) placed.push({ block, place: [lineStarts[first] ?? text.length, lineStarts[last] ?? text.length] });
+    at = end;
+  }
+  return placed;
+}
+
+/** Behind the token that closes the one at `from`. */
+function endOf(tokens: readonly Token[], from: number): number {
+  let depth = 0;
+  for (let at = from; at < tokens.length; at++) {
+    depth += tokens[at]?.nesting ?? 0;
+    if (depth <= 0) return at + 1;
+  }
+  return tokens.length;
+}
+
+function toBlocks(tokens: readonly Token[]): Block[] {
+  const blocks: Block[] = [];
+  for (let at = 0; at < tokens.length;) {
+    const end = endOf(tokens, at);
+    const token = tokens[at];
+    const block = token && toBlock(token, tokens.slice(at + 1, end - 1));
+    if (block !== undefined) blocks.push(block);
+    at = end;
+  }
+  return blocks;
+}
+
+function toBlock(token: Token, inside: readonly Token[]): Block | undefined {
+  switch (token.type) {
+    case 'paragraph_open':
+      return { kind: 'paragraph', content: inlineOf(inside[0]) };
+    case 'heading_open':
+      return { kind: 'heading', level: Number(token.tag.slice(1)), content: inlineOf(inside[0]) };
+    case 'fence':
+    case 'code_block':
+      return { kind: 'code', text: token.content.replace(/\n$/, '') };
+    case 'bullet_list_open':
+      return { kind: 'list', items: partsOf(inside, 'list_item_open').map(toListItem) };
+    case 'ordered_list_open':
+      return { kind: 'list', first: Number(token.attrGet('start') ?? 1), items: partsOf(inside, 'list_item_open').map(toListItem) };
+    case 'blockquote_open':
+      return { kind: 'quote', blocks: toBlocks(inside) };
+    case 'table_open':
+      return toTable(inside);
+    case 'hr':
+      return { kind: 'rule' };
+    default:
+      return undefined;
+  }
+}
+
+/** What stands within each token of this type. */
+function partsOf(tokens: readonly Token[], type: string): (readonly Token[])[] {
+  const parts: (readonly Token[])[] = [];
+  for (let at = 0; at < tokens.length; at++) {
+    if (tokens[at]?.type !== type) continue;
+    const end = endOf(tokens, at);
+    parts.push(tokens.slice(at + 1, end - 1));
+    at = end - 1;
+  }
+  return parts;
+}
+
+const TICK_BOX = /^\[([ xX])\]\s+/;
+
+function toListItem(tokens: readonly Token[]): ListItem {
+  const blocks = toBlocks(tokens);
+  const [first, ...rest] = blocks;
+  const [opening, ...content] = first?.kind === 'paragraph' ? first.content : [];
+  const box = typeof opening === 'string' ? TICK_BOX.exec(opening) : null;
+  if (box === null || typeof opening !== 'string') return { blocks };
+  const text = opening.slice(box[0].length);
+  return { done: box[1] !== ' ', blocks: [{ kind: 'paragraph', content: text === '' ? content : [text, ...content] }, ...rest] };
+}
+
+const alignments: Readonly<Record<string, CellAlign>> = { 'text-align:center': 'center', 'text-align:right': 'right' };
+
+function toTable(tokens: readonly Token[]): Block {
+  const rows = partsOf(tokens, 'tr_open').map((cells) => cells.filter(({ type }) => type === 'inline').map(inlineOf));
+  const align = tokens.filter(({ type }) => type === 'th_open').map((cell) => alignments[cell.attrGet('style') ?? ''] ?? 'left');
+  return { kind: 'table', align, rows };
+}
+
+const styles = { strong_open: 'strong', em_open: 'emphasis', s_open: 'struck' } as const;
+
+function inlineOf(token: Token | undefined): Inline[] {
+  return toInline(token?.children ?? []);
+}
+
+function toInline(tokens: readonly Token[]): Inline[] {
+  const content: Inline[] = [];
+  const add = (piece: Inline) => {
+    const last = content.at(-1);
+    if (typeof piece === 'string' && typeof last === 'string') content[content.length - 1] = last + piece;
+    else if (piece !== '') content.push(piece);
+  };
+  for (let at = 0; at < tokens.length;) {
+    const token = tokens[at];
+    const end = endOf(tokens, at);
+    const inside = tokens.slice(at + 1, end - 1);
+    at = end;
+    if (token === undefined) continue;
+    switch (token.type) {
+      case 'strong_open':
+      case 'em_open':
+      case 's_open':
+        add({ kind: styles[token.type], content: toInline(inside) });
+        break;
+      case 'link_open':
+        add({ kind: 'link', address: String(token.attrGet('href') ?? ''), content: toInline(inside) });
+        break;
+      case 'image':
+        add({ kind: 'picture', address: String(token.attrGet('src') ?? ''), name: token.content });
+        break;
+      case 'code_inline':
+        add({ kind: 'code', text: token.content });
+        break;
+      case 'softbreak':
+      case 'hardbreak':
+        add('\n');
+        break;
+      default:
+        add(token.content);
+    }
+  }
+  return content;
+}

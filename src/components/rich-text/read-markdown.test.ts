@@ -1,0 +1,27 @@
+import { expect, it } from 'vitest';
+import { createSeededRandom } from '../../../lib/random';
+import { cutMarkdown, type MarkdownParts } from './cut-markdown';
+import { NO_MARKDOWN, readMarkdown } from './read-markdown';
+
+const pieces = [
+  'text|**重点：**|后面| |\n|\n\n|\n\n|[x]|[x]: http://c\n|[a](http://b)|![p](q.png)|<b>|\\|[ ] |\t|#|- |1. |2|. |> |```|``|`',
+  '***|---|===|    |  |*|_|~~|+|:-:|$$|$x_1$',
+].flatMap((list) => [...list.split('|'), '|', '|-|-', 'a | b']);
+
+it('reads a growing text as if it had always been whole', () => {
+  const random = createSeededRandom(7);
+  const pick = (count: number) => Math.floor(random() * count);
+  for (let round = 0; round < 200; round++) {
+    const growing = round % 2 === 0;
+    let text = '';
+    let read = NO_MARKDOWN;
+    let cut: MarkdownParts | undefined;
+    for (let step = 0; step < 14; step++) {
+      for (let more = pick(3); more >= 0; more--) text += pieces[pick(pieces.length)] ?? '';
+      cut = cutMarkdown(text, cut);
+      expect(cut).toEqual(cutMarkdown(text));
+      read = readMarkdown(text, cut.definitions, growing, read);
+      expect(read).toEqual(readMarkdown(text, cut.definitions, growing, NO_MARKDOWN));
+    }
+  }
+});

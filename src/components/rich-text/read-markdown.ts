@@ -1,0 +1,48 @@
+// An answer grows many times a second. Only its end is read again, and whatever reads as before stays the very same object: so
+// comparing objects is enough to know what to draw again.
+import remend from 'remend';
+import { keepEqual } from './keep-equal';
+import { parseMarkdown, type Block, type PlacedBlock } from './parse-markdown';
+
+interface MarkdownText {
+  readonly text: string;
+  /** What the links of the text may refer to. */
+  readonly definitions: string;
+  readonly blocks: readonly Block[];
+  /** Where the source of each block begins and ends. */
+  readonly places: readonly PlacedBlock['place'][];
+}
+
+export const NO_MARKDOWN: MarkdownText = { text: '', definitions: '', blocks: [], places: [] };
+
+const closing = { comparisonOperators: false, htmlTags: false, katex: false, singleTilde: false };
+
+/** While a text is still `growing`, whatever its end leaves open is closed. `before` is what was read of it last. */
+export function readMarkdown(text: string, definitions: string, growing: boolean, before: MarkdownText): MarkdownText {
+  // Another definition may give a meaning to any text.
+  const isGrown = definitions === before.definitions && text.startsWith(before.text);
+  const kept = isGrown ? settledBlocks(before) : 0;
+  const [, from] = before.places[kept - 1] ?? [0, 0];
+  const found = parseMarkdown(text.slice(from), definitions);
+
+  const blocks = [...before.blocks.slice(0, kept), ...found.map(({ block }) => block)];
+  const places = [...before.places.slice(0, kept), ...found.map(({ place }) => [from + place[0], from + place[1]] as const)];
+  const last = places.at(-1);
+  if (growing && last !== undefined) {
+    const source = text.slice(...last);
+    const closed = remend(source, closing);
+    const [block, more] = closed === source ? [] : parseMarkdown(closed, definitions);
+    if (block !== undefined && more === undefined) blocks[blocks.length - 1] = block.block;
+  }
+  return { text, definitions, places, blocks: blocks.map((block, index) => keepEqual(before.blocks[index], block)) };
+}
+
+/**
+ * How many of them no further text can change. What ends a block may turn out to be its next line, as long as its own first two
+ * lines are not complete: "#" becomes "#tag", "2" becomes "2. More".
+ */
+function settledBlocks({ text, places }: MarkdownText): number {
+  const [start] = places.at(-1) ?? [0];
+  const secondLine = text.indexOf('\n', start) + 1;
+  return Math.max(0, places.length - (secondLine > 0 && text.includes('\n', secondLine) ? 1 : 2));
+}

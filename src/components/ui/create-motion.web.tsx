@@ -1,0 +1,29 @@
+import type { ReactNode } from 'react';
+import { StyleSheet, View } from 'react-native';
+import type { MotionFrame, MotionPlan, MotionProps } from './motion-plan';
+import { useReducedMotion } from './use-reduced-motion';
+
+/** A view that moves without the script's help. Who wants things to stand still sees its first frame. */
+export function createMotion({ ms, steady = false, frames }: MotionPlan): (props: MotionProps) => ReactNode {
+  const styles = StyleSheet.create({
+    still: lookOf(frames[0] ?? {}),
+    moving: {
+      animationDuration: `${ms}ms`,
+      animationIterationCount: 'infinite',
+      animationTimingFunction: steady ? 'linear' : 'ease-in-out',
+      animationKeyframes: Object.fromEntries(frames.map((frame, index) => [`${(100 * index) / (frames.length - 1)}%`, lookOf(frame)])),
+    } as object,
+  });
+  return function Motion({ style, children }) {
+    return <View style={[style, useReducedMotion() ? styles.still : styles.moving]}>{children}</View>;
+  };
+}
+
+function lookOf({ opacity, translateX, rotate, scale }: MotionFrame) {
+  const moves = [
+    translateX !== undefined && `translateX(${translateX}px)`,
+    rotate !== undefined && `rotate(${rotate})`,
+    scale !== undefined && `scale(${scale})`,
+  ].filter(Boolean);
+  return { ...(opacity === undefined ? {} : { opacity }), ...(moves.length > 0 ? { transform: moves.join(' ') } : {}) };
+}
