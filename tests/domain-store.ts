@@ -21,9 +21,7 @@ export const testConfig: RuntimeConfig = {
 
 export function createDomainStore(seed: Partial<RuntimeData> = {}) {
   const clock = createManualClock();
-  const events = { scope: null as string | null };
   const domains = createStateDomains({
-    cursorScope: () => events.scope,
     pcOwner: () => identity.ownersOf(store.getState()).pcCacheOwner,
     now: clock.wall,
   });
@@ -42,5 +40,5 @@ export function createDomainStore(seed: Partial<RuntimeData> = {}) {
     },
     onCommitFault: () => () => undefined,
   });
-  return { domains, store, clock, events, read: store.getState, submit: (...commands: readonly Command[]) => submit(commands) };
+  return { domains, store, clock, read: store.getState, submit: (...commands: readonly Command[]) => submit(commands) };
 }

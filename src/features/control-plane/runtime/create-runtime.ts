@@ -70,7 +70,7 @@ function assemble(lifecycle: RuntimeLifecycle, deps: ProcessServices, seed: Part
   resources.provide('reads', () => calls.readEpochs.rotate().release);
   const active = () => !lifecycle.disposed;
 
-  const domains = createStateDomains({ cursorScope: () => null, pcOwner: () => cacheOwner(), now: clock.wall });
+  const domains = createStateDomains({ pcOwner: () => cacheOwner(), now: clock.wall });
   const identity = createStateIdentity({ candidateProfile: domains.mobileSync.candidateProfile, resources });
   const configDefaults = createRuntimeConfigDefaults(deps.platform.appConfig);
   const store = createStore(() => createFirstState(createInitialData(configDefaults, domains.sessions.emptyExtras), seed));

@@ -26,6 +26,7 @@ import type { Conversations } from '../sessions/conversations';
 import type { Sessions } from '../sessions/sessions';
 import type { Workspaces } from '../sessions/workspaces';
 import type { CheckpointRuntime } from '../storage/checkpoints/checkpoint-runtime';
+import { createCheckpoints } from '../storage/checkpoints/checkpoints';
 import type { Core } from './core';
 import type { Hydration } from './hydration';
 import { watchPlatform } from './platform-watch';
@@ -81,6 +82,7 @@ export function buildServices(core: Core) {
   services.phone = createPhoneIdentity(core);
   services.lan = createLan(core, ask);
   services.computer = createComputer(core, ask);
+  services.checkpoints = createCheckpoints(core);
   services.recovery = createRecovery(core, ask);
   services.roster = createDeviceRoster(core);
   services.choice = createDeviceChoice(core, ask);

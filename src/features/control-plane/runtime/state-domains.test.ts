@@ -2,6 +2,7 @@ import { describe, expect, it, vi } from 'vitest';
 import { createDomainStore, testConfig } from '../../../../tests/domain-store';
 import { ALL_DATA_PATHS } from '../core/state';
 import type { RuntimeData } from '../core/state';
+import { RealtimeCursor } from '../realtime/realtime-cursor';
 import type { Conversation } from '../sessions/model/state/conversation';
 import { createLiveProjection } from '../sessions/model/projection/session-projection';
 
@@ -89,9 +90,9 @@ describe('the domains of the store', () => {
   });
 
   it('name another stream once the computer speaks the other protocol', async () => {
-    const { domains, submit, read, events } = await atWork();
+    const { domains, submit, read, clock } = await atWork();
     domains.sessions.noteAppliedSequence('s1', 7);
-    events.scope = 'the old stream';
+    domains.mobileSync.holdCursor(new RealtimeCursor({ scope: 'the old stream', sinks: () => [], onResync: () => undefined, clock }));
     await submit(domains.mobileSync.publishStatus('ready'));
     await submit(domains.mobileSync.setProfile(true), domains.sessions.profileChanged(true));
     expect([domains.mobileSync.isModern(), read().realtimeSyncStatus, domains.sessions.appliedSequence('s1')]).toEqual([true, 'idle', 0]);

@@ -15,16 +15,14 @@ import { createHydrationState } from './model/hydration-state';
 import { createUiState } from './model/ui-state';
 
 interface StateDomainDeps {
-  /** Whose events are being applied right now; null for nobody's. */
-  readonly cursorScope: () => string | null;
   /** The owner key of the chosen computer, or null. */
   readonly pcOwner: () => string | null;
   /** Wall time in milliseconds. */
   readonly now: () => number;
 }
 
-export function createStateDomains({ cursorScope, pcOwner, now }: StateDomainDeps) {
-  const mobileSync = createMobileSyncState(cursorScope);
+export function createStateDomains({ pcOwner, now }: StateDomainDeps) {
+  const mobileSync = createMobileSyncState();
   const domains = {
     account: createAccountState(),
     device: createDeviceState(),
@@ -35,7 +33,12 @@ export function createStateDomains({ cursorScope, pcOwner, now }: StateDomainDep
     workspace: createWorkspaceState(),
     ui: createUiState(),
     conversations: createConversationReadState(),
-    sessions: createSessionReadModel({ pcOwner, now, isModern: mobileSync.isModern, hasRealtimeConsumer: () => cursorScope() !== null }),
+    sessions: createSessionReadModel({
+      pcOwner,
+      now,
+      isModern: mobileSync.isModern,
+      hasRealtimeConsumer: () => mobileSync.cursor() !== null,
+    }),
     interaction: createInteractionState(),
     catalog: createCatalogState(),
     prompt: createPromptState(),

@@ -5,6 +5,7 @@ import { DOMAIN_FIELDS } from '../../core/state';
 import type { MobileSyncData } from '../../core/state';
 import { defineStateDomain, layerChange, retiresPc } from '../../core/state-domain';
 import type { Guard } from '../../core/state-domain';
+import type { RealtimeCursor } from '../realtime-cursor';
 
 type Status = MobileSyncData['realtimeSyncStatus'];
 type Intent = { readonly status: Status } | { readonly modern: boolean } | 'nonce';
@@ -20,9 +21,9 @@ interface OwnerRuntime {
   resetCheckpointFacts(): void;
 }
 
-/** `cursorScope` answers whose events are being applied right now, or null. */
-export function createMobileSyncState(cursorScope: () => string | null) {
+export function createMobileSyncState() {
   let modern = false;
+  let cursor: RealtimeCursor | null = null;
   let runtime: OwnerRuntime | undefined;
 
   const domain = defineStateDomain<Intent, Local>()({
@@ -30,9 +31,8 @@ export function createMobileSyncState(cursorScope: () => string | null) {
     fields: DOMAIN_FIELDS.mobileSync,
     resets: ['pc', 'realtimeScope'],
     plan({ own, intent, resets }) {
-      const applied = cursorScope();
       const scope = layerChange(resets, 'realtimeScope');
-      const strays = applied !== null && scope !== undefined && scope.next !== applied;
+      const strays = cursor !== null && scope !== undefined && scope.next !== cursor.scope;
       const idle = strays ? ({ realtimeSyncStatus: 'idle' } as const) : {};
       const leavesComputer = retiresPc(resets);
       const local = leavesComputer ? { modern, leavesComputer } : undefined;
@@ -52,6 +52,11 @@ export function createMobileSyncState(cursorScope: () => string | null) {
     isModern: () => modern,
     /** The same once the change with these local values is through. */
     candidateProfile: (locals: Locals) => domain.localOf(locals)?.modern ?? modern,
+    /** Whose events are applied right now, and how far; null for nobody's. */
+    cursor: () => cursor,
+    holdCursor(next: RealtimeCursor | null) {
+      cursor = next;
+    },
     bindOwnerRuntime(owner: OwnerRuntime) {
       if (runtime !== undefined) throw codedError('mobile_sync_state_already_bound');
       runtime = owner;

@@ -18,15 +18,11 @@ const context: ReadCutContext = {
   owner: pc,
   epoch: 1,
   activeId: 's1',
-  read: 'r',
-  readScope: 'rs',
-  source: 1,
   consumer: {},
   connection: 1,
   resync: 1,
   boot: 'b',
   scope: 's',
-  root: null,
 };
 
 function start() {
@@ -35,14 +31,12 @@ function start() {
   const store = createSnapshotCheckpointStore({ io, clock, random: createSeededRandom(1) });
   const present = { context: context as ReadCutContext | null, epoch: new AbortController() };
   const protection: ProtectionState = { owner: pc, activeSessionId: 's1', sessions: [], windows: [] };
-  const releaseDurableCut = vi.fn<() => void>();
   const runtime = createCheckpointRuntime({
     store,
     clock,
     currentReadEpoch: () => present.epoch,
     captureReadCutContext: () => present.context,
     protection: () => protection,
-    detachDurableCut: () => releaseDurableCut,
   });
   const list = (data: unknown, cursor?: number): CheckpointRequest => ({
     owner: pc,
@@ -53,7 +47,7 @@ function start() {
       ...(cursor === undefined ? {} : { cursor: { boot: 'b', scope: 's', seq: cursor } }),
     }),
   });
-  return { clock, store, runtime, present, releaseDurableCut, list };
+  return { clock, store, runtime, present, list };
 }
 
 it('proves a read from its cut while events rewrite the live facts, and no longer once another fact has changed', async () => {
@@ -99,7 +93,7 @@ it('proves a read from its cut while events rewrite the live facts, and no longe
 });
 
 it('gives every proof back when its reads are cancelled, and at the end', async () => {
-  const { runtime, store, present, releaseDurableCut, list, clock } = start();
+  const { runtime, store, present, list, clock } = start();
   const publish = async () => {
     runtime.releaseReceipt((await runtime.publish(pc, [{ ...syncList, data: clock.wall() }])).receipt);
     const queued = runtime.enqueue(list(clock.wall(), 1));
@@ -115,19 +109,13 @@ it('gives every proof back when its reads are cancelled, and at the end', async 
   expect(runtime.publication()).not.toBeNull();
   present.epoch.abort();
   expect([runtime.publication(), runtime.cursorReceipt()]).toEqual([null, null]);
-  expect(releaseDurableCut).toHaveBeenCalledTimes(1);
 
   present.epoch = new AbortController();
   await clock.advance(1);
   await publish();
-  releaseDurableCut.mockImplementation(() => {
-    throw new Error('broken');
-  });
   const waiting = runtime.enqueue(list(1));
   const late = runtime.publish(pc, [{ ...syncList, data: 'late' }]);
-  expect(() => {
-    runtime.dispose();
-  }).toThrow('checkpoint_runtime_dispose_failed');
+  runtime.dispose();
   await expect(waiting).rejects.toThrow('checkpoint_coalescer_disposed');
   expect(await late).toMatchObject({ publication: null, publicationCurrent: false });
   runtime.releaseReceipt((await late).receipt);

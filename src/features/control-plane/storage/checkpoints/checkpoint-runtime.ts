@@ -27,8 +27,6 @@ interface CheckpointRuntimeDeps {
   readonly currentReadEpoch: () => { readonly signal: AbortSignal };
   readonly captureReadCutContext: () => ReadCutContext | null;
   readonly protection: () => ProtectionState;
-  /** Lets go of the durable cut that mobile sync holds; the result gives its receipt back. */
-  readonly detachDurableCut: () => () => void;
 }
 
 /** Proves that everything up to an event is on disk. */
@@ -80,7 +78,7 @@ export interface CheckpointRuntime extends EventFacts, Pick<CheckpointCoalescer<
 }
 
 export function createCheckpointRuntime(deps: CheckpointRuntimeDeps): CheckpointRuntime {
-  const { store, clock, currentReadEpoch, captureReadCutContext, protection, detachDurableCut } = deps;
+  const { store, clock, currentReadEpoch, captureReadCutContext, protection } = deps;
   const persistence = createCheckpointPersistence(store);
   const factProtection = persistence.registerProtection();
   const ownerProtection = persistence.registerProtection();
@@ -108,8 +106,7 @@ export function createCheckpointRuntime(deps: CheckpointRuntimeDeps): Checkpoint
   const detachProofs = () => {
     const stopWatching = watch?.stop ?? (() => undefined);
     watch = undefined;
-    const [releasePublication, releaseCursor] = [publicationSlot.detach(), cursorSlot.detach()];
-    const releases = [stopWatching, detachDurableCut(), releasePublication, releaseCursor];
+    const releases = [stopWatching, publicationSlot.detach(), cursorSlot.detach()];
     return () => {
       runAll(releases.splice(0), 'checkpoint_proof_release_failed');
     };

@@ -14,16 +14,12 @@ export interface ReadCutContext {
   readonly owner: string;
   readonly epoch: number;
   readonly activeId: string | null;
-  readonly read: string;
-  readonly readScope: string;
-  readonly source: number;
+  /** The ledger of the events, and its connection. */
   readonly consumer: object;
   readonly connection: number;
   readonly resync: number;
   readonly boot: string | null;
   readonly scope: string;
-  readonly episode?: object;
-  readonly root: string | null;
 }
 
 export interface ReadCutPublication {
@@ -37,12 +33,6 @@ export interface ReadCut extends ReadCutPublication {
   readonly seq: number;
   /** By the wall clock. */
   readonly expiresAt: number;
-}
-
-/** Lets a proof that was taken during a recovery episode outlive the episode's root. */
-export interface ReadCutObservationHandoff {
-  readonly before: ReadCutContext;
-  readonly after: ReadCutContext;
 }
 
 export interface ReadCutQuestion {
@@ -63,15 +53,10 @@ const identityFields = [
   'owner',
   'epoch',
   'activeId',
-  'read',
-  'readScope',
-  'source',
   'consumer',
   'connection',
   'boot',
   'scope',
-  'episode',
-  'root',
 ] as const satisfies readonly (keyof ReadCutContext)[];
 
 export function sameReadCutIdentity(a: ReadCutContext, b: ReadCutContext): boolean {
@@ -91,33 +76,12 @@ export function createReadCutPublication(
   return succeed(context, receipt, prior !== null && sameReadCutContext(prior.context, context) ? prior : null);
 }
 
-export function createReadCutObservationHandoff(context: ReadCutContext): ReadCutObservationHandoff | null {
-  return context.root && context.episode ? { before: context, after: { ...context, root: null } } : null;
-}
-
-/** The observed publication as it counts within the handoff; null when anything about it lies outside. */
-export function extendReadCutObservation(
-  observed: ReadCutPublication,
-  current: ReadCutContext,
-  prior: ReadCutPublication | null,
-  handoff: ReadCutObservationHandoff,
-): ReadCutPublication | null {
-  const isInside = [observed.context, current, prior?.context ?? current].every((context) => isWithin(context, handoff));
-  return isInside ? succeed(observed.context, observed.receipt, prior) : null;
-}
-
 export function hasCurrentReadCutFacts(question: ReadCutQuestion): boolean {
   const { cut, publication, current, completedCursor } = question;
   if (publication === null || current === null) return false;
   // Up to the cut nothing has been played since, so a new resync changes nothing.
   const isSame = completedCursor <= cut.seq ? sameReadCutIdentity : sameReadCutContext;
   return isSame(cut.context, current) && isSame(publication.context, current) && factsMatch(question, publication);
-}
-
-export function hasCurrentReadCutObservationFacts(question: ReadCutQuestion, handoff: ReadCutObservationHandoff): boolean {
-  const { cut, publication, current } = question;
-  if (publication === null || current === null || !sameReadCutContext(cut.context, handoff.before)) return false;
-  return isWithin(current, handoff) && isWithin(publication.context, handoff) && factsMatch(question, publication);
 }
 
 interface ResyncRequest {
@@ -183,9 +147,6 @@ function succeed(context: ReadCutContext, receipt: SnapshotReceipt, prior: ReadC
   });
   return { context, receipt, successors: Object.fromEntries([...kept, ...renewed]) };
 }
-
-const isWithin = (context: ReadCutContext, { before, after }: ReadCutObservationHandoff) =>
-  sameReadCutContext(context, before) || sameReadCutContext(context, after);
 
 function factsMatch({ cut, ownerKey, now, completedCursor, valid }: ReadCutQuestion, publication: ReadCutPublication): boolean {
   const { manifest, version, changes } = cut.receipt;

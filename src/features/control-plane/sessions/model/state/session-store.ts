@@ -6,6 +6,7 @@ import { parseSessionTargetKey, workSessionKey } from '../../../core/session-tar
 import { doubtedView } from '../projection/canonical-view';
 import type { SessionDrawing } from './session-drawing';
 import type { SessionProjection } from '../projection/session-projection';
+import { createSessionWindows } from './session-windows';
 
 interface HeldSession {
   readonly projection: SessionProjection;
@@ -50,11 +51,16 @@ export function createSessionStore(pcOwner: () => string | null) {
   const keyOf = (id: string) => workSessionKey(pcOwner(), id);
   const idOf = (key: string) => parseSessionTargetKey(key)?.sessionId ?? key;
 
+  const readProjection = (id: string): SessionProjection | undefined => sessions.get(keyOf(id))?.projection;
+  const windows = createSessionWindows(readProjection);
+
   const store = {
-    readProjection: (id: string): SessionProjection | undefined => sessions.get(keyOf(id))?.projection,
+    ...windows,
+    readProjection,
     listProjectionIds: (): readonly string[] => [...sessions.keys()].map(idOf),
     deleteSession(id: string) {
       sessions.delete(keyOf(id));
+      windows.dropWindows(id);
     },
     storeProjection(id: string, projection: SessionProjection) {
       const key = keyOf(id);
@@ -117,6 +123,7 @@ export function createSessionStore(pcOwner: () => string | null) {
 
     clear() {
       for (const held of [sessions, sequences, floors, times, previews]) held.clear();
+      windows.clearWindows();
     },
     bindRuntime(work: ReadModelRuntime) {
       if (runtime !== undefined) throw codedError('read_model_runtime_already_bound');
