@@ -132,7 +132,7 @@ describe('an account on the phone', () => {
     if (hasWorked) await snapshots.commitSnapshotCheckpoint(owner, [{ domain: 'sessions', key: 'list', data: [] }]);
     kept.saved.set('orvo.mobile.runtime-config', JSON.stringify(config));
     const { runtimeConfig, selectedDeviceId } = (await restart(home, phone)).state();
-    expect([selectedDeviceId, runtimeConfig.workspacePath]).toEqual([computer, computer === null ? '' : '/attic']);
+    expect([selectedDeviceId, runtimeConfig.deviceId]).toEqual([computer, computer ?? '']);
   });
 
   type Act = (phone: WholePhone) => Promise<unknown>;

@@ -25,9 +25,12 @@ async function moveIn() {
     async request(request) {
       const reply = await world.http.request(request);
       if (!request.url.includes(COMPUTER)) return reply;
-      const text = await reply.text();
-      received += utf8ByteLength(text);
-      return { ...reply, text: () => Promise.resolve(text) };
+      const text = async () => {
+        const read = await reply.text();
+        received += utf8ByteLength(read);
+        return read;
+      };
+      return { ...reply, text };
     },
   };
   const { deps } = createMemoryRuntime(undefined, {}, { clock, http, settings: world.settings, appState });
@@ -77,13 +80,14 @@ export const scenario: Scenario = {
     const { telemetry, traffic } = diagnostics;
     const uploads = () => world.log.find({ method: 'POST', path: '/link/v1/telemetry' });
 
+    const before = bytesReceived();
     traffic.startTrafficRecording();
     traffic.setSurface('home');
     const usual = await ask('/sessions?limit=50&workspace=all');
     await ask('/models');
     const recording = await traffic.stopTrafficRecording();
     const counted = Object.values(recording?.matrix['home'] ?? {}).reduce((sum, { bytesDown }) => sum + bytesDown, 0);
-    equal(counted, bytesReceived());
+    equal(counted, bytesReceived() - before);
     say(`two calls: ${counted} bytes counted, as many as the computer sent, each for ${recording?.requests[0]?.ownerHash}`);
 
     telemetry.beginLinkAttempt('连接设备', clock.wall());

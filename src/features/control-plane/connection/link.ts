@@ -1,4 +1,12 @@
 // Whatever waits, listens or looks again later for the chosen computer. It ends with the computer, not with an opened session.
+// Here also stands how often connecting to it has failed, for all who would try again.
+import { abortError, messageOf } from '../../../../lib/coded-error';
+import type { Deadline, RequestBudget } from '../../../../lib/request-budget';
+import { linkOwner } from '../core/owner-keys';
+import type { Core } from '../runtime/core';
+import { LinkCoordinator } from './link-coordinator';
+import { beginEpisode, type Episode } from './model/episode';
+import { OwnedRequestBudget } from './owned-request-budget';
 
 type Release = () => void;
 
@@ -7,6 +15,94 @@ export interface Link {
   signal(): AbortSignal;
   schedule(run: () => void, ms: number): Release;
   own(release: Release): Release;
+  /** A time limit that ends with the link. Whoever makes it disposes of it. */
+  budget(limitMs: number, owners?: readonly AbortSignal[], deadline?: Deadline): RequestBudget;
+  /** Reasons to connect that come close together become one run; one that supersedes ends the run before it. */
+  gather(run: () => Promise<void>, supersedes: boolean): Promise<void>;
+  /** The attempts for the present computer, network and preference; null before the first. */
+  episode(): Episode | null;
+  keepEpisode(episode: Episode | null): void;
+  changeEpisode(change: (episode: Episode) => Episode): Episode;
+  /** Nothing tries again by itself until the user does something. */
+  hasGivenUp(): boolean;
   /** What is still held: all 0 once the link has ended. */
   counts(): { readonly timers: number; readonly subscriptions: number; readonly leases: number };
+}
+
+/** Another run has taken its place, or there is no computer to look for. */
+const gaveWay: readonly string[] = ['link_recovery_superseded', 'link_coordinator_closed'];
+
+export function createLink({ clock, signal, read, resources }: Core): Link {
+  const coordinator = new LinkCoordinator<void>(clock);
+  let session = new AbortController();
+  let episode: Episode | null = null;
+
+  const endSession = (): Release => {
+    const ended = session;
+    session = new AbortController();
+    return () => {
+      ended.abort(abortError('request_aborted'));
+    };
+  };
+  /** The link belongs to the computer of the moment, whoever asks first. */
+  const current = () => {
+    const { runtimeConfig, accountUser } = read();
+    const owner = linkOwner({ ...runtimeConfig, accountId: accountUser?.id ?? null });
+    if (owner === null) {
+      if (coordinator.current !== null) coordinator.close();
+    } else if (!coordinator.accepts(owner, coordinator.currentGeneration)) {
+      endSession()();
+      coordinator.beginSession(owner);
+    }
+    return coordinator;
+  };
+  resources.provide('link', () => {
+    const end = endSession();
+    const release = coordinator.detach();
+    return () => {
+      end();
+      release();
+    };
+  });
+
+  return {
+    signal() {
+      current();
+      return session.signal;
+    },
+    schedule(run, ms) {
+      const release = current().trackTimer(() => {
+        cancel();
+      });
+      const cancel = clock.schedule(() => {
+        release();
+        run();
+      }, ms);
+      return release;
+    },
+    own: (release) => current().trackSubscription(release),
+    budget: (limitMs, owners, deadline) => {
+      const link = current();
+      return new OwnedRequestBudget({ clock, signal, trackLease: (release) => link.trackLease(release) }, limitMs, owners, deadline);
+    },
+    async gather(run, supersedes) {
+      const { networkType, networkRevision, remotePreference } = read();
+      const network = [networkType, networkRevision, remotePreference].join('|');
+      try {
+        await current().recover(run, { supersede: supersedes, network });
+      } catch (error) {
+        if (!gaveWay.includes(messageOf(error))) throw error;
+      }
+    },
+    episode: () => episode,
+    keepEpisode(next) {
+      episode = next;
+    },
+    changeEpisode(change) {
+      episode = change(episode ?? beginEpisode(''));
+      return episode;
+    },
+    hasGivenUp: () => episode?.hasGivenUp === true,
+    counts: () => coordinator.counts(),
+  };
 }

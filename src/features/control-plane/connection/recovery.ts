@@ -1,15 +1,25 @@
 // Every reason to connect ends here: one attempt at a time, and after four that failed the user is asked.
-import type { RequestBudget } from '../../../../lib/request-budget';
+import { present } from '../../../../lib/json';
+import type { Deadline, RequestBudget } from '../../../../lib/request-budget';
+import { originOrNothing } from '../core/base-url';
+import { directScopeKey } from '../core/owner-keys';
+import { RecoveryReason } from '../core/recovery-reason';
 import type { RuntimeConfig } from '../core/runtime-config';
 import type { UiData } from '../core/state';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
+import { createRoadChanges } from './change-road';
+import { createLookAgain } from './look-again';
+import { afterLineError } from './model/after-line-error';
+import { comesInBursts, mannerOf, supersedes } from './model/attempt-plan';
+import { beginEpisode, countAttempt, countLostLine, heal } from './model/episode';
+import { isHealthy } from './model/healthy-road';
+import { RecoveryCoordinator } from './recovery-coordinator';
+import { redact } from './model/redact';
+import { createAttempts, RECOVERY_FAILED } from './run-attempt';
 
 /** A moment on both clocks. */
-export interface Stamp {
-  readonly wall: number;
-  readonly monotonic: number;
-}
+export type Stamp = Deadline;
 
 export interface RecoveryRequest {
   /** Where the computer was last seen. */
@@ -19,6 +29,14 @@ export interface RecoveryRequest {
   readonly since?: Stamp;
 }
 
+/** How the line of events has ended by itself. */
+export interface LineEnd {
+  readonly message: string;
+  /** That of a refusal. */
+  readonly status?: number;
+  readonly livedMs: number;
+}
+
 export interface Recovery {
   /** `reason` is one of `RecoveryReason`. Settles when the attempt has ended; whether it worked is in the store. */
   request(reason: string, options?: RecoveryRequest): Promise<void>;
@@ -26,6 +44,10 @@ export interface Recovery {
   beginEpisode(): void;
   /** Connected, live and in step. */
   hasHealthyPath(): boolean;
+  /** Opens the line again, or looks for a road when that helps no more. */
+  lineEnded(end: LineEnd): Promise<void>;
+  /** Something was begun outside an attempt and has failed: an attempt follows at once. */
+  lookAgain(reason: string): void;
   connect(config?: RuntimeConfig): Promise<void>;
   /** The app is back in front. */
   reconcileForegroundTransport(): Promise<void>;
@@ -34,24 +56,109 @@ export interface Recovery {
   preferenceChanged(preference: UiData['remotePreference']): Promise<void>;
 }
 
-/** Nothing reaches a computer yet: a chosen one is shown as not connected. */
-export function createRecovery({ domains, read, submit, canRecover }: Core, _ask: Ask): Recovery {
-  const connect = async () => {
-    if (read().selectedDeviceId === null) return;
-    await submit([domains.connection.failed(), domains.ui.notice('recovery', '还没有连上这台电脑，已保存的内容可以照常查看。')]);
+const REFUSED: readonly unknown[] = [401, 403];
+const SOON_MS = 200;
+/** A line that has held for so long begins the row of failures anew. */
+const STABLE_LINE_MS = 15_000;
+
+export function createRecovery(core: Core, ask: Ask<'link' | 'roads', 'recovery' | 'catchUp' | 'hydration'>): Recovery {
+  const { clock, read, subscribe, submit, domains, canRecover, log, resources, normalizeConfig } = core;
+  const { link } = ask;
+  const changes = createRoadChanges(core);
+  const attempts = new RecoveryCoordinator<void>();
+  const lookAgain = createLookAgain(link, (reason) => {
+    ask.later.recovery.request(reason);
+  });
+  const runAttempt = createAttempts(core, ask, changes, lookAgain);
+  let lostLines = 0;
+
+  resources.provide('recovery', () => {
+    lookAgain.cancel();
+    return attempts.detach();
+  });
+  // Whoever has brought it about: nothing is left of what had gone wrong, and a better road is looked for in time.
+  subscribe((state, before) => {
+    const isAnotherRoad = state.transportMode !== before.transportMode || state.rtcRoute !== before.rtcRoute;
+    if (isAnotherRoad) lookAgain.startOver();
+    if (!isHealthy(state) || (isHealthy(before) && !isAnotherRoad)) return;
+    link.changeEpisode(heal);
+    void changes.healthy(() => isHealthy(read()));
+    lookAgain.forBetter(state);
+  });
+
+  const now = (): Stamp => ({ wall: clock.wall(), monotonic: clock.monotonic() });
+
+  const begin = async (reason: string, { config, budget, since = now() }: RecoveryRequest, force = false) => {
+    const { runtimeConfig, accountUser, accountAccessToken, networkType } = read();
+    const target = normalizeConfig({ ...runtimeConfig, ...config, pcBaseUrl: originOrNothing((config ?? runtimeConfig).pcBaseUrl) });
+    if (!canRecover() || accountAccessToken === null || target.deviceId === '' || networkType === 'none') return;
+    const key = directScopeKey({ ...target, accountId: accountUser?.id ?? null }, read());
+    if (mannerOf(reason) === 'asked' || link.episode()?.key !== key) link.keepEpisode(beginEpisode(key));
+    if (link.hasGivenUp()) return;
+    await attempts.run(key, (attempt) => runAttempt(attempt, { reason, config: target, since, parent: budget }), force);
   };
-  const whenAllowed = async () => {
-    if (canRecover()) await connect();
-  };
-  return {
-    request: whenAllowed,
-    beginEpisode: () => undefined,
-    hasHealthyPath: () => read().connectionState === 'connected',
-    connect,
-    reconcileForegroundTransport: whenAllowed,
+
+  const recovery: Recovery = {
+    async request(reason, options = {}) {
+      if (!canRecover()) return;
+      const request = { since: now(), ...options };
+      if (comesInBursts(reason)) await link.gather(() => begin(reason, request), supersedes(reason));
+      else await begin(reason, request);
+    },
+    beginEpisode() {
+      if (link.hasGivenUp()) link.keepEpisode(null);
+    },
+    hasHealthyPath: () => isHealthy(read()),
+
+    async lineEnded({ message, status, livedMs }) {
+      if (link.hasGivenUp()) return;
+      if (!canRecover()) {
+        recovery.suspendTransport();
+        return;
+      }
+      const isRefused = REFUSED.includes(status);
+      const text = `实时流错误 ${status ?? '-'} ${redact(message)}`;
+      log('stream', text, false);
+      const notice = isRefused ? [domains.ui.notice('recovery', RECOVERY_FAILED)] : [];
+      await submit([domains.connection.health('reconnecting', { refused: isRefused }), ...notice], {
+        givesUp: isRefused ? 'refused' : undefined,
+      });
+
+      if (link.changeEpisode(countLostLine).hasGivenUp) {
+        await changes.failed({ text: null, gaveUp: true, usable: true }, link.hasGivenUp);
+        return;
+      }
+      const { connectionState, transportMode } = read();
+      const lostChannel = transportMode === 'webrtc' && core.calls.transports.getWebRtcTransport()?.isAlive !== true;
+      lostLines = livedMs >= STABLE_LINE_MS ? 1 : lostLines + 1;
+      const isRoadDead = connectionState !== 'connected' || lostChannel;
+      const { next, ms } = afterLineError({ count: lostLines, isRefused, isRoadDead });
+      if (next === 'recover') lookAgain.forRoad(ms, text);
+      else {
+        link.changeEpisode(countAttempt);
+        lookAgain.forLine(ms, () => {
+          ask.later.catchUp.start();
+        });
+      }
+    },
+    lookAgain(reason) {
+      lookAgain.forRoad(SOON_MS, reason);
+    },
+
+    connect: (config) => begin(RecoveryReason.ConnectDevice, present({ config }), true),
+    async reconcileForegroundTransport() {
+      if (read().hydrated) await recovery.request(RecoveryReason.Foreground);
+      else ask.later.hydration.resumeForeground();
+    },
     suspendTransport() {
+      lostLines = 0;
+      lookAgain.startOver();
       void submit([domains.connection.health('offline')], { givesUp: 'background' });
     },
-    preferenceChanged: whenAllowed,
+    async preferenceChanged(preference) {
+      log('mode', preference === 'webrtc' ? '手动选择：蜂窝直连' : '手动选择：Orvo 邮局');
+      await begin(RecoveryReason.PreferenceChanged, {}, true);
+    },
   };
+  return recovery;
 }

@@ -7,3 +7,12 @@ export function normalizeBaseUrl(text: string): string {
   const { protocol, host } = new URL(/^https?:\/\//i.test(trimmed) ? trimmed : `http://${trimmed}`);
   return `${protocol}//${host}`;
 }
+
+/** The same of an address that nobody has checked: what is none counts as not known. */
+export function originOrNothing(text: string): string {
+  try {
+    return normalizeBaseUrl(text);
+  } catch {
+    return '';
+  }
+}

@@ -4,7 +4,10 @@ import type { MobileBootstrap } from '../../../../shared/agent-contract/mobile-s
 import type { ResyncRequest } from './model/resync';
 
 export interface CatchUp {
-  /** `bootstrap`: that which has proven the road. The same start is joined. */
-  start(options?: { readonly bootstrap?: MobileBootstrap; readonly budget?: RequestBudget }): Promise<void>;
+  /**
+   * `bootstrap`: that which has proven the road; null when the computer has none. The same start is joined. What has failed
+   * without a budget is told to `recovery.lookAgain`.
+   */
+  start(options?: { readonly bootstrap?: MobileBootstrap | null | undefined; readonly budget?: RequestBudget }): Promise<void>;
   mend(request: ResyncRequest): Promise<void>;
 }

@@ -11,9 +11,11 @@ import { createPhoneIdentity, type PhoneIdentity } from '../account/phone-identi
 import type { Catalog } from '../catalog/catalog';
 import { createComputer, type Computer } from '../clients/computer';
 import { createLan, type Lan } from '../connection/lan';
-import type { Link } from '../connection/link';
+import { createFirstBootstrap, createFirstLine } from '../connection/first-line';
+import { createLink, type Link } from '../connection/link';
 import type { Readiness } from '../connection/readiness';
 import { createRecovery, type Recovery } from '../connection/recovery';
+import { createRoads, type Roads } from '../connection/roads';
 import type { Answers } from '../prompts/answers';
 import type { Outbox } from '../prompts/outbox';
 import type { Prompts } from '../prompts/prompts';
@@ -49,6 +51,7 @@ export interface Services {
   readonly sync: Sync;
   readonly conversations: Conversations;
   readonly catchUp: CatchUp;
+  readonly roads: Roads;
   readonly recovery: Recovery;
   readonly readiness: Readiness;
   readonly catalog: Catalog;
@@ -80,9 +83,13 @@ export function buildServices(core: Core) {
   const ask = Object.assign(services, { later: tellLater(core, services) });
 
   services.phone = createPhoneIdentity(core);
+  services.link = createLink(core);
   services.lan = createLan(core, ask);
   services.computer = createComputer(core, ask);
   services.checkpoints = createCheckpoints(core);
+  services.bootstrap = createFirstBootstrap(core) as Bootstrap;
+  services.catchUp = createFirstLine(core, ask);
+  services.roads = createRoads(core, ask);
   services.recovery = createRecovery(core, ask);
   services.roster = createDeviceRoster(core);
   services.choice = createDeviceChoice(core, ask);

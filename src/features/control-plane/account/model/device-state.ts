@@ -1,5 +1,6 @@
 // The account's computers and the one that the phone works with.
 import type { Locals } from '../../../../../lib/transition';
+import { originOrNothing } from '../../core/base-url';
 import type { RuntimeConfig } from '../../core/runtime-config';
 import { DOMAIN_FIELDS } from '../../core/state';
 import type { DataFields, DeviceData } from '../../core/state';
@@ -15,7 +16,7 @@ type ComputerChoice = Pick<RuntimeConfig, 'deviceId' | 'pcBaseUrl'>;
 
 const binding = ({ deviceId, pcBaseUrl }: ComputerChoice) => ({
   'runtimeConfig.deviceId': deviceId,
-  'runtimeConfig.pcBaseUrl': pcBaseUrl,
+  'runtimeConfig.pcBaseUrl': originOrNothing(pcBaseUrl),
 });
 
 /** Nothing is known of the account's computers. A signed-in user's choice is about to be read. */
@@ -54,7 +55,8 @@ export function createDeviceState() {
     clearBinding: (signedIn: boolean, guard?: Guard) =>
       command(() => ({ ...binding({ deviceId: '', pcBaseUrl: '' }), ...unknown(signedIn) }), guard),
     configureDevice: (config: ComputerChoice, guard?: Guard) => command(() => binding(config), guard),
-    discoveredEndpoint: (pcBaseUrl: string, guard?: Guard) => command(() => ({ 'runtimeConfig.pcBaseUrl': pcBaseUrl }), guard),
+    discoveredEndpoint: (pcBaseUrl: string, guard?: Guard) =>
+      command(() => ({ 'runtimeConfig.pcBaseUrl': originOrNothing(pcBaseUrl) }), guard),
     clearRoster: (guard?: Guard) => command(() => ({ availableDevices: [] }), guard),
     /** Shows the computers of an earlier run until the roster is read; never over one that is already there. */
     restoreOfflineRoster: (computers: readonly Computer[], guard?: Guard) =>

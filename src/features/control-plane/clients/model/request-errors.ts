@@ -1,4 +1,5 @@
 // How a call to the computer or to a service fails.
+import { fieldsOf } from '../../../../../lib/json';
 
 /** An answer outside the two hundreds. From the account service `body` is a text for the user. */
 export class OrvoRequestError extends Error {
@@ -34,4 +35,12 @@ export class DirectOnlyUnavailableError extends Error {
     super(message);
     this.name = 'DirectOnlyUnavailableError';
   }
+}
+
+const refusalCodes: readonly unknown[] = ['invalid_grant', 'token_expired'];
+
+/** The phone is not let in: signing in again may help, asking again does not. */
+export function isAuthorizationError(error: unknown): boolean {
+  const { status, code } = fieldsOf(error);
+  return status === 401 || status === 403 || refusalCodes.includes(code);
 }

@@ -1,0 +1,59 @@
+// What changes in the store with the road to the computer. Each is one change: nobody sees a half of it, and what used the road
+// before stops within it.
+import type { Command } from '../../../../lib/transition';
+import type { RuntimeConfig } from '../core/runtime-config';
+import type { Guard } from '../core/state-domain';
+import type { Core } from '../runtime/core';
+import type { TunnelRoad } from './model/judge-road';
+
+const RETRY_EXHAUSTED = '连接重试已耗尽，请手动重试';
+
+interface Beginning {
+  readonly isQuiet: boolean;
+  readonly liftsFence: boolean;
+}
+
+interface Failure {
+  /** Null: the user hears nothing of it, unless it was the last try. */
+  readonly text: string | null;
+  /** From now on the user has to ask. */
+  readonly gaveUp: boolean;
+  /** What is there goes on working. */
+  readonly usable: boolean;
+  readonly lostRoad?: boolean;
+  /** The phone was not let in. */
+  readonly refused?: boolean;
+}
+
+export function createRoadChanges({ domains, submit }: Core) {
+  const { device, workspace, connection, ui } = domains;
+
+  const place = (config: Pick<RuntimeConfig, 'deviceId' | 'pcBaseUrl' | 'workspacePath'>, guard: Guard): Command[] => [
+    device.configureDevice(config, guard),
+    workspace.configureHint(config.workspacePath, guard),
+  ];
+
+  return {
+    /** Another road is being looked for. */
+    begin: (config: RuntimeConfig, { isQuiet, liftsFence }: Beginning, guard: Guard) =>
+      submit([
+        ...place(config, guard),
+        connection.beginRoute({ quiet: isQuiet, liftFence: liftsFence, lanBaseUrl: config.lanBaseUrl }, guard),
+      ]),
+    tunnel: (deviceId: string, road: TunnelRoad, guard: Guard) =>
+      submit([...place({ ...road, deviceId }, guard), connection.publishTunnel(undefined, guard)], { givesUp: 'road' }),
+    exposeToken: (guard: Guard) => submit([connection.exposeToken(guard)]),
+    discovered: (pcBaseUrl: string, guard: Guard) => submit([device.discoveredEndpoint(pcBaseUrl, guard)]),
+
+    failed({ text, gaveUp, usable, lostRoad = false, refused = false }: Failure, guard: Guard) {
+      const fence = gaveUp ? 'manual_recovery' : refused ? 'auth' : null;
+      const told = gaveUp ? RETRY_EXHAUSTED : text;
+      const notice = told === null ? [] : [ui.notice('recovery', told, gaveUp ? 'exhausted' : 'failure', guard)];
+      return submit([connection.failed({ usable, retireRtc: lostRoad, fence }, guard), ...notice], {
+        givesUp: lostRoad ? 'road' : undefined,
+      });
+    },
+    healthy: (guard: Guard) => submit([ui.clearHealthyRecovery(guard)]),
+  };
+}
+export type RoadChanges = ReturnType<typeof createRoadChanges>;

@@ -1,0 +1,81 @@
+// The one timer that brings the phone back to its computer: to open the line again, to look for a road after a failure, or for
+// a better one while all is well.
+import { RecoveryReason } from '../core/recovery-reason';
+import type { ConnectionData } from '../core/state';
+import type { Link } from './link';
+import { probeBackoffDelay } from './model/probe-backoff';
+
+const FIRST_PAUSE_MS = 200;
+const LONGEST_PAUSE_MS = 800;
+const FIRST_UPGRADE_MS = 10_000;
+const LAST_STEP = 3;
+
+export interface LookAgain {
+  /** Opens the line again. Nothing but another line takes its place. */
+  forLine(ms: number, open: () => void): void;
+  forRoad(ms: number, reason: string): void;
+  /** The pause grows with the number of attempts that have failed. */
+  afterFailure(attempts: number): void;
+  /** While a road works that a better one could replace. A relay is left as soon as possible. */
+  forBetter(road: Pick<ConnectionData, 'transportMode' | 'rtcRoute'>): void;
+  /** The last look has changed nothing: the next comes later. */
+  climb(): void;
+  /** Another road is in use, or the app has been away: the looks begin anew. */
+  startOver(): void;
+  cancel(): void;
+}
+
+/** `look` asks for an attempt. Nothing follows once recovery has given up. */
+export function createLookAgain(link: Link, look: (reason: string) => void): LookAgain {
+  let pending: { readonly purpose: 'better' | 'road' | 'line'; readonly cancel: () => void } | undefined;
+  /** How many looks in a row have changed nothing. */
+  let looks = 0;
+
+  const cancel = () => {
+    pending?.cancel();
+    pending = undefined;
+  };
+  const schedule = (purpose: 'better' | 'road' | 'line', ms: number, run: () => void) => {
+    cancel();
+    if (link.hasGivenUp()) return;
+    const release = link.schedule(() => {
+      pending = undefined;
+      if (!link.hasGivenUp()) run();
+    }, ms);
+    pending = { purpose, cancel: release };
+  };
+
+  const lookAgain: LookAgain = {
+    forLine(ms, open) {
+      schedule('line', ms, open);
+    },
+    forRoad(ms, reason) {
+      if (pending?.purpose === 'line') return;
+      schedule('road', ms, () => {
+        look(reason);
+      });
+    },
+    afterFailure(attempts) {
+      const pause = Math.min(LONGEST_PAUSE_MS, FIRST_PAUSE_MS * 2 ** Math.max(0, attempts - 1));
+      lookAgain.forRoad(pause, RecoveryReason.RecoveryRetry);
+    },
+    forBetter({ transportMode, rtcRoute }) {
+      if (transportMode === 'lan-direct') return cancel();
+      if (pending?.purpose === 'better') return;
+      const isRelayed = transportMode === 'webrtc' && rtcRoute === 'relay';
+      const step = isRelayed ? looks : looks + 1;
+      schedule('better', step === 0 ? FIRST_UPGRADE_MS : probeBackoffDelay(step), () => {
+        look(isRelayed ? RecoveryReason.PeerUpgrade : RecoveryReason.RecoveryRetry);
+      });
+    },
+    climb() {
+      looks = Math.min(LAST_STEP, looks + 1);
+    },
+    startOver() {
+      looks = 0;
+      cancel();
+    },
+    cancel,
+  };
+  return lookAgain;
+}

@@ -1,0 +1,66 @@
+// How an attempt to connect goes about it. The reason decides; whoever asks for a connection says nothing else.
+import type { RuntimeData } from '../../core/state';
+import { RecoveryReason } from '../../core/recovery-reason';
+
+/**
+ * asked: by the user, who sees that it is tried.
+ * needed: something has broken.
+ * probe: the app looks by itself, for a connection or for a better one.
+ * direct: only a road that avoids the tunnel is of use.
+ */
+export type Manner = 'asked' | 'needed' | 'probe' | 'direct';
+
+const reason = RecoveryReason;
+const manners: ReadonlyMap<string, Manner> = new Map([
+  [reason.ConnectDevice, 'asked'],
+  [reason.Foreground, 'asked'],
+  [reason.PreferenceChanged, 'asked'],
+  [reason.RecoveryRetry, 'probe'],
+  [reason.PeriodicProbe, 'probe'],
+  [reason.PeerUpgrade, 'direct'],
+  [reason.AppDirectPreparation, 'direct'],
+]);
+export const mannerOf = (why: string): Manner => manners.get(why) ?? 'needed';
+
+const atOnce: readonly string[] = [reason.DataChannelLost, reason.DiscoveredLan];
+
+/** Networks, lines and users come up with several reasons at a time. */
+export const comesInBursts = (why: string): boolean => why === reason.Foreground || (mannerOf(why) === 'needed' && !atOnce.includes(why));
+
+/** What the user does counts more than what was about to be tried. */
+export const supersedes = (why: string): boolean => why === reason.Foreground || why === reason.ManualRecovery;
+
+export interface AttemptPlan {
+  readonly manner: Manner;
+  /** Nothing shows that it is tried, and a failure is not told. */
+  readonly isQuiet: boolean;
+  readonly liftsFence: boolean;
+  readonly triesLan: boolean;
+  readonly triesChannel: boolean;
+  readonly triesTunnel: boolean;
+  /** So long the tunnel waits for a direct road, while nothing is connected that would have to wait with it. */
+  readonly directHeadStartMs: number;
+}
+
+type Situation = Pick<RuntimeData, 'connectionState' | 'connectionFence' | 'networkType' | 'remotePreference'>;
+
+const DIRECT_HEAD_START_MS = 3000;
+const mayLeadHome: readonly string[] = [reason.ConnectDevice, reason.Foreground];
+
+/** `lanEnabled`: the user's switch. `upgrades`: a relayed channel works, and only a better one is wanted. */
+export function planAttempt(why: string, now: Situation, { lanEnabled = true, upgrades = false } = {}): AttemptPlan {
+  const manner = mannerOf(why);
+  const byItself = manner === 'probe' || manner === 'direct';
+  const prefersDirect = now.remotePreference === 'webrtc';
+  const mayBeNear = ['cellular', 'wifi'].includes(now.networkType);
+  return {
+    manner,
+    isQuiet: byItself && now.connectionState !== 'connecting',
+    liftsFence: manner === 'asked' || now.connectionFence === 'auth',
+    // On a mobile network the computer's address at home leads nowhere, unless the user has a way of their own.
+    triesLan: lanEnabled && (now.networkType !== 'cellular' || mayLeadHome.includes(why)),
+    triesChannel: prefersDirect,
+    triesTunnel: !upgrades,
+    directHeadStartMs: prefersDirect && mayBeNear && now.connectionState !== 'connected' ? DIRECT_HEAD_START_MS : 0,
+  };
+}

@@ -1,0 +1,7 @@
+import type { RuntimeData } from '../../core/state';
+
+type Path = Pick<RuntimeData, 'connectionState' | 'realtimeHealth' | 'realtimeSyncStatus'>;
+
+/** Calls get through, events arrive, and the app is in step. */
+export const isHealthy = ({ connectionState, realtimeHealth, realtimeSyncStatus }: Path): boolean =>
+  connectionState === 'connected' && realtimeHealth === 'live' && realtimeSyncStatus === 'ready';

@@ -1,0 +1,118 @@
+// One attempt to reach the computer: the road in use is kept if it still leads there, else the first that proves itself is taken.
+// Better ones take over later, for as long as no other attempt is made.
+import type { MobileBootstrap } from '../../../../shared/agent-contract/mobile-sync/bootstrap';
+import { requireCommitted } from '../../../../lib/transition';
+import { directScopeKey } from '../core/owner-keys';
+import { RecoveryReason } from '../core/recovery-reason';
+import type { Core } from '../runtime/core';
+import type { Ask } from '../runtime/services';
+import type { Attempt } from './attempt';
+import { createRoadChanges } from './change-road';
+import { createKeepRoad } from './keep-road';
+import { isHealthy } from './model/healthy-road';
+import { judgeRoad, rankOf, type Road } from './model/judge-road';
+import { race, type Runners } from './race';
+import { createTunnelRoad } from './tunnel-road';
+
+/** "kept": the same road as before; "taken": another one, or the same anew. */
+export type Outcome = 'kept' | 'taken' | 'none';
+
+export interface Roads {
+  /** Settles with the first road. */
+  find(attempt: Attempt): Promise<Outcome>;
+}
+
+const SUPERSEDED = 'recovery_superseded';
+const noRoad = () => Promise.resolve(null);
+
+export function createRoads(core: Core, ask: Ask<'bootstrap' | 'catchUp', 'catchUp' | 'recovery' | 'readiness'>): Roads {
+  const { clock, read, calls, log, deps } = core;
+  const changes = createRoadChanges(core);
+  const keep = createKeepRoad(core, ask);
+  const runners: Runners = { lan: noRoad, channel: noRoad, tunnel: createTunnelRoad(core, ask) };
+  /** Who was connected over which network when the road in use was taken. */
+  let established = '';
+
+  const identity = () => {
+    const { runtimeConfig, accountUser } = read();
+    return `${directScopeKey({ ...runtimeConfig, accountId: accountUser?.id ?? null }, read())}|${runtimeConfig.pcBaseUrl}`;
+  };
+
+  /** The computer is in reach over the road in use: the line opens on it, and what was missed is read. */
+  const startOn = ({ budget }: Attempt, bootstrap: MobileBootstrap | null | undefined) => {
+    ask.later.readiness.note('reply');
+    deps.diagnostics.telemetry.markLinkSeg('first_rpc');
+    ask.later.catchUp.start({ bootstrap, ...(budget.signal.aborted ? {} : { budget }) });
+  };
+
+  const adopt = async (road: Road, { config, isCurrent }: Attempt) => {
+    if (road.kind !== 'tunnel') return;
+    requireCommitted(await changes.tunnel(config.deviceId, road, isCurrent), SUPERSEDED);
+    established = identity();
+  };
+
+  /** The cloud may know of an address at home that the phone does not. */
+  const hearOf = async (pcBaseUrl: string, { config, isCurrent }: Attempt) => {
+    if (pcBaseUrl === '' || pcBaseUrl === config.pcBaseUrl) return;
+    const { status } = await changes.discovered(pcBaseUrl, isCurrent);
+    if (status !== 'committed') return;
+    await deps.storage.saveRuntimeConfig(read().runtimeConfig);
+    if (read().transportMode !== 'lan-direct') ask.later.recovery.request(RecoveryReason.DiscoveredLan);
+  };
+
+  return {
+    async find(attempt) {
+      const { id, reason, plan, config, isCurrent, take } = attempt;
+      const startedAt = clock.monotonic();
+      log('conn', `恢复 #${id} 开始 ${reason}`);
+      const before = read();
+      const wasConnected = before.connectionState === 'connected';
+
+      if (reason === RecoveryReason.Foreground && wasConnected && established === identity()) {
+        const kept = await keep(attempt);
+        take(established === identity());
+        if (kept !== null) {
+          if (read().accessToken !== read().accountAccessToken) requireCommitted(await changes.exposeToken(isCurrent), SUPERSEDED);
+          startOn(attempt, kept.bootstrap);
+          log('conn', `恢复 #${id} 现连接复用 RPC=${Math.round(clock.monotonic() - startedAt)}ms`, true);
+          return 'kept';
+        }
+      }
+
+      const { lanBaseUrl } = before.runtimeConfig;
+      const isLan = before.transportMode === 'lan-direct' && lanBaseUrl !== undefined;
+      const route = isLan ? { ...config, lanBaseUrl } : config;
+      const isNews = Object.entries(route).some(([field, value]) => before.runtimeConfig[field as keyof typeof route] !== value);
+      if (!plan.isQuiet || isNews || before.accessToken !== before.accountAccessToken)
+        requireCommitted(await changes.begin(route, plan, isCurrent), SUPERSEDED);
+      const token = take(read().accountAccessToken);
+      if (token === null) return 'none';
+
+      const search = { ...attempt, token };
+      const roads = race(search, runners);
+      let proven = plan.isQuiet && isHealthy(read()) ? rankOf(read()) : 0;
+
+      /** Undefined: this one is of no use. */
+      const judge = async (road: Road): Promise<Outcome | undefined> => {
+        const verdict = isCurrent() ? judgeRoad(road, { ...read(), transport: calls.transports.getWebRtcTransport() }, proven) : 'close';
+        if (verdict === 'adopt') {
+          await adopt(road, attempt);
+          startOn(attempt, road.kind === 'lan' ? undefined : road.bootstrap);
+        } else if (road.kind === 'tunnel') await hearOf(road.pcBaseUrl, attempt);
+        if (verdict === 'close') return undefined;
+        proven = rankOf(read());
+        return verdict === 'keep' ? 'kept' : 'taken';
+      };
+      const next = async (): Promise<Outcome> => {
+        const { value: road } = await roads.next();
+        return road === undefined ? 'none' : ((await judge(road)) ?? next());
+      };
+      const followLater = async () => {
+        while ((await next()) !== 'none');
+      };
+      const outcome = take(await next());
+      if (outcome !== 'none') followLater().catch(() => undefined);
+      return outcome;
+    },
+  };
+}

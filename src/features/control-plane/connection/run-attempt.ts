@@ -1,0 +1,101 @@
+// One attempt, from its first step to "connected" or to what the user is told. It has five seconds, counted from its cause.
+import { messageOf } from '../../../../lib/coded-error';
+import { startJob } from '../../../../lib/job';
+import { DEFAULT_REQUEST_TIMEOUT_MS, type Deadline, type RequestBudget } from '../../../../lib/request-budget';
+import { isAuthorizationError } from '../clients/model/request-errors';
+import type { PersistedRuntimeConfig } from '../core/runtime-config';
+import type { Core } from '../runtime/core';
+import type { Ask } from '../runtime/services';
+import type { RoadChanges } from './change-road';
+import type { LookAgain } from './look-again';
+import { planAttempt } from './model/attempt-plan';
+import { countAttempt, countFailure } from './model/episode';
+import { isHealthy } from './model/healthy-road';
+import type { RecoveryAttempt } from './recovery-coordinator';
+
+export const RECOVERY_FAILED = '连接恢复失败，正在重试';
+
+interface AttemptOptions {
+  readonly reason: string;
+  readonly config: PersistedRuntimeConfig;
+  /** When its cause happened. */
+  readonly since: Deadline;
+  /** The time limit of whoever waits for it. */
+  readonly parent: RequestBudget | undefined;
+}
+
+export function createAttempts(core: Core, ask: Ask<'link' | 'roads'>, changes: RoadChanges, lookAgain: LookAgain) {
+  const { read, subscribe, canRecover, log, deps } = core;
+  const { link } = ask;
+
+  const budgetOf = ({ since, parent }: AttemptOptions, signal: AbortSignal): RequestBudget => {
+    const limit = DEFAULT_REQUEST_TIMEOUT_MS;
+    if (parent === undefined) return link.budget(limit, [signal], { wall: since.wall + limit, monotonic: since.monotonic + limit });
+    return link.budget(Infinity, [signal, parent.signal], { wall: parent.deadline, monotonic: parent.monotonicDeadline });
+  };
+
+  /** Settles when calls get through, events arrive and the app is in step, or when the time is up. */
+  const untilHealthy = ({ signal }: RequestBudget) =>
+    new Promise<void>((resolve) => {
+      const check = () => {
+        if (!signal.aborted && !isHealthy(read())) return;
+        endWatch();
+        signal.removeEventListener('abort', check);
+        resolve();
+      };
+      const endWatch = subscribe(check);
+      signal.addEventListener('abort', check);
+      check();
+    });
+
+  return async ({ id, signal, isCurrent }: RecoveryAttempt, options: AttemptOptions): Promise<void> => {
+    const { reason, config } = options;
+    const plan = planAttempt(reason, read());
+    const isOurs = () => isCurrent() && canRecover();
+    const wasHealthy = isHealthy(read());
+    const looksForBetter = wasHealthy && plan.isQuiet;
+
+    const fail = async (
+      text: string | null,
+      what: { readonly usable: boolean; readonly lostRoad?: boolean; readonly refused?: boolean },
+    ) => {
+      const { hasGivenUp, attempts } = link.changeEpisode(countFailure);
+      await changes.failed({ text, gaveUp: hasGivenUp, ...what }, isOurs);
+      if (plan.manner === 'direct') lookAgain.cancel();
+      else lookAgain.afterFailure(attempts);
+    };
+
+    if (!looksForBetter && plan.manner !== 'direct' && link.changeEpisode(countAttempt).hasGivenUp) {
+      await changes.failed({ text: null, gaveUp: true, usable: true }, isOurs);
+      return;
+    }
+    lookAgain.cancel();
+    let budget: RequestBudget | undefined;
+    try {
+      const limit = budgetOf(options, signal);
+      budget = limit;
+      await limit.run(async () => {
+        const job = startJob(() => isOurs() && !limit.signal.aborted, 'recovery_superseded');
+        const outcome = await ask.roads.find({ ...job, id, reason, plan, config, budget: limit, signal });
+        if (outcome !== 'none') await untilHealthy(limit);
+        else if (!looksForBetter || !isHealthy(read()))
+          await fail(plan.isQuiet ? null : RECOVERY_FAILED, { usable: plan.isQuiet, lostRoad: true });
+        if (looksForBetter && outcome !== 'taken') lookAgain.climb();
+      });
+    } catch (error) {
+      if (!isOurs()) return;
+      const { connectionState, realtimeHealth, realtimeSyncStatus } = read();
+      deps.diagnostics.telemetry.failLinkAttempt(messageOf(error));
+      const isInStep = realtimeSyncStatus === 'ready';
+      if (isInStep && connectionState === 'connected' && realtimeHealth === 'reconnecting') log('conn', '流已打开，等待基线到达', false);
+      else {
+        const usable = isInStep && realtimeHealth === 'live';
+        if (usable && plan.manner === 'direct') return;
+        await fail(`连接未能在5秒内就绪：${messageOf(error)}`, { usable, refused: isAuthorizationError(error) });
+      }
+    } finally {
+      budget?.dispose();
+    }
+    if (isHealthy(read())) lookAgain.forBetter(read());
+  };
+}
