@@ -1,4 +1,7 @@
 // The one open line on which the computer tells what happens.
+//
+// A line that ends by itself is told to `recovery.lineEnded`, which opens the next one or looks for another road; a silent one
+// is a reason to `recovery.request`.
 import type { RequestBudget } from '../../../../lib/request-budget';
 
 export interface Stream {
