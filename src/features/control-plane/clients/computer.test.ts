@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { connectedSeed, openCore } from '../../../../tests/core';
 import { createMemoryHttp } from '../../../platform/http/memory';
+import { createLink } from '../connection/link';
 import type { RuntimeData } from '../core/state';
 import { createComputer, type ComputerCalls } from './computer';
 import { LanTransportLostError } from './model/request-errors';
@@ -22,7 +23,7 @@ function open(seed: Partial<RuntimeData> = {}) {
       return (await submit([domains.connection.dropLan()])).status === 'committed';
     },
   };
-  const computer = createComputer(world.core, { lan, later: { recovery: recovery as never } });
+  const computer = createComputer(world.core, { link: createLink(world.core), lan, later: { recovery: recovery as never } });
   return { ...world, computer, told, sent };
 }
 

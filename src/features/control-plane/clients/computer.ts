@@ -2,9 +2,9 @@
 //
 // A call that comes before the phone is connected waits for the token. When another account or computer takes over, the calls
 // under way end as cancelled.
-import { abortError, isAbort } from '../../../../lib/coded-error';
+import { isAbort } from '../../../../lib/coded-error';
 import { startJob } from '../../../../lib/job';
-import { bindRequestBudget, DEFAULT_REQUEST_TIMEOUT_MS, RequestBudget } from '../../../../lib/request-budget';
+import { bindRequestBudget, DEFAULT_REQUEST_TIMEOUT_MS, type RequestBudget } from '../../../../lib/request-budget';
 import { pcEntryMeter } from '../account/model/pc-entry-meter';
 import { readEffectiveToken } from '../connection/model/effective-token';
 import { RecoveryReason } from '../core/recovery-reason';
@@ -37,16 +37,7 @@ export interface Computer {
   write<Reply>(question: Question<Reply>, limit?: TimeLimit): Promise<Reply>;
 }
 
-export function createComputer({ read, subscribe, clock, calls, resources }: Core, ask: Ask<'lan', 'recovery'>): Computer {
-  let owner = new AbortController();
-  resources.provide('link', () => {
-    const left = owner;
-    owner = new AbortController();
-    return () => {
-      left.abort(abortError('request_aborted'));
-    };
-  });
-
+export function createComputer({ read, subscribe, calls }: Core, ask: Ask<'link' | 'lan', 'recovery'>): Computer {
   /** The client as the connection stands now. */
   const callsWithin = (budget: RequestBudget): ComputerCalls => {
     const state = read();
@@ -85,9 +76,9 @@ export function createComputer({ read, subscribe, clock, calls, resources }: Cor
     // A call of its own is the user's, and lets a connection that was given up be tried again.
     if (typeof limit === 'number') ask.later.recovery.beginEpisode();
 
-    const { signal } = owner;
-    const job = startJob(() => owner.signal === signal, 'connection_owner_changed');
-    const budget = typeof limit === 'number' ? new RequestBudget(clock, limit, [signal]) : limit.child([signal]);
+    const owner = ask.link.signal();
+    const job = startJob(() => ask.link.signal() === owner, 'connection_owner_changed');
+    const budget = typeof limit === 'number' ? ask.link.budget(limit) : limit.child([owner]);
     const attempt = async () => job.take(await budget.run(() => question(callsWithin(budget))));
     try {
       if (read().accessToken === null) {

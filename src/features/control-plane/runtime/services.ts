@@ -26,7 +26,7 @@ import type { Stream } from '../realtime/stream';
 import type { Sync } from '../realtime/sync';
 import type { Conversations } from '../sessions/conversations';
 import type { Sessions } from '../sessions/sessions';
-import type { Workspaces } from '../sessions/workspaces';
+import { createWorkspaces, type Workspaces } from '../sessions/workspaces';
 import type { CheckpointRuntime } from '../storage/checkpoints/checkpoint-runtime';
 import { createCheckpoints } from '../storage/checkpoints/checkpoints';
 import type { Core } from './core';
@@ -87,6 +87,7 @@ export function buildServices(core: Core) {
   services.lan = createLan(core, ask);
   services.computer = createComputer(core, ask);
   services.checkpoints = createCheckpoints(core);
+  services.workspaces = createWorkspaces(core, ask);
   services.bootstrap = createFirstBootstrap(core) as Bootstrap;
   services.catchUp = createFirstLine(core, ask);
   services.roads = createRoads(core, ask);
@@ -102,7 +103,7 @@ export function buildServices(core: Core) {
 }
 
 /** What screens can ask of the core. */
-const actionsOf = ({ phone, recovery, roster, choice, account, hydration, preferences }: Services) => ({
+const actionsOf = ({ phone, workspaces, recovery, roster, choice, account, hydration, preferences }: Services) => ({
   ensureQrDeviceIdentity: phone.ensureQrDeviceIdentity,
   connect: recovery.connect,
   reconcileForegroundTransport: recovery.reconcileForegroundTransport,
@@ -115,6 +116,12 @@ const actionsOf = ({ phone, recovery, roster, choice, account, hydration, prefer
   loginWithQrExchange: account.loginWithQrExchange,
   logoutAccount: account.logoutAccount,
   hydrate: hydration.hydrate,
+  patchWorkspaceMeta: workspaces.patchWorkspaceMeta,
+  loadWorkspaceView: workspaces.loadWorkspaceView,
+  listWorkspaceDirectories: workspaces.listWorkspaceDirectories,
+  createWorkspaceDirectory: workspaces.createWorkspaceDirectory,
+  selectWorkspaceDirectory: workspaces.selectWorkspaceDirectory,
+  probeWorkspaceVcs: workspaces.probeWorkspaceVcs,
   ...preferences,
 });
 export type RuntimeActions = ReturnType<typeof actionsOf>;

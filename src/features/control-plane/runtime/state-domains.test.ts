@@ -1,4 +1,4 @@
-import { describe, expect, it, vi } from 'vitest';
+import { describe, expect, it } from 'vitest';
 import { createDomainStore, testConfig } from '../../../../tests/domain-store';
 import { ALL_DATA_PATHS } from '../core/state';
 import type { RuntimeData } from '../core/state';
@@ -17,7 +17,7 @@ async function atWork() {
   await test.submit(account.acceptSession(tokens, user, testConfig), device.clearBinding(true));
   await test.submit(device.restoreSelection({ deviceId: 'pc1', pcBaseUrl: '' }), workspace.configureHint('/one'));
   await test.submit(
-    workspace.display({ current: '/one', recents: ['/one'], meta: {} }),
+    workspace.display(() => ({ current: '/one', recents: ['/one'], meta: {} })),
     conversations.update(() => ({ conversations: [row('s1')] })),
     sessions.publishSession('s1', createLiveProjection, { activate: true, model: { providerId: 'p', modelId: 'm' } }),
     interaction.update(() => ({ stopRequestsBySessionId: { s1: 1 } })),
@@ -62,14 +62,10 @@ describe('the domains of the store', () => {
     expect(second.read()).toMatchObject({ ...empty, selectedDeviceId: null, deviceSelectionState: 'loading', availableDevices: [] });
   });
 
-  it('keep what is there when the first computer is chosen, and tell its services', async () => {
+  it('keep what is there when the first computer is chosen', async () => {
     const { domains, submit, read } = createDomainStore({ conversations: [row('s1')], accountUser: user });
-    const reset = vi.fn<() => void>();
-    domains.conversations.bindRuntime({ reset });
-    domains.workspace.bindOwnerRuntime({ resetDisplayOwner: reset, resetActions: reset });
     await submit(domains.device.restoreSelection({ deviceId: 'pc1', pcBaseUrl: '' }));
-    expect([read().conversations.length, reset.mock.calls.length]).toEqual([1, 3]);
-    expect(() => domains.conversations.bindRuntime({ reset })).toThrow('conversation_read_state_already_bound');
+    expect(read().conversations.length).toBe(1);
   });
 
   it('refuse a state whose copies differ, and then change nothing', async () => {

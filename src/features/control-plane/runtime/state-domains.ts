@@ -43,8 +43,8 @@ export function createStateDomains({ pcOwner, now }: StateDomainDeps) {
     catalog: createCatalogState(),
     prompt: createPromptState(),
   };
-  const { device, workspace, conversations, ui, sessions, interaction } = domains;
-  const withEffects = [device, mobileSync, workspace, conversations, ui, sessions, interaction];
+  const { device, workspace, ui, sessions, interaction } = domains;
+  const withEffects = [device, mobileSync, workspace, ui, sessions, interaction];
   return {
     ...domains,
     registrations: Object.values(domains).map(({ registration }) => registration),

@@ -1,7 +1,150 @@
-// Which workspace is shown and used. Of several sources the newest wins.
+// The computer's workspaces: what the user changes of them, and what is kept of them for the next start.
+//
+// What the computer tells of them goes into the change that it came with: `domains.workspace.display`.
+import { abortError, codedError } from '../../../../lib/coded-error';
+import { startJob } from '../../../../lib/job';
+import { fieldsOf, isName, listOf } from '../../../../lib/json';
+import { entryOf, withEntry, withoutEntry } from '../../../../lib/records';
+import { requireCommitted } from '../../../../lib/transition';
+import { workspaceKeyOf } from '../../../../shared/agent-contract/workspace-key';
+import type { VersionControlEntry, WorkspaceMetaEntry } from '../core/state';
+import type { Core } from '../runtime/core';
+import type { Ask } from '../runtime/services';
+import { CHECKPOINT_SELECTIONS } from '../storage/model/checkpoint-selections';
+import { connectedPcPlatform } from './model/session-groups';
+import { readWorkspaceDisplay, withCurrentWorkspace, type WorkspaceDisplay } from './model/workspace-display';
 
-export interface Workspaces {
-  /** `since`: what `mark` answered before the workspace was read. */
-  publish(workspace: unknown, since: number): Promise<void>;
-  mark(): number;
+/** Null takes a mark away. */
+export type WorkspaceMetaPatch = { readonly [Mark in keyof WorkspaceMetaEntry]?: WorkspaceMetaEntry[Mark] | null };
+
+const SUPERSEDED = 'workspace_selection_superseded';
+const NOT_KEPT = '工作区私有缓存持久化失败（本轮未落盘）';
+
+export type Workspaces = ReturnType<typeof createWorkspaces>;
+
+export function createWorkspaces(core: Core, ask: Ask<'computer' | 'checkpoints', 'conversations'>) {
+  const { domains, read, submit, reading, active, authentication, cacheOwner, log, deps } = core;
+  const { workspace } = domains;
+  const probing = new Set<string>();
+  let selections = 0;
+
+  const platform = () => connectedPcPlatform(read());
+
+  const keep = async (owner: string | null, failure = NOT_KEPT) => {
+    try {
+      if (owner !== null) await ask.checkpoints.commit(owner, [workspace.savedDisplay(read())]);
+    } catch {
+      if (active()) log('probe', failure, false);
+    }
+  };
+
+  /** Answers the revision in which it is shown; null when something newer is. */
+  const show = async (derive: (shown: WorkspaceDisplay) => WorkspaceDisplay, since?: number): Promise<number | null> => {
+    let revision: number | null = null;
+    const onShown = () => {
+      revision = workspace.revision();
+    };
+    await submit([workspace.display(derive, { since, onShown })]);
+    return revision;
+  };
+
+  const workspaces = {
+    /** Pins, folds or removes a workspace. What the computer refuses is taken back, unless something newer is shown by then. */
+    async patchWorkspaceMeta(path: string, patch: WorkspaceMetaPatch): Promise<void> {
+      const owner = cacheOwner();
+      if (owner === null) throw codedError('workspace_owner_missing');
+      const { currentWorkspacePath, workspaceRecents: recents, workspaceMeta: meta, runtimeConfig } = read();
+      const current = currentWorkspacePath || runtimeConfig.workspacePath;
+      if (current === '') throw codedError('workspace_scope_changed');
+      const key = workspaceKeyOf(path, platform());
+      const since = await show((shown) => ({ ...shown, current, meta: patched(shown.meta, key, patch) }));
+      if (since === null) throw codedError('workspace_scope_changed');
+      try {
+        await ask.computer.write((calls) => calls.patchWorkspaceMeta(key, patch));
+      } catch (error) {
+        if ((await show(() => ({ current, recents, meta }), since)) !== null) await keep(owner, '工作区显示回滚尚未落盘，保留原件等待校订');
+        throw error;
+      }
+      if (workspace.revision() === since) await keep(owner);
+    },
+
+    /** The workspaces as the computer has them, or what is newer. */
+    async loadWorkspaceView(): Promise<WorkspaceDisplay> {
+      const [owner, since] = [cacheOwner(), workspace.revision()];
+      const view = readWorkspaceDisplay(await ask.computer.read((calls) => calls.getWorkspace()));
+      if (view !== null && (await show(() => view, since)) !== null) await keep(owner);
+      const { currentWorkspacePath: current, workspaceRecents: recents, workspaceMeta: meta } = read();
+      return { current, recents, meta };
+    },
+
+    listWorkspaceDirectories: (path: string) => ask.computer.read((calls) => calls.listFsDirs(path)),
+    createWorkspaceDirectory: (path: string) => ask.computer.write((calls) => calls.createWorkspaceDir(path)),
+
+    /** New sessions work there from now on. Of two choices the later one counts. */
+    async selectWorkspaceDirectory(path: string): Promise<{ readonly current: string }> {
+      if (path.trim() === '') throw new Error('请选择工作目录');
+      const [owner, login, selection] = [cacheOwner(), authentication.read(), ++selections];
+      const isCurrent = () => active() && selection === selections && login === authentication.read() && owner === cacheOwner();
+      const job = startJob(isCurrent, SUPERSEDED);
+      workspace.outdateReads();
+      const since = workspace.revision();
+      const { current } = fieldsOf(job.take(await ask.computer.write((calls) => calls.setWorkspace(path))));
+      const chosen = isName(current) ? current : path;
+      if (workspace.revision() !== since && read().currentWorkspacePath !== chosen) throw abortError(SUPERSEDED);
+      requireCommitted(await submit([workspace.select(withCurrentWorkspace(chosen, platform()), {}, isCurrent)]), SUPERSEDED);
+      ask.later.conversations.workspaceSelected();
+      job.take(await deps.storage.saveRuntimeConfig(read().runtimeConfig));
+      job.take(await keep(owner));
+      void workspaces.probeWorkspaceVcs(chosen);
+      return { current: chosen };
+    },
+
+    /** Asks once under which version control a workspace is. */
+    async probeWorkspaceVcs(path: string): Promise<void> {
+      const directory = path.trim();
+      const probe = `${cacheOwner()} ${directory}`;
+      if (directory === '' || entryOf(read().vcsByWorkspace, directory) !== undefined || probing.has(probe)) return;
+      probing.add(probe);
+      try {
+        const job = reading();
+        const found = await ask.computer.read((calls) => calls.getWorkspaceVcs(directory).catch(() => []));
+        const entries = listOf(job.take(found)) as readonly VersionControlEntry[];
+        await submit([
+          workspace.update(({ vcsByWorkspace }) => ({ vcsByWorkspace: withEntry(vcsByWorkspace, directory, entries) }), job.isCurrent),
+        ]);
+      } catch {
+        // Whoever asks next tries again.
+      } finally {
+        probing.delete(probe);
+      }
+    },
+
+    /** Shows what was kept, until the computer tells more. The first copy that can be read counts. */
+    async restore(): Promise<void> {
+      const owner = cacheOwner();
+      if (owner === null) return;
+      const since = workspace.revision();
+      const { workspaceDisplay, liveAux, syncGlobalAux, syncList } = CHECKPOINT_SELECTIONS;
+      const copies = [
+        [workspaceDisplay, (data: unknown) => (fieldsOf(data)['version'] === 1 ? fieldsOf(data)['workspace'] : undefined)],
+        [liveAux, (data: unknown) => fieldsOf(data)['workspace']],
+        [syncGlobalAux, (data: unknown) => fieldsOf(fieldsOf(data)['data'])['workspace']],
+        [syncList, (data: unknown) => fieldsOf(fieldsOf(data)['aux'])['workspace']],
+      ] as const;
+      for (const [{ domain, key }, workspaceOf] of copies) {
+        const fact = await ask.checkpoints.load(owner, domain, key).catch(() => null);
+        if (workspace.revision() !== since) return;
+        const kept = readWorkspaceDisplay(workspaceOf(fact?.data));
+        if (kept === null) continue;
+        await show(() => kept, since);
+        return;
+      }
+    },
+  };
+  return workspaces;
+}
+
+function patched(meta: WorkspaceDisplay['meta'], key: string, patch: WorkspaceMetaPatch): WorkspaceDisplay['meta'] {
+  const marks = Object.entries({ ...entryOf(meta, key), ...patch }).filter(([, mark]) => mark !== null);
+  return marks.length === 0 ? withoutEntry(meta, key) : withEntry(meta, key, Object.fromEntries(marks));
 }

@@ -1,0 +1,45 @@
+// What a read of a session's messages makes of the session's row.
+import type { JsonRecord } from '../../../../../lib/json';
+import { entryOf } from '../../../../../lib/records';
+import { getWorkspaceLabel } from '../../core/config-labels';
+import { mapSessionStatus, type ListRead } from './list-plan';
+import type { SessionProjection } from './projection/session-projection';
+import { buildDeviceSummary, sortConversations, type Conversation } from './state/conversation';
+import { collectPreviewCandidates, deriveConversationPreview } from './state/conversation-preview';
+import type { ConversationsChange } from './state/conversation-read-state';
+
+/** The workspace of `config` is the session's own, where it is known. */
+export interface SessionRead extends ListRead {
+  readonly sessionId: string;
+  /** Null when the computer gave none. */
+  readonly page: JsonRecord | null;
+}
+
+const said = ({ page }: SessionRead, projection: SessionProjection | undefined) =>
+  page === null ? [] : collectPreviewCandidates(page, projection?.optimistic);
+
+/** When the message was written that the row shows from now on. */
+export const previewAtOf = (read: SessionRead, projection: SessionProjection | undefined) => said(read, projection).at(-1)?.ts;
+
+/** `projection`: the session with the page in it, asked for when the change is planned. */
+export const takePage =
+  (read: SessionRead, projection: () => SessionProjection | undefined): ConversationsChange =>
+  ({ conversations }, { pinnedSessionIds }) => {
+    const { sessionId: id, config, statuses, at } = read;
+    const known = conversations.find((row) => row.id === id);
+    const session = projection();
+    const { canonicalView: view } = session ?? {};
+    const candidates = said(read, session);
+    const workspaceName = getWorkspaceLabel(config.workspacePath);
+    const { id: deviceId, name: deviceName } = buildDeviceSummary(config);
+    const last = candidates.at(-1);
+    const row: Conversation = {
+      ...(known ?? { id, title: '远程会话', deviceId, deviceName, workspaceName }),
+      directory: known?.directory || config.workspacePath,
+      status: view?.ready === true ? (view.busy ? 'running' : 'idle') : mapSessionStatus(entryOf(statuses, id)),
+      preview: deriveConversationPreview(candidates, known?.preview ?? `在 ${workspaceName} 中工作`),
+      updatedAt: last === undefined && known !== undefined ? known.updatedAt : new Date(last?.ts ?? at).toISOString(),
+      unreadCount: 0,
+    };
+    return { conversations: sortConversations([row, ...conversations.filter((other) => other !== known)], pinnedSessionIds) };
+  };
