@@ -15,6 +15,8 @@ export interface ComputerFacts {
   readonly agentVersion: string;
   readonly online: boolean;
   readonly workspace: string;
+  /** How many small sessions it holds besides the told ones, where that is its own matter. */
+  readonly chores?: number;
 }
 
 export const firstComputers: readonly ComputerFacts[] = [
@@ -57,5 +59,35 @@ export const firstComputers: readonly ComputerFacts[] = [
     agentVersion: '3.9.4',
     online: true,
     workspace: '/Users/mara/projects/tidal-atlas',
+  },
+];
+
+/** For looking around: with a computer of Mara's that has something to show on every page. */
+export const demoComputers: readonly ComputerFacts[] = [
+  ...firstComputers,
+  {
+    id: 'pc-harbour',
+    ownerId: 204_977,
+    name: 'Harbour office',
+    platform: 'darwin',
+    generation: 'modern',
+    agentVersion: '4.12.0',
+    online: true,
+    workspace: '/Users/mara/work/harbour-guide',
+  },
+];
+
+/** 2,000 sessions in 300 workspaces, on one computer of Mara's. */
+export const bigComputers: readonly ComputerFacts[] = [
+  {
+    id: 'pc-archive',
+    ownerId: 204_977,
+    name: 'Archive',
+    platform: 'linux',
+    generation: 'modern',
+    agentVersion: '4.12.0',
+    online: true,
+    workspace: '/srv/projects/atlas-berg-1',
+    chores: 2000,
   },
 ];

@@ -19,6 +19,10 @@ import { createMiniApps } from './mini-apps';
 import { createMobileSync } from './mobile-sync';
 import { pictureOf } from './pictures';
 import { projectsOn } from './projects/on-computers';
+import { isShowroom } from './projects/showroom';
+import type { Session } from './sessions/session';
+import { gallery } from './turns/gallery';
+import { createLivelyReplies } from './turns/lively-replies';
 import { replyTo } from './turns/replies';
 import { seed } from './seed';
 import { createSessionBook, type SessionBook } from './sessions/session-book';
@@ -58,11 +62,13 @@ interface EngineOptions {
   readonly chores: number | undefined;
   /** How much faster than life the assistant works. */
   readonly speed: () => number;
+  /** Asks its user something now and then. */
+  readonly lively: boolean;
 }
 
 const TICKET_SECONDS = 86_400;
 
-export function createEngine({ clock, random, facts, owner, chores, speed }: EngineOptions): Engine {
+export function createEngine({ clock, random, facts, owner, chores, speed, lively }: EngineOptions): Engine {
   const { id, generation, platform } = facts;
   // The past is the same in every run, so that a phone finds its sessions again; what happens now is new.
   let chance: Random = createSeededRandom(id.length * 31 + id.charCodeAt(4));
@@ -87,7 +93,9 @@ export function createEngine({ clock, random, facts, owner, chores, speed }: Eng
     assets.keep(file);
     return record;
   };
-  const turns = createTurns({ clock, book, interactions, makeId, picture, scriptFor: replyTo, speed });
+  const reply = lively ? createLivelyReplies() : replyTo;
+  const scriptFor = (prompt: string, session: Session) => (isShowroom(session) ? gallery : reply(prompt));
+  const turns = createTurns({ clock, book, interactions, makeId, picture, scriptFor, speed });
   const catalog = createCatalog({ now, makeId, emit: book.emit });
   const projects = projectsOn(id);
   const desk = createDesk({ platform, projects: projects.map(({ path }) => path), now, emit: book.emit });

@@ -79,16 +79,92 @@ const en: readonly Chore[] = [
   }),
 ];
 
+/** The same for things that people write instead of program. */
+const zhPapers: readonly Chore[] = [
+  (part, file) => ({
+    title: `${part}里有没有错别字`,
+    ask: `帮我把${part}从头到尾看一遍，错别字直接改，拿不准的标出来。`,
+    answer: `看完了：改了 7 处错别字，都在 \`${file}\`。有 2 处拿不准，已经用【？】标出，其中一处是地名。`,
+  }),
+  (part, file) => ({
+    title: `${part}写得太长了`,
+    ask: `${part}太长，压到一半，意思不要变。`,
+    answer: `\`${file}\` 从 1,860 字压到了 **910 字**。删的主要是重复的例子，数字和引用都保留了。`,
+  }),
+  (part, file) => ({
+    title: `给${part}做一份提纲`,
+    ask: `我要重写${part}，先给我一份提纲，三层以内。`,
+    answer: `提纲写在 \`${file}\` 开头：\n\n1. 为什么做这件事\n2. 怎么做的\n   - 准备\n   - 两次失败\n3. 学到了什么\n\n第二节最有意思，建议多写一点。`,
+  }),
+  (part, file) => ({
+    title: `把${part}整理成表格`,
+    ask: `${part}里的内容太散，整理成表格吧。`,
+    answer: `整理好了，\`${file}\` 现在有一张 4 列 26 行的表。有 3 行缺日期，留空了。`,
+  }),
+  (part, file) => ({
+    title: `${part}这一段读起来别扭`,
+    ask: `${part}第二段读起来别扭，说不上来哪里不对。`,
+    answer: `问题在于主语换了三次。我在 \`${file}\` 里把它们统一成“我们”，并把最长的一句拆成了两句。`,
+  }),
+  (part, file) => ({
+    title: `根据${part}出十道题`,
+    ask: `根据${part}出十道题，答案放在最后。`,
+    answer: `十道题写在 \`${file}\` 的末尾：六道选择，三道填空，一道问答。答案单独一页，打印时可以不带上。`,
+  }),
+  (part, file) => ({
+    title: `${part}翻译成英文`,
+    ask: `把${part}翻译成英文，给外国朋友看，口语一点。`,
+    answer: `英文版放在 \`${file}\` 旁边。两个成语没有直译，用了意思相近的说法，并在脚注里说明。`,
+  }),
+];
+
+const enPapers: readonly Chore[] = [
+  (part, file) => ({
+    title: `Proofread the ${part}`,
+    ask: `Read the ${part} once more before I send it around.`,
+    answer: `Six typos and one wrong weekday, all corrected in \`${file}\`. The second paragraph says "Thursday" and "the 12th"; the 12th is a Friday.`,
+  }),
+  (part, file) => ({
+    title: `The ${part} on one page`,
+    ask: `The ${part} has to fit on one page. Be brave.`,
+    answer: `It fits, with room for a picture: \`${file}\` went from **940 words to 380**. The names and times are all still there.`,
+  }),
+  (part, file) => ({
+    title: `A friendlier start for the ${part}`,
+    ask: `The ${part} begins like a tax form. Something warmer?`,
+    answer: `New first lines in \`${file}\`:\n\n> It is dark by four, the kettle is on, and we have nine evenings to learn this.\n\nThe rest stays as it was.`,
+  }),
+  (part, file) => ({
+    title: `Turn the ${part} into a table`,
+    ask: `Nobody reads the ${part} as running text. A table, please.`,
+    answer: `Done: 4 columns, 18 rows, in \`${file}\`. Two rows have no time yet, so I left them empty rather than guess.`,
+  }),
+  (part, file) => ({
+    title: `What is missing in the ${part}?`,
+    ask: `Somebody will ask a question that the ${part} does not answer. Which?`,
+    answer: `Most likely: **where to park**. After that: whether children may come, and until when one can cancel. I added all three to \`${file}\`.`,
+  }),
+  (part, file) => ({
+    title: `Sort the ${part} by date`,
+    ask: `The ${part} is in the order in which I remembered things.`,
+    answer: `\`${file}\` is sorted now, oldest first. Three entries had no date; they are at the end, with my best guess in brackets.`,
+  }),
+  (part, file) => ({
+    title: `The ${part} in Norwegian`,
+    ask: `Half of the people speak Norwegian. Translate the ${part}, informal.`,
+    answer: `The Norwegian text stands beside the English one in \`${file}\`. I kept the names of the pieces in their own languages.`,
+  }),
+];
+
+const templates = { zh: { code: zh, papers: zhPapers }, en: { code: en, papers: enPapers } } as const;
+
 /** Small sessions for the projects in turn, older and older: `count`, or as many as there are different ones. */
 export function choreStories(projects: readonly Project[], count?: number): readonly { readonly path: string; readonly story: Story }[] {
-  const all = [zh, en].flatMap((language) =>
-    language.flatMap((chore) =>
-      projects.flatMap(({ path, chores }) =>
-        chores === undefined || (chores.language === 'zh' ? zh : en) !== language
-          ? []
-          : Object.entries(chores.parts).map(([part, file]) => ({ path, file, ...chore(part, file) })),
-      ),
-    ),
+  const all = zh.flatMap((_, kind) =>
+    projects.flatMap(({ path, chores }) => {
+      const chore = chores && templates[chores.language][chores.about ?? 'code'][kind];
+      return chore === undefined ? [] : Object.entries(chores?.parts ?? {}).map(([part, file]) => ({ path, file, ...chore(part, file) }));
+    }),
   );
   return Array.from({ length: all.length === 0 ? 0 : (count ?? all.length) }).flatMap((_, at) => {
     const chore = all[at % all.length];

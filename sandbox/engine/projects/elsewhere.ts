@@ -66,7 +66,11 @@ export const balcony: Project = {
 
 export const recipes: Project = {
   path: '/home/xiaohe/recipes',
-  chores: { language: 'zh', parts: { 菜谱搜索: 'search.py', 购物清单: 'list.py', 份量换算: 'scale.py', 打印模板: 'print.html' } },
+  chores: {
+    about: 'papers',
+    language: 'zh',
+    parts: { 菜谱搜索: 'search.py', 购物清单: 'list.py', 份量换算: 'scale.py', 打印模板: 'print.html' },
+  },
   stories: [],
 };
 

@@ -59,7 +59,11 @@ export const teaMap: Project = {
 
 export const thesis: Project = {
   path: '/Users/xiaohe/Documents/毕业论文',
-  chores: { language: 'zh', parts: { 第三章: '03-方法.md', 参考文献: 'refs.bib', 问卷附录: '附录/问卷.md', 图表目录: '图表.md' } },
+  chores: {
+    about: 'papers',
+    language: 'zh',
+    parts: { 第三章: '03-方法.md', 参考文献: 'refs.bib', 问卷附录: '附录/问卷.md', 图表目录: '图表.md' },
+  },
   stories: [
     {
       title: '第三章读起来太绕',

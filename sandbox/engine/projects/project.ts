@@ -27,6 +27,8 @@ export interface Project {
 
 interface Chores {
   readonly language: 'zh' | 'en';
+  /** Default: "code". */
+  readonly about?: 'code' | 'papers';
   /** A part of the project, and the file where it lives. */
   readonly parts: Readonly<Record<string, string>>;
 }

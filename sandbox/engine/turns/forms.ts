@@ -97,6 +97,7 @@ export const askingSteps = {
     args: { command: 'rm -rf tmp/' },
     needs: '删除 tmp/ 里的 2,310 个文件',
     result: '已删除',
+    answered: 'allow',
   },
   script: { run: 'deploy', title: '发布网站', args: { command: script.join('\n') }, needs: '发布到正式环境', result: '已发布' },
   oneLine: {
@@ -109,6 +110,7 @@ export const askingSteps = {
   choice: {
     choose: '用哪一个分支发布？',
     body: '两个分支的测试都通过了。',
+    answered: 'main',
     from: [
       { label: 'main', description: '已审核' },
       { label: 'next', description: '多两个新功能' },
@@ -117,6 +119,12 @@ export const askingSteps = {
   several: { choose: '哪些页面一起更新？', from: [{ label: '首页' }, { label: '购物车' }, { label: '关于我们' }], several: true },
   text: { choose: '给这次发布起个名字', body: '会显示在更新日志里。' },
   questions: {
+    answered: {
+      answers: [
+        { id: 'when', selectedOptions: ['今晚十点'] },
+        { id: 'who', selectedOptions: ['客服', '仓库'] },
+      ],
+    },
     ask: [
       {
         id: 'when',

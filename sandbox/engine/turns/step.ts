@@ -36,12 +36,13 @@ export interface ToolStep {
   readonly fails?: string;
   /** Asks first; a refusal ends the call. */
   readonly needs?: string;
+  readonly answered?: unknown;
 }
 
 export interface AskStep {
   readonly ask: readonly AskedQuestion[];
   /** What was answered in the past. */
-  readonly answered?: readonly string[];
+  readonly answered?: unknown;
   /** After so many milliseconds the form goes as it stands. */
   readonly timeout?: number;
 }
@@ -52,7 +53,7 @@ export interface ChooseStep {
   readonly body?: string;
   readonly from?: readonly AskedOption[];
   readonly several?: boolean;
-  readonly answered?: readonly string[];
+  readonly answered?: unknown;
 }
 
 export interface SpawnStep {
