@@ -11,7 +11,7 @@ import type { Answering } from './channel/answering';
 import { createDirectLines, type DirectLines } from './channel/direct-lines';
 import { createMemoryPeers, type Terrain } from './channel/memory-peers';
 import { createCloudServer, type Computer } from './cloud/cloud-server';
-import { firstComputers, type ComputerFacts } from './cloud/computers';
+import { computersIn, type WorldKind } from './cloud/computers';
 import { createPower } from './cloud/power';
 import { createEngine, type Engine } from './engine/engine';
 import { createOtherDevice, type OtherDevice } from './other-device';
@@ -27,10 +27,8 @@ export interface WorldOptions {
   readonly random: Random;
   /** Where a service or a computer's engine answers. Default: names that only this world knows. */
   readonly originOf?: (name: string) => string;
-  /** Default: those of the small world that most tests want. */
-  readonly computers?: readonly ComputerFacts[];
-  /** Assistants ask their users something now and then, also when nobody told them to. */
-  readonly lively?: boolean;
+  /** Default: "small". */
+  readonly kind?: WorldKind;
   /** How many small sessions each computer holds besides the told ones. Default: as many as there are different ones. */
   readonly chores?: number;
   /** How much faster than life the assistants work. */
@@ -70,14 +68,10 @@ export interface World {
 }
 
 /** The names that `originOf` is asked for. */
-export const placesIn = (computers: readonly ComputerFacts[] = firstComputers): readonly string[] => [
-  'account',
-  'server',
-  ...computers.map(({ id }) => id),
-];
+export const placesIn = (kind: WorldKind = 'small'): readonly string[] => ['account', 'server', ...computersIn[kind].map(({ id }) => id)];
 
 export function createWorld(options: WorldOptions): World {
-  const { clock, random, originOf = (name) => `http://${name}.orvo.test`, chores, deliver = () => undefined } = options;
+  const { clock, random, originOf = (name) => `http://${name}.orvo.test`, chores, kind = 'small', deliver = () => undefined } = options;
   const pace = { speed: options.speed ?? 1 };
   const log = createRequestLog(clock);
   const faults = createFaults(random);
@@ -89,7 +83,7 @@ export function createWorld(options: WorldOptions): World {
 
   const account = createAccountService({ clock, random, deliver });
   const near = createMemoryPeers({ clock, random });
-  const computers = (options.computers ?? firstComputers).map((facts) => {
+  const computers = computersIn[kind].map((facts) => {
     const owner = () => account.people.find(({ id }) => id === facts.ownerId);
     const engine = createEngine({
       clock,
@@ -98,7 +92,7 @@ export function createWorld(options: WorldOptions): World {
       owner,
       chores: facts.chores ?? chores,
       speed: () => pace.speed,
-      lively: options.lively ?? false,
+      lively: kind === 'demo',
     });
     const terrain: Terrain = { route: 'direct', delayMs: [1, 4] };
     const direct: DirectLines = createDirectLines({

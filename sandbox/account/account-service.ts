@@ -4,7 +4,7 @@ import type { Random } from '../../lib/random';
 import type { Peer } from '../wire/peer';
 import { json, Refusal } from '../wire/reply';
 import { routes, type Call, type Handler } from '../wire/routes';
-import { createBilling } from './billing';
+import { createBilling, type Billing } from './billing';
 import { createLinkService } from './link-service';
 import { firstPeople, newcomer, type Person } from './people';
 import { createQrTickets } from './qr-tickets';
@@ -16,8 +16,9 @@ export interface AccountService {
   readonly people: readonly Person[];
   readonly tokens: Tokens;
   readonly codes: TextCodes;
-  /** What a person's computer shows, so that a phone signs in by scanning it. */
-  showSignInCode(owner: Person, pcName: string): string;
+  /** What computers show, so that a phone signs in by scanning it. */
+  readonly signInCodes: Omit<ReturnType<typeof createQrTickets>, 'routes'>;
+  readonly billing: Omit<Billing, 'routes'>;
   /** Who sends this request; refuses it when nobody is signed in. */
   personOf(call: Pick<Call, 'headers'>): Person;
 }
@@ -130,7 +131,8 @@ export function createAccountService({ clock, random, deliver }: AccountServiceO
     tokens,
     codes,
     personOf,
-    showSignInCode: qrTickets.show,
+    signInCodes: qrTickets,
+    billing,
     peer: routes({
       ...qrTickets.routes,
       ...billing.routes(people),

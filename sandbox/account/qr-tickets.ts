@@ -8,7 +8,7 @@ import type { Tokens } from './tokens';
 interface Ticket {
   readonly pcName: string;
   readonly owner: Person;
-  readonly madeAt: number;
+  madeAt: number;
   state: 'shown' | 'scanned' | 'confirmed' | 'used';
 }
 
@@ -48,6 +48,19 @@ export function createQrTickets({ clock, tokens, makeId }: QrTicketsOptions) {
   };
   return {
     routes,
+    /** How far the newest code of this person has come; undefined when there is none that counts. */
+    stateOf(owner: Person): Ticket['state'] | undefined {
+      const newest = [...tickets.values()].findLast((ticket) => ticket.owner === owner);
+      return newest === undefined || clock.wall() - newest.madeAt > LIFETIME_MS ? undefined : newest.state;
+    },
+    /** Every code is too old from now on. */
+    expire() {
+      for (const ticket of tickets.values()) ticket.madeAt = -Infinity;
+    },
+    /** Every code has been used by somebody else. */
+    spend() {
+      for (const ticket of tickets.values()) ticket.state = 'used';
+    },
     /** What a computer of this person shows as a code. */
     show(owner: Person, pcName: string): string {
       const id = makeId();

@@ -19,7 +19,7 @@ export interface ComputerFacts {
   readonly chores?: number;
 }
 
-export const firstComputers: readonly ComputerFacts[] = [
+const few: readonly ComputerFacts[] = [
   {
     id: 'pc-studio',
     ownerId: 204_811,
@@ -62,9 +62,8 @@ export const firstComputers: readonly ComputerFacts[] = [
   },
 ];
 
-/** For looking around: with a computer of Mara's that has something to show on every page. */
-export const demoComputers: readonly ComputerFacts[] = [
-  ...firstComputers,
+const demo: readonly ComputerFacts[] = [
+  ...few,
   {
     id: 'pc-harbour',
     ownerId: 204_977,
@@ -77,8 +76,7 @@ export const demoComputers: readonly ComputerFacts[] = [
   },
 ];
 
-/** 2,000 sessions in 300 workspaces, on one computer of Mara's. */
-export const bigComputers: readonly ComputerFacts[] = [
+const big: readonly ComputerFacts[] = [
   {
     id: 'pc-archive',
     ownerId: 204_977,
@@ -91,3 +89,14 @@ export const bigComputers: readonly ComputerFacts[] = [
     chores: 2000,
   },
 ];
+
+export type WorldKind = keyof typeof computersIn;
+
+export const computersIn = {
+  /** What most tests want. */
+  small: few,
+  /** For people who look around: a computer of Mara's has something to show on every page, and assistants ask now and then. */
+  demo,
+  /** 2,000 sessions in 300 workspaces, on one computer of Mara's. */
+  big,
+} as const;

@@ -6,13 +6,26 @@ import { json, Refusal } from '../wire/reply';
 import type { Door } from '../wire/request-log';
 import { routes, type Call } from '../wire/routes';
 import type { World } from '../world';
-import { createSwitches } from './switches';
+import type { Order } from '../account/billing';
+import type { Person } from '../account/people';
+import { createSwitches, promptsToTry } from './switches';
 
 const SHOWN = 60;
 
-/** `page` is the HTML that a person sees. */
-export function createControl(world: World, page: string): Peer {
+interface ControlPages {
+  /** What a person sees of it all. */
+  readonly page: string;
+  /** What a computer shows for phones to scan. */
+  readonly signIn: string;
+  /** Where the app is, if somebody knows. */
+  readonly app: string | undefined;
+}
+
+const html = (body: string) => ({ status: 200, headers: { 'content-type': 'text/html; charset=utf-8' }, body });
+
+export function createControl(world: World, { page, signIn, app }: ControlPages): Peer {
   const switches = createSwitches(world);
+  const { account } = world;
   const search = ({ url }: Call) => {
     const value = (name: string) => url.searchParams.get(name) ?? undefined;
     const [door, computer, method, path, body] = [
@@ -24,39 +37,55 @@ export function createControl(world: World, page: string): Peer {
     ];
     return Object.fromEntries(Object.entries({ door, computer, method, path, body }).filter(([, wanted]) => wanted !== undefined));
   };
+  const personBy = ({ params }: Call) => {
+    const person = account.people.find(({ phone }) => phone === params['phone']);
+    if (person === undefined) throw new Refusal(json({ error: 'no_such_person' }, 404));
+    return person;
+  };
+  const computersOf = (owner: Person) =>
+    world.computers
+      .filter(({ ownerId }) => ownerId === owner.id)
+      .map(({ id, name, generation, power }) => ({ id, name, generation, isAwake: power.on }));
+
   return routes({
-    'GET /sandbox': () => ({ status: 200, headers: { 'content-type': 'text/html; charset=utf-8' }, body: page }),
+    'GET /sandbox': () => html(page),
+    'GET /sandbox/sign-in/:phone': () => html(signIn),
+    'GET /sandbox/sign-in/:phone/state': (call) => {
+      const person = personBy(call);
+      return json({ computer: computersOf(person)[0]?.name ?? 'Orvo', code: account.signInCodes.stateOf(person) ?? 'expired' });
+    },
     'GET /sandbox/state': () =>
       json({
-        switches: switches.map(({ id, group, title, on }) => ({ id, group, title, ...(on === undefined ? {} : { on: on() }) })),
-        people: world.account.people.map(({ phone, password, nickname }) => ({ phone, password, nickname })),
-        messages: world.account.codes.messages.slice(-5).reverse(),
+        app,
+        switches: switches.map(({ press: _press, on, ...facts }) => ({ ...facts, ...(on === undefined ? {} : { on: on() }) })),
+        people: account.people.map((person) => ({
+          phone: person.phone,
+          password: person.password,
+          nickname: person.nickname,
+          computers: computersOf(person),
+        })),
+        prompts: promptsToTry,
+        messages: account.codes.messages.slice(-5).reverse(),
+        orders: account.billing.orders().slice(0, 5),
         requests: world.log
           .find()
           .slice(-SHOWN)
           .reverse()
-          .map(({ order, at, door, computer, method, path, status, tookMs }) => ({
-            order,
-            at,
-            door,
-            computer,
-            method,
-            path,
-            status,
-            tookMs,
-          })),
+          .map(({ headers: _headers, body: _body, ...request }) => request),
       }),
-    'GET /sandbox/sign-in-code/:phone': ({ params }) => {
-      const person = world.account.people.find(({ phone }) => phone === params['phone']);
-      if (person === undefined) throw new Refusal(json({ error: 'no_such_person' }, 404));
-      const computer = world.computers.find(({ ownerId }) => ownerId === person.id)?.name ?? 'Orvo';
-      const image = renderSVG(world.account.showSignInCode(person, computer), { border: 3 });
+    'POST /sandbox/orders/:id/:status': ({ params }) => {
+      account.billing.settle(params['id'] ?? '', params['status'] as Order['status']);
+      return json();
+    },
+    'GET /sandbox/sign-in-code/:phone': (call) => {
+      const person = personBy(call);
+      const image = renderSVG(account.signInCodes.show(person, computersOf(person)[0]?.name ?? 'Orvo'), { border: 3 });
       return { status: 200, headers: { 'content-type': 'image/svg+xml' }, body: image };
     },
-    'POST /sandbox/switches/:id': ({ params }) => {
+    'POST /sandbox/switches/:id': async ({ params }) => {
       const found = switches.find(({ id }) => id === params['id']);
       if (found === undefined) throw new Refusal(json({ error: 'no_such_switch', ids: switches.map(({ id }) => id) }, 404));
-      found.press();
+      await found.press();
       return json({ on: found.on?.() ?? null });
     },
     'POST /sandbox/faults': ({ input }) => {

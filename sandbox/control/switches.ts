@@ -1,23 +1,27 @@
 // The troubles that a person wants to try by hand, each with a name. Scenarios add finer rules to `world.faults` themselves.
+import { textOr } from '../../lib/json';
+import { askingSteps } from '../engine/turns/forms';
 import type { World } from '../world';
 import type { FaultRule } from '../wire/faults';
+import { troubles } from '../wire/troubles';
 
 interface Switch {
   readonly id: string;
   readonly group: string;
   readonly title: string;
+  /** Seldom wanted: the page folds it away. */
+  readonly isRare?: boolean;
   /** Absent for what happens once, at each press. */
   readonly on?: () => boolean;
-  press(): void;
+  press(): unknown;
 }
 
-export function createSwitches({
-  faults,
-  lines,
-  account,
-  computers,
-  pace,
-}: Pick<World, 'faults' | 'lines' | 'account' | 'computers' | 'pace'>): readonly Switch[] {
+type Computer = World['computers'][number];
+
+const toolStyles = ['count', 'icons', 'grouped', 'recent'];
+
+export function createSwitches(world: World): readonly Switch[] {
+  const { faults, lines, account, computers, pace } = world;
   /** On while its rules are in force. */
   const lasting = (id: string, group: string, title: string, ...rules: readonly FaultRule[]): Switch => {
     let remove: readonly (() => void)[] = [];
@@ -33,12 +37,68 @@ export function createSwitches({
       },
     };
   };
-  const once = (id: string, group: string, title: string, press: () => void): Switch => ({ id, group, title, press });
+  const once = (id: string, group: string, title: string, press: () => unknown): Switch => ({ id, group, title, press });
   const next = (rule: FaultRule) => () => {
     faults.add({ times: 1, ...rule });
   };
+  const rarely = (one: Switch): Switch => ({ ...one, isRare: true });
 
   const offline = lasting('offline', 'Network', 'No connection at all', { lose: 'request' });
+
+  /** What another device of the owner does, on a computer that is awake. */
+  const fromElsewhere = ({ id, engine, otherDevice }: Computer): readonly Switch[] => {
+    const group = `${id}-other`;
+    const newest = () => engine.sessions.all()[0]?.id ?? '';
+    const answers = () => [
+      ...engine.interactions.permissions().map(({ requestId }) => otherDevice.decide(textOr(requestId, ''), 'allow')),
+      ...engine.interactions.questions().map(({ requestId }) => otherDevice.answer(textOr(requestId, ''), null)),
+    ];
+    return [
+      once(`${id}-rename`, group, 'Another device renames the newest session', () =>
+        otherDevice.rename(newest(), '在另一台设备上改的名字'),
+      ),
+      once(`${id}-prompt`, group, 'Another device sends it a prompt', () => otherDevice.send(newest(), '继续，并告诉我结果')),
+      once(`${id}-answer`, group, 'Another device answers what is asked', () => Promise.all(answers())),
+      once(`${id}-delete`, group, 'Another device deletes the newest session', () => otherDevice.remove(newest())),
+    ].map(rarely);
+  };
+
+  const ofComputer = (computer: Computer): readonly Switch[] => {
+    const { id, power, engine, otherDevice } = computer;
+    const awake: Switch = {
+      id: `${id}-awake`,
+      group: id,
+      title: 'Awake',
+      on: () => power.on,
+      press: () => {
+        power.turn(!power.on);
+      },
+    };
+    const style = { now: 0 };
+    return [
+      awake,
+      lasting(`${id}-lan`, id, 'Not reachable in the home network', { door: 'lan', computer: id, lose: 'request' }),
+      once(`${id}-restart`, id, 'Restart its engine', () => {
+        engine.restart();
+      }),
+      once(`${id}-style`, id, 'Show tool calls in another style', () =>
+        otherDevice.chooseToolStyle(toolStyles[++style.now % toolStyles.length] ?? ''),
+      ),
+      ...fromElsewhere(computer).map((one) => ({ ...one, group: id })),
+      ...[
+        once(`${id}-forget`, id, 'Restart it, and it forgets what it was sent', () => {
+          engine.restart({ forgets: true });
+        }),
+        once(`${id}-tickets`, id, 'Withdraw the tickets for the home network', engine.revokeTickets),
+        once(`${id}-doubt`, id, 'Be unsure about the next prompt for 20 seconds', () => {
+          engine.turns.doubtNext(20_000);
+        }),
+        once(`${id}-murmur`, id, 'Write 2,000 letters at once', () => {
+          engine.murmur(2000);
+        }),
+      ].map(rarely),
+    ];
+  };
 
   return [
     {
@@ -50,7 +110,6 @@ export function createSwitches({
     },
     lasting('slow', 'Network', 'Answers take 2 to 4 seconds', { delayMs: 2000, jitterMs: 2000 }),
     lasting('train', 'Network', 'Like in a train: one request in five is lost', { jitterMs: 900 }, { lose: 'request', chance: 0.2 }),
-    lasting('silent', 'Network', 'Every line stays open without a word', { silent: true }),
     once(
       'lose-reply',
       'Network',
@@ -58,9 +117,23 @@ export function createSwitches({
       next({ method: 'POST', door: 'tunnel', lose: 'reply' }),
     ),
     once('break', 'Network', 'Break every open line now', lines.break),
+    rarely(lasting('silent', 'Network', 'Every line stays open without a word', { silent: true })),
+    rarely(lasting('portal', 'Network', 'A hotel answers with a page of its own', troubles.portal())),
+    rarely(once('stale', 'Network', 'The next read comes too late for its cut', next(troubles.staleCut()))),
     once('expire', 'Account', 'The sign-in is old: 401 until it is refreshed', account.tokens.expireAccess),
     once('sign-out', 'Account', 'Sign everybody out', () => {
       for (const { id } of account.people) account.tokens.revoke(id);
+    }),
+    rarely(once('code-expire', 'Account', 'Codes for signing in are too old', account.signInCodes.expire)),
+    rarely(once('code-spend', 'Account', 'Somebody else has used them', account.signInCodes.spend)),
+    rarely({
+      id: 'payment',
+      group: 'Account',
+      title: 'Payment is set up',
+      on: () => account.billing.isSetUp,
+      press() {
+        account.billing.isSetUp = !account.billing.isSetUp;
+      },
     }),
     {
       id: 'hurry',
@@ -71,23 +144,15 @@ export function createSwitches({
         pace.speed = pace.speed > 1 ? 1 : 10;
       },
     },
-    ...computers.flatMap((computer): Switch[] => [
-      {
-        id: `${computer.id}-awake`,
-        group: computer.name,
-        title: 'Awake',
-        on: () => computer.power.on,
-        press() {
-          computer.power.turn(!computer.power.on);
-        },
-      },
-      lasting(`${computer.id}-lan`, computer.name, 'Not reachable in the home network', {
-        door: 'lan',
-        computer: computer.id,
-        lose: 'request',
-      }),
-      once(`${computer.id}-restart`, computer.name, 'Restart its engine', computer.engine.restart),
-      once(`${computer.id}-tickets`, computer.name, 'Withdraw the tickets for the home network', computer.engine.revokeTickets),
-    ]),
+    ...computers.flatMap(ofComputer),
   ];
 }
+
+/** What to write in a session to see something. */
+export const promptsToTry = [
+  ['陈列室', 'every kind of row'],
+  ['每一种问题', `all ${Object.keys(askingSteps).length} ways to ask`],
+  ['分头去查，一起做', 'helpers at work'],
+  ['写长一点', 'a long answer'],
+  ['失败 provider_quota', 'or credits_required, provider_auth, rate_limited …'],
+] as const;

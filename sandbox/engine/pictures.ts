@@ -18,13 +18,17 @@ function draw(name: string): Uint8Array {
   const seed = sha256Hex(new TextEncoder().encode(name));
   const part = (at: number) => parseInt(seed.slice(at * 2, at * 2 + 2), 16);
   const rows = Buffer.alloc((WIDTH * 3 + 1) * HEIGHT);
+  const heights = Array.from({ length: WIDTH }, (_, x) => (x % 24 > 4 ? 24 + part(Math.floor(x / 24)) / 2.4 : 0));
+  const [red, green, evening] = [part(11), 90 + part(12) / 3, 90 + part(13) / 4];
+  let at = 0;
   for (let y = 0; y < HEIGHT; y++) {
     const light = y / HEIGHT;
-    for (let x = 0; x < WIDTH; x++) {
-      const column = Math.floor(x / 24);
-      const isColumn = x % 24 > 4 && HEIGHT - y < 24 + part(column) / 2.4;
-      const colour = isColumn ? [part(11), 90 + part(12) / 3, 120] : [40 + 150 * light, 50 + 60 * light, 90 + part(13) / 4];
-      rows.set(colour.map(Math.round), y * (WIDTH * 3 + 1) + 1 + x * 3);
+    at++;
+    for (const height of heights) {
+      const isColumn = HEIGHT - y < height;
+      rows[at++] = isColumn ? red : 40 + 150 * light;
+      rows[at++] = isColumn ? green : 50 + 60 * light;
+      rows[at++] = isColumn ? 120 : evening;
     }
   }
   const header = Buffer.alloc(13);
@@ -35,8 +39,9 @@ function draw(name: string): Uint8Array {
   return Buffer.concat([signature, chunk('IHDR', header), chunk('IDAT', deflateSync(rows)), chunk('IEND', new Uint8Array())]);
 }
 
-/** The picture's bytes, and the record by which the engine names it in a session. */
-export function pictureOf(name: string) {
+const drawn = new Map<string, ReturnType<typeof makePicture>>();
+
+function makePicture(name: string) {
   const bytes = draw(name);
   const sha256 = sha256Hex(bytes);
   const mime = 'image/png';
@@ -45,4 +50,11 @@ export function pictureOf(name: string) {
     mime,
     record: { mime, path: `/pictures/${sha256}.png`, name, size: bytes.length, sha256, assetId: sha256, url: `/agent/asset/${sha256}` },
   };
+}
+
+/** The picture's bytes, and the record by which the engine names it in a session. */
+export function pictureOf(name: string) {
+  const picture = drawn.get(name) ?? makePicture(name);
+  drawn.set(name, picture);
+  return picture;
 }
