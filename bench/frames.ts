@@ -1,6 +1,6 @@
 // The largest body that the data channel takes, cut into frames and put together again: how long, and how long without a pause.
 import { Buffer } from 'node:buffer';
-import { sha256Hex } from '../lib/sha256';
+import { sha256HexOfText } from '../lib/sha256';
 import { DcRequestChunkAssembler } from '../shared/mobile-net-core/dc-request-chunk-assembler';
 import { splitRequestChunks } from '../shared/mobile-net-core/split-request-chunks';
 import { median, type Benchmark } from './benchmark';
@@ -8,8 +8,16 @@ import { median, type Benchmark } from './benchmark';
 export const benchmark: Benchmark = {
   about: 'Cutting a 2 MiB body into data-channel frames and putting it together again',
   async run({ size, report }) {
-    const body = new Uint8Array(size(2_097_152, 100_000)).map((_, index) => index * 31);
-    const request = { requestId: 'r1', chunkId: 'c1', method: 'POST', path: '/agent/asset/upload/chunk', sha256: sha256Hex(body), body };
+    const bodyText = '会话 const a = 1; '.repeat(100_000).slice(0, size(1_700_000, 80_000));
+    const body = Buffer.from(bodyText);
+    const request = {
+      requestId: 'r1',
+      chunkId: 'c1',
+      method: 'POST',
+      path: '/agent/asset/upload/chunk',
+      sha256: sha256HexOfText(bodyText),
+      bodyText,
+    };
     const frames = [...splitRequestChunks(request)];
     report({ figure: 'frames', ours: frames.length });
 

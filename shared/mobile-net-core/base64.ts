@@ -7,11 +7,18 @@ ALPHABET.forEach((code, value) => {
   VALUES[code] = value;
 });
 
+/** What newer engines do themselves, several times as fast. Theirs passes over blanks. */
+const native = Uint8Array as unknown as {
+  readonly fromBase64?: (text: string, options: { readonly lastChunkHandling: 'loose' }) => Uint8Array;
+  readonly prototype: { readonly toBase64?: () => string };
+};
+
 /** Bytes that become text at once: as many as a call takes arguments without trouble. */
 const SLICE = 6144;
 
 export function encodeBase64(bytes: Uint8Array): string {
-  const codes = new Uint8Array((SLICE / 3) * 4);
+  if (native.prototype.toBase64 !== undefined) return native.prototype.toBase64.call(bytes);
+  const codes = new Uint8Array(Math.ceil(Math.min(SLICE, bytes.length) / 3) * 4);
   let text = '';
   for (let from = 0; from < bytes.length; from += SLICE) {
     const end = Math.min(from + SLICE, bytes.length);
@@ -33,6 +40,13 @@ export function encodeBase64(bytes: Uint8Array): string {
 export function decodeBase64(text: string): Uint8Array {
   let length = text.length;
   while (length > 0 && text.charCodeAt(length - 1) === 61) length--;
+  if (native.fromBase64 !== undefined && length % 4 !== 1 && !/\s/.test(text)) {
+    try {
+      return native.fromBase64(text.slice(0, length), { lastChunkHandling: 'loose' });
+    } catch {
+      throw codedError('dc_chunk_bad_base64');
+    }
+  }
   const bytes = new Uint8Array(Math.floor((length * 3) / 4));
   let held = 0;
   let bits = 0;

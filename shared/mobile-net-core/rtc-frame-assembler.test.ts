@@ -13,7 +13,6 @@ function start() {
     complete: (frame) => whole.push(frame),
     accepts: (requestId) => requestId !== 'gone',
     decodeBase64,
-    decodeUtf8: (joined) => new TextDecoder().decode(joined),
     schedule: clock.schedule,
   });
   return { assembler, clock, whole };

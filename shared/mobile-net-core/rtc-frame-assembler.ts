@@ -3,7 +3,7 @@
 import type { Clock } from '../../lib/clock';
 import { isRecord, isWhole } from '../../lib/json';
 import { isChunkName } from './dc-chunk-format';
-import { joinPieces } from './join-pieces';
+import { textOfPieces } from './text-of-pieces';
 
 const MAX_CHUNKS = 256;
 const MAX_PIECE_BYTES = 32_768;
@@ -25,8 +25,6 @@ export interface FrameAssemblerPorts {
   /** Whether somebody still waits for frames of this request. */
   accepts(requestId: string): boolean;
   decodeBase64(text: string): Uint8Array;
-  /** Malformed sequences become replacement characters. */
-  decodeUtf8(bytes: Uint8Array): string;
   readonly schedule: Clock['schedule'];
 }
 
@@ -74,7 +72,8 @@ export class RtcFrameAssembler {
     this.#bufferedBytes += piece.length;
     if (group.pieces.size < total) return;
     this.drop(chunkId);
-    this.#ports.complete(this.#ports.decodeUtf8(joinPieces(group.pieces)));
+    const inOrder = Array.from({ length: total }, (_, at) => group.pieces.get(at) ?? new Uint8Array());
+    this.#ports.complete(textOfPieces(inOrder));
   }
 
   cancel(requestId: string): void {

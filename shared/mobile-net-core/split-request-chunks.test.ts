@@ -1,27 +1,27 @@
 import { expect, it } from 'vitest';
 import { createSeededRandom } from '../../lib/random';
-import { sha256Hex } from '../../lib/sha256';
+import { sha256HexOfText } from '../../lib/sha256';
 import { DC_CHUNK_V1, dcChunkCapability, parseDcChunkCapability, type RequestChunkFrame } from './dc-chunk-format';
 import { DcChunkAccountBudget } from './dc-chunk-account-budget';
 import { DcRequestChunkAssembler } from './dc-request-chunk-assembler';
 import { createChunkId, splitRequestChunks } from './split-request-chunks';
 
 const random = createSeededRandom(3);
-const bytes = (length: number) => Uint8Array.from({ length }, () => random() * 256);
+/** So many bytes, most of them in characters of three and four. */
+const text = (length: number) => '你好😀'.repeat(length / 10) + 'a'.repeat(length % 10);
 const caps = { ...DC_CHUNK_V1, maxRequestBytes: 40, chunkBytes: 10, maxChunks: 4, maxGroups: 2, maxInflightBytes: 45, ttlMs: 100 };
 
-const request = (requestId: string, body: Uint8Array) => ({
+const request = (requestId: string, bodyText: string) => ({
   requestId,
   chunkId: createChunkId(Number.parseInt(requestId, 36), random),
   method: 'post',
   path: '/agent/asset/upload/chunk',
   query: 'offset=0',
   headers: { 'content-type': 'text/plain' },
-  sha256: sha256Hex(body),
-  body,
+  sha256: sha256HexOfText(bodyText),
+  bodyText,
 });
-const split = (requestId: string, length: number) =>
-  [...splitRequestChunks(request(requestId, bytes(length)), caps)] as [RequestChunkFrame];
+const split = (requestId: string, length: number) => [...splitRequestChunks(request(requestId, text(length)), caps)] as [RequestChunkFrame];
 
 it('takes a computer’s word for smaller chunks, never for larger ones', () => {
   expect(parseDcChunkCapability(dcChunkCapability())).toEqual(DC_CHUNK_V1);
@@ -37,26 +37,26 @@ it('takes a computer’s word for smaller chunks, never for larger ones', () => 
 });
 
 it('cuts a body into chunks that the other side puts together in any order', () => {
-  const body = bytes(35);
+  const body = text(35);
   const sent = request('r1', body);
   const frames = [...splitRequestChunks(sent, caps)];
   const assembler = new DcRequestChunkAssembler(() => 0, caps);
   const outcomes = [2, 0, 2, 3, 1].map((seq) => assembler.accept(frames[seq]));
   expect(outcomes.map(({ status }) => status)).toEqual(['buffered', 'buffered', 'buffered', 'buffered', 'complete']);
   expect(outcomes[2]).toMatchObject({ duplicates: 1, addedBytes: 0 });
-  const { chunkId: _, ...whole } = sent;
+  const { chunkId: _, bodyText, ...whole } = sent;
   expect(outcomes[4]).toEqual({
     status: 'complete',
     requestId: 'r1',
     addedBytes: 10,
-    request: { ...whole, method: 'POST', bodyBytes: 35 },
+    request: { ...whole, method: 'POST', bodyBytes: 35, body: new TextEncoder().encode(bodyText) },
   });
   expect([assembler.groupCount, assembler.bufferedBytes]).toEqual([0, 0]);
 
-  const largest = splitRequestChunks(request('r2', new Uint8Array(2_097_152)));
+  const largest = splitRequestChunks(request('r2', text(2_097_152)));
   expect([[...largest].length, [...largest].length]).toEqual([43, 43]);
-  expect(() => splitRequestChunks(request('r2', new Uint8Array(2_097_153)))).toThrow('dc_chunk_body_too_large');
-  expect(() => splitRequestChunks({ ...request('r2', bytes(9)), query: 'q'.repeat(80_000) })).toThrow('dc_chunk_frame_too_large');
+  expect(() => splitRequestChunks(request('r2', text(2_097_153)))).toThrow('dc_chunk_body_too_large');
+  expect(() => splitRequestChunks({ ...request('r2', text(9)), query: 'q'.repeat(80_000) })).toThrow('dc_chunk_frame_too_large');
 });
 
 it('gives up a request whose chunks contradict each other, and leaves the others alone', () => {

@@ -11,11 +11,12 @@ import {
   type DcChunkCaps,
   type RequestChunkFrame,
 } from './dc-chunk-format';
+import { utf8Pieces } from './utf8-pieces';
 
 export interface RequestToSplit extends ChunkedRequestMeta {
   readonly requestId: string;
   readonly chunkId: string;
-  readonly body: Uint8Array;
+  readonly bodyText: string;
 }
 
 export function createChunkId(now: number, random: Random): string {
@@ -27,31 +28,35 @@ export function createChunkId(now: number, random: Random): string {
  * What cannot be sent is refused here, before the first frame. They can be gone through again for another attempt.
  */
 export function splitRequestChunks(request: RequestToSplit, caps: DcChunkCaps = DC_CHUNK_V1): Iterable<RequestChunkFrame> {
-  const { requestId, chunkId, body, sha256, query, headers } = request;
-  const total = Math.ceil(body.length / caps.chunkBytes);
+  const { requestId, chunkId, bodyText, sha256, query, headers } = request;
+  const bodyBytes = utf8ByteLength(bodyText);
+  const total = Math.ceil(bodyBytes / caps.chunkBytes);
   if (!isChunkName(requestId)) throw new DcChunkError('dc_chunk_bad_request_id');
   if (request.method === '' || request.path === '') throw new DcChunkError('dc_chunk_bad_request');
   if (!isSha256(sha256)) throw new DcChunkError('dc_chunk_bad_hash');
-  if (body.length === 0) throw new DcChunkError('dc_chunk_empty_body');
-  if (body.length > caps.maxRequestBytes) throw new DcChunkError('dc_chunk_body_too_large');
+  if (bodyBytes === 0) throw new DcChunkError('dc_chunk_empty_body');
+  if (bodyBytes > caps.maxRequestBytes) throw new DcChunkError('dc_chunk_body_too_large');
   if (total > caps.maxChunks) throw new DcChunkError('dc_chunk_too_many_chunks');
 
-  const frame = (seq: number): RequestChunkFrame => ({
-    type: 'request_chunk',
-    chunk_id: chunkId,
-    request_id: requestId,
-    seq,
-    total,
-    data_base64: encodeBase64(body.subarray(seq * caps.chunkBytes, (seq + 1) * caps.chunkBytes)),
-  });
   const method = request.method.trim().toUpperCase();
-  const first = { ...frame(0), method, path: request.path, ...present({ query, headers }), sha256, body_bytes: body.length };
+  const meta = { method, path: request.path, ...present({ query, headers }), sha256, body_bytes: bodyBytes };
+  function* frames(): Generator<RequestChunkFrame, void> {
+    let seq = 0;
+    for (const piece of utf8Pieces(bodyText, caps.chunkBytes)) {
+      const frame = {
+        type: 'request_chunk',
+        chunk_id: chunkId,
+        request_id: requestId,
+        seq,
+        total,
+        data_base64: encodeBase64(piece),
+      } as const;
+      yield seq === 0 ? { ...frame, ...meta } : frame;
+      seq++;
+    }
+  }
   // Only the first frame can grow too large: the others hold nothing of unbounded length.
+  const [first] = frames();
   if (utf8ByteLength(JSON.stringify(first)) > caps.maxFrameBytes) throw new DcChunkError('dc_chunk_frame_too_large');
-  return {
-    *[Symbol.iterator]() {
-      yield first;
-      for (let seq = 1; seq < total; seq++) yield frame(seq);
-    },
-  };
+  return { [Symbol.iterator]: frames };
 }

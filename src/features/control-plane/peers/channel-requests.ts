@@ -8,6 +8,7 @@ import { DC_CHUNK_V1, type DcChunkCaps } from '../../../../shared/mobile-net-cor
 import { createChunkId, splitRequestChunks } from '../../../../shared/mobile-net-core/split-request-chunks';
 import type { Digest } from '../../../platform/digest/port';
 import type { DcRequest, DcResponse } from '../clients/engine-transports';
+import { createBodyRoom } from './body-room';
 import type { BulkChannel } from './bulk-channel';
 import type { ChannelLine } from './channel-line';
 import { categoryOfPath } from './channel-traffic';
@@ -35,14 +36,15 @@ interface ChannelRequestsOptions {
 export function createChannelRequests(options: ChannelRequestsOptions) {
   const { line, bulk, clock, random, digest, caps, requestTimeoutMs, heartbeat } = options;
   const inPieces = { calls: 0, bytes: 0 };
+  const room = createBodyRoom(DC_CHUNK_V1.maxInflightBytes);
 
   /** Sends the body in frames of its own, again over the main channel when the bulk channel is lost before the answer. */
-  async function sendInPieces(id: string, { method, path, query, headers, bodyText = '' }: DcRequest, ended: AbortSignal): Promise<void> {
+  async function sendInPieces(id: string, request: DcRequest, bytes: number, ended: AbortSignal): Promise<void> {
+    const { method, path, query, headers, bodyText = '' } = request;
     const sha256 = await digest.text(bodyText);
-    const body = new TextEncoder().encode(bodyText);
     const chunkId = createChunkId(clock.wall(), random);
     const frames = splitRequestChunks(
-      { requestId: id, chunkId, method, path, body, sha256, ...present({ query, headers }) },
+      { requestId: id, chunkId, method, path, bodyText, sha256, ...present({ query, headers }) },
       caps ?? DC_CHUNK_V1,
     );
     const main = {
@@ -51,8 +53,10 @@ export function createChannelRequests(options: ChannelRequestsOptions) {
         line.send(frame, frame.seq === 0);
       },
     };
-    if (bulk.carries(path)) await bulk.carry(frames, ended);
-    await sendBody(frames, main, clock, ended);
+    await room.use(bytes, async () => {
+      if (bulk.carries(path)) await bulk.carry(frames, ended);
+      await sendBody(frames, main, clock, ended);
+    });
   }
 
   /** `generation` makes it the notice that this route is the one in use. */
@@ -69,14 +73,14 @@ export function createChannelRequests(options: ChannelRequestsOptions) {
     }
 
     const id = line.nextId();
-    const sending = new AbortController();
+    const sending = isLarge ? new AbortController() : undefined;
     return new Promise((resolve, reject) => {
       const settle = (tell: () => void) => {
         if (!line.end(id)) return;
-        sending.abort();
         cancelTimer();
         signal?.removeEventListener('abort', leave);
-        if (isLarge) {
+        if (sending !== undefined) {
+          sending.abort();
           inPieces.calls--;
           inPieces.bytes -= bytes;
         }
@@ -123,10 +127,10 @@ export function createChannelRequests(options: ChannelRequestsOptions) {
       });
 
       heartbeat.sent();
-      if (isLarge) {
+      if (sending !== undefined) {
         inPieces.calls++;
         inPieces.bytes += bytes;
-        sendInPieces(id, request, sending.signal).catch(cannotSend);
+        sendInPieces(id, request, bytes, sending.signal).catch(cannotSend);
         return;
       }
       try {

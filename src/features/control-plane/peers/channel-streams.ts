@@ -6,7 +6,7 @@ import { RequestBudget } from '../../../../lib/request-budget';
 import type { DcRequest } from '../clients/engine-transports';
 import type { ChannelLine } from './channel-line';
 import type { ChannelTraffic } from './channel-traffic';
-import { bodyOf } from './model/channel-frame';
+import { textOf } from './model/channel-frame';
 
 export interface StreamHandlers {
   /** Never cut inside a character. */
@@ -69,7 +69,7 @@ export function createChannelStreams({ line, traffic, clock, openTimeoutMs }: Ch
         const { type, error } = frame;
         if (type === 'stream_chunk') {
           opened();
-          const piece = decoder.decode(bodyOf(frame), { stream: true });
+          const piece = textOf(frame, decoder);
           traffic.receivedEvents(text, piece);
           handlers.onChunk(piece);
         } else if (type === 'stream_end') {

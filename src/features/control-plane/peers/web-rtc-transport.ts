@@ -18,7 +18,7 @@ import { createChannelRequests } from './channel-requests';
 import { createChannelStreams, type StreamHandlers } from './channel-streams';
 import { createChannelTraffic, type ChannelMetering } from './channel-traffic';
 import { createHeartbeat, DEFAULT_HEARTBEAT, type HeartbeatPace } from './heartbeat';
-import { base64ToBytes, bodyOf } from './model/channel-frame';
+import { base64ToBytes, textOf } from './model/channel-frame';
 import { isDirectPair, readSelectedPair, type SelectedPair } from './selected-pair';
 
 const COMMIT_TIMEOUT_MS = 3000;
@@ -91,7 +91,6 @@ export function createWebRtcTransport(deps: TransportDeps, options: TransportOpt
     },
     accepts: (id) => line.waiter(id) !== undefined,
     decodeBase64: base64ToBytes,
-    decodeUtf8: (bytes) => new TextDecoder().decode(bytes),
     schedule: clock.schedule,
   });
   const line = createChannelLine({
@@ -164,7 +163,7 @@ export function createWebRtcTransport(deps: TransportDeps, options: TransportOpt
     const body = frame['body_base64'];
     if (isRetired || !isText(body) || body === '' || body.length > LONGEST_OFFER) return;
     try {
-      const offer: unknown = JSON.parse(new TextDecoder().decode(bodyOf(frame)));
+      const offer: unknown = JSON.parse(textOf(frame));
       if (isRecord(offer)) transport.onRelayAttachmentOffer?.(offer);
     } catch {
       // No offer then.

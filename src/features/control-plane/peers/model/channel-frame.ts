@@ -3,6 +3,7 @@ import { codedError } from '../../../../../lib/coded-error';
 import { fieldsOf, isWhole, textOr, type JsonRecord } from '../../../../../lib/json';
 import { decodeBase64, encodeBase64 } from '../../../../../shared/mobile-net-core/base64';
 import type { RequestChunkFrame } from '../../../../../shared/mobile-net-core/dc-chunk-format';
+import { textOfPieces } from '../../../../../shared/mobile-net-core/text-of-pieces';
 import type { DcResponse } from '../../clients/engine-transports';
 
 /** What the phone says of a call, in this order. */
@@ -38,8 +39,23 @@ export function base64ToBytes(text: string): Uint8Array {
   }
 }
 
-/** The bytes of a frame's body; none when it has no body. */
-export const bodyOf = (frame: JsonRecord): Uint8Array => base64ToBytes(textOr(frame['body_base64'], ''));
+/** Characters that become bytes at once, a multiple of four: large bodies are never held as one piece. */
+const STEP = 65_536;
+
+function* bytesIn(body: string): Generator<Uint8Array, void> {
+  for (let at = 0; at < body.length; at += STEP) yield decodeBase64(body.slice(at, at + STEP));
+}
+
+/** The text of a frame's body; none when it has no body. `stream` goes on from one frame to the next. */
+export function textOf(frame: JsonRecord, stream?: TextDecoder): string {
+  const body = textOr(frame['body_base64'], '');
+  if (stream !== undefined || body.length <= STEP) return textOfPieces([base64ToBytes(body)], stream);
+  try {
+    return textOfPieces(bytesIn(body));
+  } catch {
+    return textOfPieces([base64ToBytes(body)]);
+  }
+}
 
 /** The end of a call: the computer's answer, whatever its status. Throws the failure that it tells of; undefined for other frames. */
 export function answerIn(frame: JsonRecord): DcResponse | undefined {
@@ -49,6 +65,6 @@ export function answerIn(frame: JsonRecord): DcResponse | undefined {
   return {
     status,
     headers: fieldsOf(headers) as DcResponse['headers'],
-    bodyText: new TextDecoder().decode(bodyOf(frame)),
+    bodyText: textOf(frame),
   };
 }
