@@ -54,6 +54,8 @@ export interface Core {
   readonly authentication: StateIdentity['authentication'];
   /** Names the chosen computer in every cache; null while none is chosen. */
   cacheOwner(): string | null;
+  /** Names the events that the app listens to: those of the chosen computer, in the protocol that it speaks. */
+  eventScope(): string;
 
   readonly active: () => boolean;
   /** The app is in front and the host lets this generation recover connections. */

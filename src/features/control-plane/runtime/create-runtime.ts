@@ -130,6 +130,7 @@ function assemble(lifecycle: RuntimeLifecycle, deps: ProcessServices, seed: Part
     resources,
     authentication: identity.authentication,
     cacheOwner,
+    eventScope: () => identity.ownersOf(store.getState()).realtimeScope,
     active,
     canRecover: () => active() && recoveryAllowed() && gates.canRecover(),
     recoveryAllowed,

@@ -11,7 +11,7 @@ import { createPhoneIdentity, type PhoneIdentity } from '../account/phone-identi
 import type { Catalog } from '../catalog/catalog';
 import { createComputer, type Computer } from '../clients/computer';
 import { createLan, type Lan } from '../connection/lan';
-import { createFirstBootstrap, createFirstLine } from '../connection/first-line';
+import { createFirstLine } from '../connection/first-line';
 import { createLink, type Link } from '../connection/link';
 import type { Readiness } from '../connection/readiness';
 import { createRecovery, type Recovery } from '../connection/recovery';
@@ -19,7 +19,7 @@ import { createRoads, type Roads } from '../connection/roads';
 import type { Answers } from '../prompts/answers';
 import type { Outbox } from '../prompts/outbox';
 import type { Prompts } from '../prompts/prompts';
-import type { Bootstrap } from '../realtime/bootstrap';
+import { createBootstrap, type Bootstrap } from '../realtime/bootstrap';
 import type { CatchUp } from '../realtime/catch-up';
 import type { Ledger } from '../realtime/ledger';
 import type { Stream } from '../realtime/stream';
@@ -88,7 +88,7 @@ export function buildServices(core: Core) {
   services.computer = createComputer(core, ask);
   services.checkpoints = createCheckpoints(core);
   services.workspaces = createWorkspaces(core, ask);
-  services.bootstrap = createFirstBootstrap(core) as Bootstrap;
+  services.bootstrap = createBootstrap(core, ask);
   services.catchUp = createFirstLine(core, ask);
   services.roads = createRoads(core, ask);
   services.recovery = createRecovery(core, ask);
@@ -129,8 +129,8 @@ export type RuntimeActions = ReturnType<typeof actionsOf>;
 function tellLater({ log, active }: Core, services: Services): Later<Services> {
   const tell = async (name: keyof Services, method: string, args: readonly unknown[]) => {
     try {
-      const methods = services[name] as unknown as Readonly<Record<string, (...args: readonly unknown[]) => unknown>>;
-      await methods[method]?.(...args);
+      const methods = services[name] as unknown as Readonly<Record<string, (...args: readonly unknown[]) => unknown>> | undefined;
+      await methods?.[method]?.(...args);
     } catch (error) {
       if (active()) log('probe', `${name}.${method} 未完成：${messageOf(error)}`, false);
     }

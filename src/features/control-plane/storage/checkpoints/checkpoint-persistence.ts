@@ -3,6 +3,7 @@ import { codedError } from '../../../../../lib/coded-error';
 import { createScope } from '../../../../../lib/scope';
 import type { SnapshotChange, SnapshotCommitOptions, SnapshotReceipt } from '../model/snapshot-change';
 import { controlSnapshotOwner } from '../model/snapshot-format';
+import type { SnapshotSelection } from '../model/snapshot-format';
 import type { SnapshotCheckpointStore } from '../snapshots/snapshot-checkpoint-store';
 import { protectionRegistryOf } from './protection-registry';
 import type { ProtectionRegistration } from './protection-registry';
@@ -20,6 +21,8 @@ export interface ReceiptSlot<Value> {
 export interface CheckpointPersistence {
   /** The facts that keep the app in step with a computer, by the computer's bare owner key. */
   loadControl(ownerKey: string, domain: string, key: string): ReturnType<SnapshotCheckpointStore['load']>;
+  /** All that is wanted and exists, with the cursor; null before the first commit. */
+  loadControls(ownerKey: string, wanted: readonly SnapshotSelection[]): ReturnType<SnapshotCheckpointStore['loadCheckpointContents']>;
   saveControl(ownerKey: string, domain: string, key: string, data: unknown): ReturnType<SnapshotCheckpointStore['save']>;
   commitControl(
     ownerKey: string,
@@ -40,6 +43,7 @@ export function createCheckpointPersistence(store: SnapshotCheckpointStore): Che
 
   return {
     loadControl: (ownerKey, domain, key) => store.load(controlSnapshotOwner(ownerKey), domain, key),
+    loadControls: (ownerKey, wanted) => store.loadCheckpointContents(controlSnapshotOwner(ownerKey), wanted),
     saveControl: (ownerKey, domain, key, data) => store.save(controlSnapshotOwner(ownerKey), domain, key, data),
     commitControl: (ownerKey, updates, options) => store.commit(controlSnapshotOwner(ownerKey), updates, options),
 

@@ -49,6 +49,7 @@ export type PublicationObserver = (publication: ReadCutPublication, context: Rea
 export interface CheckpointRuntime extends EventFacts, Pick<CheckpointCoalescer<CursorReceipt | null>, 'enqueue' | 'flush'> {
   readonly persistence: CheckpointPersistence;
   readonly load: CheckpointPersistence['loadControl'];
+  readonly loadAll: CheckpointPersistence['loadControls'];
   readonly save: CheckpointPersistence['saveControl'];
   readonly commit: CheckpointPersistence['commitControl'];
   /** With `identityOnly`, a resync during the commit still leaves a publication. */
@@ -175,6 +176,7 @@ export function createCheckpointRuntime(deps: CheckpointRuntimeDeps): Checkpoint
     ...createEventFacts(),
     persistence,
     load: persistence.loadControl,
+    loadAll: persistence.loadControls,
     save: persistence.saveControl,
     commit: persistence.commitControl,
     publish,

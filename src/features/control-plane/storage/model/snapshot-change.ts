@@ -6,6 +6,8 @@ export interface SnapshotWrite extends SnapshotSelection {
   readonly data: unknown;
   /** Once durable, a fact stays so until it is removed. */
   readonly durable?: boolean;
+  /** When it is too large to be kept, its older copy goes and the rest of the commit stands. Otherwise the commit fails. */
+  readonly dispensable?: boolean;
 }
 
 export interface SnapshotRemoval extends SnapshotSelection {

@@ -141,6 +141,8 @@ describe('room', () => {
     const fits = `中${'x'.repeat(9997 - bytes)}`;
     await store.commit('me', [write('a', fits)]);
     await expect(store.commit('me', [write('a', `${fits}x`)])).rejects.toThrow('snapshot_quota');
+    await store.commit('me', [{ ...write('a', `${fits}x`), dispensable: true }, write('b', 1)]);
+    expect(await contents(store)).toEqual({ b: 1 });
   });
 
   it('gives up the oldest facts that nobody protects, whoever they belong to', async () => {

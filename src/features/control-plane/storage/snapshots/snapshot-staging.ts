@@ -11,15 +11,24 @@ import type { SnapshotIO } from './snapshot-io';
 interface CapturedChange extends SnapshotSelection {
   readonly remove: boolean;
   readonly durable: boolean;
+  readonly dispensable: boolean;
   readonly data: string | undefined;
+}
+
+/** Undefined for a value without a JSON form, whatever the types say, and for one that is nested too deeply to have one. */
+function textOf(value: unknown): string | undefined {
+  try {
+    return JSON.stringify(value) as string | undefined;
+  } catch {
+    return undefined;
+  }
 }
 
 export function captureChange(change: SnapshotChange): CapturedChange {
   const { domain, key } = change;
-  if (isRemoval(change)) return { domain, key, remove: true, durable: false, data: undefined };
-  // A value without a JSON form has no text, whatever the types say.
-  const data = JSON.stringify(change.data) as string | undefined;
-  return { domain, key, remove: false, durable: change.durable === true, data };
+  if (isRemoval(change)) return { domain, key, remove: true, durable: false, dispensable: false, data: undefined };
+  const { durable = false, dispensable = false } = change;
+  return { domain, key, remove: false, durable, dispensable, data: textOf(change.data) };
 }
 
 interface NewFact {
@@ -48,12 +57,15 @@ export async function stageChanges(place: StagingPlace, changes: readonly Captur
   const entries = new Map(Object.entries(previous?.entries ?? {}));
   const written = new Map<string, NewFact>();
   let removed = false;
-  for (const { domain, key, remove, durable: wanted, data: json } of changes) {
+  for (const { domain, key, remove, durable: wanted, dispensable, data: json } of changes) {
     const selection = { domain, key };
     const id = entryIdOf(selection);
-    if (remove) {
+    const drop = () => {
       removed = entries.delete(id) || removed;
       written.delete(id);
+    };
+    if (remove || (dispensable && json === undefined)) {
+      drop();
       continue;
     }
     if (json === undefined) throw new SnapshotIntegrityError('snapshot_data_missing');
@@ -64,7 +76,11 @@ export async function stageChanges(place: StagingPlace, changes: readonly Captur
     const isOld = existing?.durable === durable && !written.has(id);
     if (isOld && (await isStored(io, existing, data))) continue;
     const { text, bytes } = encodeFact(ownerKey, selection, savedAt, data);
-    if (bytes > largestText) throw new SnapshotIntegrityError('snapshot_quota');
+    if (bytes > largestText) {
+      if (!dispensable) throw new SnapshotIntegrityError('snapshot_quota');
+      drop();
+      continue;
+    }
     const storageKey = factKeyOf(ownerKey, generation, id);
     const reference = { storageKey, ownerKey, domain, key, savedAt, bytes, hash: '', durable };
     entries.set(id, reference);

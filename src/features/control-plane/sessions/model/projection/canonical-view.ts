@@ -50,7 +50,7 @@ export interface CanonicalView {
   readonly needsSync: boolean;
   /** Keys of earlier epochs. */
   readonly retired: readonly string[];
-  /** Changes that wait for the one before them, and how long their JSON text would be without its first bracket. */
+  /** Changes and pieces of text that wait for what comes before them, and how long their JSON text would be without its first bracket. */
   readonly pending: readonly ViewInput[];
   readonly pendingLength: number;
   /** Messages that were removed or continued under a new id: they are never taken in again. */
@@ -182,9 +182,17 @@ function install(view: CanonicalView, input: ViewInput, fresh: boolean): Canonic
   };
 }
 
+/** Keeps the input until a snapshot has brought what is missing before it. */
+function holdBack(view: CanonicalView, input: ViewInput): CanonicalView {
+  const pending = [...view.pending, input];
+  const pendingLength = view.pendingLength + (jsonText(input)?.length ?? PENDING_LENGTH) + 1;
+  const isTooMuch = pending.length > PENDING_INPUTS || pendingLength >= PENDING_LENGTH;
+  return outOfSync({ ...view, ...(isTooMuch ? { pending: [], pendingLength: 0 } : { pending, pendingLength }) }, keyOf(input));
+}
+
 function reduceDelta(view: CanonicalView, input: ViewInput): CanonicalView {
   const key = keyOf(input);
-  if (!view.ready || view.needsSync || key !== keyOf(view) || input.revision > view.revision) return outOfSync(view, key);
+  if (!view.ready || view.needsSync || key !== keyOf(view) || input.revision > view.revision) return holdBack(view, input);
   const { messageId, partId, partType, offset, delta, contentVersion } = input;
   const item = isText(messageId) ? view.items.get(messageId) : undefined;
   if (item === undefined || !isNumber(contentVersion) || contentVersion <= item.contentVersion) return view;
@@ -208,11 +216,8 @@ function reduceChange(view: CanonicalView, input: ViewInput): CanonicalView {
   const isOwn = key === keyOf(view);
   if (isOwn && input.revision <= view.revision) return view;
   if (isOwn && view.ready && !view.needsSync && input['prevRevision'] === view.revision) return install(view, input, false);
-  const waits = view.pending.some((other) => other.revision === input.revision && keyOf(other) === key);
-  const pending = waits ? view.pending : [...view.pending, input];
-  const pendingLength = waits ? view.pendingLength : view.pendingLength + (jsonText(input)?.length ?? PENDING_LENGTH) + 1;
-  const isTooMuch = pending.length > PENDING_INPUTS || pendingLength >= PENDING_LENGTH;
-  return outOfSync({ ...view, ...(isTooMuch ? { pending: [], pendingLength: 0 } : { pending, pendingLength }) }, key);
+  const waits = view.pending.some((other) => other.kind === 'change' && other.revision === input.revision && keyOf(other) === key);
+  return waits ? outOfSync(view, key) : holdBack(view, input);
 }
 
 /** Whether the snapshot ends before the newest message: it says nothing of what has happened since. */
@@ -231,10 +236,13 @@ function reduceSnapshot(view: CanonicalView, input: ViewInput): CanonicalView {
     return { ...view, items, tombstones, refused: undefined };
   }
   const installed = install(view, input, !view.ready || key !== keyOf(view));
-  return installed.pending
-    .filter((change) => keyOf(change) === key && change.revision > installed.revision)
-    .sort((a, b) => a.revision - b.revision)
-    .reduce<CanonicalView>(reduceView, { ...installed, pending: [], pendingLength: 0 });
+  return (
+    installed.pending
+      // A piece of text belongs to the revision that it came after.
+      .filter((held) => keyOf(held) === key && (held.revision > installed.revision || held.kind === 'delta'))
+      .sort((a, b) => a.revision - b.revision)
+      .reduce<CanonicalView>(reduceView, { ...installed, pending: [], pendingLength: 0 })
+  );
 }
 
 /** The copy after one more input; the very same object when the input changes nothing. */

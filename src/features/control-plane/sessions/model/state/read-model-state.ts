@@ -156,6 +156,7 @@ export function createSessionReadModel({ pcOwner, hasRealtimeConsumer, isModern,
             },
             effect() {
               store.deleteSession(id);
+              store.noteGone(id);
               store.setMetadataFloor(id, undefined);
             },
           }),

@@ -46,6 +46,8 @@ export function createSessionStore(pcOwner: () => string | null) {
   const floors = new Map<string, MetadataFloor>();
   const times = new Map<string, SessionTimes>();
   const previews = new Map<string, number>();
+  /** Sessions that the computer has deleted, as far as it was heard. */
+  const gone = new Set<string>();
   let runtime: ReadModelRuntime | undefined;
 
   const keyOf = (id: string) => workSessionKey(pcOwner(), id);
@@ -61,6 +63,10 @@ export function createSessionStore(pcOwner: () => string | null) {
     deleteSession(id: string) {
       sessions.delete(keyOf(id));
       windows.dropWindows(id);
+    },
+    isGone: (id: string) => gone.has(id),
+    noteGone(id: string) {
+      gone.add(id);
     },
     storeProjection(id: string, projection: SessionProjection) {
       const key = keyOf(id);
@@ -122,6 +128,7 @@ export function createSessionStore(pcOwner: () => string | null) {
     },
 
     clear() {
+      gone.clear();
       for (const held of [sessions, sequences, floors, times, previews]) held.clear();
       windows.clearWindows();
     },

@@ -1,0 +1,34 @@
+// What a list as of a cut through the events makes of the conversation rows. Sessions that later events have touched stay as those
+// events have left them.
+import { sortConversations, buildDeviceSummary } from '../../sessions/model/state/conversation';
+import type { ConversationsChange } from '../../sessions/model/state/conversation-read-state';
+import { listedRow, type ListRead, type SessionListEntry } from '../../sessions/model/list-plan';
+
+interface SinceCut {
+  /** An event beyond the cut was about this session. */
+  readonly hasMoved: (sessionId: string) => boolean;
+  /** It was deleted, as far as the phone has heard. */
+  readonly isGone: (sessionId: string) => boolean;
+}
+
+export const takeListAtCut =
+  (
+    entries: readonly SessionListEntry[],
+    read: ListRead,
+    { hasMoved, isGone }: SinceCut,
+    hasMore: boolean | undefined,
+  ): ConversationsChange =>
+  ({ conversations, hasMoreConversations }, { pinnedSessionIds }) => {
+    const known = new Map(conversations.map((row) => [row.id, row]));
+    const device = buildDeviceSummary(read.config);
+    const listed = entries.flatMap((entry) => {
+      const row = known.get(entry.id);
+      if (!hasMoved(entry.id)) return listedRow(entry, row, read, device);
+      return row ?? (isGone(entry.id) ? [] : listedRow(entry, row, read, device));
+    });
+    const ids = new Set(entries.map(({ id }) => id));
+    const newer = conversations.filter(({ id }) => !ids.has(id) && hasMoved(id));
+    const rows = sortConversations([...newer, ...listed], pinnedSessionIds);
+    const isSame = rows.length === conversations.length && rows.every((row, at) => row === conversations[at]);
+    return { ...(isSame ? {} : { conversations: rows }), hasMoreConversations: hasMore ?? hasMoreConversations };
+  };

@@ -1,0 +1,81 @@
+// Brings the phone's copy of the session list to a cut: what has changed, or the first page and all that the phone still shows.
+import { codedError } from '../../../../lib/coded-error';
+import type { MobileSessionsReply } from '../../../../shared/agent-contract/mobile-sync/sessions';
+import type { CutReads } from './cut-reads';
+import { applyListReply, type CachedList } from './model/sync-cache/apply-list-reply';
+import { MobileSyncCacheMiss } from './model/sync-cache/mobile-sync-cache-miss';
+
+export const PAGE_SIZE = 50;
+/** As many sessions a read may name. */
+const MOST_NAMED = 128;
+
+type Page = { readonly loadedIds: readonly string[]; readonly cursor?: string; readonly knownVersion?: string };
+
+const readPage = ({ read }: CutReads, page: Page, fresh = false) =>
+  read((calls, cut) => calls.readMobileSessions({ ...cut, ...page, limit: PAGE_SIZE }), fresh);
+
+/** `loaded`: the sessions that the phone shows or holds. */
+export async function syncList(
+  reads: CutReads,
+  copy: CachedList | undefined,
+  loaded: readonly string[],
+): Promise<{ readonly list: CachedList; readonly status: MobileSessionsReply['status'] }> {
+  const loadedIds = loaded.slice(0, MOST_NAMED);
+
+  const readFirst = async () => {
+    if (copy !== undefined) {
+      const reply = await readPage(reads, { loadedIds, knownVersion: copy.contentVersion });
+      try {
+        return { reply, list: applyListReply(copy, reply) };
+      } catch (error) {
+        if (!(error instanceof MobileSyncCacheMiss)) throw error;
+      }
+    }
+    const reply = await readPage(reads, { loadedIds }, copy !== undefined);
+    return { reply, list: applyListReply(undefined, reply) };
+  };
+
+  const first = await readFirst();
+  const { status } = first.reply;
+  let { list } = first;
+  for (let reply: MobileSessionsReply = first.reply; reply.status === 'diff' && reply.nextCursor !== undefined;) {
+    const next = await readPage(reads, { loadedIds, cursor: reply.nextCursor, knownVersion: reply.baseVersion });
+    list = applyListReply(list, next);
+    reply = next;
+  }
+
+  if (status === 'snapshot' || status === 'reset') {
+    for (const reply of await readRetained(reads, loaded.slice(MOST_NAMED))) list = applyListReply(list, reply);
+    list = withoutRest(list);
+  }
+  if (list.pendingDiff !== undefined) throw codedError('mobile_list_incomplete');
+  return { list, status };
+}
+
+/** A list that holds all rows has no next page, whatever order they came in. */
+function withoutRest(list: CachedList): CachedList {
+  if (list.total === undefined || list.sessions.length !== list.total) return list;
+  const { nextCursor: _, ...whole } = list;
+  return { ...whole, nextFrom: list.total };
+}
+
+/** The rows of more sessions than one read may name: two reads at a time, answered in order. */
+async function readRetained(reads: CutReads, ids: readonly string[]) {
+  const slices = Array.from({ length: Math.ceil(ids.length / MOST_NAMED) }, (_, at) => ids.slice(at * MOST_NAMED, (at + 1) * MOST_NAMED));
+  const replies: Awaited<ReturnType<typeof readPage>>[] = [];
+  let next = 0;
+  const reader = async () => {
+    for (let at = next++; at < slices.length; at = next++) replies[at] = await readPage(reads, { loadedIds: slices[at] ?? [] });
+  };
+  await Promise.all([reader(), reader()]);
+  return replies;
+}
+
+/** Reads the list from its beginning until so many rows are known, or all. */
+export async function readMore(reads: CutReads, loaded: readonly string[], wanted: number): Promise<CachedList> {
+  const loadedIds = loaded.slice(0, MOST_NAMED);
+  let list = applyListReply(undefined, await readPage(reads, { loadedIds }));
+  while (list.nextCursor !== undefined && (list.nextFrom ?? 0) < wanted)
+    list = applyListReply(list, await readPage(reads, { loadedIds, cursor: list.nextCursor }));
+  return withoutRest(list);
+}

@@ -1,0 +1,78 @@
+// Brings the open session to a cut: the stretch of its messages that is shown and, where that ends earlier, the newest ones.
+import { requireCommitted } from '../../../../lib/transition';
+import { installWindow, previewWindow } from '../sessions/model/install-window';
+import type { Core } from '../runtime/core';
+import type { CheckpointRuntime } from '../storage/checkpoints/checkpoint-runtime';
+import { windowSelection } from '../storage/model/checkpoint-selections';
+import type { SnapshotWrite } from '../storage/model/snapshot-change';
+import type { CutReads } from './cut-reads';
+import { cacheWindowKey, type WindowRequest } from './model/sync-cache/cache-window-key';
+import { sameOwner } from './model/sync-cache/materialize-aux-reply';
+import { materializeWindowReply, type CachedWindow } from './model/sync-cache/materialize-window-reply';
+import { MobileSyncCacheMiss } from './model/sync-cache/mobile-sync-cache-miss';
+
+interface SyncedWindow {
+  readonly window: CachedWindow;
+  readonly isReset: boolean;
+}
+
+async function readWindow(reads: CutReads, id: string, request: WindowRequest, copy: CachedWindow | undefined): Promise<SyncedWindow> {
+  const ask = (knownVersion?: string) =>
+    reads.read(
+      (calls, cut) => calls.readMobileMessages(id, { ...cut, ...request, ...(knownVersion === undefined ? {} : { knownVersion }) }),
+      copy !== undefined && knownVersion === undefined,
+    );
+  if (copy !== undefined) {
+    const reply = await ask(copy.contentVersion);
+    try {
+      return { window: materializeWindowReply(copy, reply, request), isReset: reply.status === 'reset' };
+    } catch (error) {
+      if (!(error instanceof MobileSyncCacheMiss)) throw error;
+    }
+  }
+  const reply = await ask();
+  return { window: materializeWindowReply(undefined, reply, request), isReset: reply.status === 'reset' };
+}
+
+/** Answers what of it belongs on disk. */
+export async function syncWindows(core: Core, checkpoints: CheckpointRuntime, reads: CutReads): Promise<readonly SnapshotWrite[]> {
+  const { domains, submit, clock, cacheOwner } = core;
+  const { sessions, conversations } = domains;
+  const { bootstrap, job } = reads;
+  const { active, readCut } = bootstrap.sync;
+  if (active === undefined) return [];
+  const { sessionId: id } = active;
+
+  const loadCopy = async (key: string) => {
+    const held = sessions.windowOf(key);
+    if (held !== undefined) return held;
+    const { domain } = windowSelection(key);
+    const fact = await checkpoints.load(cacheOwner() ?? '', domain, key).catch(() => null);
+    return fact === null ? undefined : (fact.data as CachedWindow);
+  };
+
+  const install = async ({ window, isReset }: SyncedWindow) => {
+    const view = sessions.readProjection(id)?.canonicalView;
+    // Events have taken the session further than the cut, and nothing of it is missing.
+    if (sessions.appliedSequence(id) > readCut.seq && view?.ready === true && !view.needsSync) return;
+    const optimistic = sessions.readProjection(id)?.optimistic ?? [];
+    const result = await submit([
+      sessions.publishSession(id, (known) => installWindow(known, window, isReset, clock.wall()), {}, job.isCurrent),
+      conversations.update(previewWindow(window, optimistic), job.isCurrent),
+    ]);
+    requireCommitted(result, 'stale_read_cancelled');
+  };
+
+  const wanted: (readonly [WindowRequest, string])[] = [[sessions.windowRequest(id), active.contentVersion]];
+  if (active.tail !== undefined) wanted.push([{ limit: active.tail.window.limit }, active.tail.contentVersion]);
+  const writes: SnapshotWrite[] = [];
+  for (const [request, contentVersion] of wanted) {
+    const copy = job.take(await loadCopy(cacheWindowKey(id, request)));
+    const isFresh = reads.isAuxKnown && copy?.contentVersion === contentVersion && sameOwner(copy.owner, bootstrap.owner);
+    const synced = isFresh ? { window: copy, isReset: false } : job.take(await readWindow(reads, id, request, copy));
+    sessions.keepWindow(synced.window);
+    await install(synced);
+    writes.push({ ...windowSelection(synced.window.geometryKey), data: synced.window, dispensable: true });
+  }
+  return writes;
+}
