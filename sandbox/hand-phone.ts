@@ -8,14 +8,19 @@ interface HandPhone {
   events(query: string, signal: AbortSignal): AsyncGenerator<Readonly<Record<string, unknown>>>;
 }
 
-/** Signs the owner of a computer in and chooses it. */
-export async function pickUpPhone(world: Pick<World, 'http' | 'settings' | 'account' | 'computer'>, computer: string): Promise<HandPhone> {
+/** Signs the owner of a computer in and chooses it; "lan" reaches it in the home network. */
+export async function pickUpPhone(
+  world: Pick<World, 'http' | 'settings' | 'account' | 'computer'>,
+  computer: string,
+  road: 'tunnel' | 'lan' = 'tunnel',
+): Promise<HandPhone> {
   const { accountBaseUrl, serverBaseUrl } = world.settings;
   const owner = world.account.people.find(({ id }) => id === world.computer(computer).ownerId);
   let token = '';
+  let ticket = '';
   const urlOf = (path: string) =>
     path.startsWith('/agent/')
-      ? `${serverBaseUrl}/api/v1/mobile/devices/${computer}${path}`
+      ? (ticket === '' ? `${serverBaseUrl}/api/v1/mobile/devices/${computer}` : world.computer(computer).lanOrigin) + path
       : path.startsWith('/api/v1/mobile/')
         ? serverBaseUrl + path
         : accountBaseUrl + path;
@@ -23,7 +28,10 @@ export async function pickUpPhone(world: Pick<World, 'http' | 'settings' | 'acco
     world.http.request({
       method,
       url: urlOf(path),
-      headers: { 'content-type': 'application/json', authorization: `Bearer ${token}` },
+      headers: {
+        'content-type': 'application/json',
+        authorization: `Bearer ${path.startsWith('/agent/') && ticket !== '' ? ticket : token}`,
+      },
       ...(body === undefined ? {} : { body: JSON.stringify(body) }),
       ...(signal === undefined ? {} : { signal }),
     });
@@ -47,5 +55,7 @@ export async function pickUpPhone(world: Pick<World, 'http' | 'settings' | 'acco
   const { phone: number, password } = owner ?? {};
   const { value } = await phone.ask('POST', '/api/v1/auth/login/password', { phone: number, password });
   token = (value as { readonly access_token: string }).access_token;
+  if (road === 'lan')
+    ticket = ((await phone.ask('POST', '/agent/auth/lan/ticket', {})).value as { readonly access_token: string }).access_token;
   return phone;
 }

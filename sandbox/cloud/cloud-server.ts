@@ -26,6 +26,10 @@ interface CloudServerOptions {
   readonly computers: readonly Computer[];
 }
 
+/** What never passes through the cloud: files, the market, and what mini apps ask of the computer. */
+const directOnly =
+  /^\w+ .*\/agent\/(asset\/|ext\/market\/|ext\/[^/]+\/run$|diag\/m)|^(POST|PUT) .*\/agent\/sysapp\/|^GET .*\/agent\/sysapp\/(?!model-selection)/;
+
 export function createCloudServer({ clock, random, account, computers }: CloudServerOptions): Peer {
   const makeUuid = () => 'xxxxxxxx-xxxx-4xxx-8xxx-xxxxxxxxxxxx'.replace(/x/g, () => Math.floor(random() * 16).toString(16));
   const record = ({ id, name, platform, power, workspace, agentVersion, lanOrigin }: Computer) => ({
@@ -54,6 +58,8 @@ export function createCloudServer({ clock, random, account, computers }: CloudSe
 
   const throughTunnel = (call: Call) => {
     const url = new URL(call.url);
+    if (directOnly.test(`${call.method} ${url.pathname}`))
+      throw new Refusal(json({ error: { code: 'mobile.route_not_allowed', message: 'Only on a direct line.' } }, 404));
     url.pathname = `/agent/${url.pathname.split('/agent/').slice(1).join('/agent/')}`;
     return online(call).tunnel({ method: call.method, url, headers: call.headers, body: call.body, signal: call.signal });
   };

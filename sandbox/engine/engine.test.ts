@@ -146,7 +146,8 @@ describe('the engine', () => {
   });
 
   it('knows every call that the app makes', async () => {
-    const { phone } = await phoneAt('pc-studio');
+    const { world } = await phoneAt('pc-studio');
+    const phone = await pickUpPhone(world, 'pc-studio', 'lan');
     const calls = new URL('../../src/features/control-plane/clients/calls/', import.meta.url);
     const sources = readdirSync(calls).map((file) => readFileSync(new URL(file, calls), 'utf8'));
     const ids = new Set(sources.join('').match(/(?<=')(agentApi|pcRuntimeClient)\.\w+(?=')/g));
@@ -165,6 +166,17 @@ describe('the engine', () => {
       if ((value as { readonly error?: unknown } | undefined)?.error === 'not_found') unknown.push(`${id}: ${method} ${encodedPath}`);
     }
     expect(unknown).toEqual([]);
+  });
+
+  it('of an earlier version sends all facts with every reply', async () => {
+    const { world, phone, read, engine } = await phoneAt('pc-study');
+    world.computer('pc-study').power.turn(true);
+    const { id } = pick(engine.sessions.all());
+    const { contentHead, sync } = await read(`/agent/settings?profile=mobile-bootstrap-v1&activeSessionId=${id}`, decodeMobileBootstrap);
+    expect(contentHead.globalAux).toBeUndefined();
+    const path = `/agent/sessions/${id}/messages?profile=mobile-window-v1&cutId=${sync.readCut.id}`;
+    expect((await read(path, decodeMobileMessages)).aux).toMatchObject({ statuses: {}, permissions: [], todo: {}, queue: {} });
+    expect(await phone.ask('GET', '/agent/ext/market/discover')).toMatchObject({ status: 404 });
   });
 
   it('does the same for the same seed', async () => {

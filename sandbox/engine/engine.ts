@@ -108,7 +108,7 @@ export function createEngine({ clock, random, facts, owner, chores, speed, livel
     providers: catalog.providers(),
     defaults: catalog.defaults(),
   });
-  const sync = createMobileSync({ facts: everything, log: () => log, now });
+  const sync = createMobileSync({ facts: everything, log: () => log, now, hasGlobalAux: facts.agentVersion >= '4.12' });
 
   const setTime = (at: number) => {
     past = at;

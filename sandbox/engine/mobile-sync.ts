@@ -2,7 +2,7 @@
 import { sha256HexOfText } from '../../lib/sha256';
 import type { MobileBootstrap } from '../../shared/agent-contract/mobile-sync/bootstrap';
 import type { MobileModelsReply, MobileProvidersReply } from '../../shared/agent-contract/mobile-sync/catalog';
-import type { MobileGlobalAux, MobileOwner } from '../../shared/agent-contract/mobile-sync/envelope';
+import type { MobileAux, MobileOwner } from '../../shared/agent-contract/mobile-sync/envelope';
 import type { MobileMessagesReply } from '../../shared/agent-contract/mobile-sync/messages';
 import type { MobileSession, MobileSessionsReply } from '../../shared/agent-contract/mobile-sync/sessions';
 import type { MobileViewItem } from '../../shared/agent-contract/mobile-sync/view';
@@ -16,6 +16,8 @@ interface MobileSyncOptions {
   readonly facts: () => EngineFacts;
   readonly log: () => { readonly boot: string; readonly head: number };
   readonly now: () => number;
+  /** Versions of the facts of the whole engine, so that they are sent only when they changed. The first engines had none. */
+  readonly hasGlobalAux: boolean;
 }
 
 export type MobileSync = ReturnType<typeof createMobileSync>;
@@ -48,7 +50,7 @@ const idsIn = (text: string | null): readonly string[] => {
   return Array.isArray(value) ? value.filter((id) => typeof id === 'string') : [];
 };
 
-export function createMobileSync({ facts: readFacts, log, now }: MobileSyncOptions) {
+export function createMobileSync({ facts: readFacts, log, now, hasGlobalAux }: MobileSyncOptions) {
   const cuts = createReadCuts<{ readonly facts: EngineFacts; readonly active: Session | undefined }>(now);
   const sentRows = createMemory<readonly MobileSession[]>(32);
   const sentWindows = createMemory<{ readonly epoch: string; readonly items: readonly MobileViewItem[]; readonly removed: number }>(128);
@@ -62,7 +64,8 @@ export function createMobileSync({ facts: readFacts, log, now }: MobileSyncOptio
     workspace,
   });
   const find = ({ sessions }: EngineFacts, id: string | null) => sessions.find((session) => session.id === id);
-  const activeAux = (session: Session) => ({ sessionId: session.id, todo: { todos: session.todos }, queue: queueFacts(session) });
+  const ownFacts = (session: Session) => ({ todo: { todos: session.todos }, queue: queueFacts(session) });
+  const activeAux = (session: Session) => ({ sessionId: session.id, ...ownFacts(session) });
 
   const windowVersion = ({ id, epoch, version }: Session, { window }: Stretch) =>
     `w-${log().boot}-${id}-${epoch}-${version}-${window.from}-${window.to}`;
@@ -83,14 +86,16 @@ export function createMobileSync({ facts: readFacts, log, now }: MobileSyncOptio
     } = cuts.find(query.get('cutId') ?? '') ?? conflict('mobile.cut_stale');
     const data = auxData(facts);
     const contentVersion = versionOf(data);
-    const aux: MobileGlobalAux = {
-      global:
-        query.get('knownGlobalAuxVersion') === contentVersion
-          ? { status: 'notModified', contentVersion }
-          : { status: 'snapshot', contentVersion, data },
-      ...(active === undefined ? {} : { active: activeAux(active) }),
-    };
-    return { facts, base: { version: 1, owner: { boot: cut.boot, scope: cut.scope }, cut, aux } as const };
+    const aux: MobileAux = hasGlobalAux
+      ? {
+          global:
+            query.get('knownGlobalAuxVersion') === contentVersion
+              ? { status: 'notModified', contentVersion }
+              : { status: 'snapshot', contentVersion, data },
+          ...(active === undefined ? {} : { active: activeAux(active) }),
+        }
+      : { ...data, ...(active === undefined ? {} : ownFacts(active)) };
+    return { facts, active, base: { version: 1, owner: { boot: cut.boot, scope: cut.scope }, cut, aux } as const };
   };
 
   return {
@@ -130,7 +135,7 @@ export function createMobileSync({ facts: readFacts, log, now }: MobileSyncOptio
           sessions: versionOf(rowsOf(facts)),
           pending: versionOf([facts.permissions, facts.questions]),
           aux: versionOf([globalAux, session === undefined ? null : activeAux(session)]),
-          globalAux,
+          ...(hasGlobalAux ? { globalAux } : {}),
         },
         defaults: facts.defaults.status === 'ready' ? { ...facts.defaults, catalogVersion: models } : facts.defaults,
         providers: facts.providers,
@@ -207,9 +212,9 @@ export function createMobileSync({ facts: readFacts, log, now }: MobileSyncOptio
     },
 
     messages(sessionId: string, query: URLSearchParams): MobileMessagesReply {
-      const { facts, base } = atCut(query);
+      const { facts, active, base } = atCut(query);
       const session = find(facts, sessionId) ?? conflict('mobile.session_absent');
-      if (base.aux.active?.sessionId !== sessionId) conflict('mobile.cut_geometry_mismatch');
+      if (active?.id !== sessionId) conflict('mobile.cut_geometry_mismatch');
       const stretch = wantedStretch(session, query);
       const { window, items, stale } = stretch;
       const contentVersion = windowVersion(session, stretch);

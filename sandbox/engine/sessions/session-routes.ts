@@ -7,8 +7,10 @@ import type { Call, Handler } from '../../wire/routes';
 import type { Assets } from '../assets';
 import type { Interactions } from '../turns/interactions';
 import type { MobileSync } from '../mobile-sync';
+import { olderRequest } from './older-request';
 import { queueFacts, rowOf, textOf, type Session } from './session';
 import type { SessionBook } from './session-book';
+import { levels, sessionSettings, type AskedSession } from './session-settings';
 import { pageOf, stretchOf } from './session-window';
 import type { Turns } from '../turns/turns';
 import { workBatch } from './work-batches';
@@ -28,13 +30,11 @@ interface SessionRoutesOptions {
   readonly workspace: () => string;
 }
 
-const levels = ['off', 'minimal', 'low', 'medium', 'high', 'xhigh', 'max'] as const;
-
 export function sessionRoutes(options: SessionRoutesOptions): Readonly<Record<string, Handler>> {
   const { book, turns, interactions, sync, assets, created, generation, boot, now, makeId, workspace } = options;
   const modern = generation === 'modern';
 
-  const asked = ({ params }: Call): Session => {
+  const asked: AskedSession = ({ params }) => {
     const session = book.get(params['id'] ?? '');
     if (session === undefined) throw new Refusal(json({ error: { code: 'session.not_found' } }, 404));
     return session;
@@ -119,6 +119,8 @@ export function sessionRoutes(options: SessionRoutesOptions): Readonly<Record<st
     if (isOther || level !== thinkingLevel) book.update(id, { model: wanted ?? model, thinkingLevel: level });
   };
 
+  const pending = (requests: readonly JsonRecord[]) => json({ requests: generation === 'old' ? requests.map(olderRequest) : requests });
+
   const answer: Handler = ({ params, input }) => {
     const value = 'decision' in input ? input['decision'] : input['answer'];
     if (interactions.answer(params['request'] ?? '', value)) return json({ ok: true });
@@ -126,6 +128,7 @@ export function sessionRoutes(options: SessionRoutesOptions): Readonly<Record<st
   };
 
   return {
+    ...sessionSettings({ book, now, makeId, asked }),
     'GET /agent/sessions': list,
     'POST /agent/sessions': create,
     'GET /agent/sessions/status': () => json(Object.fromEntries(book.all().map(({ id, busy }) => [id, { type: busy ? 'busy' : 'idle' }]))),
@@ -145,10 +148,6 @@ export function sessionRoutes(options: SessionRoutesOptions): Readonly<Record<st
       book.remove(id);
       return json({ ok: true });
     },
-    'GET /agent/sessions/:id/runtime-capabilities': (call) => {
-      const { id, model } = asked(call);
-      return json({ sessionId: id, source: 'native', model, thinkingLevels: levels, contextWindow: 200_000, maxContextWindow: 400_000 });
-    },
     'GET /agent/sessions/:id/export': (call) => {
       const { title, items } = asked(call);
       const escape = (text: string) => text.replace(/[&<>]/g, (sign) => `&#${sign.charCodeAt(0)};`);
@@ -159,30 +158,12 @@ export function sessionRoutes(options: SessionRoutesOptions): Readonly<Record<st
         body: `<!doctype html><meta charset="utf-8"><title>${escape(title)}</title><h1>${escape(title)}</h1>${lines.join('')}`,
       };
     },
-    'POST /agent/sessions/:id/model': (call) => {
-      const { id } = asked(call);
-      const model = { providerId: call.text('providerId'), modelId: call.text('modelId') };
-      book.update(id, { model });
-      book.emit(
-        {
-          type: 'meta.change',
-          data: { id: makeId('meta'), ts: now(), kind: 'model', value: `${model.providerId}/${model.modelId}`, source: 'session-ui' },
-        },
-        id,
-      );
-      return json(rowOf(asked(call)));
-    },
-    'POST /agent/sessions/:id/thinking-level': (call) => {
-      const thinkingLevel = levels.find((level) => level === call.text('level'));
-      if (thinkingLevel === undefined) throw new Refusal(json({ error: { code: 'level_unknown' } }, 400));
-      book.update(asked(call).id, { thinkingLevel });
-      return json(rowOf(asked(call)));
-    },
     'GET /agent/sessions/:id/messages': messages,
     'GET /agent/sessions/:id/archive/:compaction/messages': (call) => {
       const session = asked(call);
       const compaction = session.marks['compactions']?.find(({ id }) => id === call.params['compaction']);
-      const until = session.items.find(({ message }) => message.createdAt > Number(compaction?.['ts'] ?? 0))?.ordinal;
+      if (compaction === undefined) throw new Refusal(json({ error: { code: 'archive.not_found' } }, 404));
+      const until = session.items.find(({ message }) => message.createdAt >= Number(compaction['ts']))?.ordinal;
       const before = /^before-(\d+)$/.exec(call.text('cursor'))?.[1] ?? until;
       const { view: _view, ...page } = pageOf(
         session,
@@ -207,8 +188,8 @@ export function sessionRoutes(options: SessionRoutesOptions): Readonly<Record<st
       return json({ stopEpisode: asked(call).stop });
     },
     'GET /agent/todos': ({ text }) => json({ todos: book.get(text('sessionId'))?.todos ?? [] }),
-    'GET /agent/permissions': () => json({ requests: interactions.permissions() }),
-    'GET /agent/questions': () => json({ requests: interactions.questions() }),
+    'GET /agent/permissions': () => pending(interactions.permissions()),
+    'GET /agent/questions': () => pending(interactions.questions()),
     'POST /agent/permissions/:request': answer,
     'POST /agent/questions/:request': answer,
   };
