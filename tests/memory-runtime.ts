@@ -62,6 +62,7 @@ export function createMemoryRuntime(
   }: Surroundings = {},
 ): MemoryRuntime {
   const random = createSeededRandom(1);
+  const timing = {};
   const contentCache = createMemoryContentCache(texts, process);
   const savedFiles = createMemoryFiles(files, process);
   const storage = createStorageFacade({
@@ -87,6 +88,7 @@ export function createMemoryRuntime(
   const diagnostics = createDiagnostics({
     ...platform,
     files: savedFiles,
+    timing,
     log: transportLog.logTransportEvent,
   });
   const deps: ProcessServices = {
@@ -103,7 +105,7 @@ export function createMemoryRuntime(
     }),
     transportLog,
     diagnostics,
-    timing: {},
+    timing,
     warn: () => undefined,
     ...changes,
   };

@@ -55,6 +55,7 @@ export const scenario: Scenario = {
       // A data channel that is open and says nothing; what is written to it finds it closed.
       const channel: DataChannelTransport = {
         isAlive: true,
+        lastReceivedAgoMs: 0,
         isDirect: true,
         async request({ method, timeoutMs = 0, signal }) {
           if (method !== 'GET') throw codedError('rtc_closed');

@@ -59,6 +59,8 @@ async function triesFourTimes({ say }: Stage) {
   await hydrate(true);
   say(['the user asks again:', ...told()].join('\n  '));
   host.dispose();
+  // What support may want to know is still being written.
+  await clock.advance(1000);
   equal(clock.pending(), 0);
 }
 

@@ -90,9 +90,6 @@ export const scenario: Scenario = {
     equal(counted, bytesReceived() - before);
     say(`two calls: ${counted} bytes counted, as many as the computer sent, each for ${recording?.requests[0]?.ownerHash}`);
 
-    telemetry.beginLinkAttempt('连接设备', clock.wall());
-    telemetry.markLinkSeg('first_rpc');
-    telemetry.markLinkFrame('unknown');
     await leaveAndReturn();
     const reported = uploads().flatMap(({ body }) => parseLinkBatch(JSON.parse(body)).records);
     deepEqual([uploads().map(({ status }) => status), reported.map(({ kind }) => kind)], [[200], ['attempt', 'traffic']]);

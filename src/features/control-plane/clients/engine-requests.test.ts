@@ -22,6 +22,7 @@ function start(answer: (url: string, token: string) => MemoryReply | Promise<Mem
   const phone = createCallingPhone({ http, clock, settings });
   const channel = {
     isAlive: true,
+    lastReceivedAgoMs: 0,
     isDirect: true,
     asked: [] as DcRequest[],
     answer: (): Promise<DcResponse> => Promise.resolve({ status: 200, headers: {}, bodyText: '{"by":"dc"}' }),

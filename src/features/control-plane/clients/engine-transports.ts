@@ -41,6 +41,7 @@ export interface DcResponse {
 export interface DataChannelTransport {
   readonly isAlive: boolean;
   readonly isDirect: boolean;
+  readonly lastReceivedAgoMs: number;
   request(request: DcRequest): Promise<DcResponse>;
 }
 

@@ -61,7 +61,7 @@ const SOON_MS = 200;
 /** A line that has held for so long begins the row of failures anew. */
 const STABLE_LINE_MS = 15_000;
 
-export function createRecovery(core: Core, ask: Ask<'link' | 'roads', 'recovery' | 'catchUp' | 'hydration'>): Recovery {
+export function createRecovery(core: Core, ask: Ask<'link' | 'roads', 'recovery' | 'readiness' | 'catchUp' | 'hydration'>): Recovery {
   const { clock, read, subscribe, submit, domains, canRecover, log, resources, normalizeConfig } = core;
   const { link } = ask;
   const changes = createRoadChanges(core);

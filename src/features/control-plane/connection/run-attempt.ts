@@ -24,7 +24,7 @@ interface AttemptOptions {
   readonly parent: RequestBudget | undefined;
 }
 
-export function createAttempts(core: Core, ask: Ask<'link' | 'roads'>, changes: RoadChanges, lookAgain: LookAgain) {
+export function createAttempts(core: Core, ask: Ask<'link' | 'roads', 'readiness'>, changes: RoadChanges, lookAgain: LookAgain) {
   const { read, subscribe, canRecover, log, deps } = core;
   const { link } = ask;
 
@@ -70,6 +70,7 @@ export function createAttempts(core: Core, ask: Ask<'link' | 'roads'>, changes: 
       return;
     }
     lookAgain.cancel();
+    ask.later.readiness.begin({ id, reason, startedAt: options.since.wall });
     let budget: RequestBudget | undefined;
     try {
       const limit = budgetOf(options, signal);

@@ -8,10 +8,14 @@ import type { Files } from '../../../platform/files/port';
 import type { Http } from '../../../platform/http/port';
 import type { AccountMetering } from '../clients/account-requests';
 import type { RequestMetering } from '../clients/request-metering';
+import { buildStampOf } from '../core/build-stamp';
+import type { StartupTiming } from '../runtime/startup-timing';
+import type { NativeProofs } from '../../../platform/native-proofs/port';
 import { createLinkTelemetryHost } from './link-telemetry-host';
 import { createLinkIds } from './model/link-ids';
 import { linkPhoneOf } from './model/link-phone';
 import { classifyAccountPath, classifyRestPath } from './model/traffic-categories';
+import { createRecoveryTraces } from './recovery-traces';
 import { createSseMeter } from './sse-meter';
 import { createTrafficMeter } from './traffic-meter';
 import type { LogTransportEvent } from './transport-log';
@@ -26,9 +30,12 @@ interface DiagnosticsDeps {
   readonly appConfig: AppConfig;
   readonly device: DeviceIdentity;
   readonly log: LogTransportEvent;
+  readonly proofs: NativeProofs | null;
+  readonly timing: StartupTiming;
 }
 
-export function createDiagnostics({ clock, random, http, files, appState, appConfig, device, log }: DiagnosticsDeps) {
+export function createDiagnostics(deps: DiagnosticsDeps) {
+  const { clock, random, http, files, appState, appConfig, device, log } = deps;
   const phone = linkPhoneOf(appConfig, device);
   const telemetry = createLinkTelemetryHost({ clock, http, files, appState, newId: createLinkIds(clock, random), phone });
   const forensics = createUiForensics({ clock, log });
@@ -44,6 +51,7 @@ export function createDiagnostics({ clock, random, http, files, appState, appCon
     classifyRestPath,
     classifyAccountPath,
   };
-  return { telemetry, forensics, traffic, metering, sse: createSseMeter(metering) };
+  const traces = createRecoveryTraces({ ...deps, build: buildStampOf(appConfig), telemetry });
+  return { telemetry, traces, forensics, traffic, metering, sse: createSseMeter(metering) };
 }
 export type Diagnostics = ReturnType<typeof createDiagnostics>;

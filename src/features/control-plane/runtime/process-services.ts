@@ -35,7 +35,7 @@ export function createProcessServices(): ProcessServices {
     snapshots: createDisplaySnapshots({ contentCache, clock, random, nativeProofs, buildStamp: buildStampOf(appConfig) }),
     drafts: createDrafts({ contentCache, files, loadAssets: loadOrvoAssetsNative, loadOutbox: storage.loadOutbox, clock, random }),
     transportLog,
-    diagnostics: createDiagnostics({ ...platform, files, log: transportLog.logTransportEvent }),
+    diagnostics: createDiagnostics({ ...platform, files, timing: startupTiming, log: transportLog.logTransportEvent }),
     timing: startupTiming,
     warn(text, error) {
       console.warn(text, error);

@@ -3,6 +3,7 @@
 import { codedError, messageOf } from '../../../../lib/coded-error';
 import type { Command } from '../../../../lib/transition';
 import { knownDevicesKey } from '../core/owner-keys';
+import { RecoveryReason } from '../core/recovery-reason';
 import { DEFAULT_REMOTE_PREFERENCE } from '../storage/preferences';
 import type { Core } from './core';
 import { createHydration, type Hydration, type HydrationAttempt } from './hydration';
@@ -14,7 +15,7 @@ import type { Ask } from './services';
 /** How much of a failure's text is kept. */
 const MAX_MESSAGE = 1200;
 
-function createPreparation(core: Core, ask: Ask<'phone' | 'roster' | 'choice' | 'account' | 'recovery'>) {
+function createPreparation(core: Core, ask: Ask<'phone' | 'roster' | 'choice' | 'account' | 'recovery', 'transport' | 'readiness'>) {
   const { deps, clock, domains, read, submit } = core;
   const { storage, timing } = deps;
   const stamp = (...marks: readonly StartupMark[]) => {
@@ -51,6 +52,11 @@ function createPreparation(core: Core, ask: Ask<'phone' | 'roster' | 'choice' | 
     const known = await storage.loadKnownDevices(knownDevicesKey({ ...runtimeConfig, accountId: accountUser?.id ?? null }));
     const isOwn = () => isCurrent() && domains.device.accountChanges() === changes;
     await submit([domains.device.restoreOfflineRoster(known, isOwn)]);
+  };
+
+  const moveOldRecords = async () => {
+    const moved = await storage.migrateContentCache();
+    if (moved > 0) core.log('probe', `内容缓存已迁移至私有文件：${moved} 项`, true);
   };
 
   /** What only a signed-in user needs, and nobody waits for. */
@@ -122,23 +128,41 @@ function createPreparation(core: Core, ask: Ask<'phone' | 'roster' | 'choice' | 
     );
     // Saved data is on screen now: however late it is, the rest still comes.
     if (!(await commit(domains.hydration.ready(isCurrent))) || !isCurrent()) return;
+    deps.diagnostics.traces.completeLocalStartupTrace();
+    ask.later.readiness.note('local-frame');
     beside(restoreDiagnostics(isCurrent));
     if (read().selectedDeviceId !== null) await ask.recovery.connect().catch(() => undefined);
-    beside(deps.transportLog.hydrateTransportLog());
+    ask.later.transport.hydrate();
+    beside(moveOldRecords());
     if (read().accountAccessToken !== null) beside(catchUp(isCurrent));
   };
 }
 
 /** What the phone has saved, back in the store. */
-export function createSavedState(core: Core, ask: Ask<'phone' | 'roster' | 'choice' | 'account' | 'recovery'>): Hydration {
+export function createSavedState(
+  core: Core,
+  ask: Ask<'phone' | 'roster' | 'choice' | 'account' | 'recovery', 'transport' | 'readiness'>,
+): Hydration {
   const { deps, domains, gates, submit } = core;
+  const prepare = createPreparation(core, ask);
+  const { traces } = deps.diagnostics;
   return createHydration({
     ...core,
     timing: deps.timing,
     gates: { ...gates, nativeStartedClock: createNativeStartClock(gates, deps.timing) },
     canRecover: () => core.active() && core.hydrationAllowed() && gates.isForeground(),
     login: core.authentication.read,
-    prepare: createPreparation(core, ask),
+    async prepare(attempt) {
+      const { localStartupAttempt = 1, hydrateAt = core.clock.wall(), applicationStartedAt } = deps.timing;
+      const startedAt = localStartupAttempt === 1 ? (applicationStartedAt ?? hydrateAt) : hydrateAt;
+      traces.beginRecoveryTrace(RecoveryReason.LocalPreparation, localStartupAttempt, startedAt);
+      try {
+        await prepare(attempt);
+      } catch (error) {
+        if (!core.read().hydrated) traces.failRecoveryTrace(error instanceof Error ? error.message : 'local_state_unavailable');
+        throw error;
+      }
+    },
     reportFailure(text, ready, isCurrent) {
       const told = ready ? domains.ui.notice('hydration', text, 'failure', isCurrent) : domains.hydration.failed(text, isCurrent);
       void submit([told, domains.connection.lifecycle('error')]);

@@ -13,9 +13,10 @@ import { createComputer, type Computer } from '../clients/computer';
 import { createLan, type Lan } from '../connection/lan';
 import { createFirstLine } from '../connection/first-line';
 import { createLink, type Link } from '../connection/link';
-import type { Readiness } from '../connection/readiness';
+import { createReadiness, type Readiness } from '../connection/readiness';
 import { createRecovery, type Recovery } from '../connection/recovery';
 import { createRoads, type Roads } from '../connection/roads';
+import { createTransportDiagnostics, type TransportDiagnostics } from '../diagnostics/transport-diagnostics';
 import type { Answers } from '../prompts/answers';
 import type { Outbox } from '../prompts/outbox';
 import type { Prompts } from '../prompts/prompts';
@@ -54,6 +55,7 @@ export interface Services {
   readonly roads: Roads;
   readonly recovery: Recovery;
   readonly readiness: Readiness;
+  readonly transport: TransportDiagnostics;
   readonly catalog: Catalog;
   readonly answers: Answers;
   readonly prompts: Prompts;
@@ -92,6 +94,9 @@ export function buildServices(core: Core) {
   services.catchUp = createFirstLine(core, ask);
   services.roads = createRoads(core, ask);
   services.recovery = createRecovery(core, ask);
+  services.ledger = { cursor: () => null } as unknown as Ledger;
+  services.readiness = createReadiness(core, ask);
+  services.transport = createTransportDiagnostics(core, ask);
   services.roster = createDeviceRoster(core);
   services.choice = createDeviceChoice(core, ask);
   services.account = createAccount(core, ask);
@@ -103,10 +108,13 @@ export function buildServices(core: Core) {
 }
 
 /** What screens can ask of the core. */
-const actionsOf = ({ phone, workspaces, recovery, roster, choice, account, hydration, preferences }: Services) => ({
+const actionsOf = ({ phone, workspaces, recovery, transport, roster, choice, account, hydration, preferences }: Services) => ({
   ensureQrDeviceIdentity: phone.ensureQrDeviceIdentity,
   connect: recovery.connect,
   reconcileForegroundTransport: recovery.reconcileForegroundTransport,
+  probeLatency: transport.probeLatency,
+  buildTransportDiagnostics: transport.buildTransportDiagnostics,
+  getTransportEvents: transport.getTransportEvents,
   refreshAvailableDevices: roster.refreshAvailableDevices,
   connectToDevice: choice.connectToDevice,
   retryDeviceSelection: choice.retryDeviceSelection,
