@@ -11,9 +11,12 @@ import { createMemoryFiles } from '../src/platform/files/memory';
 import { createMemoryDeviceIdentity } from '../src/platform/device-identity/memory';
 import { memoryDigest } from '../src/platform/digest/memory';
 import { createScriptAssets } from '../src/platform/native-assets/create-script-assets';
+import { createLanTickets } from '../src/features/control-plane/peers/lan-tickets';
+import { createTurnCredentials } from '../src/features/control-plane/peers/turn-credentials';
 import { createDrafts } from '../src/features/control-plane/prompts/drafts/create-drafts';
 import { createMemoryHttp } from '../src/platform/http/memory';
 import type { Http } from '../src/platform/http/port';
+import type { PeerConnections } from '../src/platform/peer-connection/port';
 import { createMemorySecureStore } from '../src/platform/secure-store/memory';
 import { createMemoryNetworkInfo } from '../src/platform/network-info/memory';
 import type { StorageProcess } from '../src/platform/storage-faults';
@@ -39,6 +42,7 @@ export interface Surroundings {
   readonly texts?: Map<string, string>;
   readonly files?: FileEntries;
   readonly appState?: AppState;
+  readonly peerConnections?: PeerConnections;
   /** Decides which calls on storage fail. */
   readonly process?: StorageProcess;
 }
@@ -46,6 +50,7 @@ export interface Surroundings {
 const nobodyAnswers = createMemoryHttp(() => {
   throw new TypeError('network request failed');
 });
+const noPeers: PeerConnections = { create: () => Promise.reject(new Error('nobody to call')) };
 const noServices = { accountBaseUrl: 'https://account.test', serverBaseUrl: 'https://server.test' };
 
 export function createMemoryRuntime(
@@ -58,6 +63,7 @@ export function createMemoryRuntime(
     texts,
     files,
     appState = createMemoryAppState(),
+    peerConnections = noPeers,
     process,
   }: Surroundings = {},
 ): MemoryRuntime {
@@ -81,10 +87,12 @@ export function createMemoryRuntime(
     appConfig: createMemoryAppConfig(settings),
     appState,
     networkInfo: createMemoryNetworkInfo(),
+    peerConnections,
     device: createMemoryDeviceIdentity(),
     proofs: null,
   };
   const transportLog = createTransportLog({ clock, load: storage.loadTransportEvents, save: storage.saveTransportEvents });
+  const tickets = { clock, storage, log: transportLog.logTransportEvent };
   const diagnostics = createDiagnostics({
     ...platform,
     files: savedFiles,
@@ -103,6 +111,8 @@ export function createMemoryRuntime(
       clock,
       random,
     }),
+    lanTickets: createLanTickets(tickets),
+    turnCredentials: createTurnCredentials(tickets),
     transportLog,
     diagnostics,
     timing,

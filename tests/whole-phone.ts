@@ -15,9 +15,21 @@ export interface KeptByPhone {
 export const newPhone = (): KeptByPhone => ({ saved: new Map(), texts: new Map() });
 
 /** Starts the app and has it read what was kept. `process` decides which calls on storage fail. */
-export function startPhone(world: Pick<World, 'http' | 'settings'>, clock: ManualClock, kept = newPhone(), process?: StorageProcess) {
+export function startPhone(
+  world: Pick<World, 'http' | 'settings' | 'peerConnections'>,
+  clock: ManualClock,
+  kept = newPhone(),
+  process?: StorageProcess,
+) {
   const { saved, texts } = kept;
-  const surroundings = { clock, http: world.http, settings: world.settings, texts, ...(process === undefined ? {} : { process }) };
+  const surroundings = {
+    clock,
+    http: world.http,
+    settings: world.settings,
+    peerConnections: world.peerConnections,
+    texts,
+    ...(process === undefined ? {} : { process }),
+  };
   const host = createDefaultRuntimeHost(createMemoryRuntime(saved, {}, surroundings).deps);
   host.start();
   const state = host.store.getState;

@@ -41,7 +41,7 @@ function open(home: Home, process?: StorageProcess): WholePhone {
       return typeof trouble === 'number' ? { ...reply, status: trouble } : reply;
     },
   };
-  return startPhone({ http, settings: world.settings }, clock, kept, process);
+  return startPhone({ ...world, http }, clock, kept, process);
 }
 
 async function settleIn(home: Home, process?: StorageProcess): Promise<WholePhone> {

@@ -1,10 +1,10 @@
 // What changes in the store with the road to the computer. Each is one change: nobody sees a half of it, and what used the road
 // before stops within it.
 import type { Command } from '../../../../lib/transition';
-import type { RuntimeConfig } from '../core/runtime-config';
+import type { PersistedRuntimeConfig, RuntimeConfig } from '../core/runtime-config';
 import type { Guard } from '../core/state-domain';
 import type { Core } from '../runtime/core';
-import type { TunnelRoad } from './model/judge-road';
+import type { LanRoad, TunnelRoad } from './model/judge-road';
 
 const RETRY_EXHAUSTED = '连接重试已耗尽，请手动重试';
 
@@ -42,6 +42,8 @@ export function createRoadChanges({ domains, submit }: Core) {
       ]),
     tunnel: (deviceId: string, road: TunnelRoad, guard: Guard) =>
       submit([...place({ ...road, deviceId }, guard), connection.publishTunnel(undefined, guard)], { givesUp: 'road' }),
+    lan: (config: PersistedRuntimeConfig, road: LanRoad, guard: Guard) =>
+      submit([...place(config, guard), connection.publishLan(road, guard)], { givesUp: 'road' }),
     exposeToken: (guard: Guard) => submit([connection.exposeToken(guard)]),
     discovered: (pcBaseUrl: string, guard: Guard) => submit([device.discoveredEndpoint(pcBaseUrl, guard)]),
 

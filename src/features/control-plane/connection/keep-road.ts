@@ -9,11 +9,20 @@ export interface KeptRoad {
   readonly bootstrap: MobileBootstrap | null | undefined;
 }
 
-export function createKeepRoad({ read }: Pick<Core, 'read'>, ask: Ask<'bootstrap'>) {
-  return async ({ config, budget, take }: Attempt): Promise<KeptRoad | null> => {
-    const { transportMode, accountAccessToken: token } = read();
-    if (transportMode !== 'tunnel' || token === null) return null;
-    const bootstrap = await ask.bootstrap.prove({ kind: 'tunnel', config, token }, budget).catch(() => undefined);
-    return take(bootstrap) === undefined ? null : { bootstrap };
+/** With less time left a ticket is not worth keeping. */
+const LEAST_TICKET_MS = 60_000;
+
+export function createKeepRoad({ read, clock, calls, deps }: Pick<Core, 'read' | 'clock' | 'calls' | 'deps'>, ask: Ask<'bootstrap'>) {
+  return async ({ config, budget, signal, take }: Attempt): Promise<KeptRoad | null> => {
+    const { transportMode, accountAccessToken: token, lanTicketExpiresAtMs, runtimeConfig } = read();
+    const hasTicket = lanTicketExpiresAtMs > clock.wall() + LEAST_TICKET_MS;
+    if (transportMode === 'tunnel' && token !== null) {
+      const bootstrap = await ask.bootstrap.prove({ kind: 'tunnel', config, token }, budget).catch(() => undefined);
+      return take(bootstrap) === undefined ? null : { bootstrap };
+    }
+    const { lanBaseUrl } = runtimeConfig;
+    if (transportMode !== 'lan-direct' || lanBaseUrl === undefined || !hasTicket) return null;
+    if (!take(await deps.storage.loadLanDirectEnabled())) return null;
+    return take(await calls.probeLan(lanBaseUrl, undefined, signal, budget)) ? { bootstrap: undefined } : null;
   };
 }

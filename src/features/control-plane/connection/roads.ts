@@ -9,6 +9,7 @@ import type { Ask } from '../runtime/services';
 import type { Attempt } from './attempt';
 import { createRoadChanges } from './change-road';
 import { createKeepRoad } from './keep-road';
+import { createLanRoad } from './lan-road';
 import { isHealthy } from './model/healthy-road';
 import { judgeRoad, rankOf, type Road } from './model/judge-road';
 import { race, type Runners } from './race';
@@ -25,11 +26,11 @@ export interface Roads {
 const SUPERSEDED = 'recovery_superseded';
 const noRoad = () => Promise.resolve(null);
 
-export function createRoads(core: Core, ask: Ask<'bootstrap' | 'catchUp', 'catchUp' | 'recovery' | 'readiness'>): Roads {
+export function createRoads(core: Core, ask: Ask<'phone' | 'bootstrap' | 'catchUp', 'catchUp' | 'recovery' | 'readiness'>): Roads {
   const { clock, read, calls, log, deps } = core;
   const changes = createRoadChanges(core);
   const keep = createKeepRoad(core, ask);
-  const runners: Runners = { lan: noRoad, channel: noRoad, tunnel: createTunnelRoad(core, ask) };
+  const runners: Runners = { lan: createLanRoad(core, ask), channel: noRoad, tunnel: createTunnelRoad(core, ask) };
   /** Who was connected over which network when the road in use was taken. */
   let established = '';
 
@@ -46,9 +47,11 @@ export function createRoads(core: Core, ask: Ask<'bootstrap' | 'catchUp', 'catch
   };
 
   const adopt = async (road: Road, { config, isCurrent }: Attempt) => {
-    if (road.kind !== 'tunnel') return;
-    requireCommitted(await changes.tunnel(config.deviceId, road, isCurrent), SUPERSEDED);
+    if (road.kind === 'tunnel') requireCommitted(await changes.tunnel(config.deviceId, road, isCurrent), SUPERSEDED);
+    else if (road.kind === 'lan') requireCommitted(await changes.lan(config, road, isCurrent), SUPERSEDED);
     established = identity();
+    // The next start looks for the computer where it was found.
+    if (road.kind !== 'tunnel') deps.storage.saveRuntimeConfig(read().runtimeConfig).catch(() => undefined);
   };
 
   /** The cloud may know of an address at home that the phone does not. */

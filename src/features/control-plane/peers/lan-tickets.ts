@@ -16,7 +16,7 @@ const REQUEST_LIMIT_MS = 4000;
 /** With less time left a ticket is not used again. */
 const LEAST_LEFT_MS = 60_000;
 /** How long a renewed ticket is taken to be good. */
-export const RENEWED_TICKET_MS = 82_800_000;
+const RENEWED_TICKET_MS = 82_800_000;
 
 export type LanTicket = Pick<LanSession, 'ticket' | 'expiresAtMs'>;
 
@@ -118,7 +118,7 @@ export function createLanTickets({ clock, storage, log }: LanTicketsDeps) {
       used: string,
       signal?: AbortSignal,
       parent?: RequestBudget,
-    ): Promise<string | null> {
+    ): Promise<LanTicket | null> {
       const known = session;
       let budget: RequestBudget | undefined;
       try {
@@ -127,10 +127,10 @@ export function createLanTickets({ clock, storage, log }: LanTicketsDeps) {
         const { status, text } = await send(`${lanBaseUrl}/agent/auth/lan/renew`, request, budget.remaining());
         if (status < 200 || status > 299) return null;
         const ticket = textOr(fieldsOf(JSON.parse(text))['access_token'], '').trim();
-        if (ticket !== '' && known?.ticket === used && session === known) {
-          save({ ...known, ticket, expiresAtMs: clock.wall() + RENEWED_TICKET_MS });
-        }
-        return ticket || null;
+        if (ticket === '') return null;
+        const renewed = { ticket, expiresAtMs: clock.wall() + RENEWED_TICKET_MS };
+        if (known?.ticket === used && session === known) save({ ...known, ...renewed });
+        return renewed;
       } catch {
         return null;
       } finally {

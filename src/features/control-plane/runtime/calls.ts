@@ -7,12 +7,18 @@ import { createEngineRequests } from '../clients/engine-requests';
 import { createEngineTransports } from '../clients/engine-transports';
 import { createPcRuntimeClient } from '../clients/pc-runtime-client';
 import { createTokenRefresh } from '../clients/token-refresh';
+import { createOpenChannel } from '../peers/open-channel';
+import { createProbeLan } from '../peers/probe-lan';
 import { createReadEpochService } from '../realtime/read-epoch-service';
 import type { ProcessServices } from './dependencies';
 
-export function createCalls({ platform, diagnostics: { metering } }: Pick<ProcessServices, 'platform' | 'diagnostics'>) {
+type CallsDeps = Pick<ProcessServices, 'platform' | 'diagnostics' | 'transportLog' | 'turnCredentials' | 'warn'>;
+
+export function createCalls({ platform, diagnostics, transportLog, turnCredentials: turn, warn }: CallsDeps) {
   // Not the generation's own clock: a call that outlives it still ends in time.
-  const { http, clock, random, digest } = platform;
+  const { http, clock, random, digest, peerConnections: connections } = platform;
+  const { metering, telemetry } = diagnostics;
+  const { logTransportEvent: log } = transportLog;
   const refresh = createTokenRefresh();
   const transports = createEngineTransports();
   const readEpochs = createReadEpochService();
@@ -35,6 +41,8 @@ export function createCalls({ platform, diagnostics: { metering } }: Pick<Proces
       // Nothing reads the links that apps offer to each other yet.
       readAppLinkContract: () => ({ actions: [], errors: [] }),
     }),
+    probeLan: createProbeLan({ clock, send: cloud.boundedFetch }),
+    openChannel: createOpenChannel({ clock, random, digest, connections, turn, telemetry, metering, log, warn }),
     account: createAccountClient(createAccountRequests({ clock, cloud, refresh, currentReadEpoch, metering })),
   };
 }

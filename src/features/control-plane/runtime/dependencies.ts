@@ -8,8 +8,11 @@ import type { NativeProofs } from '../../../platform/native-proofs/port';
 import type { Digest } from '../../../platform/digest/port';
 import type { Http } from '../../../platform/http/port';
 import type { NetworkInfo } from '../../../platform/network-info/port';
+import type { PeerConnections } from '../../../platform/peer-connection/port';
 import type { Diagnostics } from '../diagnostics/create-diagnostics';
 import type { TransportLog } from '../diagnostics/transport-log';
+import type { LanTickets } from '../peers/lan-tickets';
+import type { TurnCredentialsCache } from '../peers/turn-credentials';
 import type { Drafts } from '../prompts/drafts/create-drafts';
 import type { DisplaySnapshots } from '../storage/display-snapshots';
 import type { StorageFacade } from '../storage/storage-facade';
@@ -22,6 +25,7 @@ export interface RuntimePlatform {
   readonly appConfig: AppConfig;
   readonly appState: AppState;
   readonly networkInfo: NetworkInfo;
+  readonly peerConnections: PeerConnections;
   readonly device: DeviceIdentity;
   readonly digest: Digest;
   readonly proofs: NativeProofs | null;
@@ -32,9 +36,11 @@ export interface ProcessServices {
   readonly storage: StorageFacade;
   readonly snapshots: DisplaySnapshots;
   readonly drafts: Drafts;
+  readonly lanTickets: LanTickets;
+  readonly turnCredentials: TurnCredentialsCache;
   readonly transportLog: TransportLog;
   readonly diagnostics: Diagnostics;
   readonly timing: StartupTiming;
   /** For developers: what failed without a trace for the user. */
-  readonly warn: (text: string, error: unknown) => void;
+  readonly warn: (text: string, ...details: readonly unknown[]) => void;
 }

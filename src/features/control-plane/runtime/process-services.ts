@@ -11,11 +11,14 @@ import { http } from '../../../platform/http';
 import { loadOrvoAssetsNative } from '../../../platform/native-assets';
 import { nativeProofs } from '../../../platform/native-proofs';
 import { networkInfo } from '../../../platform/network-info';
+import { peerConnections } from '../../../platform/peer-connection';
 import { randomness } from '../../../platform/random';
 import { secureStore } from '../../../platform/secure-store';
 import { buildStampOf } from '../core/build-stamp';
 import { createDiagnostics } from '../diagnostics/create-diagnostics';
 import { createTransportLog } from '../diagnostics/transport-log';
+import { createLanTickets } from '../peers/lan-tickets';
+import { createTurnCredentials } from '../peers/turn-credentials';
 import { createDrafts } from '../prompts/drafts/create-drafts';
 import { createDisplaySnapshots } from '../storage/display-snapshots';
 import { createRangeCacheOwner } from '../storage/range-cache-owner';
@@ -25,20 +28,34 @@ import { startupTiming } from './startup-timing';
 
 export function createProcessServices(): ProcessServices {
   const { next: random } = randomness;
-  const platform = { clock, random, http, appConfig, appState, networkInfo, device: deviceIdentity, digest, proofs: nativeProofs };
+  const platform = {
+    clock,
+    random,
+    http,
+    appConfig,
+    appState,
+    networkInfo,
+    peerConnections,
+    device: deviceIdentity,
+    digest,
+    proofs: nativeProofs,
+  };
   const selectRangeCacheOwner = createRangeCacheOwner(loadOrvoAssetsNative);
   const storage = createStorageFacade({ secureStore, contentCache, files, clock, selectRangeCacheOwner });
   const transportLog = createTransportLog({ clock, load: storage.loadTransportEvents, save: storage.saveTransportEvents });
+  const tickets = { clock, storage, log: transportLog.logTransportEvent };
   return {
     platform,
     storage,
     snapshots: createDisplaySnapshots({ contentCache, clock, random, nativeProofs, buildStamp: buildStampOf(appConfig) }),
     drafts: createDrafts({ contentCache, files, loadAssets: loadOrvoAssetsNative, loadOutbox: storage.loadOutbox, clock, random }),
+    lanTickets: createLanTickets(tickets),
+    turnCredentials: createTurnCredentials(tickets),
     transportLog,
     diagnostics: createDiagnostics({ ...platform, files, timing: startupTiming, log: transportLog.logTransportEvent }),
     timing: startupTiming,
-    warn(text, error) {
-      console.warn(text, error);
+    warn(text, ...details) {
+      console.warn(text, ...details);
     },
   };
 }

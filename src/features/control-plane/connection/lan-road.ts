@@ -1,0 +1,52 @@
+// The road over the network that phone and computer are both in: the computer answers there, and takes the phone's ticket.
+import type { CloudAccess } from '../peers/cloud-access';
+import type { Core } from '../runtime/core';
+import type { Ask } from '../runtime/services';
+import type { LanRoad } from './model/judge-road';
+import type { Search } from './race';
+
+/** In whose name a search asks the cloud. */
+export const createCloudAccess =
+  ({ calls, read }: Pick<Core, 'calls' | 'read'>, ask: Ask<'phone'>) =>
+  async ({ config, token }: Search): Promise<CloudAccess> => ({
+    config,
+    accessToken: token,
+    accountId: read().accountUser?.id ?? null,
+    phoneId: await ask.phone.ensureDeviceSessionId(),
+    send: calls.cloud.cloudTransportFetch,
+  });
+
+export function createLanRoad(core: Pick<Core, 'calls' | 'read' | 'deps'>, ask: Ask<'phone'>) {
+  const { calls, deps } = core;
+  const { telemetry } = deps.diagnostics;
+  const accessOf = createCloudAccess(core, ask);
+
+  return async (search: Search): Promise<LanRoad | null> => {
+    const { config, budget, signal, take } = search;
+    const { pcBaseUrl: lanBaseUrl } = config;
+    let end: ReturnType<typeof telemetry.startLinkRoute> | undefined;
+    const fail = (code: 'pc_unavailable' | 'ticket' | 'other') => {
+      end?.(signal.aborted ? 'superseded' : 'fail', code);
+      return null;
+    };
+    try {
+      if (lanBaseUrl === '' || !take(await deps.storage.loadLanDirectEnabled())) return null;
+      end = telemetry.startLinkRoute('lan');
+      const access = take(await accessOf(search));
+      const probe = async () => {
+        const answers = await calls.probeLan(lanBaseUrl, undefined, signal, budget);
+        if (answers) telemetry.markLinkSeg('lan_probe');
+        return answers;
+      };
+      // A ticket is worth having even when the computer is not here: it opens a direct line, too.
+      const [isHere, ticket] = await Promise.all([probe(), deps.lanTickets.obtain(access, signal, budget)]);
+      if (ticket !== null) telemetry.markLinkSeg('ticket');
+      if (!isHere) return fail('pc_unavailable');
+      if (ticket === null || signal.aborted) return fail('ticket');
+      end('ok');
+      return { kind: 'lan', lanBaseUrl, lanTicket: ticket.ticket, lanTicketExpiresAtMs: ticket.expiresAtMs };
+    } catch {
+      return fail('other');
+    }
+  };
+}
