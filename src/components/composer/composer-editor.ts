@@ -1,0 +1,271 @@
+// What stands in the composer, and the saved draft behind it.
+//
+//   a visit begins ──▶ empty, the draft is read ──▶ its content ──every edit──▶ saved
+//
+// What comes back after a wait counts only for the visit in which it was begun, and never over what was written since. A draft
+// that cannot be read is not written over before the user writes something new.
+import { createStore } from 'zustand/vanilla';
+import { present } from '../../../lib/json';
+import { pcIdentityOf } from '../../features/control-plane/core/owner-keys';
+import type { Drafts } from '../../features/control-plane/prompts/drafts/create-drafts';
+import { createDraftAutosave } from '../../features/control-plane/prompts/drafts/draft-autosave';
+import { createDraftLoadGuard } from '../../features/control-plane/prompts/drafts/draft-load-guard';
+import type { ComposerDraft, DraftContent } from '../../features/control-plane/prompts/drafts/model/composer-draft';
+import { applyDraftChange } from '../../features/control-plane/prompts/drafts/model/draft-change';
+import type { DraftChange } from '../../features/control-plane/prompts/drafts/model/draft-change';
+import { composerAttachmentKey } from '../../features/control-plane/prompts/model/composer-attachment';
+import type { DraftSelection } from '../../features/control-plane/prompts/model/draft-selection';
+import type { ComposerAttachment } from '../../features/control-plane/prompts/model/prompt-attachment';
+import { MEDIUM_RELAY_STAGING_REF } from '../../features/control-plane/prompts/model/small-prompt-image';
+import { attachmentErrorText, reasonOf } from './composer-errors';
+import { composerTexts as texts } from './texts';
+
+type Selection = DraftContent['selection'];
+type Nonce = number | string;
+
+/** Names the stored draft that is edited. */
+export interface DraftContext {
+  readonly ownerKey: string;
+  readonly key: string;
+}
+
+export interface EditorState extends DraftContent {
+  /** Whose content this is. For any other draft the composer shows nothing. */
+  readonly scope: string;
+  /** The draft is being read; for that moment nothing can be written. */
+  readonly loading: boolean;
+  readonly sending: 'no' | 'preparing' | 'waiting';
+  /** Where the cursor has to go, because not the user has moved it. */
+  readonly moved: Selection | null;
+}
+
+/** Content that takes the place of what stands there, once for each nonce and visit. */
+export interface InjectedPayload {
+  readonly ownerKey: string;
+  readonly nonce: Nonce;
+  readonly text: string;
+  readonly attachments: readonly ComposerAttachment[];
+  readonly draftSelection?: DraftSelection;
+}
+
+/** What the editor is told with every drawing. */
+export interface EditorProps {
+  readonly context: DraftContext | null;
+  /** Who writes, also where there is no stored draft. */
+  readonly ownerKey: string | null;
+  readonly focused: boolean;
+  /** The model and thinking level to save with the draft. */
+  readonly draftSelection?: DraftSelection | undefined;
+  readonly injectText?: { readonly text: string; readonly nonce: Nonce } | undefined;
+  readonly injectPayload?: InjectedPayload | undefined;
+  readonly onDraftRestored?: ((draft: ComposerDraft) => void) | undefined;
+  readonly report: (text: string) => void;
+}
+
+export const scopeOf = (context: DraftContext | null): string => JSON.stringify([context?.ownerKey ?? null, context?.key ?? null]);
+
+const nothing = { text: '', attachments: [], selection: { start: 0, end: 0 }, moved: null } as const;
+const nowhere: EditorProps = { context: null, ownerKey: null, focused: false, report: () => undefined };
+
+export type ComposerEditor = ReturnType<typeof createComposerEditor>;
+
+export function createComposerEditor(drafts: Drafts) {
+  const store = createStore<EditorState>(() => ({ ...nothing, scope: '', loading: false, sending: 'no' }));
+  const { getState: state, setState: set } = store;
+  const guard = createDraftLoadGuard();
+  const autosave = createDraftAutosave(drafts.saveComposerDraft);
+  let props = nowhere;
+  /** The draft in front of the user. */
+  let visited: string | undefined;
+  let endVisit = () => undefined as void;
+  /** What stands there is the draft's, or newer: it may be saved. */
+  let loaded = false;
+  /** What a send has brought to the computer: hearing of it again is no edit. */
+  let staged: readonly ComposerAttachment[] = [];
+  let injectedText: Nonce | undefined;
+  let injectedPayload: string | undefined;
+
+  const isCurrentScope = (scope: string) => scopeOf(props.context) === scope;
+
+  const snapshot = (): DraftContent => {
+    const { text, attachments, selection, draftSelection: restored } = state();
+    const start = Math.max(0, Math.min(selection.start, text.length));
+    const end = Math.max(start, Math.min(selection.end, text.length));
+    return { text, attachments, selection: { start, end }, ...present({ draftSelection: props.draftSelection ?? restored }) };
+  };
+
+  const save = async () => {
+    const { context, focused } = props;
+    if (context === null || !focused || !loaded) return;
+    const scope = scopeOf(context);
+    try {
+      await autosave.update(context.ownerKey, context.key, snapshot());
+    } catch (error) {
+      if (isCurrentScope(scope)) props.report(texts.draftNotSaved(reasonOf(error)));
+    }
+  };
+
+  const edit = (change: Partial<EditorState>) => {
+    loaded = true;
+    guard.edited();
+    set({ ...change, loading: false });
+    return save();
+  };
+
+  const insert = (text: string) => {
+    if (text === '') return;
+    const { text: before, selection } = snapshot();
+    const end = selection.start + text.length;
+    const cursor = { start: end, end };
+    void edit({ text: before.slice(0, selection.start) + text + before.slice(selection.end), selection: cursor, moved: cursor });
+  };
+
+  /** Others change the draft too. While it is being read, the answer will hold what they have done. */
+  const hear = (change: DraftChange, { ownerKey }: DraftContext) => {
+    if (state().loading) return;
+    const { text, attachments } = applyDraftChange(state(), change, ownerKey);
+    const isKnown = (one: ComposerAttachment) =>
+      staged.some((known) => known.stagingId === one.stagingId && composerAttachmentKey(known) === composerAttachmentKey(one));
+    if (change.kind === 'attachment' && isKnown(change.attachment)) set({ attachments });
+    else void edit({ text, attachments });
+  };
+
+  const load = async ({ ownerKey, key }: DraftContext) => {
+    const token = guard.capture();
+    try {
+      const draft = await drafts.loadComposerDraft(ownerKey, key);
+      if (!guard.current(token)) return;
+      loaded = true;
+      set({ loading: false });
+      if (draft === null) return;
+      const { text, selection, draftSelection } = draft;
+      const attachments = draft.attachments.map((one) =>
+        one.localRef === undefined || MEDIUM_RELAY_STAGING_REF.test(one.stagingId) ? one : { ...one, needsRestage: true },
+      );
+      set({ text, selection, attachments, moved: selection, ...present({ draftSelection }) });
+      props.onDraftRestored?.(draft);
+    } catch (error) {
+      if (!guard.current(token)) return;
+      set({ loading: false });
+      props.report(texts.draftUnreadable(reasonOf(error)));
+    }
+  };
+
+  const beginVisit = (context: DraftContext | null) => {
+    loaded = context === null;
+    const { sending } = state();
+    store.setState({ ...nothing, scope: scopeOf(context), loading: context !== null, sending }, true);
+    if (context === null) return;
+    const leave = drafts.subscribeComposerDraft(context.ownerKey, context.key, (change) => {
+      hear(change, context);
+    });
+    endVisit = () => {
+      leave();
+      autosave.flush().catch(() => undefined);
+    };
+    void load(context);
+  };
+
+  const injectPayload = ({ ownerKey, nonce, text, attachments, draftSelection }: InjectedPayload) => {
+    const { context } = props;
+    const key = JSON.stringify([ownerKey, nonce, scopeOf(context), guard.capture().generation]);
+    const isOwn = context === null ? isSameComputer(ownerKey, props.ownerKey) : ownerKey === context.ownerKey;
+    if (key === injectedPayload || !isOwn) return;
+    injectedPayload = key;
+    const cursor = { start: text.length, end: text.length };
+    loaded = true;
+    guard.edited();
+    const { sending } = state();
+    const content = { text, attachments, selection: cursor, moved: cursor, ...present({ draftSelection }) };
+    store.setState({ ...content, scope: scopeOf(context), loading: false, sending }, true);
+  };
+
+  return {
+    store,
+
+    /** Takes over what a drawing says: another draft, the focus, and content that somebody hands in. */
+    place(next: EditorProps): void {
+      const before = props;
+      props = next;
+      const { context, focused, draftSelection, injectText } = next;
+      guard.setScope(context?.ownerKey ?? null, focused ? (context?.key ?? null) : null);
+      const visit = focused ? scopeOf(context) : undefined;
+      if (visit !== visited) {
+        visited = visit;
+        endVisit();
+        endVisit = () => undefined;
+        if (focused) beginVisit(context);
+      } else if (
+        draftSelection !== before.draftSelection &&
+        state().sending === 'no' &&
+        (state().text !== '' || state().attachments.length > 0)
+      )
+        void save();
+      if (injectText !== undefined && injectText.nonce !== injectedText) {
+        injectedText = injectText.nonce;
+        insert(injectText.text);
+      }
+      if (focused && next.injectPayload !== undefined) injectPayload(next.injectPayload);
+    },
+
+    /** The user has written. `isMoved`: the cursor is not where the key has left it. */
+    write(text: string, cursor: number, isMoved = false): void {
+      if (state().sending !== 'no' || !props.focused) return;
+      const selection = { start: cursor, end: cursor };
+      void edit({ text, selection, moved: isMoved ? selection : null });
+    },
+
+    select(selection: Selection): void {
+      const { sending, selection: before } = state();
+      if (sending !== 'no' || !props.focused) return;
+      set({ selection, moved: null });
+      if (selection.start !== before.start || selection.end !== before.end) void save();
+    },
+
+    async removeAttachment(attachment: ComposerAttachment): Promise<void> {
+      const { sending, attachments, scope } = state();
+      if (sending !== 'no') return;
+      const key = composerAttachmentKey(attachment);
+      const { context } = props;
+      try {
+        await edit({ attachments: attachments.filter((one) => composerAttachmentKey(one) !== key) });
+        for (const { localRef } of attachments.filter((one) => composerAttachmentKey(one) === key))
+          if (context !== null && localRef !== undefined) await drafts.releaseDraftAttachmentBytes(localRef, context.key);
+      } catch (error) {
+        if (isCurrentScope(scope)) props.report(attachmentErrorText(error));
+      }
+    },
+
+    /** Saves at once what still waits. */
+    async flush(failure: (reason: string) => string): Promise<void> {
+      const { scope } = state();
+      try {
+        await autosave.flush();
+      } catch (error) {
+        if (isCurrentScope(scope)) props.report(failure(reasonOf(error)));
+      }
+    },
+
+    /** For the steps of a send. */
+    desk: {
+      props: () => props,
+      guard,
+      snapshot,
+      save,
+      flush: autosave.flush,
+      isCurrentScope,
+      expect(attachments: readonly ComposerAttachment[]): void {
+        staged = attachments;
+      },
+      /** In memory only: the stored draft goes with its prompt. */
+      clear(): void {
+        set(nothing);
+      },
+    },
+  };
+}
+
+function isSameComputer(a: string, b: string | null): boolean {
+  const computer = pcIdentityOf(a);
+  return b !== null && computer !== null && pcIdentityOf(b) === computer;
+}

@@ -1,0 +1,16 @@
+import { CONNECTION_COPY } from '../../features/control-plane/connection/model/connection-copy';
+import { deviceConnectionLocale } from '../../features/control-plane/connection/model/connection-path-view';
+import { SMALL_IMAGE_MAX_PER_PROMPT } from '../../features/control-plane/prompts/drafts/model/draft-change';
+
+/** What a failure says for itself; nothing when it is no error. */
+export const reasonOf = (error: unknown): string => (error instanceof Error ? error.message : '');
+
+const copy = () => CONNECTION_COPY[deviceConnectionLocale()].attachments;
+
+export const imageLimitText = (): string => copy().imageLimit(SMALL_IMAGE_MAX_PER_PROMPT);
+
+/** Why an attachment is not in the draft, or still in it. */
+export const attachmentErrorText = (error: unknown): string =>
+  error instanceof Error && 'code' in error && error.code === 'draft_image_limit'
+    ? imageLimitText()
+    : reasonOf(error) || copy().draftNotSaved;
