@@ -1,4 +1,5 @@
 import type { ComponentType } from 'react';
+import { Composer, ComposerStates } from './Composer';
 import { NoComputer, Picker, Profile } from './Profile';
 import { RichText } from './RichText';
 import { Rows } from './Rows';
@@ -9,6 +10,8 @@ export const specimens: Readonly<Record<string, ComponentType>> = {
   kit: UiKit,
   'rich-text': RichText,
   rows: Rows,
+  composer: Composer,
+  'composer-states': ComposerStates,
   'sign-in': SignIn,
   profile: Profile,
   picker: Picker,

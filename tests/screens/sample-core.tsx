@@ -9,12 +9,16 @@ const nothing = () => undefined;
 export function SampleCore({
   store,
   account = {},
+  drafts,
   children,
 }: {
   readonly store: ReturnType<typeof createSampleStore>;
   readonly account?: object;
+  readonly drafts?: AppCore['drafts'];
   readonly children: ReactNode;
 }) {
   const diagnostics = { telemetry: { noteLinkBannerShown: nothing } };
-  return <AppCoreProvider core={{ store, accountClient: () => account, diagnostics } as unknown as AppCore}>{children}</AppCoreProvider>;
+  return (
+    <AppCoreProvider core={{ store, accountClient: () => account, diagnostics, drafts } as unknown as AppCore}>{children}</AppCoreProvider>
+  );
 }

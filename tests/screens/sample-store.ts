@@ -25,6 +25,12 @@ const computers = [
   computer('old', '旧笔记本', 'linux', 'offline', 50),
 ];
 
+const apps = [
+  ['lantern-stock', '灯笼库存'],
+  ['tea-timer', '泡茶计时'],
+  ['word-garden', 'Word Garden'],
+] as const;
+
 const defaults = createRuntimeConfigDefaults(
   createMemoryAppConfig({ accountBaseUrl: 'http://account.example', serverBaseUrl: 'http://server.example' }),
 );
@@ -45,6 +51,7 @@ export function createSampleStore(change: Partial<RuntimeData> = {}) {
 
 const actions = (set: (change: Partial<RuntimeData>) => void) => ({
   refreshAvailableDevices: soon,
+  listApps: () => Promise.resolve(apps.map(([id, name]) => ({ id, name })) as unknown as Awaited<ReturnType<RuntimeActions['listApps']>>),
   retryDeviceSelection: soon,
   reconcileForegroundTransport: soon,
   connect: soon,

@@ -6,10 +6,10 @@
 // that cannot be read is not written over before the user writes something new.
 import { createStore } from 'zustand/vanilla';
 import { present } from '../../../lib/json';
+import { sameFact } from '../../../shared/agent-contract/mobile-sync/same-fact';
 import { pcIdentityOf } from '../../features/control-plane/core/owner-keys';
 import type { Drafts } from '../../features/control-plane/prompts/drafts/create-drafts';
-import { createDraftAutosave } from '../../features/control-plane/prompts/drafts/draft-autosave';
-import { createDraftLoadGuard } from '../../features/control-plane/prompts/drafts/draft-load-guard';
+import { createDraftLoadGuard } from '../../features/control-plane/prompts/drafts/model/draft-load-guard';
 import type { ComposerDraft, DraftContent } from '../../features/control-plane/prompts/drafts/model/composer-draft';
 import { applyDraftChange } from '../../features/control-plane/prompts/drafts/model/draft-change';
 import type { DraftChange } from '../../features/control-plane/prompts/drafts/model/draft-change';
@@ -17,7 +17,7 @@ import { composerAttachmentKey } from '../../features/control-plane/prompts/mode
 import type { DraftSelection } from '../../features/control-plane/prompts/model/draft-selection';
 import type { ComposerAttachment } from '../../features/control-plane/prompts/model/prompt-attachment';
 import { MEDIUM_RELAY_STAGING_REF } from '../../features/control-plane/prompts/model/small-prompt-image';
-import { attachmentErrorText, reasonOf } from './composer-errors';
+import { reasonOf } from './composer-errors';
 import { composerTexts as texts } from './texts';
 
 type Selection = DraftContent['selection'];
@@ -40,7 +40,7 @@ export interface EditorState extends DraftContent {
 }
 
 /** Content that takes the place of what stands there, once for each nonce and visit. */
-export interface InjectedPayload {
+interface InjectedPayload {
   readonly ownerKey: string;
   readonly nonce: Nonce;
   readonly text: string;
@@ -73,7 +73,7 @@ export function createComposerEditor(drafts: Drafts) {
   const store = createStore<EditorState>(() => ({ ...nothing, scope: '', loading: false, sending: 'no' }));
   const { getState: state, setState: set } = store;
   const guard = createDraftLoadGuard();
-  const autosave = createDraftAutosave(drafts.saveComposerDraft);
+  const autosave = drafts.openAutosave();
   let props = nowhere;
   /** The draft in front of the user. */
   let visited: string | undefined;
@@ -136,13 +136,15 @@ export function createComposerEditor(drafts: Drafts) {
       const draft = await drafts.loadComposerDraft(ownerKey, key);
       if (!guard.current(token)) return;
       loaded = true;
-      set({ loading: false });
-      if (draft === null) return;
+      if (draft === null) {
+        set({ loading: false });
+        return;
+      }
       const { text, selection, draftSelection } = draft;
       const attachments = draft.attachments.map((one) =>
         one.localRef === undefined || MEDIUM_RELAY_STAGING_REF.test(one.stagingId) ? one : { ...one, needsRestage: true },
       );
-      set({ text, selection, attachments, moved: selection, ...present({ draftSelection }) });
+      set({ text, selection, attachments, moved: selection, loading: false, ...present({ draftSelection }) });
       props.onDraftRestored?.(draft);
     } catch (error) {
       if (!guard.current(token)) return;
@@ -180,7 +182,7 @@ export function createComposerEditor(drafts: Drafts) {
     store.setState({ ...content, scope: scopeOf(context), loading: false, sending }, true);
   };
 
-  return {
+  const editor = {
     store,
 
     /** Takes over what a drawing says: another draft, the focus, and content that somebody hands in. */
@@ -196,7 +198,7 @@ export function createComposerEditor(drafts: Drafts) {
         endVisit = () => undefined;
         if (focused) beginVisit(context);
       } else if (
-        draftSelection !== before.draftSelection &&
+        !sameFact(draftSelection, before.draftSelection) &&
         state().sending === 'no' &&
         (state().text !== '' || state().attachments.length > 0)
       )
@@ -206,6 +208,11 @@ export function createComposerEditor(drafts: Drafts) {
         insert(injectText.text);
       }
       if (focused && next.injectPayload !== undefined) injectPayload(next.injectPayload);
+    },
+
+    /** The composer goes away. */
+    leave(): void {
+      editor.place({ ...props, focused: false });
     },
 
     /** The user has written. `isMoved`: the cursor is not where the key has left it. */
@@ -222,20 +229,6 @@ export function createComposerEditor(drafts: Drafts) {
       if (selection.start !== before.start || selection.end !== before.end) void save();
     },
 
-    async removeAttachment(attachment: ComposerAttachment): Promise<void> {
-      const { sending, attachments, scope } = state();
-      if (sending !== 'no') return;
-      const key = composerAttachmentKey(attachment);
-      const { context } = props;
-      try {
-        await edit({ attachments: attachments.filter((one) => composerAttachmentKey(one) !== key) });
-        for (const { localRef } of attachments.filter((one) => composerAttachmentKey(one) === key))
-          if (context !== null && localRef !== undefined) await drafts.releaseDraftAttachmentBytes(localRef, context.key);
-      } catch (error) {
-        if (isCurrentScope(scope)) props.report(attachmentErrorText(error));
-      }
-    },
-
     /** Saves at once what still waits. */
     async flush(failure: (reason: string) => string): Promise<void> {
       const { scope } = state();
@@ -246,11 +239,13 @@ export function createComposerEditor(drafts: Drafts) {
       }
     },
 
-    /** For the steps of a send. */
+    /** For whoever sends or attaches. */
     desk: {
       props: () => props,
       guard,
       snapshot,
+      edit,
+      insert,
       save,
       flush: autosave.flush,
       isCurrentScope,
@@ -263,6 +258,7 @@ export function createComposerEditor(drafts: Drafts) {
       },
     },
   };
+  return editor;
 }
 
 function isSameComputer(a: string, b: string | null): boolean {

@@ -5,6 +5,7 @@
 import { appMentions } from './app-mentions';
 import type { Mention } from './app-mentions';
 import { friendMentions } from './friend-mentions';
+import { changeBetween } from './text-change';
 
 interface ShownMention extends Mention {
   /** Its name in the display text. */
@@ -15,7 +16,7 @@ interface ShownMention extends Mention {
 /** Where a position inside a mention goes: before it, or behind it. */
 type Bias = 'start' | 'end';
 
-interface MentionProjection {
+export interface MentionProjection {
   readonly text: string;
   readonly mentions: readonly ShownMention[];
   toRaw(display: number, bias?: Bias): number;
@@ -74,37 +75,57 @@ function project(raw: string): MentionProjection {
  * The raw text after its display text has become another one. A mention whose name was changed becomes plain text; writing at
  * either edge of a name leaves it alone.
  */
-export function editMentionDisplay(raw: string, next: string): string {
+export const editMentionDisplay = (raw: string, next: string): string => replaceDisplay(raw, next).text;
+
+/** With the position behind what was written. */
+function replaceDisplay(raw: string, next: string): { readonly text: string; readonly cursor: number } {
   const { text, mentions, toRaw } = projectMentionEditor(raw);
-  if (next === text) return raw;
   const { from, oldEnd, newEnd } = changeBetween(text, next);
   const touched = mentions.filter(({ displayStart, displayEnd }) =>
     from === oldEnd ? displayStart < from && from < displayEnd : from < displayEnd && displayStart < oldEnd,
   );
   const start = Math.min(from, ...touched.map(({ displayStart }) => displayStart));
   const end = Math.max(oldEnd, ...touched.map(({ displayEnd }) => displayEnd));
-  const written = text.slice(start, from) + next.slice(from, newEnd) + text.slice(oldEnd, end);
-  return raw.slice(0, toRaw(start)) + written + raw.slice(toRaw(end, 'end'));
+  const before = raw.slice(0, toRaw(start)) + text.slice(start, from) + next.slice(from, newEnd);
+  return { text: before + text.slice(oldEnd, end) + raw.slice(toRaw(end, 'end')), cursor: before.length };
 }
 
-/** The changed part: `before[from, oldEnd)` has become `after[from, newEnd)`. */
-function changeBetween(before: string, after: string) {
-  let from = 0;
-  while (from < before.length && from < after.length && before[from] === after[from]) from++;
-  let oldEnd = before.length;
-  let newEnd = after.length;
-  while (oldEnd > from && newEnd > from && before[oldEnd - 1] === after[newEnd - 1]) {
-    oldEnd--;
-    newEnd--;
-  }
-  return { from, oldEnd, newEnd };
+interface MentionEdit {
+  readonly text: string;
+  readonly cursor: number;
+  /** The input shows something else than the user has left in it. */
+  readonly isOther: boolean;
 }
 
-/** Deletes the mention whose name ends (backward) or begins at the position; null when none does. */
-export function deleteMentionAtBoundary(raw: string, display: number, direction: 'backward' | 'forward') {
-  const mention = projectMentionEditor(raw).mentions.find(
+/** What a key, a paste or an input method has made of the raw text. Deleting the edge of a name deletes its mention whole. */
+export function readMentionEdit(raw: string, next: string): MentionEdit {
+  const { text: before, mentions } = projectMentionEditor(raw);
+  const lacks = (at: number) => before.slice(0, at) + before.slice(at + 1) === next;
+  const deleted =
+    next.length === before.length - 1
+      ? mentions.find(({ displayStart, displayEnd }) => lacks(displayEnd - 1) || lacks(displayStart))
+      : undefined;
+  if (deleted !== undefined) return { text: raw.slice(0, deleted.start) + raw.slice(deleted.end), cursor: deleted.start, isOther: true };
+  const edited = replaceDisplay(raw, next);
+  return { ...edited, isOther: projectMentionEditor(edited.text).text !== next };
+}
+
+/** The sign that alone was written, as the keys of an on-screen keyboard come; empty for every other change. */
+export function typedSign(raw: string, next: string): string {
+  const { text } = projectMentionEditor(raw);
+  const { from, oldEnd, newEnd } = changeBetween(text, next);
+  return oldEnd === from ? next.slice(from, newEnd) : '';
+}
+
+/** The mention whose name ends (backward) or begins at the position, as a key would delete it. */
+export const mentionAtBoundary = (raw: string, display: number, direction: 'backward' | 'forward') =>
+  projectMentionEditor(raw).mentions.find(
     ({ displayStart, displayEnd }) => display === (direction === 'backward' ? displayEnd : displayStart),
   );
+
+/** Null when the position is at the edge of no mention. */
+export function deleteMentionAtBoundary(raw: string, display: number, direction: 'backward' | 'forward') {
+  const mention = mentionAtBoundary(raw, display, direction);
   if (mention === undefined) return null;
   return { source: raw.slice(0, mention.start) + raw.slice(mention.end), cursor: mention.displayStart };
 }

@@ -3,6 +3,7 @@
 import type { AccountClient } from '../clients/account-client';
 import { snapshotOwnerFromState } from '../core/snapshot-owner';
 import type { Diagnostics } from '../diagnostics/create-diagnostics';
+import type { Drafts } from '../prompts/drafts/create-drafts';
 import { createDisplayReadRepository, type DisplayReadRepository } from '../storage/display/display-read-repository';
 import type { ProcessServices } from './dependencies';
 import { createDefaultRuntimeHost } from './host';
@@ -15,6 +16,8 @@ export interface AppCore {
   /** Settles when the phone's saved state is in the store, or could not be read. */
   readonly hydrated: Promise<void>;
   readonly displayReads: DisplayReadRepository;
+  /** What the user is writing, and the files that belong to it. */
+  readonly drafts: Drafts;
   /** For what people ask before they are signed in, and for pages that read from the account service. */
   accountClient(): AccountClient;
   readonly diagnostics: Diagnostics;
@@ -23,7 +26,7 @@ export interface AppCore {
 
 /** Begins to read what the phone has saved, and to connect. Called once, by the app's entry. */
 export function startAppCore(services: ProcessServices = createProcessServices()): AppCore {
-  const { platform, snapshots, transportLog, diagnostics, timing } = services;
+  const { platform, snapshots, drafts, transportLog, diagnostics, timing } = services;
   const host = createDefaultRuntimeHost(services);
   const { store } = host;
   const displayReads = createDisplayReadRepository({
@@ -39,5 +42,5 @@ export function startAppCore(services: ProcessServices = createProcessServices()
     if (state.accountUser !== previous.accountUser || state.runtimeConfig !== previous.runtimeConfig) displayReads.bindOwners();
   });
   host.start();
-  return { store, hydrated: store.getState().hydrate(), displayReads, accountClient: host.accountClient, diagnostics, timing };
+  return { store, hydrated: store.getState().hydrate(), displayReads, drafts, accountClient: host.accountClient, diagnostics, timing };
 }

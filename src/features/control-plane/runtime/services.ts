@@ -108,8 +108,9 @@ export function buildServices(core: Core) {
 }
 
 /** What screens can ask of the core. */
-const actionsOf = ({ phone, workspaces, recovery, transport, roster, choice, account, hydration, preferences }: Services) => ({
+const actionsOf = ({ phone, computer, workspaces, recovery, transport, roster, choice, account, hydration, preferences }: Services) => ({
   ensureQrDeviceIdentity: phone.ensureQrDeviceIdentity,
+  listApps: () => computer.read((calls) => calls.listExt()),
   connect: recovery.connect,
   reconcileForegroundTransport: recovery.reconcileForegroundTransport,
   probeLatency: transport.probeLatency,

@@ -9,6 +9,7 @@ import type { OutboxStore } from '../../storage/outbox-store';
 import type { AttachmentLease } from '../model/prompt-attachment';
 import { createComposerDraftStore } from './composer-draft-store';
 import { createConsumeDraftHandoff } from './consume-draft-handoff';
+import { createDraftAutosave } from './draft-autosave';
 import { createDraftByteStore } from './draft-byte-store';
 import type { Recovered } from './draft-byte-store';
 import { createDraftFiles } from './draft-files';
@@ -35,6 +36,8 @@ export function createDrafts({ contentCache: cache, files, loadAssets, loadOutbo
   return {
     loadComposerDraft: drafts.load,
     saveComposerDraft: drafts.save,
+    /** Saves while somebody writes. */
+    openAutosave: () => createDraftAutosave(drafts.save),
     flushComposerDraft: drafts.flush,
     changeComposerDraft: drafts.applyChange,
     subscribeComposerDraft: drafts.subscribe,

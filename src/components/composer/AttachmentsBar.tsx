@@ -1,0 +1,92 @@
+import { ScrollView, View } from 'react-native';
+import { composerAttachmentKey } from '../../features/control-plane/prompts/model/composer-attachment';
+import type { ComposerAttachment } from '../../features/control-plane/prompts/model/prompt-attachment';
+import { useTheme } from '../../theme/AppThemeProvider';
+import { makeStyles } from '../../theme/make-styles';
+import { Icon } from '../ui/Icon';
+import { Pressable } from '../ui/Pressable';
+import { Text } from '../ui/Text';
+import { keepFocus } from './keep-focus';
+import { composerTexts as texts } from './texts';
+
+interface AttachmentsBarProps {
+  readonly attachments: readonly ComposerAttachment[];
+  readonly disabled: boolean;
+  readonly onRemove: (attachment: ComposerAttachment) => void;
+}
+
+/** How much of a name's end always shows: it says what the file is. */
+const ENDING = 9;
+
+/** What goes with the text; it scrolls sideways inside the box. */
+export function AttachmentsBar({ attachments, disabled, onRemove }: AttachmentsBarProps) {
+  const styles = useStyles();
+  return (
+    <ScrollView horizontal showsHorizontalScrollIndicator={false} keyboardShouldPersistTaps="always" contentContainerStyle={styles.bar}>
+      {attachments.map((attachment) => (
+        <FileChip
+          key={composerAttachmentKey(attachment)}
+          attachment={attachment}
+          disabled={disabled}
+          onRemove={() => {
+            onRemove(attachment);
+          }}
+        />
+      ))}
+    </ScrollView>
+  );
+}
+
+interface FileChipProps {
+  readonly attachment: ComposerAttachment;
+  readonly disabled: boolean;
+  readonly onRemove: () => void;
+}
+
+function FileChip({ attachment: { name, kind, stagingId }, disabled, onRemove }: FileChipProps) {
+  const styles = useStyles();
+  const { colors, ink } = useTheme();
+  return (
+    <View style={styles.chip}>
+      <Icon name={kind === 'image' ? 'image' : 'file-text'} size={16} color={colors.text2} />
+      <View style={styles.name}>
+        <Text variant="caption" numberOfLines={1} style={styles.beginning}>
+          {name.slice(0, -ENDING)}
+        </Text>
+        <Text variant="caption">{name.slice(-ENDING)}</Text>
+      </View>
+      {stagingId === '' && (
+        <Text variant="caption" tone="quiet">
+          {texts.notUploaded}
+        </Text>
+      )}
+      <Pressable
+        {...keepFocus}
+        role="button"
+        aria-label={texts.removeAttachment(name)}
+        aria-disabled={disabled}
+        disabled={disabled}
+        onPress={onRemove}
+        style={styles.remove}
+      >
+        <Icon name="x" size={14} color={disabled ? colors.text3 : ink.faint} />
+      </Pressable>
+    </View>
+  );
+}
+
+const useStyles = makeStyles(({ colors, spacing, radius }) => ({
+  bar: { gap: spacing.sm, paddingTop: spacing.sm, paddingHorizontal: spacing.sm },
+  chip: {
+    height: 36,
+    maxWidth: 200,
+    paddingLeft: 10,
+    flexDirection: 'row',
+    alignItems: 'center',
+    borderRadius: radius.md,
+    backgroundColor: colors.inputFill,
+  },
+  name: { flexShrink: 1, flexDirection: 'row', marginLeft: 6 },
+  beginning: { flexShrink: 1 },
+  remove: { width: 32, height: 36, alignItems: 'center', justifyContent: 'center' },
+}));

@@ -1,0 +1,88 @@
+// What is put into the draft beside the text, and taken out again.
+import type { Drafts } from '../../features/control-plane/prompts/drafts/create-drafts';
+import {
+  appendInlineBatch,
+  putAttachment,
+  SMALL_IMAGE_MAX_PER_PROMPT,
+} from '../../features/control-plane/prompts/drafts/model/draft-change';
+import { composerAttachmentKey } from '../../features/control-plane/prompts/model/composer-attachment';
+import type { ComposerAttachment } from '../../features/control-plane/prompts/model/prompt-attachment';
+import type { ComposerEditor } from './composer-editor';
+import { attachmentErrorText, imageLimitText, reasonOf } from './composer-errors';
+import { composerTexts as texts } from './texts';
+
+export function createAttaching({ store, desk }: ComposerEditor, drafts: Drafts) {
+  const { props, isCurrentScope, edit } = desk;
+  const without = (key: string) => store.getState().attachments.filter((one) => composerAttachmentKey(one) !== key);
+
+  return {
+    /** Shows the attachment at once; when the draft cannot take it, it goes again. */
+    async attach(attachment: ComposerAttachment): Promise<void> {
+      const { attachments, scope } = store.getState();
+      const { context, report } = props();
+      const key = composerAttachmentKey(attachment);
+      // Whoever attaches it may have put it into the draft already, so that it stands here before.
+      if (attachment.kind === 'image' && without(key).filter(({ kind }) => kind === 'image').length >= SMALL_IMAGE_MAX_PER_PROMPT) {
+        report(imageLimitText());
+        return;
+      }
+      const next = putAttachment(attachments, attachment);
+      if (context === null) {
+        await edit({ attachments: next });
+        return;
+      }
+      store.setState({ attachments: next });
+      try {
+        await drafts.changeComposerDraft(context.ownerKey, context.key, { kind: 'attachment', attachment });
+      } catch (error) {
+        if (!isCurrentScope(scope)) return;
+        const before = attachments.find((one) => composerAttachmentKey(one) === key);
+        store.setState({ attachments: before === undefined ? without(key) : putAttachment(store.getState().attachments, before) });
+        report(attachmentErrorText(error));
+      }
+    },
+
+    /** Small pictures that travel in the prompt, all or none. Its failures are the caller's. */
+    async attachInline(batch: readonly ComposerAttachment[], assertAllowed: () => void): Promise<void> {
+      const attachments = appendInlineBatch(store.getState().attachments, batch, SMALL_IMAGE_MAX_PER_PROMPT);
+      const { context } = props();
+      if (context === null) {
+        await edit({ attachments });
+        return;
+      }
+      await desk.flush();
+      assertAllowed();
+      await drafts.changeComposerDraft(context.ownerKey, context.key, { kind: 'inline-batch', attachments: batch });
+    },
+
+    /** Tells in the text of something that cannot be attached itself. */
+    async addNote(note: string): Promise<void> {
+      const { context, report } = props();
+      const { scope } = store.getState();
+      if (context === null) {
+        desk.insert(note);
+        return;
+      }
+      try {
+        await drafts.changeComposerDraft(context.ownerKey, context.key, { kind: 'note', note });
+      } catch (error) {
+        if (isCurrentScope(scope)) report(reasonOf(error) || texts.noteNotSaved);
+      }
+    },
+
+    /** The draft is saved without it before its bytes go. */
+    async remove(attachment: ComposerAttachment): Promise<void> {
+      const { sending, attachments, scope } = store.getState();
+      if (sending !== 'no') return;
+      const key = composerAttachmentKey(attachment);
+      const { context, report } = props();
+      try {
+        await edit({ attachments: without(key) });
+        for (const { localRef } of attachments.filter((one) => composerAttachmentKey(one) === key))
+          if (context !== null && localRef !== undefined) await drafts.releaseDraftAttachmentBytes(localRef, context.key);
+      } catch (error) {
+        if (isCurrentScope(scope)) report(attachmentErrorText(error));
+      }
+    },
+  };
+}

@@ -1,0 +1,2 @@
+/** For a button beside an input: pressing it leaves the focus, and with it the keyboard, where it is. On the phone that is so. */
+export const keepFocus = {};

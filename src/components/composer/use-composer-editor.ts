@@ -1,0 +1,44 @@
+import { useEffect, useLayoutEffect, useState } from 'react';
+import { snapshotOwnerFromState } from '../../features/control-plane/core/snapshot-owner';
+import { composerDraftKey } from '../../features/control-plane/prompts/drafts/model/draft-key';
+import { appState } from '../../platform/app-state';
+import { useApp, useCore } from '../shell/app-core';
+import { createAttaching } from './composer-attachments';
+import { createComposerEditor, scopeOf, type DraftContext, type EditorProps } from './composer-editor';
+import { createSender } from './send-draft';
+import { stageUnsentDraftAttachment } from './stage-attachment';
+import { composerTexts as texts } from './texts';
+
+export interface DraftProps extends Pick<EditorProps, 'draftSelection' | 'injectText' | 'injectPayload' | 'onDraftRestored'> {
+  /** The session whose draft is edited when no `draftContext` is given. */
+  readonly sessionId?: string;
+  /** The draft to edit; null keeps the text in memory only. */
+  readonly draftContext?: DraftContext | null;
+}
+
+/** One editor for as long as the composer lives. It saves when the app goes to the back, and when the composer goes away. */
+export function useComposerEditor({ sessionId, draftContext, ...props }: DraftProps & Pick<EditorProps, 'focused' | 'report'>) {
+  const { drafts } = useCore();
+  const [editor] = useState(() => createComposerEditor(drafts));
+  const [attaching] = useState(() => createAttaching(editor, drafts));
+  const [send] = useState(() => createSender(editor, drafts, stageUnsentDraftAttachment));
+  const ownerKey = useApp((state) => snapshotOwnerFromState(state));
+  const workspacePath = useApp((state) => state.runtimeConfig.workspacePath);
+
+  const ownKey = composerDraftKey(sessionId, workspacePath, ownerKey);
+  const ownContext = ownerKey === null || ownKey === null ? null : { ownerKey, key: ownKey };
+  const context = draftContext === undefined ? ownContext : draftContext;
+
+  useLayoutEffect(() => {
+    editor.place({ ...props, context, ownerKey });
+  });
+  useLayoutEffect(() => editor.leave, [editor]);
+  useEffect(
+    () =>
+      appState.subscribe((name) => {
+        if (name !== 'active') void editor.flush(texts.draftNotSaved);
+      }),
+    [editor],
+  );
+  return { editor, attaching, send, scope: scopeOf(context) };
+}

@@ -1,0 +1,25 @@
+import { CONNECTION_COPY } from '../../features/control-plane/connection/model/connection-copy';
+import { deviceConnectionLocale } from '../../features/control-plane/connection/model/connection-path-view';
+import type { ChatStatusNotice } from '../status/chat-status-registry';
+import { useChatStatusNotice } from '../status/use-chat-status-notice';
+import { usePreparationNotice } from '../status/use-preparation-notice';
+import { composerTexts as texts } from './texts';
+
+interface ComposerNotices {
+  /** Whose notices they are: those of another draft never show. */
+  readonly scope: string;
+  readonly enabled: boolean;
+  readonly isPreparing: boolean;
+  readonly error: string;
+  readonly clearError: () => void;
+}
+
+/** Says why something failed, and what takes long. */
+export function useComposerNotices({ scope, enabled, isPreparing, error, clearError }: ComposerNotices): void {
+  const surface = { sessionId: scope, active: enabled };
+  const isSlow = usePreparationNotice(isPreparing, { enabled, scopeKey: scope });
+  useChatStatusNotice(isSlow ? { kind: 'progress', text: texts.preparing } : null, { surface: 'composer-preparation', ...surface });
+  const { close } = CONNECTION_COPY[deviceConnectionLocale()].relayReceipt;
+  const notice: ChatStatusNotice = { kind: 'error', text: error, actions: [{ label: close, onPress: clearError }] };
+  useChatStatusNotice(error === '' ? null : notice, { surface: 'composer-error', ...surface });
+}

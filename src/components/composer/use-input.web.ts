@@ -1,0 +1,85 @@
+// How the editor and the browser's input follow each other. The input keeps its own text, and what the editor changes in it goes
+// through the browser's own commands: so every step can be undone, and mentions come back as mentions.
+import { useLayoutEffect, useRef } from 'react';
+import type { NativeSyntheticEvent, TextInput, TextInputProps, TextInputScrollEventData, TextStyle } from 'react-native';
+import { mentionAtBoundary, projectMentionEditor } from './mentions/mention-editor';
+import { changeBetween } from './mentions/text-change';
+import { takeSelection, takeText } from './take-edit';
+import type { InputSide } from './take-edit';
+
+/** How many texts with mentions are kept for undoing. */
+const REMEMBERED = 50;
+
+export function useInput({ editor, projection, moved, focused, onMentionKey }: InputSide) {
+  const input = useRef<TextInput>(null);
+  /** What the input has shown, with the raw text behind it. */
+  const shown = useRef(new Map<string, string>());
+  const elementOf = () => input.current as HTMLTextAreaElement | null;
+
+  useLayoutEffect(() => {
+    const element = elementOf();
+    if (element === null) return;
+    const { text, mentions, toDisplay } = projection;
+    if (element.value !== text) replaceText(element, text);
+    // Some browsers give the focus to an input whose cursor is moved.
+    if (moved !== null && focused) element.setSelectionRange(toDisplay(moved.start), toDisplay(moved.end, 'end'));
+    if (!growsByItself()) {
+      element.style.height = 'auto';
+      element.style.height = `${element.scrollHeight}px`;
+    }
+    if (mentions.length === 0) return;
+    const [oldest] = shown.current.keys();
+    if (shown.current.size >= REMEMBERED && oldest !== undefined) shown.current.delete(oldest);
+    shown.current.set(text, editor.store.getState().text);
+  }, [editor, projection, moved, focused]);
+
+  return {
+    ref: input,
+    onChange({ nativeEvent }) {
+      const { text: next, inputType = '' } = nativeEvent as typeof nativeEvent & { readonly inputType?: string };
+      const { text } = editor.store.getState();
+      const before = projectMentionEditor(text).text;
+      if (next === before) return;
+      const known = inputType.startsWith('history') ? shown.current.get(next) : undefined;
+      if (known === undefined) takeText(editor, next);
+      else editor.write(known, projectMentionEditor(known).toRaw(changeBetween(before, next).newEnd, 'end'));
+    },
+    onSelectionChange(event) {
+      takeSelection(editor, event.nativeEvent.selection);
+    },
+    onKeyPress(event) {
+      const { key, isComposing } = event.nativeEvent as typeof event.nativeEvent & { readonly isComposing?: boolean };
+      const element = elementOf();
+      if (isComposing === true || element === null) return;
+      if (onMentionKey(key)) event.preventDefault();
+      else if (key === 'Backspace' || key === 'Delete') selectMentionAt(element, editor.store.getState().text, key);
+    },
+  } satisfies TextInputProps & { readonly ref: unknown };
+}
+
+/** The key then deletes a mention whole. */
+function selectMentionAt(element: HTMLTextAreaElement, raw: string, key: 'Backspace' | 'Delete'): void {
+  const { selectionStart, selectionEnd } = element;
+  const direction = key === 'Backspace' ? 'backward' : 'forward';
+  const mention = selectionStart === selectionEnd ? mentionAtBoundary(raw, selectionStart, direction) : undefined;
+  if (mention !== undefined) element.setSelectionRange(mention.displayStart, mention.displayEnd);
+}
+
+function replaceText(element: HTMLTextAreaElement, text: string): void {
+  // What was sent, or belongs to another draft, does not come back.
+  if (text !== '' && document.activeElement === element) {
+    const { from, oldEnd, newEnd } = changeBetween(element.value, text);
+    element.setSelectionRange(from, oldEnd);
+    document.execCommand(newEnd === from ? 'delete' : 'insertText', false, text.slice(from, newEnd));
+  }
+  if (element.value !== text) element.value = text;
+}
+
+const growsByItself = () => CSS.supports('field-sizing', 'content');
+
+export const inputStyle = { fieldSizing: 'content', scrollbarWidth: 'none' } as TextStyle;
+
+export const restsWhileSending = true;
+
+export const scrolledBy = (event: NativeSyntheticEvent<TextInputScrollEventData>): number =>
+  (event.target as unknown as HTMLElement).scrollTop;

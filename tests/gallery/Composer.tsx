@@ -1,0 +1,150 @@
+import { useState } from 'react';
+import { TextInput, View } from 'react-native';
+import { ComposerPane, type ComposerProps } from '../../src/components/composer/ComposerPane';
+import { ChatStatusProvider } from '../../src/components/status/ChatStatusProvider';
+import { StatusHost } from '../../src/components/status/StatusHost';
+import { Button } from '../../src/components/ui/Button';
+import { Text } from '../../src/components/ui/Text';
+import { createDrafts } from '../../src/features/control-plane/prompts/drafts/create-drafts';
+import type { DraftHandoff } from '../../src/features/control-plane/prompts/model/draft-handoff';
+import type { ComposerAttachment } from '../../src/features/control-plane/prompts/model/prompt-attachment';
+import { clock } from '../../src/platform/clock';
+import { contentCache } from '../../src/platform/content-cache';
+import { DialogHost } from '../../src/platform/dialog/DialogHost';
+import { files } from '../../src/platform/files';
+import { loadOrvoAssetsNative } from '../../src/platform/native-assets';
+import { randomness } from '../../src/platform/random';
+import { useTheme } from '../../src/theme/AppThemeProvider';
+import { SampleCore } from '../screens/sample-core';
+import { connectedTo, createSampleStore } from '../screens/sample-store';
+
+const drafts = createDrafts({
+  contentCache,
+  files,
+  loadAssets: loadOrvoAssetsNative,
+  loadOutbox: () => Promise.resolve([]),
+  clock,
+  random: randomness.next,
+});
+const store = createSampleStore(connectedTo('mac'));
+const nothing = () => undefined;
+
+function Page({ children }: { readonly children: React.ReactNode }) {
+  const { colors } = useTheme();
+  return (
+    <SampleCore store={store} drafts={drafts}>
+      <ChatStatusProvider route="/">
+        {children}
+        <StatusHost />
+        <DialogHost colors={colors} />
+      </ChatStatusProvider>
+    </SampleCore>
+  );
+}
+
+/** One composer over the browser's own storage, with two drafts, and a bare input beside it. */
+export function Composer() {
+  const { colors } = useTheme();
+  const [key, setKey] = useState('home:/one');
+  const [sent, setSent] = useState('');
+  const [bare, setBare] = useState('');
+  const [focused, setFocused] = useState(true);
+  const send = async (text: string, _attachments: readonly ComposerAttachment[], handoff?: DraftHandoff) => {
+    await new Promise((resolve) => setTimeout(resolve, 200));
+    if (text.includes('fail')) throw new Error('工作区已变化，草稿已保留');
+    setSent(`${text} · ${handoff?.revision ?? 'no draft'}`);
+  };
+  return (
+    <Page>
+      <View style={{ flex: 1, justifyContent: 'flex-end', gap: 16, padding: 16, backgroundColor: colors.bgBase }}>
+        <TextInput aria-label="bare" multiline value={bare} onChangeText={setBare} style={{ color: colors.text1, fontSize: 16 }} />
+        <Text role="status">{sent}</Text>
+        <View style={{ flexDirection: 'row', gap: 8 }}>
+          {['home:/one', 'home:/two'].map((name) => (
+            <Button
+              key={name}
+              size="small"
+              kind="secondary"
+              label={name}
+              onPress={() => {
+                setKey(name);
+              }}
+            />
+          ))}
+          <Button
+            size="small"
+            kind="secondary"
+            label={focused ? 'leave' : 'return'}
+            onPress={() => {
+              setFocused(!focused);
+            }}
+          />
+        </View>
+        <ComposerPane
+          busy={false}
+          focused={focused}
+          enabled={focused}
+          draftContext={{ ownerKey: 'gallery', key }}
+          onSend={send}
+          onStop={nothing}
+        />
+      </View>
+    </Page>
+  );
+}
+
+const image: ComposerAttachment = {
+  stagingId: 'inline:1',
+  inlineDataUrl: 'data:image/png;base64,AAAA',
+  name: 'IMG_20260412_HDR.jpg',
+  mime: 'image/png',
+  size: 3,
+  kind: 'image',
+};
+const sheet: ComposerAttachment = { ...image, stagingId: 'staging:1', name: '价格表.csv', kind: 'file' };
+const words = (text: string, attachments: readonly ComposerAttachment[] = []) => ({
+  draftContext: null,
+  injectPayload: {
+    ownerKey: JSON.stringify([
+      'orvo.mobile.owner.v1',
+      'pc',
+      'u1',
+      'production',
+      'http://account.example',
+      'http://server.example',
+      'mac',
+      '/home/lin/orvo',
+    ]),
+    nonce: 1,
+    text,
+    attachments,
+  },
+});
+
+const states: Readonly<Record<string, Partial<ComposerProps>>> = {
+  空闲: { draftContext: null },
+  '空闲，有草稿': words('整理下载文件夹'),
+  正在回答: { draftContext: null, busy: true },
+  '正在回答，排队发送': { ...words('顺便把 412M 的图片也压一压'), busy: true, stopActive: true },
+  还没有选择电脑: { draftContext: null, disabled: true },
+  附件: words('这张图里的价格不对', [image, sheet]),
+  提到应用: words('把 [泡茶计时](orvo-app://tea-timer) 的提示音改轻一点，再对一下价格'),
+};
+
+export function ComposerStates() {
+  const { colors } = useTheme();
+  return (
+    <Page>
+      <View style={{ flex: 1, gap: 18, paddingVertical: 18, backgroundColor: colors.bgBase }}>
+        {Object.entries(states).map(([name, props]) => (
+          <View key={name} style={{ gap: 6, paddingHorizontal: 16 }}>
+            <Text variant="caption" tone="faint">
+              {name}
+            </Text>
+            <ComposerPane busy={false} focused enabled={false} onSend={nothing} onStop={nothing} {...props} />
+          </View>
+        ))}
+      </View>
+    </Page>
+  );
+}
