@@ -71,7 +71,10 @@ export function createControl(world: World, { page, signIn, app }: ControlPages)
           .find()
           .slice(-SHOWN)
           .reverse()
-          .map(({ headers: _headers, body: _body, ...request }) => request),
+          .map(({ headers: _headers, body, ...request }) => ({
+            ...request,
+            body: request.computer === undefined ? '' : body.slice(0, 200),
+          })),
       }),
     'POST /sandbox/orders/:id/:status': ({ params }) => {
       account.billing.settle(params['id'] ?? '', params['status'] as Order['status']);

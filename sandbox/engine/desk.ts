@@ -5,6 +5,7 @@ import { workspaceKeyOf } from '../../shared/agent-contract/workspace-key';
 import { json, Refusal } from '../wire/reply';
 import type { Handler } from '../wire/routes';
 import type { EngineEvent } from './event-log';
+import { timers } from './timers';
 
 interface DeskOptions {
   readonly platform: string;
@@ -30,21 +31,12 @@ export function createDesk({ platform, projects, now, emit }: DeskOptions) {
     );
     return [...new Set(names)].sort().map((name) => ({ name, path: start + name }));
   };
-  const parentOf = (path: string) => path.slice(0, path.lastIndexOf(separator)) || (platform === 'win32' ? path : separator);
-
-  const morningReport = () => {
-    const day = 86_400_000;
-    const eight = Math.floor(now() / day) * day;
-    return {
-      id: 'timer-morning',
-      name: '每天早上看订单',
-      enabled: true,
-      schedule: { kind: 'interval', every: '24h' },
-      lastFiredAt: eight,
-      nextFireAt: eight + day,
-      runCount: 42,
-      payload: { providerId: 'dedide', modelId: 'tidewater-3', thinkingLevel: 'low', prompt: '看看昨天的订单有没有异常，用三句话告诉我。' },
-    };
+  /** Null for the root, and for a drive. */
+  const parentOf = (path: string) => {
+    const at = path.lastIndexOf(separator);
+    if (at < 0 || at === path.length - 1) return null;
+    const isTop = path.indexOf(separator) === at;
+    return isTop ? path.slice(0, at + 1) : path.slice(0, at);
   };
 
   const routes: Readonly<Record<string, Handler>> = {
@@ -65,16 +57,19 @@ export function createDesk({ platform, projects, now, emit }: DeskOptions) {
     'GET /agent/workspace/vcs': ({ text }) => {
       const path = text('path');
       const repoName = path.split(separator).at(-1);
-      return json({ vcs: projects.includes(path) ? [{ type: 'git', repoName, branch: 'main' }] : [] });
+      const isVersioned = projects.includes(path) && !/Documents|^.Users.\w+$/.test(path);
+      return json({ vcs: isVersioned ? [{ type: path.includes('archive') ? 'svn' : 'git', repoName, branch: 'main' }] : [] });
     },
     'POST /agent/workspace/mkdir': ({ text }) => {
+      if (folders.has(text('path'))) throw new Refusal(json({ error: { code: 'folder_exists', message: '文件夹已存在' } }, 409));
       folders.add(text('path'));
       return json({ ok: true, path: text('path') });
     },
     'GET /agent/fs/list': ({ text }) => {
-      const path = text('path') === '' ? parentOf(workspace.current) : text('path');
+      const path = text('path') || (parentOf(workspace.current) ?? workspace.current);
       return json({ path, parent: parentOf(path), dirs: inside(path) });
     },
+    ...timers(now),
     'GET /agent/power-mode': () => json({ mode: powerMode, supported: true }),
     'PUT /agent/power-mode': ({ text }) => {
       powerMode = text('mode');
@@ -107,11 +102,6 @@ export function createDesk({ platform, projects, now, emit }: DeskOptions) {
       });
     },
     'POST /agent/usage/sync-now': () => json({ ok: true }),
-    'GET /agent/timers': () => json({ timers: [morningReport()] }),
-    'GET /agent/timers/:id': () => {
-      const timer = morningReport();
-      return json({ timer, runs: [{ slotId: 'run-1', firedAt: timer.lastFiredAt, status: 'completed', summary: '昨天 14 单，无异常' }] });
-    },
     'GET /agent/diag/metrics': () => json({ at: now(), routes: { '/agent/ext/list': { n: 12, errors: 0, totalMs: 96 } } }),
     'GET /agent/diag/sse-egress': () => json({ totalBytes: 0, totalFrames: 0, since: egressSince.at, byType: {} }),
     'POST /agent/diag/sse-egress/reset': () => {
