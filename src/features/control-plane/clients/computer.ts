@@ -8,7 +8,7 @@ import { bindRequestBudget, DEFAULT_REQUEST_TIMEOUT_MS, type RequestBudget } fro
 import { pcEntryMeter } from '../account/model/pc-entry-meter';
 import { readEffectiveToken } from '../connection/model/effective-token';
 import { RecoveryReason } from '../core/recovery-reason';
-import type { RuntimeConfig } from '../core/runtime-config';
+import { withWorkspacePath, type RuntimeConfig } from '../core/runtime-config';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import { LanTransportLostError } from './model/request-errors';
@@ -25,7 +25,8 @@ export type ComputerCalls = {
     : never;
 };
 
-type Question<Reply> = (calls: ComputerCalls) => Promise<Reply>;
+/** `at`: the same calls, made in a workspace of the computer that is not the chosen one; an empty path names none. */
+type Question<Reply> = (calls: ComputerCalls, at: (workspace: string) => ComputerCalls) => Promise<Reply>;
 
 /** Milliseconds, or the budget of the work that a call belongs to. */
 export type TimeLimit = number | RequestBudget;
@@ -39,9 +40,10 @@ export interface Computer {
 
 export function createComputer({ read, subscribe, calls }: Core, ask: Ask<'link' | 'lan', 'recovery'>): Computer {
   /** The client as the connection stands now. */
-  const callsWithin = (budget: RequestBudget): ComputerCalls => {
+  const callsWithin = (budget: RequestBudget, workspace = ''): ComputerCalls => {
     const state = read();
-    const config = bindRequestBudget(state.runtimeConfig, budget);
+    const own = bindRequestBudget(state.runtimeConfig, budget);
+    const config = workspace === '' ? own : withWorkspacePath(own, workspace);
     const token = readEffectiveToken(state);
     const client = calls.computer as unknown as Readonly<Record<string, (...args: readonly unknown[]) => unknown>>;
     const addressed =
@@ -79,7 +81,8 @@ export function createComputer({ read, subscribe, calls }: Core, ask: Ask<'link'
     const owner = ask.link.signal();
     const job = startJob(() => ask.link.signal() === owner, 'connection_owner_changed');
     const budget = typeof limit === 'number' ? ask.link.budget(limit) : limit.child([owner]);
-    const attempt = async () => job.take(await budget.run(() => question(callsWithin(budget))));
+    const attempt = async () =>
+      job.take(await budget.run(() => question(callsWithin(budget), (workspace) => callsWithin(budget, workspace))));
     try {
       if (read().accessToken === null) {
         job.take(await awaitToken(budget));

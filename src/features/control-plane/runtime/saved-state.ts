@@ -12,10 +12,12 @@ import type { StartupMark } from './startup-timing';
 import { createNativeStartClock } from './native-start-clock';
 import type { Ask } from './services';
 
+type Needed = 'phone' | 'workspaces' | 'conversations' | 'roster' | 'choice' | 'account' | 'recovery';
+
 /** How much of a failure's text is kept. */
 const MAX_MESSAGE = 1200;
 
-function createPreparation(core: Core, ask: Ask<'phone' | 'roster' | 'choice' | 'account' | 'recovery', 'transport' | 'readiness'>) {
+function createPreparation(core: Core, ask: Ask<Needed, 'transport' | 'readiness'>) {
   const { deps, clock, domains, read, submit } = core;
   const { storage, timing } = deps;
   const stamp = (...marks: readonly StartupMark[]) => {
@@ -130,6 +132,8 @@ function createPreparation(core: Core, ask: Ask<'phone' | 'roster' | 'choice' | 
     if (!(await commit(domains.hydration.ready(isCurrent))) || !isCurrent()) return;
     deps.diagnostics.traces.completeLocalStartupTrace();
     ask.later.readiness.note('local-frame');
+    beside(ask.conversations.restore());
+    beside(ask.workspaces.restore());
     beside(restoreDiagnostics(isCurrent));
     if (read().selectedDeviceId !== null) await ask.recovery.connect().catch(() => undefined);
     ask.later.transport.hydrate();
@@ -139,10 +143,7 @@ function createPreparation(core: Core, ask: Ask<'phone' | 'roster' | 'choice' | 
 }
 
 /** What the phone has saved, back in the store. */
-export function createSavedState(
-  core: Core,
-  ask: Ask<'phone' | 'roster' | 'choice' | 'account' | 'recovery', 'transport' | 'readiness'>,
-): Hydration {
+export function createSavedState(core: Core, ask: Ask<Needed, 'transport' | 'readiness'>): Hydration {
   const { deps, domains, gates, submit } = core;
   const prepare = createPreparation(core, ask);
   const { traces } = deps.diagnostics;

@@ -25,7 +25,7 @@ import type { CatchUp } from '../realtime/catch-up';
 import type { Ledger } from '../realtime/ledger';
 import type { Stream } from '../realtime/stream';
 import type { Sync } from '../realtime/sync';
-import type { Conversations } from '../sessions/conversations';
+import { createConversations, type Conversations } from '../sessions/conversations';
 import type { Sessions } from '../sessions/sessions';
 import { createWorkspaces, type Workspaces } from '../sessions/workspaces';
 import type { CheckpointRuntime } from '../storage/checkpoints/checkpoint-runtime';
@@ -91,6 +91,8 @@ export function buildServices(core: Core) {
   services.checkpoints = createCheckpoints(core);
   services.workspaces = createWorkspaces(core, ask);
   services.bootstrap = createBootstrap(core, ask);
+  services.sync = { run: () => Promise.resolve(null) } as unknown as Sync;
+  services.conversations = createConversations(core, ask);
   services.catchUp = createFirstLine(core, ask);
   services.roads = createRoads(core, ask);
   services.recovery = createRecovery(core, ask);
@@ -108,7 +110,19 @@ export function buildServices(core: Core) {
 }
 
 /** What screens can ask of the core. */
-const actionsOf = ({ phone, computer, workspaces, recovery, transport, roster, choice, account, hydration, preferences }: Services) => ({
+const actionsOf = ({
+  phone,
+  computer,
+  workspaces,
+  conversations,
+  recovery,
+  transport,
+  roster,
+  choice,
+  account,
+  hydration,
+  preferences,
+}: Services) => ({
   ensureQrDeviceIdentity: phone.ensureQrDeviceIdentity,
   listApps: () => computer.read((calls) => calls.listExt()),
   connect: recovery.connect,
@@ -125,6 +139,15 @@ const actionsOf = ({ phone, computer, workspaces, recovery, transport, roster, c
   loginWithQrExchange: account.loginWithQrExchange,
   logoutAccount: account.logoutAccount,
   hydrate: hydration.hydrate,
+  setActiveSession: conversations.open,
+  refreshConversations: conversations.refreshConversations,
+  refreshConversation: conversations.refreshConversation,
+  loadOlderMessages: conversations.loadOlderMessages,
+  loadArchivePage: conversations.loadArchivePage,
+  primeSessionFromCache: conversations.primeSessionFromCache,
+  noteSessionRuntime: conversations.noteSessionRuntime,
+  renameSession: conversations.renameSession,
+  deleteSession: conversations.deleteSession,
   patchWorkspaceMeta: workspaces.patchWorkspaceMeta,
   loadWorkspaceView: workspaces.loadWorkspaceView,
   listWorkspaceDirectories: workspaces.listWorkspaceDirectories,

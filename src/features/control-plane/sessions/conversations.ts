@@ -1,5 +1,19 @@
 // Opens sessions and keeps list and pages up to date: saved copies first.
+import { fieldsOf, isName, present } from '../../../../lib/json';
 import type { RequestBudget } from '../../../../lib/request-budget';
+import { createSingleFlight } from '../../../../lib/single-flight';
+import type { ModelSelection } from '../../../../shared/agent-contract/mobile-sync/catalog';
+import { isInReach } from '../connection/model/is-in-reach';
+import type { Core } from '../runtime/core';
+import type { Ask } from '../runtime/services';
+import { createListReads } from './list-reads';
+import { asMessagesPage, hasReceivedProjection, seedCachedSession } from './model/saved-page';
+import { parseSessionModelRef } from './model/state/listed-metadata';
+import { createOlderPages } from './older-pages';
+import { createPageReads } from './page-reads';
+import { createReadAgain } from './read-again';
+import { createReadReport } from './report-read';
+import { createSavedSessions } from './saved-sessions';
 
 export interface RefreshOptions {
   /** A list that was read a moment ago is left as it is. */
@@ -7,18 +21,84 @@ export interface RefreshOptions {
   readonly budget?: RequestBudget;
 }
 
-export interface Conversations {
-  /** Null leaves the open one. Quietly: what is saved, without a read or a line of its own. */
-  open(sessionId: string | null, quiet?: boolean): Promise<void>;
-  /** What the phone has saved of the list, before anybody is asked. */
-  restore(): Promise<void>;
-  /** Reads the open session again. "gap": what is known of it is incomplete. "settled": its last words may still come. */
-  readAgain(sessionId: string, why?: 'gap' | 'settled'): void;
-  /** The user has chosen another workspace. */
-  workspaceSelected(): Promise<void>;
-  refreshConversations(options?: RefreshOptions): Promise<boolean>;
-  refreshConversation(sessionId: string, budget?: RequestBudget): Promise<boolean>;
-  /** Answers whether there are even older ones. */
-  loadOlderMessages(sessionId: string): Promise<boolean>;
-  primeSessionFromCache(sessionId: string): Promise<boolean>;
+export type Conversations = ReturnType<typeof createConversations>;
+
+export function createConversations(core: Core, ask: Ask<'link' | 'computer' | 'sync' | 'workspaces' | 'checkpoints', 'catchUp'>) {
+  const { clock, domains, read, submit, reading, active, authentication, cacheOwner, gates, log } = core;
+  const { sessions, mobileSync } = domains;
+  const report = createReadReport(core);
+  const saved = createSavedSessions(core, ask);
+  const lists = createListReads(core, ask, report);
+  const older = createOlderPages(core, ask, saved);
+  const again = createReadAgain(core, ask, (id) => refreshConversation(id));
+  const refreshConversation = createPageReads(core, ask, { saved, report, onRead: again.noteRead });
+  const copies = createSingleFlight<string>();
+
+  /** Shows a session as it was kept, unless the computer has told of it. */
+  const primeSessionFromCache = async (id: string): Promise<boolean> => {
+    const job = reading();
+    const isAwaited = () => job.isCurrent() && !hasReceivedProjection(sessions.readProjection(id));
+    if (cacheOwner() === null || !isAwaited()) return false;
+    try {
+      const record = job.take(await copies.join(`${cacheOwner()} ${id}`, () => saved.load(id)));
+      if (asMessagesPage(fieldsOf(record)['page']) === null) return false;
+      const now = clock.wall();
+      const { model, thinkingLevel } = fieldsOf(record);
+      const seed = sessions.publishSession(
+        id,
+        (known) => seedCachedSession(known, record, now) ?? known,
+        (known) =>
+          present({
+            model: known.model === undefined ? parseSessionModelRef(model) : undefined,
+            thinkingLevel: known.thinkingLevel === undefined && isName(thinkingLevel) ? thinkingLevel : undefined,
+          }),
+        isAwaited,
+      );
+      return (await submit([seed])).status === 'committed';
+    } catch {
+      if (job.isCurrent()) log('probe', '会话缓存校验失败，保留原件并等待校订', false);
+      return false;
+    }
+  };
+
+  return {
+    ...lists,
+    ...older,
+    refreshConversation,
+    primeSessionFromCache,
+    readAgain: again.readAgain,
+
+    /** Null leaves the open one. Quietly: what is saved, without a read or a line of its own. */
+    async open(id: string | null, quiet = false): Promise<void> {
+      const [owner, login] = [cacheOwner(), authentication.read()];
+      const isCurrent = () => active() && owner === cacheOwner() && login === authentication.read();
+      const known =
+        id === null ? sessions.showNone(isCurrent) : sessions.publishSession(id, (session) => session, { activate: true }, isCurrent);
+      await submit([known]);
+      if (!isCurrent() || read().activeSessionId !== id) return;
+      if (id !== null) void primeSessionFromCache(id);
+      if (quiet || !gates.isForeground()) return;
+      if (isInReach(read())) ask.later.catchUp.start();
+      if (id !== null && sessions.readProjection(id)?.canonicalView?.needsSync === true) void refreshConversation(id);
+    },
+
+    /** A model or thinking level that was set on this phone. */
+    async noteSessionRuntime(id: string, settings: { readonly model?: ModelSelection; readonly thinkingLevel?: string }): Promise<void> {
+      await submit([sessions.patchRuntime(id, settings, cacheOwner(), mobileSync.cursor()?.scope ?? '', reading().isCurrent)]);
+    },
+
+    async renameSession(id: string, title: string): Promise<void> {
+      await ask.computer.write((calls) => calls.renameSession(id, title));
+      await lists.refreshConversations();
+    },
+
+    async deleteSession(id: string): Promise<void> {
+      await ask.computer.write((calls) => calls.deleteSession(id));
+      // Older computers tell of it in the next list, which is not believed when it was their only session.
+      await submit([
+        domains.conversations.update(({ conversations }) => ({ conversations: conversations.filter((row) => row.id !== id) })),
+      ]);
+      await lists.refreshConversations();
+    },
+  };
 }

@@ -6,6 +6,8 @@ import { sameFact } from '../../../../../shared/agent-contract/mobile-sync/same-
 import { decodeSessionListPage } from '../../../../../shared/agent-contract/session-list-page';
 import { getWorkspaceLabel } from '../../core/config-labels';
 import type { RuntimeConfig } from '../../core/runtime-config';
+import type { InteractionChange } from '../../prompts/model/interaction-state';
+import { normalizePendingPermission, normalizePendingQuestion } from '../../prompts/model/read-pending-request';
 import { buildDeviceSummary, hoistPinnedConversations, type Conversation } from './state/conversation';
 import type { ConversationsChange } from './state/conversation-read-state';
 import { parseSessionModelRef, type ListedSession } from './state/listed-metadata';
@@ -121,4 +123,36 @@ export function takeRequests<Request extends Asked>(
   }
   const taken = Object.fromEntries(next);
   return sameFact(open, taken) ? open : taken;
+}
+
+interface AskedRead {
+  /** As the computer sends them; null when they could not be read: then what is shown stays. */
+  readonly permissions: readonly unknown[] | null;
+  readonly questions: readonly unknown[] | null;
+}
+
+/** What these sessions ask of the user. A question that was answered a moment ago does not come back. */
+export const takeAsked =
+  (
+    sessionIds: ReadonlySet<string>,
+    { permissions, questions }: AskedRead,
+    wasAnswered: (questionId: string) => boolean,
+  ): InteractionChange =>
+  ({ pendingPermissionsByConversation: asked, pendingQuestionsByConversation: open }) => ({
+    ...(permissions === null
+      ? {}
+      : { pendingPermissionsByConversation: takeRequests(asked, sessionIds, readList(permissions, normalizePendingPermission)) }),
+    ...(questions === null
+      ? {}
+      : {
+          pendingQuestionsByConversation: takeRequests(
+            open,
+            sessionIds,
+            readList(questions, normalizePendingQuestion).filter(({ id }) => !wasAnswered(id)),
+          ),
+        }),
+  });
+
+function readList<Read>(values: readonly unknown[], read: (value: unknown) => Read | null): readonly Read[] {
+  return values.flatMap((value) => read(value) ?? []);
 }

@@ -39,3 +39,7 @@ export function sortConversations(rows: readonly Conversation[], pins: ReadonlyS
     pins,
   );
 }
+
+/** The workspace that a session works in; empty while its row is not known. */
+export const directoryOf = ({ conversations }: { readonly conversations: readonly Conversation[] }, sessionId: string) =>
+  conversations.find(({ id }) => id === sessionId)?.directory ?? '';

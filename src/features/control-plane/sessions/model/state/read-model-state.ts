@@ -107,6 +107,9 @@ export function createSessionReadModel({ pcOwner, hasRealtimeConsumer, isModern,
     update: (change: SliceChange<ReadModelField>, guard?: Guard) =>
       domain.command({ plan: ({ own }) => ({ patch: change(own, {}) }) }, guard),
 
+    /** Leaves the session on screen; what is known of it stays. */
+    showNone: (guard?: Guard) => domain.command({ plan: () => ({ patch: { activeSessionId: null, ...nothingShown } }) }, guard),
+
     /** Draws the session on screen anew. */
     projectActive: (guard?: Guard) =>
       domain.command(

@@ -1,0 +1,66 @@
+// What lies further back in a session: older messages, and those that the model no longer sees.
+import { isName, present } from '../../../../lib/json';
+import type { Job } from '../../../../lib/job';
+import { withEntry, withoutEntry } from '../../../../lib/records';
+import { requireCommitted } from '../../../../lib/transition';
+import type { Core } from '../runtime/core';
+import type { Ask } from '../runtime/services';
+import { applyHistoryPrepend } from './model/projection/history-page';
+import { asMessagesPage, PAGE_SIZE } from './model/saved-page';
+import { directoryOf } from './model/state/conversation';
+import type { SavedSessions } from './saved-sessions';
+
+export function createOlderPages(core: Core, ask: Ask<'computer' | 'sync'>, saved: SavedSessions) {
+  const { clock, domains, read, submit, reading } = core;
+  const { conversations, sessions, mobileSync } = domains;
+  const running = new Map<string, Job>();
+
+  const markLoading = (id: string, isLoading: boolean) =>
+    submit([
+      conversations.update(({ loadingOlderBySession: marks }) => ({
+        loadingOlderBySession: isLoading ? withEntry(marks, id, true) : withoutEntry(marks, id),
+      })),
+    ]);
+
+  return {
+    /** Puts the page before the oldest message in front; answers whether there is more. */
+    async loadOlderMessages(id: string): Promise<boolean> {
+      const cursor = sessions.readProjection(id)?.historyCursor;
+      if (cursor === undefined || cursor === null || running.get(id)?.isCurrent() === true) return false;
+      const job = reading();
+      const { isCurrent } = job;
+      running.set(id, job);
+      await markLoading(id, true);
+      try {
+        const load = () => ask.computer.read((_, at) => at(directoryOf(read(), id)).loadMessages(id, { limit: PAGE_SIZE, cursor }));
+        const page = asMessagesPage(job.take(await load()));
+        if (page === null) return false;
+        const now = clock.wall();
+        const prepend = sessions.publishSession(id, (known) => known && applyHistoryPrepend(known, page, now), {}, isCurrent);
+        requireCommitted(await submit([prepend]), 'stale_read_cancelled');
+        sessions.widenWindow(id);
+        void saved.save(id, '翻页');
+        // The copy of the computer's own window grows with what is shown.
+        if (mobileSync.isModern() && read().activeSessionId === id) await ask.sync.run({ force: true }).catch(() => null);
+        return isName(page['nextCursor']);
+      } catch {
+        // No more are offered until the session is read again.
+        await submit([sessions.publishSession(id, (known) => known && { ...known, historyCursor: null }, {}, isCurrent)]);
+        return false;
+      } finally {
+        // Also when another session was opened meanwhile.
+        if (running.get(id) === job) {
+          running.delete(id);
+          await markLoading(id, false);
+        }
+      }
+    },
+
+    /** A page of the messages that a compaction has taken from the model, as the computer sends it. */
+    async loadArchivePage(id: string, compactionId: string, cursor?: string): Promise<unknown> {
+      const job = reading();
+      const options = { limit: PAGE_SIZE, ...present({ cursor }) };
+      return job.take(await ask.computer.read((_, at) => at(directoryOf(read(), id)).loadArchiveMessages(id, compactionId, options)));
+    },
+  };
+}

@@ -1,0 +1,124 @@
+// Brings a session up to date. A computer that knows the versions of everything is synced; of an older one as many pages are read
+// again as the phone has loaded.
+import { fieldsOf, isName, present, type JsonRecord } from '../../../../lib/json';
+import { isInReach } from '../connection/model/is-in-reach';
+import { createSingleFlight } from '../../../../lib/single-flight';
+import type { RequestBudget } from '../../../../lib/request-budget';
+import { requireCommitted } from '../../../../lib/transition';
+import type { ComputerCalls } from '../clients/computer';
+import type { Core, Reading } from '../runtime/core';
+import type { Ask } from '../runtime/services';
+import { takeAsked } from './model/list-plan';
+import { previewAtOf, takePage } from './model/page-plan';
+import { mergeHistoryPages } from './model/projection/session-page';
+import type { SessionProjection } from './model/projection/session-projection';
+import { applyConversationHistoryPage, asMessagesPage, PAGE_SIZE, type PageRead } from './model/saved-page';
+import { directoryOf } from './model/state/conversation';
+import type { ReportRead } from './report-read';
+import type { SavedSessions } from './saved-sessions';
+
+const optional = <Value>(read: Promise<Value>): Promise<Value | undefined> => read.catch(() => undefined);
+
+/** The newest pages in one, as many as `wanted` or as there are. */
+async function readPages(
+  calls: ComputerCalls,
+  id: string,
+  wanted: number,
+  onBytes: (bytes: number) => void,
+): Promise<Pick<PageRead, 'page' | 'loaded'>> {
+  const load = async (options: object) => asMessagesPage(await calls.loadMessages(id, { limit: PAGE_SIZE, ...options }));
+  let page = await load({ onBytes });
+  let loaded = 1;
+  while (page !== null && loaded < wanted && isName(page['nextCursor'])) {
+    const older: JsonRecord | null = await load({ cursor: page['nextCursor'] });
+    if (older === null) break;
+    page = mergeHistoryPages(older, page);
+    loaded++;
+  }
+  return { page, loaded };
+}
+
+/** A change may be planned several times: the same session answers the same result. */
+function remembering(derive: (known: SessionProjection | undefined) => SessionProjection | undefined): typeof derive {
+  let last: { readonly known: SessionProjection | undefined; readonly after: SessionProjection | undefined } | undefined;
+  return (known) => {
+    if (last === undefined || last.known !== known) last = { known, after: derive(known) };
+    return last.after;
+  };
+}
+
+export function createPageReads(
+  core: Core,
+  ask: Ask<'computer' | 'sync'>,
+  { saved, report, onRead }: { readonly saved: SavedSessions; readonly report: ReportRead; readonly onRead: (sessionId: string) => void },
+) {
+  const { calls, clock, domains, read, submit, reading } = core;
+  const { conversations, interaction, sessions, mobileSync, ui } = domains;
+  /** By the reads that they belong to, and by session. */
+  const pages = createSingleFlight<string>();
+
+  const readOlder = async (sessionId: string, job: Reading): Promise<boolean> => {
+    const directory = directoryOf(read(), sessionId);
+    const wanted = sessions.readProjection(sessionId)?.loadedHistoryPages ?? 1;
+    const noteBytes = (lastMessagesPageBytes: number) => {
+      void submit([conversations.update(() => ({ lastMessagesPageBytes }), job.isCurrent)]);
+    };
+    const [{ page, loaded }, statuses, permissions, questions, todos, queue] = job.take(
+      await ask.computer.read((_, at) => {
+        const inSession = at(directory);
+        return Promise.all([
+          readPages(inSession, sessionId, wanted, noteBytes),
+          inSession.listSessionStatuses(),
+          inSession.listPendingPermissions(),
+          inSession.listPendingQuestions(),
+          optional(inSession.listSessionTodos(sessionId)),
+          optional(inSession.loadQueueSnapshot(sessionId).then(fieldsOf)),
+        ]);
+      }),
+    );
+    const at = clock.wall();
+    const { runtimeConfig } = read();
+    const config = directory === '' ? runtimeConfig : { ...runtimeConfig, workspacePath: directory };
+    const found = { sessionId, page, statuses: fieldsOf(statuses), config, at };
+    const derive = remembering((known) => applyConversationHistoryPage(known, { page, loaded, todos, queue }, at));
+    const after = () => derive(sessions.readProjection(sessionId));
+    const { isCurrent } = job;
+    const result = await submit([
+      conversations.update(takePage(found, after), isCurrent),
+      sessions.publishSession(sessionId, derive, () => present({ previewAt: previewAtOf(found, after()) }), isCurrent),
+      interaction.update(
+        takeAsked(new Set([sessionId]), { permissions, questions }, (id) => interaction.wasAnswered(id, at)),
+        isCurrent,
+        queue && { id: sessionId, value: queue['stopEpisode'], clearWhenAbsent: false },
+      ),
+      ui.clearAfterRefresh(isCurrent),
+    ]);
+    requireCommitted(result, 'stale_read_cancelled');
+    void saved.save(sessionId, '会话页');
+    return page !== null;
+  };
+
+  /** Answers whether the session is up to date now. */
+  return async function refreshConversation(sessionId: string, budget?: RequestBudget): Promise<boolean> {
+    const job = reading();
+    const isOpen = () => read().activeSessionId === sessionId;
+    let fallback = '消息校订失败';
+    try {
+      if (isInReach(read())) {
+        // Of the others such a computer is asked when they are opened.
+        if (mobileSync.isModern() && !isOpen()) return false;
+        if (job.take(await ask.sync.run({ force: true, ...present({ budget }) })) !== null) return isOpen();
+      }
+      fallback = '刷新消息失败';
+      const key = `${calls.readEpochs.currentReadEpoch().id} ${sessionId}`;
+      const start = () =>
+        readOlder(sessionId, job).finally(() => {
+          if (job.isCurrent()) onRead(sessionId);
+        });
+      return job.take(await pages.join(key, start, budget?.signal));
+    } catch (error) {
+      report(job, error, fallback);
+      return false;
+    }
+  };
+}

@@ -1,0 +1,58 @@
+// When the open session is read once more without anybody asking: its view has a gap, a turn has just ended, or a session that must
+// have messages came without any.
+import type { Core } from '../runtime/core';
+import type { Ask } from '../runtime/services';
+
+const SETTLED_MS = 1500;
+const YOUNG_MS = 60_000;
+const MOST_EMPTY_READS = 3;
+const FIRST_EMPTY_PAUSE_MS = 200;
+
+export function createReadAgain({ clock, gates, read, domains }: Core, ask: Ask<'link'>, refresh: (sessionId: string) => Promise<unknown>) {
+  const { sessions } = domains;
+  const settling = new Set<string>();
+  const mending = new Set<string>();
+  const empty = new Map<string, number>();
+
+  const isShown = (id: string) => read().activeSessionId === id && gates.isForeground();
+
+  const mayBeEmpty = (id: string) => {
+    const times = sessions.sessionTimes(id);
+    const isYoung = times === undefined || times.updatedMs - times.createdMs < YOUNG_MS;
+    return isYoung || sessions.readProjection(id)?.timeline.some(({ type }) => type === 'message') === true;
+  };
+
+  return {
+    readAgain(id: string, why: 'gap' | 'settled' = 'gap') {
+      if (!isShown(id)) return;
+      if (why === 'gap') {
+        if (mending.has(id)) return;
+        mending.add(id);
+        void refresh(id).finally(() => mending.delete(id));
+      } else if (!settling.has(id) && !ask.link.hasGivenUp()) {
+        settling.add(id);
+        clock.schedule(() => {
+          settling.delete(id);
+          if (isShown(id)) void refresh(id);
+        }, SETTLED_MS);
+      }
+    },
+
+    /** To be told of every read of a whole session. */
+    noteRead(id: string) {
+      if (mayBeEmpty(id)) {
+        empty.delete(id);
+        return;
+      }
+      const count = empty.get(id) ?? 0;
+      if (!isShown(id) || ask.link.hasGivenUp() || count === MOST_EMPTY_READS) return;
+      empty.set(id, count + 1);
+      clock.schedule(
+        () => {
+          if (isShown(id)) void refresh(id);
+        },
+        FIRST_EMPTY_PAUSE_MS * 2 ** count,
+      );
+    },
+  };
+}
