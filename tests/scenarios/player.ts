@@ -9,7 +9,7 @@ import { lineOfProjection, lineOfRow, lineOfStatus, lineOfUsage, textOfRow } fro
 import { type Act, type PlayerScript, scripts } from './player/scripts';
 import type { Scenario } from './scenario';
 
-async function play({ acts, isOld = false }: PlayerScript, say: (line: string) => void): Promise<void> {
+async function play({ acts, isOld = false, isTransient = false }: PlayerScript, say: (line: string) => void): Promise<void> {
   const clock = createManualClock();
   const start = clock.wall();
   const phone = createPhone(clock);
@@ -81,6 +81,7 @@ async function play({ acts, isOld = false }: PlayerScript, say: (line: string) =
   say('\nThe conversation in the end:\n');
   for (const row of phone.rows()) say(`  ${lineOfRow(row)}`);
   say(`\n  ${lineOfStatus(phone.tailStatus())}`);
+  if (isTransient) return;
   const fresh = createPhone(clock);
   fresh.read(computer.reading());
   const isKnownToAll = (line: string) => !line.startsWith('permission');

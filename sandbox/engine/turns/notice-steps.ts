@@ -47,6 +47,7 @@ export function* compact({ compact: summary, from, to }: CompactStep, { pen, mak
   );
   const part = { id: 'p_0', kind: 'fallback', label: 'role:compactionSummary', data };
   pen.addMessage({ id: makeId('s'), sessionId, role: 'system', createdAt: pen.now(), parts: [part] });
+  yield { ms: 400 };
 }
 
 export function* hold({ hold: prompts, until }: HoldStep, { pen, makeId }: Player): Generator<Pause> {

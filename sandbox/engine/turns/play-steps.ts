@@ -40,6 +40,7 @@ export function* playSteps(steps: readonly Step[], player: Player): Turn {
     else {
       fail(step, player, scribe.close);
       if (step.survives !== true) return { reason: 'error', last: null };
+      yield { ms: 400 };
     }
   }
   return { reason: 'completed', last: scribe.last() };

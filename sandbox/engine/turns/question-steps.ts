@@ -43,6 +43,7 @@ export function* choose(step: ChooseStep, { pen, interactions }: Player, scribe:
     given = chosenIn(answer);
     for (const label of given) if (label !== DONE && !selected.delete(label)) selected.add(label);
   } while (several && answer !== null && !given.includes(DONE));
+  yield { ms: 150 };
   const result = [...selected].join('、');
   pen.endTool(toolCallId, answer === null ? { status: 'error', error: '用户跳过了这个问题' } : { status: 'success', result });
 }

@@ -14,6 +14,8 @@ export interface PlayerScript {
   readonly about: string;
   /** An old engine tells of single messages instead of a view. */
   readonly isOld?: boolean;
+  /** Some rows are told once and stand in no history: another phone does not have them. */
+  readonly isTransient?: boolean;
   readonly acts: readonly Act[];
 }
 
@@ -58,5 +60,26 @@ export const scripts: Readonly<Record<string, PlayerScript>> = {
   trouble: {
     about: 'a turn fails, and the computer starts again in the next one',
     acts: [{ send: '失败' }, { wait: 2000 }, { send: '再试一次' }, { wait: 900 }, { restart: true }, { away: 100 }, { wait: 1000 }],
+  },
+  gallery: {
+    about: 'everything that a conversation can show',
+    isTransient: true,
+    acts: [
+      { send: '陈列室' },
+      { wait: 30_000 },
+      { answer: 'allow' },
+      { wait: 3000 },
+      { answer: 'main' },
+      { wait: 3000 },
+      {
+        answer: {
+          answers: [
+            { id: 'when', selectedOptions: ['现在'] },
+            { id: 'who', selectedOptions: ['客服'] },
+          ],
+        },
+      },
+      { wait: 60_000 },
+    ],
   },
 };
