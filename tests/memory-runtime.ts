@@ -5,6 +5,7 @@ import type { AppConfig } from '../src/platform/app-config/port';
 import { createMemoryAppConfig } from '../src/platform/app-config/memory';
 import { createMemoryAppState } from '../src/platform/app-state/memory';
 import type { AppState } from '../src/platform/app-state/port';
+import type { NetworkInfo } from '../src/platform/network-info/port';
 import { createMemoryContentCache } from '../src/platform/content-cache/memory';
 import type { FileEntries } from '../src/platform/files/file-tree';
 import { createMemoryFiles } from '../src/platform/files/memory';
@@ -43,6 +44,7 @@ export interface Surroundings {
   readonly files?: FileEntries;
   readonly appState?: AppState;
   readonly peerConnections?: PeerConnections;
+  readonly networkInfo?: NetworkInfo;
   /** Decides which calls on storage fail. */
   readonly process?: StorageProcess;
 }
@@ -64,6 +66,7 @@ export function createMemoryRuntime(
     files,
     appState = createMemoryAppState(),
     peerConnections = noPeers,
+    networkInfo = createMemoryNetworkInfo(),
     process,
   }: Surroundings = {},
 ): MemoryRuntime {
@@ -86,8 +89,8 @@ export function createMemoryRuntime(
     digest: memoryDigest,
     appConfig: createMemoryAppConfig(settings),
     appState,
-    networkInfo: createMemoryNetworkInfo(),
     peerConnections,
+    networkInfo,
     device: createMemoryDeviceIdentity(),
     proofs: null,
   };

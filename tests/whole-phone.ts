@@ -3,6 +3,9 @@ import type { ManualClock } from '../lib/manual-clock';
 import type { World } from '../sandbox/world';
 import type { StorageProcess } from '../src/platform/storage-faults';
 import { createDefaultRuntimeHost } from '../src/features/control-plane/runtime/host';
+import { actionsOf, createServices, type Services } from '../src/features/control-plane/runtime/services';
+import { createMemoryAppState } from '../src/platform/app-state/memory';
+import { createMemoryNetworkInfo } from '../src/platform/network-info/memory';
 import { createMemoryRuntime } from './memory-runtime';
 
 export interface KeptByPhone {
@@ -22,21 +25,31 @@ export function startPhone(
   process?: StorageProcess,
 ) {
   const { saved, texts } = kept;
-  const surroundings = {
-    clock,
-    http: world.http,
-    settings: world.settings,
-    peerConnections: world.peerConnections,
-    texts,
-    ...(process === undefined ? {} : { process }),
-  };
-  const host = createDefaultRuntimeHost(createMemoryRuntime(saved, {}, surroundings).deps);
+  const appState = createMemoryAppState();
+  const networkInfo = createMemoryNetworkInfo();
+  const { http, settings, peerConnections } = world;
+  const place = { clock, http, settings, peerConnections, texts, appState, networkInfo };
+  const { deps } = createMemoryRuntime(saved, {}, { ...place, ...(process === undefined ? {} : { process }) });
+  let services: Services | undefined;
+  const host = createDefaultRuntimeHost(deps, {}, (core) => {
+    services = createServices(core);
+    return actionsOf(services);
+  });
   host.start();
   const state = host.store.getState;
   void state().hydrate();
   return {
     host,
     state,
+    /** Sends the app to the back and to the front. */
+    appState,
+    networkInfo,
+    deps,
+    /** Those of the present generation. */
+    services(): Services {
+      if (services === undefined) throw new Error('no generation');
+      return services;
+    },
     /** Lets time pass until the work has ended; its result or its failure. */
     async finish<T>(work: Promise<T>): Promise<PromiseSettledResult<T> | undefined> {
       let outcome: PromiseSettledResult<T> | undefined;

@@ -61,16 +61,21 @@ const SOON_MS = 200;
 /** A line that has held for so long begins the row of failures anew. */
 const STABLE_LINE_MS = 15_000;
 
-export function createRecovery(core: Core, ask: Ask<'link' | 'roads', 'recovery' | 'readiness' | 'catchUp' | 'hydration'>): Recovery {
-  const { clock, read, subscribe, submit, domains, canRecover, log, resources, normalizeConfig } = core;
+export function createRecovery(
+  core: Core,
+  ask: Ask<'link' | 'roads', 'recovery' | 'readiness' | 'catchUp' | 'checkpoints' | 'hydration'>,
+): Recovery {
+  const { clock, read, subscribe, submit, domains, canRecover, log, resources, gates, normalizeConfig } = core;
   const { link } = ask;
   const changes = createRoadChanges(core);
   const attempts = new RecoveryCoordinator<void>();
   const lookAgain = createLookAgain(link, (reason) => {
-    ask.later.recovery.request(reason);
+    if (canRecover()) ask.later.recovery.request(reason);
+    else lookAgain.forBetter(read());
   });
   const runAttempt = createAttempts(core, ask, changes, lookAgain);
   let lostLines = 0;
+  let lastReturn = 0;
 
   resources.provide('recovery', () => {
     lookAgain.cancel();
@@ -87,6 +92,14 @@ export function createRecovery(core: Core, ask: Ask<'link' | 'roads', 'recovery'
   });
 
   const now = (): Stamp => ({ wall: clock.wall(), monotonic: clock.monotonic() });
+  /** When the user came back, as the phone tells it. Each return counts once. */
+  const comeBackAt = (): Stamp => {
+    const at = now();
+    const wall = gates.nativeStartedAt('foregroundAt') ?? 0;
+    if (wall <= lastReturn) return at;
+    lastReturn = wall;
+    return { wall, monotonic: gates.nativeStartedClock('foregroundAt')?.earliest ?? at.monotonic - Math.max(0, at.wall - wall) };
+  };
 
   const begin = async (reason: string, { config, budget, since = now() }: RecoveryRequest, force = false) => {
     const { runtimeConfig, accountUser, accountAccessToken, networkType } = read();
@@ -101,7 +114,7 @@ export function createRecovery(core: Core, ask: Ask<'link' | 'roads', 'recovery'
   const recovery: Recovery = {
     async request(reason, options = {}) {
       if (!canRecover()) return;
-      const request = { since: now(), ...options };
+      const request = { since: reason === RecoveryReason.Foreground ? comeBackAt() : now(), ...options };
       if (comesInBursts(reason)) await link.gather(() => begin(reason, request), supersedes(reason));
       else await begin(reason, request);
     },
@@ -153,6 +166,7 @@ export function createRecovery(core: Core, ask: Ask<'link' | 'roads', 'recovery'
     suspendTransport() {
       lostLines = 0;
       lookAgain.startOver();
+      ask.later.checkpoints.flush();
       void submit([domains.connection.health('offline')], { givesUp: 'background' });
     },
     async preferenceChanged(preference) {

@@ -3,6 +3,7 @@ import { messageOf } from '../../../../lib/coded-error';
 import { startJob } from '../../../../lib/job';
 import { DEFAULT_REQUEST_TIMEOUT_MS, type Deadline, type RequestBudget } from '../../../../lib/request-budget';
 import { isAuthorizationError } from '../clients/model/request-errors';
+import { RecoveryReason } from '../core/recovery-reason';
 import type { PersistedRuntimeConfig } from '../core/runtime-config';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
@@ -12,6 +13,7 @@ import { planAttempt } from './model/attempt-plan';
 import { countAttempt, countFailure } from './model/episode';
 import { isHealthy } from './model/healthy-road';
 import type { RecoveryAttempt } from './recovery-coordinator';
+import type { Outcome } from './roads';
 
 export const RECOVERY_FAILED = '连接恢复失败，正在重试';
 
@@ -71,17 +73,18 @@ export function createAttempts(core: Core, ask: Ask<'link' | 'roads', 'readiness
     }
     lookAgain.cancel();
     ask.later.readiness.begin({ id, reason, startedAt: options.since.wall });
+    let outcome: Outcome | undefined;
     let budget: RequestBudget | undefined;
     try {
       const limit = budgetOf(options, signal);
       budget = limit;
-      await limit.run(async () => {
+      outcome = await limit.run(async () => {
         const job = startJob(() => isOurs() && !limit.signal.aborted, 'recovery_superseded');
-        const outcome = await ask.roads.find({ ...job, id, reason, plan, config, budget: limit, signal });
-        if (outcome !== 'none') await untilHealthy(limit);
+        const found = await ask.roads.find({ ...job, id, reason, plan, config, budget: limit, signal });
+        if (found !== 'none') await untilHealthy(limit);
         else if (!looksForBetter || !isHealthy(read()))
           await fail(plan.isQuiet ? null : RECOVERY_FAILED, { usable: plan.isQuiet, lostRoad: true });
-        if (looksForBetter && outcome !== 'taken') lookAgain.climb();
+        return found;
       });
     } catch (error) {
       if (!isOurs()) return;
@@ -97,6 +100,11 @@ export function createAttempts(core: Core, ask: Ask<'link' | 'roads', 'readiness
     } finally {
       budget?.dispose();
     }
-    if (isHealthy(read())) lookAgain.forBetter(read());
+    if (!isHealthy(read()) || !isCurrent()) return;
+    if (looksForBetter && outcome !== 'taken') lookAgain.climb();
+    const { transportMode, remotePreference } = read();
+    const mayBeHome = reason === RecoveryReason.Foreground && outcome === 'kept' && transportMode === 'tunnel';
+    if (mayBeHome && remotePreference === 'webrtc') lookAgain.forRoad(0, RecoveryReason.RecoveryRetry);
+    else lookAgain.forBetter(read());
   };
 }

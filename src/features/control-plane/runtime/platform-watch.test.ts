@@ -56,7 +56,7 @@ it('lets connections outlive 15 seconds in the background, and checks them on re
     await away(1, () => {
       clock.jumpWall(60_000);
     }),
-  ).toBe('recovery reconcileForegroundTransport');
+  ).toBe('hydration suspend, recovery suspendTransport, recovery reconcileForegroundTransport');
   world.healthy = false;
   expect(await away(1)).toBe('recovery reconcileForegroundTransport');
   expect(

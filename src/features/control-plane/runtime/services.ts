@@ -80,7 +80,7 @@ export type Ask<Waits extends keyof Services = never, Tells extends keyof Servic
 
 type Building = { -readonly [Name in keyof Services]: Services[Name] };
 
-export function buildServices(core: Core) {
+export function createServices(core: Core): Services {
   const services = {} as Building;
   const ask = Object.assign(services, { later: tellLater(core, services) });
 
@@ -106,11 +106,11 @@ export function buildServices(core: Core) {
   services.preferences = createPreferences(core, ask);
   watchPlatform(core, ask);
   measureLink(core, ask);
-  return actionsOf(services);
+  return services;
 }
 
 /** What screens can ask of the core. */
-const actionsOf = ({
+export const actionsOf = ({
   phone,
   computer,
   workspaces,
@@ -157,6 +157,8 @@ const actionsOf = ({
   ...preferences,
 });
 export type RuntimeActions = ReturnType<typeof actionsOf>;
+
+export const buildServices = (core: Core): RuntimeActions => actionsOf(createServices(core));
 
 function tellLater({ log, active }: Core, services: Services): Later<Services> {
   const tell = async (name: keyof Services, method: string, args: readonly unknown[]) => {

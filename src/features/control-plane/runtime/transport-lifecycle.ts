@@ -31,7 +31,7 @@ interface TransportLifecycleDeps {
   readonly isCurrent: () => boolean;
   readonly noteActive: () => void;
   readonly noteAway: () => void;
-  /** Called once when the grace ends with the app still away. */
+  /** Called once when the grace has ended with the app away, at the latest when it is back. */
   readonly expire: () => void;
 }
 
@@ -72,6 +72,7 @@ export function createTransportLifecycle(deps: TransportLifecycleDeps): Transpor
     // While the phone sleeps, timers and the monotonic clock stand still: the grace may have passed unnoticed.
     const awayMs = Math.max(clock.monotonic() - record.monotonic, clock.wall() - record.wall);
     const expired = record.expired || awayMs >= BACKGROUND_GRACE_MS;
+    if (expired && !record.expired) deps.expire();
     return { awayMs, needCheck: (hasHealthyPath) => expired || !hasHealthyPath() };
   };
 

@@ -1,6 +1,7 @@
 // How an attempt to connect goes about it. The reason decides; whoever asks for a connection says nothing else.
 import type { RuntimeData } from '../../core/state';
 import { RecoveryReason } from '../../core/recovery-reason';
+import { isHealthy } from './healthy-road';
 
 /**
  * asked: by the user, who sees that it is tried.
@@ -17,15 +18,15 @@ const manners: ReadonlyMap<string, Manner> = new Map([
   [reason.PreferenceChanged, 'asked'],
   [reason.RecoveryRetry, 'probe'],
   [reason.PeriodicProbe, 'probe'],
+  [reason.DiscoveredLan, 'probe'],
   [reason.PeerUpgrade, 'direct'],
   [reason.AppDirectPreparation, 'direct'],
 ]);
 export const mannerOf = (why: string): Manner => manners.get(why) ?? 'needed';
 
-const atOnce: readonly string[] = [reason.DataChannelLost, reason.DiscoveredLan];
-
 /** Networks, lines and users come up with several reasons at a time. */
-export const comesInBursts = (why: string): boolean => why === reason.Foreground || (mannerOf(why) === 'needed' && !atOnce.includes(why));
+export const comesInBursts = (why: string): boolean =>
+  why === reason.Foreground || (mannerOf(why) === 'needed' && why !== reason.DataChannelLost);
 
 /** What the user does counts more than what was about to be tried. */
 export const supersedes = (why: string): boolean => why === reason.Foreground || why === reason.ManualRecovery;
@@ -42,25 +43,36 @@ export interface AttemptPlan {
   readonly directHeadStartMs: number;
 }
 
-type Situation = Pick<RuntimeData, 'connectionState' | 'connectionFence' | 'networkType' | 'remotePreference'>;
+type Situation = Pick<
+  RuntimeData,
+  | 'connectionState'
+  | 'connectionFence'
+  | 'realtimeHealth'
+  | 'realtimeSyncStatus'
+  | 'transportMode'
+  | 'rtcRoute'
+  | 'networkType'
+  | 'remotePreference'
+>;
 
 const DIRECT_HEAD_START_MS = 3000;
 const mayLeadHome: readonly string[] = [reason.ConnectDevice, reason.Foreground];
 
-/** `lanEnabled`: the user's switch. `upgrades`: a relayed channel works, and only a better one is wanted. */
-export function planAttempt(why: string, now: Situation, { lanEnabled = true, upgrades = false } = {}): AttemptPlan {
+export function planAttempt(why: string, now: Situation): AttemptPlan {
   const manner = mannerOf(why);
   const byItself = manner === 'probe' || manner === 'direct';
   const prefersDirect = now.remotePreference === 'webrtc';
   const mayBeNear = ['cellular', 'wifi'].includes(now.networkType);
+  const isRelayed = now.transportMode === 'webrtc' && now.rtcRoute === 'relay' && isHealthy(now);
   return {
     manner,
     isQuiet: byItself && now.connectionState !== 'connecting',
     liftsFence: manner === 'asked' || now.connectionFence === 'auth',
     // On a mobile network the computer's address at home leads nowhere, unless the user has a way of their own.
-    triesLan: lanEnabled && (now.networkType !== 'cellular' || mayLeadHome.includes(why)),
+    triesLan: now.networkType !== 'cellular' || mayLeadHome.includes(why),
     triesChannel: prefersDirect,
-    triesTunnel: !upgrades,
+    // It is no better than the relay that is to be left.
+    triesTunnel: why !== reason.PeerUpgrade || !isRelayed,
     directHeadStartMs: prefersDirect && mayBeNear && now.connectionState !== 'connected' ? DIRECT_HEAD_START_MS : 0,
   };
 }

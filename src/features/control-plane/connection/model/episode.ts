@@ -12,7 +12,7 @@ export interface Episode {
   readonly hasGivenUp: boolean;
 }
 
-export const beginEpisode = (key: string, failedBefore = 0): Episode => ({ key, attempts: failedBefore, hasGivenUp: false });
+export const beginEpisode = (key: string): Episode => ({ key, attempts: 0, hasGivenUp: false });
 
 /** One attempt more. Behind the last nothing is tried any more. */
 export function countAttempt(episode: Episode): Episode {

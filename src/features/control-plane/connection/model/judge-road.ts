@@ -58,11 +58,11 @@ function isSameRoad(road: Road, { transportMode, lanTicket, runtimeConfig, trans
 }
 
 /**
- * What proves itself takes over, unless something better is proven. The same road again changes nothing.
+ * What proves itself takes over, unless something better is proven. The road that works already changes nothing.
  *
  * `proven`: the rank of what works; 0 while nothing does, or when another road was asked for.
  */
 export function judgeRoad(road: Road, inUse: InUse, proven: Rank): 'adopt' | 'keep' | 'close' {
-  if (isSameRoad(road, inUse) && (road.kind !== 'tunnel' || proven > 0)) return 'keep';
+  if (proven > 0 && isSameRoad(road, inUse)) return 'keep';
   return RANK[road.kind] < proven ? 'close' : 'adopt';
 }
