@@ -100,6 +100,19 @@ describe('the engine', () => {
     });
     const history = await read('/agent/sessions?profile=mobile-work-batch-v1&cursors=%7B%7D', decodeWorkBatch);
     expect(history).toMatchObject({ more: true, sessions: { length: 20 } });
+
+    const alignOne = async (cursors: object) => {
+      const query = `sessionId=${idle.id}&cursors=${encodeURIComponent(JSON.stringify(cursors))}`;
+      return (await read(`/agent/sessions?profile=mobile-work-batch-v1&${query}`, decodeWorkBatch)).sessions;
+    };
+    const [aligned] = await alignOne({});
+    expect(aligned).toMatchObject({ reset: true, messages: { length: 50 } });
+    expect(await alignOne({ [idle.id]: aligned?.cursor })).toEqual([]);
+    await phone.ask('POST', `/agent/sessions/${idle.id}/prompt`, { text: '最后一款' });
+    await clock.advance(60_000);
+    const [since] = await alignOne({ [idle.id]: aligned?.cursor });
+    expect(since?.reset).toBe(false);
+    expect(since?.messages[0]).toMatchObject({ role: 'user', preview: '最后一款' });
   });
 
   it('tells a phone what it missed, and nothing twice, until its computer falls asleep', async () => {

@@ -12,6 +12,8 @@ interface Trouble {
   /** Takes this long on the way, and by chance up to `jitterMs` longer, so that requests overtake each other. */
   readonly delayMs?: number;
   readonly jitterMs?: number;
+  /** The work is done, and the answer takes this long on its way back. */
+  readonly replyMs?: number;
   /** Never arrives; or the work is done and its reply never comes back. */
   readonly lose?: 'request' | 'reply';
   /** Arrives twice; the asker hears the first answer. */

@@ -21,6 +21,7 @@ export function link(peer: Peer, place: Pick<FaultTarget, 'door' | 'computer'>, 
     if (trouble.lose === 'request') throw lineLost();
     if (trouble.answer !== undefined) return trouble.answer;
     const reply = await lines.along(peer)(request);
+    if (trouble.replyMs !== undefined) await wait(clock, trouble.replyMs, request.signal);
     if (trouble.repeat === true) await peer(request);
     if (trouble.lose === 'reply') throw lineLost();
     if (trouble.silent === true) await gone(request.signal);

@@ -13,7 +13,7 @@ import type { SessionBook } from './session-book';
 import { levels, sessionSettings, type AskedSession } from './session-settings';
 import { pageOf, stretchOf } from './session-window';
 import type { Turns } from '../turns/turns';
-import { workBatch } from './work-batches';
+import { createWorkHistory } from './work-history';
 
 interface SessionRoutesOptions {
   readonly book: SessionBook;
@@ -33,6 +33,7 @@ interface SessionRoutesOptions {
 export function sessionRoutes(options: SessionRoutesOptions): Readonly<Record<string, Handler>> {
   const { book, turns, interactions, sync, assets, created, generation, boot, now, makeId, workspace } = options;
   const modern = generation === 'modern';
+  const workHistory = createWorkHistory(assets);
 
   const asked: AskedSession = ({ params }) => {
     const session = book.get(params['id'] ?? '');
@@ -50,7 +51,7 @@ export function sessionRoutes(options: SessionRoutesOptions): Readonly<Record<st
     const query = call.url.searchParams;
     if (modern && profile(call) === 'mobile-list-v1') return json(sync.sessions(query));
     if (modern && profile(call) === 'mobile-work-batch-v1')
-      return json(workBatch(book.all(), JSON.parse(query.get('cursors') ?? '{}'), query.get('sessionId'), assets));
+      return json(workHistory(book.all(), JSON.parse(query.get('cursors') ?? '{}'), query.get('sessionId')));
     const wanted = query.get('workspace');
     const all = book.all().filter((session) => wanted === null || wanted === 'all' || session.workspace === wanted);
     const from = Number(query.get('cursor') ?? 0);
