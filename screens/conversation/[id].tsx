@@ -1,6 +1,3 @@
-import { LaterPage } from '../../src/components/shell/LaterPage';
-import { shellTexts } from '../../src/components/shell/texts';
+import { PlainConversation } from '../../src/components/home/PlainConversation';
 
-export default function ConversationScreen() {
-  return <LaterPage title={shellTexts.pages.conversation} />;
-}
+export default PlainConversation;
