@@ -161,7 +161,7 @@ function createPair(clock: Clock, random: Random) {
         if (state !== 'open') throw codedError('data_channel_not_open');
         const bytes = utf8ByteLength(text);
         const [least, most] = delays;
-        const arrival = wait(clock, least + random() * (most - least));
+        const arrival = wait(clock, Math.round(least + random() * (most - least)));
         waiting += bytes;
         last = Promise.all([last, arrival]).then(() => {
           waiting -= bytes;

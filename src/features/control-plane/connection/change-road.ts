@@ -4,7 +4,7 @@ import type { Command } from '../../../../lib/transition';
 import type { PersistedRuntimeConfig, RuntimeConfig } from '../core/runtime-config';
 import type { Guard } from '../core/state-domain';
 import type { Core } from '../runtime/core';
-import type { LanRoad, TunnelRoad } from './model/judge-road';
+import type { ChannelRoad, LanRoad, TunnelRoad } from './model/judge-road';
 
 const RETRY_EXHAUSTED = '连接重试已耗尽，请手动重试';
 
@@ -44,6 +44,16 @@ export function createRoadChanges({ domains, submit }: Core) {
       submit([...place({ ...road, deviceId }, guard), connection.publishTunnel(undefined, guard)], { givesUp: 'road' }),
     lan: (config: PersistedRuntimeConfig, road: LanRoad, guard: Guard) =>
       submit([...place(config, guard), connection.publishLan(road, guard)], { givesUp: 'road' }),
+    /** `take` puts the channel in the place of the one before. */
+    channel(config: PersistedRuntimeConfig, road: ChannelRoad, take: () => void, guard: Guard) {
+      const { isRelayed, isDirect } = road.transport;
+      const rtcRoute = isRelayed ? 'relay' : isDirect ? 'direct' : 'unknown';
+      return submit([...place(config, guard), connection.publishRtc({ ...road, rtcRoute }, guard)], {
+        givesUp: 'channelAdopted',
+        within: take,
+      });
+    },
+    channelLost: (guard: Guard) => submit([connection.sourceLost(guard)], { givesUp: 'channelLost' }),
     exposeToken: (guard: Guard) => submit([connection.exposeToken(guard)]),
     discovered: (pcBaseUrl: string, guard: Guard) => submit([device.discoveredEndpoint(pcBaseUrl, guard)]),
 

@@ -1,28 +1,56 @@
 // Back in front, the app asks whether the road that it left still leads to the computer, before it looks for another.
+import { codedError } from '../../../../lib/coded-error';
 import type { MobileBootstrap } from '../../../../shared/agent-contract/mobile-sync/bootstrap';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import type { Attempt } from './attempt';
+import type { ChannelInUse } from './channel-in-use';
+import { nearbyCandidate } from './nearby-candidate';
 
 /** What the computer said over it, where it was asked for that. */
 export interface KeptRoad {
   readonly bootstrap: MobileBootstrap | null | undefined;
 }
 
+/** So long the app waits for a channel, where the computer can prove it and answer another offer at the same time. */
+const CHANNEL_PROOF_MS = 120;
 /** With less time left a ticket is not worth keeping. */
 const LEAST_TICKET_MS = 60_000;
 
-export function createKeepRoad({ read, clock, calls, deps }: Pick<Core, 'read' | 'clock' | 'calls' | 'deps'>, ask: Ask<'bootstrap'>) {
-  return async ({ config, budget, signal, take }: Attempt): Promise<KeptRoad | null> => {
-    const { transportMode, accountAccessToken: token, lanTicketExpiresAtMs, runtimeConfig } = read();
-    const hasTicket = lanTicketExpiresAtMs > clock.wall() + LEAST_TICKET_MS;
-    if (transportMode === 'tunnel' && token !== null) {
-      const bootstrap = await ask.bootstrap.prove({ kind: 'tunnel', config, token }, budget).catch(() => undefined);
-      return take(bootstrap) === undefined ? null : { bootstrap };
-    }
-    const { lanBaseUrl } = runtimeConfig;
-    if (transportMode !== 'lan-direct' || lanBaseUrl === undefined || !hasTicket) return null;
-    if (!take(await deps.storage.loadLanDirectEnabled())) return null;
-    return take(await calls.probeLan(lanBaseUrl, undefined, signal, budget)) ? { bootstrap: undefined } : null;
+export function createKeepRoad(
+  { read, clock, calls, deps }: Pick<Core, 'read' | 'clock' | 'calls' | 'deps'>,
+  ask: Ask<'bootstrap'>,
+  inUse: ChannelInUse,
+) {
+  const overTunnel = ({ config, budget }: Attempt, token: string) => ask.bootstrap.prove({ kind: 'tunnel', config, token }, budget);
+
+  const overLan = async ({ budget, signal }: Attempt) => {
+    const { lanBaseUrl = '' } = read().runtimeConfig;
+    const answers = (await deps.storage.loadLanDirectEnabled()) && (await calls.probeLan(lanBaseUrl, undefined, signal, budget));
+    if (!answers) throw codedError('lan_silent');
+    return undefined;
+  };
+
+  const overChannel = async ({ budget, signal }: Attempt) => {
+    const channel = inUse.transport();
+    if (channel?.isOpen !== true) throw codedError('rtc_closed');
+    const proof = inUse.prove(channel, budget).then((bootstrap) => ({ bootstrap }));
+    const proven = await (channel.supportsParallelRecovery ? nearbyCandidate(clock, proof, CHANNEL_PROOF_MS, signal) : proof);
+    // It may still come: the search for a road waits for it, too.
+    if (proven === null) throw codedError('rtc_slow');
+    channel.resumeHeartbeat();
+    return proven.bootstrap;
+  };
+
+  return async (attempt: Attempt): Promise<KeptRoad | null> => {
+    const { transportMode, accountAccessToken: token, lanTicketExpiresAtMs } = read();
+    if (token === null) return null;
+    if (transportMode !== 'tunnel' && lanTicketExpiresAtMs <= clock.wall() + LEAST_TICKET_MS) return null;
+    const prove = { tunnel: () => overTunnel(attempt, token), 'lan-direct': () => overLan(attempt), webrtc: () => overChannel(attempt) };
+    const kept = await prove[transportMode]().then(
+      (bootstrap) => ({ bootstrap }),
+      () => null,
+    );
+    return attempt.take(kept);
   };
 }

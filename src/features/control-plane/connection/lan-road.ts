@@ -1,20 +1,9 @@
 // The road over the network that phone and computer are both in: the computer answers there, and takes the phone's ticket.
-import type { CloudAccess } from '../peers/cloud-access';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
+import { createCloudAccess } from './cloud-access';
 import type { LanRoad } from './model/judge-road';
 import type { Search } from './race';
-
-/** In whose name a search asks the cloud. */
-export const createCloudAccess =
-  ({ calls, read }: Pick<Core, 'calls' | 'read'>, ask: Ask<'phone'>) =>
-  async ({ config, token }: Search): Promise<CloudAccess> => ({
-    config,
-    accessToken: token,
-    accountId: read().accountUser?.id ?? null,
-    phoneId: await ask.phone.ensureDeviceSessionId(),
-    send: calls.cloud.cloudTransportFetch,
-  });
 
 export function createLanRoad(core: Pick<Core, 'calls' | 'read' | 'deps'>, ask: Ask<'phone'>) {
   const { calls, deps } = core;

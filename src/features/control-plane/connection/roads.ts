@@ -4,14 +4,18 @@ import type { MobileBootstrap } from '../../../../shared/agent-contract/mobile-s
 import { requireCommitted } from '../../../../lib/transition';
 import { directScopeKey } from '../core/owner-keys';
 import { RecoveryReason } from '../core/recovery-reason';
+import type { WebRtcTransport } from '../peers/web-rtc-transport';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import type { Attempt } from './attempt';
 import { createRoadChanges } from './change-road';
+import { createChannelChanges } from './change-channel';
+import { createChannelInUse } from './channel-in-use';
+import { createChannelRoad } from './channel-road';
 import { createKeepRoad } from './keep-road';
 import { createLanRoad } from './lan-road';
 import { isHealthy } from './model/healthy-road';
-import { judgeRoad, rankOf, type Road } from './model/judge-road';
+import { judgeRoad, rankOf, type ChannelRoad, type Road } from './model/judge-road';
 import { race, type Runners } from './race';
 import { createTunnelRoad } from './tunnel-road';
 
@@ -24,13 +28,21 @@ export interface Roads {
 }
 
 const SUPERSEDED = 'recovery_superseded';
-const noRoad = () => Promise.resolve(null);
 
-export function createRoads(core: Core, ask: Ask<'phone' | 'bootstrap' | 'catchUp', 'catchUp' | 'recovery' | 'readiness'>): Roads {
+export function createRoads(
+  core: Core,
+  ask: Ask<'phone' | 'link' | 'bootstrap' | 'catchUp', 'catchUp' | 'recovery' | 'readiness' | 'transport'>,
+): Roads {
   const { clock, read, calls, log, deps } = core;
   const changes = createRoadChanges(core);
-  const keep = createKeepRoad(core, ask);
-  const runners: Runners = { lan: createLanRoad(core, ask), channel: noRoad, tunnel: createTunnelRoad(core, ask) };
+  const channel = createChannelInUse(core, ask);
+  const channelChanges = createChannelChanges(core, ask, channel);
+  const keep = createKeepRoad(core, ask, channel);
+  const runners: Runners = {
+    lan: createLanRoad(core, ask),
+    channel: createChannelRoad(core, ask, channel),
+    tunnel: createTunnelRoad(core, ask),
+  };
   /** Who was connected over which network when the road in use was taken. */
   let established = '';
 
@@ -46,12 +58,39 @@ export function createRoads(core: Core, ask: Ask<'phone' | 'bootstrap' | 'catchU
     ask.later.catchUp.start({ bootstrap, ...(budget.signal.aborted ? {} : { budget }) });
   };
 
-  const adopt = async (road: Road, { config, isCurrent }: Attempt) => {
+  /** The channel has ended by itself: the line opens through the cloud in the same breath, and a better road is looked for. */
+  const channelLost = async (transport: WebRtcTransport) => {
+    const { status } = await changes.channelLost(() => channel.transport() === transport);
+    if (status !== 'committed' || !core.canRecover()) return;
+    ask.later.catchUp.start();
+    ask.later.recovery.request(RecoveryReason.DataChannelLost);
+  };
+
+  /** Answers whether the road is in use now. */
+  const adopt = async (road: Road, { config, signal, isCurrent }: Attempt): Promise<boolean> => {
+    const take = ({ transport }: ChannelRoad) => {
+      channel.adopt(transport, () => void channelLost(transport));
+      void channelChanges.confirm(transport, signal);
+    };
+    if (road.kind === 'lan' && !(await channelChanges.leaveRelay(road, signal))) return false;
     if (road.kind === 'tunnel') requireCommitted(await changes.tunnel(config.deviceId, road, isCurrent), SUPERSEDED);
     else if (road.kind === 'lan') requireCommitted(await changes.lan(config, road, isCurrent), SUPERSEDED);
+    else
+      requireCommitted(
+        await changes.channel(
+          config,
+          road,
+          () => {
+            take(road);
+          },
+          isCurrent,
+        ),
+        SUPERSEDED,
+      );
     established = identity();
     // The next start looks for the computer where it was found.
     if (road.kind !== 'tunnel') deps.storage.saveRuntimeConfig(read().runtimeConfig).catch(() => undefined);
+    return true;
   };
 
   /** The cloud may know of an address at home that the phone does not. */
@@ -99,10 +138,13 @@ export function createRoads(core: Core, ask: Ask<'phone' | 'bootstrap' | 'catchU
       const judge = async (road: Road): Promise<Outcome | undefined> => {
         const verdict = isCurrent() ? judgeRoad(road, { ...read(), transport: calls.transports.getWebRtcTransport() }, proven) : 'close';
         if (verdict === 'adopt') {
-          await adopt(road, attempt);
+          if (!(await adopt(road, attempt))) return undefined;
           startOn(attempt, road.kind === 'lan' ? undefined : road.bootstrap);
         } else if (road.kind === 'tunnel') await hearOf(road.pcBaseUrl, attempt);
-        if (verdict === 'close') return undefined;
+        if (verdict === 'close') {
+          if (road.kind === 'channel' && road.transport !== channel.transport()) road.transport.close();
+          return undefined;
+        }
         proven = rankOf(read());
         return verdict === 'keep' ? 'kept' : 'taken';
       };

@@ -14,6 +14,7 @@ import { countAttempt, countFailure } from './model/episode';
 import { isHealthy } from './model/healthy-road';
 import type { RecoveryAttempt } from './recovery-coordinator';
 import type { Outcome } from './roads';
+import { untilHealthy } from './until-healthy';
 
 export const RECOVERY_FAILED = '连接恢复失败，正在重试';
 
@@ -27,7 +28,7 @@ interface AttemptOptions {
 }
 
 export function createAttempts(core: Core, ask: Ask<'link' | 'roads', 'readiness'>, changes: RoadChanges, lookAgain: LookAgain) {
-  const { read, subscribe, canRecover, log, deps } = core;
+  const { read, canRecover, log, deps } = core;
   const { link } = ask;
 
   const budgetOf = ({ since, parent }: AttemptOptions, signal: AbortSignal): RequestBudget => {
@@ -35,20 +36,6 @@ export function createAttempts(core: Core, ask: Ask<'link' | 'roads', 'readiness
     if (parent === undefined) return link.budget(limit, [signal], { wall: since.wall + limit, monotonic: since.monotonic + limit });
     return link.budget(Infinity, [signal, parent.signal], { wall: parent.deadline, monotonic: parent.monotonicDeadline });
   };
-
-  /** Settles when calls get through, events arrive and the app is in step, or when the time is up. */
-  const untilHealthy = ({ signal }: RequestBudget) =>
-    new Promise<void>((resolve) => {
-      const check = () => {
-        if (!signal.aborted && !isHealthy(read())) return;
-        endWatch();
-        signal.removeEventListener('abort', check);
-        resolve();
-      };
-      const endWatch = subscribe(check);
-      signal.addEventListener('abort', check);
-      check();
-    });
 
   return async ({ id, signal, isCurrent }: RecoveryAttempt, options: AttemptOptions): Promise<void> => {
     const { reason, config } = options;
@@ -81,7 +68,7 @@ export function createAttempts(core: Core, ask: Ask<'link' | 'roads', 'readiness
       outcome = await limit.run(async () => {
         const job = startJob(() => isOurs() && !limit.signal.aborted, 'recovery_superseded');
         const found = await ask.roads.find({ ...job, id, reason, plan, config, budget: limit, signal });
-        if (found !== 'none') await untilHealthy(limit);
+        if (found !== 'none') await untilHealthy(core, limit.signal);
         else if (!looksForBetter || !isHealthy(read()))
           await fail(plan.isQuiet ? null : RECOVERY_FAILED, { usable: plan.isQuiet, lostRoad: true });
         return found;

@@ -42,6 +42,7 @@ export function createChannelLine({ channel, clock, traffic, dropPieces, lost }:
   let lastId = 0;
   let isClosed = false;
   let isRetired = false;
+  let idle = () => undefined as void;
 
   const line = {
     isOpen: () => !isClosed && channel.readyState === 'open',
@@ -64,7 +65,13 @@ export function createChannelLine({ channel, clock, traffic, dropPieces, lost }:
       if (!waiters.delete(id)) return false;
       dropPieces(id);
       queue.cancel(id);
+      if (waiters.size === 0) idle();
       return true;
+    },
+    /** Runs once nobody waits for anything. */
+    whenIdle(run: () => void): void {
+      if (waiters.size === 0) run();
+      else idle = run;
     },
 
     /** Bytes that have not left yet. */

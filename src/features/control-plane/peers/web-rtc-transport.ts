@@ -65,7 +65,10 @@ export interface WebRtcTransport extends DataChannelTransport, ChannelFacts {
   attachBulkChannel(channel: DataChannel): void;
   pauseHeartbeat(): void;
   resumeHeartbeat(): void;
+  /** Begins nothing any more, and no longer looks for ways between the two ends. */
   retire(): void;
+  /** The same, and closes when what is under way has ended, or soon. */
+  leave(): void;
   close(): void;
 }
 
@@ -83,6 +86,7 @@ export function createWebRtcTransport(deps: TransportDeps, options: TransportOpt
   const traffic = createChannelTraffic(deps.metering);
   let isClosed = false;
   let isRetired = false;
+  let cancelLeaving: (() => void) | undefined;
   let selectedPair: string | null = null;
 
   const pieces = new RtcFrameAssembler({
@@ -224,9 +228,16 @@ export function createWebRtcTransport(deps: TransportDeps, options: TransportOpt
       line.retire();
       endOpening?.();
     },
+    leave() {
+      transport.retire();
+      if (isClosed) return;
+      cancelLeaving = clock.schedule(transport.close, DEFAULT_REQUEST_TIMEOUT_MS);
+      line.whenIdle(transport.close);
+    },
     close() {
       if (isClosed) return;
       isClosed = true;
+      cancelLeaving?.();
       endOpening?.();
       pieces.close();
       heartbeat.stop();

@@ -7,6 +7,7 @@ import { createEngineRequests } from '../clients/engine-requests';
 import { createEngineTransports } from '../clients/engine-transports';
 import { createPcRuntimeClient } from '../clients/pc-runtime-client';
 import { createTokenRefresh } from '../clients/token-refresh';
+import { createHandOver } from '../peers/hand-over';
 import { createOpenChannel } from '../peers/open-channel';
 import { createProbeLan } from '../peers/probe-lan';
 import { createReadEpochService } from '../realtime/read-epoch-service';
@@ -41,6 +42,7 @@ export function createCalls({ platform, diagnostics, transportLog, turnCredentia
       // Nothing reads the links that apps offer to each other yet.
       readAppLinkContract: () => ({ actions: [], errors: [] }),
     }),
+    handOver: createHandOver(cloud.boundedFetch),
     probeLan: createProbeLan({ clock, send: cloud.boundedFetch }),
     openChannel: createOpenChannel({ clock, random, digest, connections, turn, telemetry, metering, log, warn }),
     account: createAccountClient(createAccountRequests({ clock, cloud, refresh, currentReadEpoch, metering })),

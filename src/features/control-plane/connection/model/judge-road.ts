@@ -2,6 +2,7 @@
 import type { MobileBootstrap } from '../../../../../shared/agent-contract/mobile-sync/bootstrap';
 import type { DataChannelTransport } from '../../clients/engine-transports';
 import type { RuntimeData } from '../../core/state';
+import type { WebRtcTransport } from '../../peers/web-rtc-transport';
 
 /** Through the cloud. */
 export interface TunnelRoad {
@@ -13,22 +14,22 @@ export interface TunnelRoad {
   readonly bootstrap: MobileBootstrap | null | undefined;
 }
 
-interface Ticketed {
-  readonly lanTicket: string;
-  readonly lanTicketExpiresAtMs: number;
-}
-
 /** From phone to computer, by whatever way both have found. */
-export interface ChannelRoad extends Ticketed {
+export interface ChannelRoad {
   readonly kind: 'channel';
-  readonly transport: DataChannelTransport;
+  readonly transport: WebRtcTransport;
+  /** With which the computer took the phone's offer. */
+  readonly lanTicket: string | null;
+  readonly lanTicketExpiresAtMs: number;
   readonly bootstrap: MobileBootstrap | null;
 }
 
 /** Over the network that both are in. */
-export interface LanRoad extends Ticketed {
+export interface LanRoad {
   readonly kind: 'lan';
   readonly lanBaseUrl: string;
+  readonly lanTicket: string;
+  readonly lanTicketExpiresAtMs: number;
 }
 
 export type Road = TunnelRoad | ChannelRoad | LanRoad;

@@ -1,0 +1,66 @@
+// A computer that counts its routes wants to know which one is in use, so that it tells each event on one of them.
+import { DEFAULT_REQUEST_TIMEOUT_MS } from '../../../../lib/request-budget';
+import type { WebRtcTransport } from '../peers/web-rtc-transport';
+import type { Core } from '../runtime/core';
+import type { Ask } from '../runtime/services';
+import type { ChannelInUse } from './channel-in-use';
+import { isHealthy } from './model/healthy-road';
+import type { LanRoad } from './model/judge-road';
+import { untilHealthy } from './until-healthy';
+
+/** Two tries, each of 1.5 s. */
+const HAND_OVER_LIMIT_MS = 3000;
+
+export function createChannelChanges(core: Core, ask: Ask<'phone' | 'link'>, inUse: ChannelInUse) {
+  const { calls, domains, read } = core;
+
+  /** Runs while the old channel may end without anybody looking for another; what it has missed is told afterwards. */
+  const undisturbed = async (old: WebRtcTransport, change: () => Promise<boolean>): Promise<boolean> => {
+    const { onLost } = old;
+    old.onLost = null;
+    let isChanged = false;
+    try {
+      isChanged = await change();
+    } finally {
+      if (inUse.transport() === old) {
+        old.onLost = onLost;
+        if (!isChanged && !old.isOpen) onLost?.();
+      }
+    }
+    return isChanged && inUse.transport() === old;
+  };
+
+  return {
+    /** From a relay to the local network. Without the computer's word for it the relay stays in use. */
+    async leaveRelay({ lanBaseUrl, lanTicket }: LanRoad, signal: AbortSignal): Promise<boolean> {
+      const relay = inUse.transport();
+      const generation = relay?.commitGeneration;
+      if (relay?.isRelayed !== true || generation === undefined) return true;
+      const cursor = domains.mobileSync.cursor();
+      if (!cursor?.boot) return false;
+      const from = { boot: cursor.boot, lastSeq: cursor.seq };
+      const phoneId = await ask.phone.ensureDeviceSessionId();
+      const budget = ask.link.budget(HAND_OVER_LIMIT_MS, [signal]);
+      try {
+        return await undisturbed(relay, () => calls.handOver({ lanBaseUrl, lanTicket, phoneId, generation, from }, budget));
+      } finally {
+        budget.dispose();
+      }
+    },
+
+    /** Once the app is in step over a new channel. A computer that refuses has lost it. */
+    async confirm(channel: WebRtcTransport, signal: AbortSignal): Promise<void> {
+      if (channel.commitGeneration === undefined) return;
+      const budget = ask.link.budget(DEFAULT_REQUEST_TIMEOUT_MS, [signal]);
+      try {
+        await untilHealthy(core, budget.signal);
+        if (budget.signal.aborted || !isHealthy(read()) || inUse.transport() !== channel) return;
+        await channel.commitRoute(budget.signal);
+      } catch {
+        if (inUse.transport() === channel && !signal.aborted) channel.onLost?.();
+      } finally {
+        budget.dispose();
+      }
+    },
+  };
+}

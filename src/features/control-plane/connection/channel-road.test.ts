@@ -1,0 +1,65 @@
+import { expect, it } from 'vitest';
+import { createManualClock } from '../../../../lib/manual-clock';
+import { createSeededRandom } from '../../../../lib/random';
+import { createWorld } from '../../../../sandbox/world';
+import { startPhone } from '../../../../tests/whole-phone';
+
+/** A phone on the way: signed in, and its computer is in another network. */
+async function onTheWay(change: (world: ReturnType<typeof createWorld>) => unknown = () => undefined) {
+  const clock = createManualClock();
+  const world = createWorld({ clock, random: createSeededRandom(1), chores: 0 });
+  const comeHome = world.faults.add({ door: 'lan', lose: 'request' });
+  change(world);
+  const phone = startPhone(world, clock);
+  await phone.finish(phone.state().loginToAccount('13800138001', 'Orvo2027'));
+  await phone.finish(phone.state().connectToDevice('pc-studio'));
+  await clock.advance(5000);
+  const road = () => {
+    const { transportMode, rtcRoute, connectionState, realtimeHealth } = phone.state();
+    return `${transportMode} ${rtcRoute} ${connectionState} ${realtimeHealth}`;
+  };
+  /** Everything that the path has been, one after the other. */
+  const roads: string[] = [];
+  phone.host.store.subscribe(() => {
+    if (roads.at(-1) !== road()) roads.push(road());
+  });
+  return { clock, world, phone, road, roads, computer: world.computer('pc-studio'), comeHome };
+}
+
+it('talks to the computer over a data channel, goes on through the tunnel when that ends, and finds the next', async () => {
+  const { clock, world, phone, road, roads, computer } = await onTheWay();
+  expect([road(), computer.direct.open.length]).toEqual(['webrtc direct connected live', 1]);
+  await phone.finish(phone.state().listWorkspaceDirectories('/Users/xiaohe'));
+  expect(world.log.find({ path: '/fs/list' }).map(({ door }) => door)).toEqual(['channel']);
+
+  computer.direct.cut();
+  await clock.advance(1000);
+  expect([roads[0], road(), computer.direct.open.length]).toEqual(['tunnel unknown connected offline', 'webrtc direct connected live', 1]);
+  computer.direct.available = false;
+  computer.direct.cut();
+  await clock.advance(5000);
+  expect([road(), computer.direct.open.length]).toEqual(['tunnel unknown connected live', 0]);
+  phone.host.dispose();
+  expect(clock.pending()).toBe(0);
+});
+
+it('leaves a relay for a direct line as soon as there is one, and never for the tunnel', async () => {
+  const { clock, phone, road, roads, computer } = await onTheWay((world) => (world.computer('pc-studio').terrain.route = 'relay'));
+  expect(road()).toBe('webrtc relay connected live');
+  await clock.advance(30_000);
+  expect([road(), computer.direct.open.length]).toEqual(['webrtc relay connected live', 1]);
+  computer.terrain.route = 'direct';
+  await clock.advance(320_000);
+  expect([road(), computer.direct.open.length]).toEqual(['webrtc direct connected live', 1]);
+  expect(roads.filter((seen) => /tunnel|connecting|error/.test(seen))).toEqual([]);
+  phone.host.dispose();
+});
+
+it('takes the local network in place of a channel when it comes home', async () => {
+  const { clock, phone, road, computer, comeHome } = await onTheWay();
+  comeHome();
+  await phone.finish(phone.state().connect());
+  await clock.advance(6000);
+  expect([road(), computer.direct.open.length]).toEqual(['lan-direct unknown connected live', 0]);
+  phone.host.dispose();
+});
