@@ -119,6 +119,7 @@ export function createMemoryRuntime(
     transportLog,
     diagnostics,
     timing,
+    notifications: { notifyQuestionArrived: () => undefined, notifyTurnDone: () => undefined },
     warn: () => undefined,
     ...changes,
   };

@@ -57,6 +57,7 @@ export const scenario: Scenario = {
         isAlive: true,
         lastReceivedAgoMs: 0,
         isDirect: true,
+        openStream: () => () => undefined,
         async request({ method, timeoutMs = 0, signal }) {
           if (method !== 'GET') throw codedError('rtc_closed');
           await wait(clock, timeoutMs, signal);

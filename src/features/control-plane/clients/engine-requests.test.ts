@@ -25,6 +25,7 @@ function start(answer: (url: string, token: string) => MemoryReply | Promise<Mem
     lastReceivedAgoMs: 0,
     isDirect: true,
     asked: [] as DcRequest[],
+    openStream: () => () => undefined,
     answer: (): Promise<DcResponse> => Promise.resolve({ status: 200, headers: {}, bodyText: '{"by":"dc"}' }),
     request(request: DcRequest) {
       channel.asked.push(request);

@@ -37,12 +37,22 @@ export interface DcResponse {
   readonly bodyText: string;
 }
 
+/** One of `onEnd` and `onError` is called, once. */
+export interface DcStreamHandlers {
+  /** Never cut inside a character. */
+  onChunk(text: string): void;
+  onEnd(): void;
+  onError(code: string): void;
+}
+
 /** What calls need of the data channel. */
 export interface DataChannelTransport {
   readonly isAlive: boolean;
   readonly isDirect: boolean;
   readonly lastReceivedAgoMs: number;
   request(request: DcRequest): Promise<DcResponse>;
+  /** An answer that goes on and on. The budget counts until its first piece; the result ends it. */
+  openStream(request: Omit<DcRequest, 'bodyText'>, handlers: DcStreamHandlers, budget?: RequestBudget): () => void;
 }
 
 /** Waits that long at most for a way that does not pass through the cloud. */

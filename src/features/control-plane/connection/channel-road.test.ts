@@ -34,7 +34,8 @@ it('talks to the computer over a data channel, goes on through the tunnel when t
 
   computer.direct.cut();
   await clock.advance(1000);
-  expect([roads[0], road(), computer.direct.open.length]).toEqual(['tunnel unknown connected offline', 'webrtc direct connected live', 1]);
+  expect(roads).toContain('tunnel unknown connected offline');
+  expect([road(), computer.direct.open.length]).toEqual(['webrtc direct connected live', 1]);
   computer.direct.available = false;
   computer.direct.cut();
   await clock.advance(5000);

@@ -3,17 +3,10 @@ import type { Clock } from '../../../../lib/clock';
 import { messageOf } from '../../../../lib/coded-error';
 import { present, textOr } from '../../../../lib/json';
 import { RequestBudget } from '../../../../lib/request-budget';
-import type { DcRequest } from '../clients/engine-transports';
+import type { DcRequest, DcStreamHandlers } from '../clients/engine-transports';
 import type { ChannelLine } from './channel-line';
 import type { ChannelTraffic } from './channel-traffic';
 import { textOf } from './model/channel-frame';
-
-export interface StreamHandlers {
-  /** Never cut inside a character. */
-  onChunk(text: string): void;
-  onEnd(): void;
-  onError(code: string): void;
-}
 
 interface ChannelStreamsOptions {
   readonly line: ChannelLine;
@@ -29,7 +22,7 @@ export function createChannelStreams({ line, traffic, clock, openTimeoutMs }: Ch
    * The time limit and the request's signal count until the first piece. One of `onEnd` and `onError` is called, once; after the
    * result was called, neither.
    */
-  return function openStream(request: Omit<DcRequest, 'bodyText'>, handlers: StreamHandlers, parent?: RequestBudget): () => void {
+  return function openStream(request: Omit<DcRequest, 'bodyText'>, handlers: DcStreamHandlers, parent?: RequestBudget): () => void {
     const { method, path, query, headers, signal, timeoutMs = openTimeoutMs } = request;
     const refusal = line.refusal();
     if (refusal !== undefined) {

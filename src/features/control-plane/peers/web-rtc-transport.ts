@@ -11,11 +11,11 @@ import type { DcChunkCaps } from '../../../../shared/mobile-net-core/dc-chunk-fo
 import { RtcFrameAssembler } from '../../../../shared/mobile-net-core/rtc-frame-assembler';
 import type { Digest } from '../../../platform/digest/port';
 import type { DataChannel, PeerConnection } from '../../../platform/peer-connection/port';
-import type { DataChannelTransport, DcRequest } from '../clients/engine-transports';
+import type { DataChannelTransport, DcRequest, DcStreamHandlers } from '../clients/engine-transports';
 import { createBulkChannel } from './bulk-channel';
 import { createChannelLine } from './channel-line';
 import { createChannelRequests } from './channel-requests';
-import { createChannelStreams, type StreamHandlers } from './channel-streams';
+import { createChannelStreams } from './channel-streams';
 import { createChannelTraffic, type ChannelMetering } from './channel-traffic';
 import { createHeartbeat, DEFAULT_HEARTBEAT, type HeartbeatPace } from './heartbeat';
 import { base64ToBytes, textOf } from './model/channel-frame';
@@ -57,7 +57,7 @@ export interface WebRtcTransport extends DataChannelTransport, ChannelFacts {
   onLost: (() => void) | null;
   /** The computer has a file for the phone. */
   onRelayAttachmentOffer: ((offer: JsonRecord) => void) | null;
-  openStream(request: Omit<DcRequest, 'bodyText'>, handlers: StreamHandlers, parent?: RequestBudget): () => void;
+  openStream(request: Omit<DcRequest, 'bodyText'>, handlers: DcStreamHandlers, parent?: RequestBudget): () => void;
   /** Tells the computer that this is the route in use now. Computers that do not count routes need not know. */
   commitRoute(signal?: AbortSignal): Promise<void>;
   /** Finds out how both ends reach each other. */

@@ -35,6 +35,8 @@ export interface EventConsumerOptions {
   /** Brings the state up to date by other means. The resync lasts until the result settles. */
   readonly onResync: (request: ResyncRequest) => unknown;
   readonly policy?: Partial<EventPolicy>;
+  /** Sees every frame that can be read, as it arrives. */
+  readonly observe?: (frame: RealtimeFrame, type: unknown) => void;
   readonly clock: Pick<Clock, 'wall'>;
 }
 
@@ -61,7 +63,7 @@ export interface EventConsumer {
 const HOLES: ReadonlySet<ResyncReason> = new Set(['capacity', 'invalid_frame', 'gap', 'stream_reset']);
 const settled = Promise.resolve();
 
-export function createEventConsumer({ scope, sinks, onResync, policy: given, clock }: EventConsumerOptions): EventConsumer {
+export function createEventConsumer({ scope, sinks, onResync, policy: given, observe, clock }: EventConsumerOptions): EventConsumer {
   if (scope === '') throw new TypeError('Event scope is required');
   if (typeof sinks !== 'function' && sinks.length === 0) throw new TypeError('Static event sinks are required');
   if (typeof sinks !== 'function' && !areSinks(sinks)) throw new TypeError('Unique event sinks are required');
@@ -245,6 +247,7 @@ export function createEventConsumer({ scope, sinks, onResync, policy: given, clo
       lastFrameAt = clock.wall();
       const read = readFrame(frame, policy.maxFrameBytes);
       if (read === undefined) return settled;
+      if (read.envelope !== undefined) observe?.(frame, read.envelope.type);
       if (read.envelope === undefined) lose('invalid_frame', read.seq);
       else if (read.envelope.baseline === true) takeBaseline(frame, read);
       else if (read.envelope.type === 'stream.reset') {

@@ -1,6 +1,12 @@
 // Applies each event of the computer once, then its effects, then moves the cursor.
+import { textOr } from '../../../../lib/json';
+import type { Core } from '../runtime/core';
+import type { Ask } from '../runtime/services';
 import type { SnapshotCursor } from '../storage/model/snapshot-format';
-import type { RealtimeCursor } from './realtime-cursor';
+import { createEventEffects } from './event-effects';
+import type { ResyncReason, ResyncRequest } from './model/resync';
+import type { RealtimeFrame } from './model/realtime-frame';
+import { RealtimeCursor } from './realtime-cursor';
 
 export interface Ledger {
   /** That of the present computer and protocol, or null before the first start. */
@@ -9,4 +15,71 @@ export interface Ledger {
   begin(saved?: SnapshotCursor): RealtimeCursor;
   /** The app's state holds every event up to here. True when nothing else is open. */
   vouch(upTo: SnapshotCursor): boolean;
+  /** When the computer last told of anything, signs of life aside; by the monotonic clock. */
+  lastEventAt(): number;
+  /** The computer has ended a turn, and nobody has heard of it. */
+  noteIdle(sessionId: string): void;
+}
+
+const SIGNS_OF_LIFE: readonly unknown[] = ['server.connected', 'server.heartbeat'];
+
+/** After these the phone cannot know what it has missed. */
+const LOST_THREAD: ReadonlySet<ResyncReason> = new Set(['boot_changed', 'stream_reset']);
+
+export function createLedger(
+  core: Core,
+  ask: Ask<'sessions' | 'outbox' | 'checkpoints', 'catchUp' | 'conversations' | 'answers' | 'catalog'>,
+): Ledger {
+  const { clock, deps, domains, eventScope, log, read, resources, submit } = core;
+  const { mobileSync, sessions, catalog } = domains;
+  const effects = createEventEffects(core, ask);
+
+  let lastEventAt = -Infinity;
+
+  const observe = ({ event, data }: RealtimeFrame, type: unknown) => {
+    const isEvent = event !== 'ping' && !SIGNS_OF_LIFE.includes(type);
+    if (isEvent) lastEventAt = clock.monotonic();
+    const { transportMode, runtimeConfig } = read();
+    // The data channel counts for itself.
+    if (transportMode === 'webrtc' || typeof data !== 'string') return;
+    const road = runtimeConfig.lanBaseUrl ? 'lan' : 'tunnel';
+    if (event === 'ping') deps.diagnostics.sse.meterSsePing(data, road);
+    else deps.diagnostics.sse.meterSseFrame(data, road, textOr(type, ''));
+  };
+
+  const end = () => {
+    const left = mobileSync.cursor();
+    mobileSync.holdCursor(null);
+    return () => {
+      left?.close();
+    };
+  };
+  resources.provide('ledger', end);
+
+  const onResync = (request: ResyncRequest) => {
+    const { reason } = request;
+    if (reason === 'boot_changed') sessions.resetMetadataFloors();
+    if (LOST_THREAD.has(reason)) {
+      sessions.markCanonicalViewsDirty();
+      void submit([mobileSync.bumpNonce(), catalog.bumpVersion()]);
+    }
+    log('stream', `实时状态补领(${reason})`, false);
+    ask.later.catchUp.mend(request);
+  };
+
+  return {
+    cursor: mobileSync.cursor,
+    begin(saved) {
+      const release = end();
+      sessions.resetMetadataFloors();
+      const cursor = new RealtimeCursor({ scope: eventScope(), clock, sinks: effects.of, observe, onResync });
+      mobileSync.holdCursor(cursor);
+      release();
+      if (saved !== undefined) cursor.restoreReadCheckpoint(saved);
+      return cursor;
+    },
+    lastEventAt: () => lastEventAt,
+    noteIdle: effects.noteIdle,
+    vouch: (upTo) => mobileSync.cursor()?.restoreReadCheckpoint(upTo) === true,
+  };
 }

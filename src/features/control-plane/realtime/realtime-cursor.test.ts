@@ -3,9 +3,9 @@ import { createManualClock } from '../../../../lib/manual-clock';
 import { createCheckpointCoalescer } from '../storage/checkpoints/checkpoint-coalescer';
 import type { CursorReceipt } from '../storage/checkpoints/checkpoint-runtime';
 import type { SnapshotReceipt } from '../storage/model/snapshot-change';
+import { createCursorKeeper } from './keep-cursor';
 import type { ResyncReason } from './model/resync';
 import { RealtimeCursor } from './realtime-cursor';
-import { createRealtimeObservation } from './realtime-observation';
 
 function createCursor() {
   const clock = createManualClock();
@@ -43,47 +43,43 @@ it('starts at a verified checkpoint without asking for anything', async () => {
   expect([cursor.boot, cursor.seq]).toEqual(['B', 0]);
 });
 
-it('tells once that a connection lives, and writes the cursor down when it has moved and everything is right', async () => {
+it('writes the cursor down when it has moved and everything before it is written', async () => {
   const { cursor, clock, send } = createCursor();
   const notes: string[] = [];
   let receipt: CursorReceipt | null = null;
-  let owner = 'me';
+  const context = { owner: 'me', epoch: 1, activeId: null, consumer: {}, connection: 1, resync: 1, boot: 'A', scope: 's' };
+  let present = context;
   const { enqueue } = createCheckpointCoalescer<CursorReceipt | null>({
     clock,
-    async commit(name, _updates, { cursor: written }) {
+    async commit(owner, _updates, { cursor: written }) {
       notes.push(`written ${written?.seq}`);
       if (written?.seq === 3) throw new Error('disk full');
-      return (receipt = written ? { owner: name, checkpoint: {} as SnapshotReceipt, cursor: written } : null);
+      return (receipt = written ? { owner, checkpoint: {} as SnapshotReceipt, cursor: written } : null);
     },
   });
-  cursor.begin();
-  const observe = createRealtimeObservation({
+  const keep = createCursorKeeper({
     cursor,
-    enqueue,
-    current: () => true,
-    generation: () => 1,
-    modern: () => true,
-    validated: () => notes.push('alive'),
-    accepted: () => undefined,
-    observeReadiness: () => undefined,
-    owner: () => owner,
-    context: (name) => name,
-    sameContext: (a, b) => a === b,
-    settlePublications: () => Promise.resolve(),
-    cursorReceipt: () => receipt,
-    validReceipt: () => true,
-    progress: () => undefined,
-    persistenceFailed: () => notes.push('failed'),
+    checkpoints: {
+      enqueue,
+      context: () => present,
+      settle: () => Promise.resolve(),
+      cursorReceipt: () => receipt,
+      validReceipt: () => true,
+    },
+    failed: () => notes.push('failed'),
   });
-  const event = (seq: number) => observe(() => send({ type: 'quick', seq }));
+  const event = async (seq: number) => {
+    await send({ type: 'quick', seq });
+    void keep();
+  };
   const heard = async () => {
     await clock.advance(1000);
     return notes.splice(0);
   };
-  const hello = 'data: {"type":"server.connected","baseline":true,"boot":"A","seq":0}\n\nevent: ping\ndata: {"seq":0}\n\n';
-  await observe(() => cursor.feedChunk(hello, 1));
+  cursor.begin();
+  await send({ type: 'server.connected', baseline: true, boot: 'A', seq: 0 });
   await event(1);
-  expect(await heard()).toEqual(['alive']);
+  expect(await heard()).toEqual([]);
 
   expect(cursor.consumer.acknowledgeResync({ generation: 1, boot: 'A', cursor: 1, complete: true })).toBe(true);
   await Promise.all([event(2), event(2)]);
@@ -93,6 +89,6 @@ it('tells once that a connection lives, and writes the cursor down when it has m
   await event(3);
   expect(await heard()).toEqual(['written 3', 'failed']);
   await event(4);
-  owner = 'somebody else';
+  present = { ...context, owner: 'somebody else' };
   expect(await heard()).toEqual(['failed']);
 });

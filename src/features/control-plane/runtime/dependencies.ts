@@ -31,6 +31,12 @@ export interface RuntimePlatform {
   readonly proofs: NativeProofs | null;
 }
 
+/** Calls the user, wherever the phone lies. None of them fails. */
+export interface Notifications {
+  notifyQuestionArrived(): void;
+  notifyTurnDone(): void;
+}
+
 export interface ProcessServices {
   readonly platform: RuntimePlatform;
   readonly storage: StorageFacade;
@@ -41,6 +47,7 @@ export interface ProcessServices {
   readonly transportLog: TransportLog;
   readonly diagnostics: Diagnostics;
   readonly timing: StartupTiming;
+  readonly notifications: Notifications;
   /** For developers: what failed without a trace for the user. */
   readonly warn: (text: string, ...details: readonly unknown[]) => void;
 }

@@ -54,6 +54,8 @@ export function createProcessServices(): ProcessServices {
     transportLog,
     diagnostics: createDiagnostics({ ...platform, files, timing: startupTiming, log: transportLog.logTransportEvent }),
     timing: startupTiming,
+    // No tone has been chosen yet.
+    notifications: { notifyQuestionArrived: () => undefined, notifyTurnDone: () => undefined },
     warn(text, ...details) {
       console.warn(text, ...details);
     },

@@ -30,6 +30,7 @@ export interface Known {
   readonly config: Pick<RuntimeConfig, 'deviceId' | 'pcBaseUrl' | 'workspacePath'>;
   /** The run of the computer's program that the event belongs to. */
   readonly boot: string | null;
+  readonly activeSessionId: string | null;
   readProjection(sessionId: string): SessionProjection | undefined;
   previewTime(sessionId: string): number;
   /** How new the known model and thinking level are. */
@@ -72,7 +73,6 @@ export interface News {
   readonly endsSeries?: true;
   /** "gap": the view of the session is incomplete. "settled": a turn has ended, whose last words may still come. */
   readonly readAgain?: 'gap' | 'settled';
-  readonly speed?: Pick<SessionProjection, 'speedSample' | 'subagentSpeedSample'>;
   /** For the mini apps. */
   readonly forApps?: { readonly type: string; readonly data: JsonRecord };
   readonly changedConfig?: string;
@@ -177,10 +177,11 @@ const setting: Handler = (heard, known) => {
 };
 
 /** What the event makes of its session, and what that means for everything else. */
-function sessionNews({ event, sessionId: id, data }: Heard, { readProjection, now, series }: Known): Part {
-  if (id === '') return {};
+function sessionNews({ event, sessionId: id, data }: Heard, { readProjection, now, series, activeSessionId }: Known): Part {
   const { type } = event;
   const known = readProjection(id);
+  // A session that nobody has opened is read when somebody does. What an event told before would keep its saved copy from being shown.
+  if (known === undefined && id !== activeSessionId) return {};
   const before = known ?? createLiveProjection();
   const after = applyEvent(before, event, now);
   const endsSeries =
@@ -190,17 +191,13 @@ function sessionNews({ event, sessionId: id, data }: Heard, { readProjection, no
     series.askIdentity?.['toolCallId'] === data['toolCallId'];
   if (after === before) return endsSeries ? { endsSeries } : {};
 
-  const { canonicalView: view, speedSample, subagentSpeedSample, busy } = after;
+  const { canonicalView: view, busy } = after;
   const isTurnsEnd = before.busy && !busy && (type === 'session.status' || type === 'session.view');
-  const measured = speedSample !== null || subagentSpeedSample !== null;
-  const unmeasured = (projection: SessionProjection) =>
-    measured ? { ...projection, speedSample: null, subagentSpeedSample: null } : projection;
-  const next = unmeasured(after);
   return {
     session: {
       kind: 'heard',
       id,
-      derive: (current) => (current === known ? next : unmeasured(applyEvent(current ?? createLiveProjection(), event, now))),
+      derive: (current) => (current === known ? after : applyEvent(current ?? createLiveProjection(), event, now)),
       isText: type === 'message.delta' || type === 'session.view.delta',
     },
     confirmed: before.optimistic
@@ -209,7 +206,6 @@ function sessionNews({ event, sessionId: id, data }: Heard, { readProjection, no
     ...(view?.ready === true && busy !== before.busy ? { row: { status: busy ? 'running' : 'idle' } } : {}),
     ...(isTurnsEnd ? { tone: 'turn' } : {}),
     ...(view?.needsSync === true ? { readAgain: 'gap' } : {}),
-    ...(measured ? { speed: { speedSample, subagentSpeedSample } } : {}),
     ...(endsSeries ? { endsSeries } : {}),
   };
 }

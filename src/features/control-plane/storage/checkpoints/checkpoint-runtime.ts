@@ -47,6 +47,8 @@ export interface PublishResult {
 export type PublicationObserver = (publication: ReadCutPublication, context: ReadCutContext) => void;
 
 export interface CheckpointRuntime extends EventFacts, Pick<CheckpointCoalescer<CursorReceipt | null>, 'enqueue' | 'flush'> {
+  /** All that must stay the same for what is on disk to count as the present state; null while no events are applied. */
+  readonly context: () => ReadCutContext | null;
   readonly persistence: CheckpointPersistence;
   readonly load: CheckpointPersistence['loadControl'];
   readonly loadAll: CheckpointPersistence['loadControls'];
@@ -174,6 +176,7 @@ export function createCheckpointRuntime(deps: CheckpointRuntimeDeps): Checkpoint
 
   return {
     ...createEventFacts(),
+    context: captureReadCutContext,
     persistence,
     load: persistence.loadControl,
     loadAll: persistence.loadControls,

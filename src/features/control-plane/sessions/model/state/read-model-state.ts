@@ -148,12 +148,13 @@ export function createSessionReadModel({ pcOwner, hasRealtimeConsumer, isModern,
         guard,
       ),
 
-    /** Forgets a session that is gone. */
+    /** Forgets a session that is gone; if it was the open one, none is. */
     removeRuntime: (id: string, guard?: Guard) =>
       domain.command(
         {
           plan: ({ own }) => ({
             patch: {
+              ...(own.activeSessionId === id ? { activeSessionId: null, ...nothingShown } : {}),
               sessionModelById: withoutEntry(own.sessionModelById, id),
               sessionThinkingById: withoutEntry(own.sessionThinkingById, id),
             },

@@ -78,6 +78,12 @@ export function createSessionStore(pcOwner: () => string | null) {
       if (held !== undefined) sessions.set(keyOf(id), { ...held, drawing });
     },
 
+    /** Whether the session was drawn as it stands now. */
+    isDrawn(id: string | null): boolean {
+      const held = id === null ? undefined : sessions.get(keyOf(id));
+      return held !== undefined && held.drawing?.projection === held.projection;
+    },
+
     /** The floor of a session, if it was set for this computer and this stream. */
     currentMetadataFloor(id: string, owner: string | null, streamScope: string): MetadataFloor | undefined {
       const floor = floors.get(id);

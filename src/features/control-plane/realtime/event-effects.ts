@@ -1,0 +1,165 @@
+// Does what an event leads to. The app knows it first, in one commit; then the disk does. Who only has to be told is told, and not
+// waited for: a tone that fails must not hold up the events behind it.
+import { abortError } from '../../../../lib/coded-error';
+import { textOr } from '../../../../lib/json';
+import { type Command, requireCommitted } from '../../../../lib/transition';
+import { outboxScopeKey, outboxScopeOf } from '../core/owner-keys';
+import type { Core } from '../runtime/core';
+import type { Ask } from '../runtime/services';
+import { connectedPcPlatform } from '../sessions/model/session-groups';
+import { withCurrentWorkspace } from '../sessions/model/workspace-display';
+import { CHECKPOINT_SELECTIONS, deletedSessionSelection, sessionSelection } from '../storage/model/checkpoint-selections';
+import { createFactKeeper } from './live-facts';
+import { confirmedPrompts } from './model/confirmed-prompts';
+import { type EventEffect, effectsOf } from './model/effects-of';
+import type { EventFrame, EventSink, FrameIdentity } from './model/event-sink';
+import { type Known, type News, newsOf } from './model/news-of';
+
+const CANCELLED = 'realtime_scope_cancelled';
+const unchanged = () => ({});
+
+export function createEventEffects(core: Core, ask: Ask<'sessions' | 'outbox' | 'checkpoints', 'conversations' | 'answers' | 'catalog'>) {
+  const { clock, deps, domains, read, submit, cacheOwner } = core;
+  const { sessions, interaction } = domains;
+  const keepFacts = createFactKeeper(core, ask);
+
+  const known = ({ boot, scope }: FrameIdentity): Known => {
+    const { runtimeConfig, activeSessionId } = read();
+    const now = clock.wall();
+    return {
+      now,
+      boot,
+      activeSessionId,
+      config: runtimeConfig,
+      readProjection: sessions.readProjection,
+      previewTime: sessions.previewTime,
+      floor: (id) => sessions.currentMetadataFloor(id, cacheOwner(), scope),
+      receiptFact: ask.checkpoints.receiptFact,
+      wasAnswered: (id) => interaction.wasAnswered(id, now),
+      series: interaction.series(),
+    };
+  };
+
+  const commandsOf = ({ conversations, session, stop, newApps, ...news }: News, { signal, scope }: FrameIdentity): readonly Command[] => {
+    const guard = () => !signal.aborted;
+    const commands: Command[] = [];
+    if (conversations !== undefined) commands.push(domains.conversations.update(conversations, guard));
+    if (news.interaction !== undefined || stop !== undefined) commands.push(interaction.update(news.interaction ?? unchanged, guard, stop));
+    if (session?.kind === 'heard') commands.push(sessions.publishSession(session.id, session.derive, {}, guard));
+    if (session?.kind === 'settings') commands.push(sessions.patchRuntime(session.id, session, cacheOwner(), scope, guard));
+    if (session?.kind === 'deleted') commands.push(sessions.removeRuntime(session.id, guard));
+    if (newApps !== undefined) commands.push(domains.catalog.bumpVersion(guard));
+    if (news.workspace !== undefined) {
+      const { path, ...source } = news.workspace;
+      commands.push(domains.workspace.display(withCurrentWorkspace(path, connectedPcPlatform(read())), { source }, guard));
+    }
+    return commands;
+  };
+
+  const tell = (sessionId: string, { tone, nextQuestion, endsSeries, readAgain, changedConfig }: News) => {
+    if (endsSeries !== undefined) interaction.setSeries(null);
+    if (nextQuestion !== undefined) ask.later.answers.answerNext(sessionId, nextQuestion);
+    if (readAgain !== undefined) ask.later.conversations.readAgain(sessionId);
+    if (changedConfig !== undefined) ask.later.catalog.changed(changedConfig);
+    if (tone === 'question') deps.notifications.notifyQuestionArrived();
+    if (tone === 'turn') deps.notifications.notifyTurnDone();
+  };
+
+  /** Answers nothing when everything is done at once. */
+  const change = (news: News, identity: FrameIdentity): Promise<void> | undefined => {
+    const { session } = news;
+    if (session?.kind === 'heard' && session.isText) {
+      // It counts as soon as the phone knows it; the next beat draws it.
+      void ask.sessions.change(session.id, session.derive);
+      return undefined;
+    }
+    const commands = commandsOf(news, identity);
+    return commands.length === 0
+      ? undefined
+      : submit(commands).then((result) => {
+          requireCommitted(result, CANCELLED);
+        });
+  };
+
+  const later: Readonly<
+    Record<Exclude<EventEffect, 'state'>, (frame: EventFrame, identity: FrameIdentity, news: News) => Promise<unknown>>
+  > = {
+    facts: keepFacts,
+
+    async outbox({ data: { sessionId } }, _identity, { confirmed = [], receipts }) {
+      const ids = new Set(confirmed);
+      if (receipts !== undefined) {
+        const { runtimeConfig, accountUser } = read();
+        const own = outboxScopeOf({ ...runtimeConfig, accountId: accountUser?.id ?? null }, '');
+        const entries = (await ask.outbox.entries()).filter(
+          (entry) =>
+            entry.sessionId === sessionId &&
+            entry.scope !== undefined &&
+            outboxScopeKey({ ...entry.scope, directory: '' }) === outboxScopeKey(own),
+        );
+        for (const id of confirmedPrompts(String(sessionId), receipts, entries)) ids.add(id);
+      }
+      await Promise.all(Array.from(ids, ask.outbox.release));
+    },
+
+    async 'deleted-copy'(_frame, { boot, seq }, { session }) {
+      if (session?.kind !== 'deleted') return;
+      const { id } = session;
+      const owner = cacheOwner();
+      await Promise.all([
+        deps.storage.deleteSessionPageCache(id),
+        owner === null
+          ? undefined
+          : ask.checkpoints.commit(owner, [
+              { ...sessionSelection(id, owner), remove: true },
+              { ...deletedSessionSelection(id), data: { sessionId: id, boot, seq }, durable: true },
+              { ...CHECKPOINT_SELECTIONS.sessionsList, data: read().conversations },
+            ]),
+      ]);
+    },
+  };
+
+  /** The first event of another run: what was noted of the one before says nothing any more. */
+  const meetRun = (boot: string | null) => {
+    const applied = ask.checkpoints.appliedBoot();
+    if (boot === null || boot === applied) return;
+    if (applied !== null) sessions.resetSequenceMetadata();
+    ask.checkpoints.resetFacts(boot);
+  };
+
+  const apply = async ({ data }: EventFrame, identity: FrameIdentity): Promise<News> => {
+    meetRun(identity.boot);
+    const news = newsOf(data, known(identity));
+    await change(news, identity);
+    const sessionId = textOr(data.sessionId, '');
+    if (news.previewAt !== undefined) sessions.notePreviewTime(sessionId, news.previewAt);
+    if (news.receipts !== undefined) ask.checkpoints.noteReceipts(sessionId, news.receipts);
+    tell(sessionId, news);
+    return news;
+  };
+
+  const sinksOf = (frame: EventFrame): readonly EventSink[] => {
+    let applied: Promise<News> | undefined;
+    return effectsOf(frame.data, domains.mobileSync.isModern()).map((id): EventSink => {
+      if (id === 'state') return { id, idempotent: false, apply: (_, identity) => (applied = apply(frame, identity)) };
+      return {
+        id,
+        idempotent: true,
+        async apply(_, identity) {
+          const news = await applied;
+          if (identity.signal.aborted || news === undefined) throw abortError(CANCELLED);
+          await later[id](frame, identity, news);
+        },
+      };
+    });
+  };
+
+  return {
+    of: sinksOf,
+    noteIdle(sessionId: string) {
+      const data = { type: 'session.status', sessionId, ts: clock.wall(), data: { status: 'idle' } };
+      const { boot = null, scope = '' } = domains.mobileSync.cursor() ?? {};
+      void apply({ event: 'message', data }, { boot, scope, connectionGeneration: 0, ordinal: 0, signal: core.signal });
+    },
+  };
+}

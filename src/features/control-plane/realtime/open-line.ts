@@ -1,0 +1,95 @@
+// Opens the line on which the computer tells its events: over the data channel while there is one, else as an answer that never ends,
+// from the computer itself or through the cloud.
+import { messageOf } from '../../../../lib/coded-error';
+import { DEFAULT_REQUEST_TIMEOUT_MS, RequestBudget } from '../../../../lib/request-budget';
+import { buildAgentPath, resolveAgentBaseUrl } from '../clients/model/engine-address';
+import { readEffectiveToken } from '../connection/model/effective-token';
+import type { Core } from '../runtime/core';
+import { EVENT_STREAM_PATH, eventStreamQuery } from './model/event-stream-query';
+import type { ResumePoint } from './model/realtime-frame';
+
+/** How a line has ended by itself. The status is that of a refusal. */
+export interface LineFault {
+  readonly message: string;
+  readonly status?: number;
+}
+
+interface LineHandlers {
+  readonly piece: (piece: string | Uint8Array) => void;
+  /** Once, and never after the line was closed. */
+  readonly ended: (fault: LineFault) => void;
+}
+
+/** Answers what closes the line. Until its first piece has come it must keep to the budget. */
+export function openLine(
+  { calls, clock, deps, domains, read }: Core,
+  resume: ResumePoint | undefined,
+  { piece, ended }: LineHandlers,
+  parent?: RequestBudget,
+): () => void {
+  const { runtimeConfig: config, activeSessionId } = read();
+  const workspace = config.workspacePath.trim();
+  const headers = workspace === '' ? {} : { 'X-Fenn-Workspace': encodeURIComponent(workspace) };
+  const query = eventStreamQuery(
+    resume,
+    domains.mobileSync.isModern() ? { profile: 'mobile-sync-v1', ...(activeSessionId === null ? {} : { activeSessionId }) } : {},
+  );
+  const channel = calls.transports.getWebRtcTransport();
+  if (channel !== null) {
+    const request = { method: 'GET', path: EVENT_STREAM_PATH, query, headers };
+    const end = (message: string) => {
+      ended({ message });
+    };
+    return channel.openStream(
+      request,
+      {
+        onChunk: piece,
+        onEnd: () => {
+          end('rtc_stream_end');
+        },
+        onError: end,
+      },
+      parent,
+    );
+  }
+
+  const line = new AbortController();
+  const opening = parent?.child([line.signal]) ?? new RequestBudget(clock, DEFAULT_REQUEST_TIMEOUT_MS, [line.signal]);
+  const url = `${resolveAgentBaseUrl(config)}${buildAgentPath(config, `${EVENT_STREAM_PATH.slice('/agent'.length)}?${query}`)}`;
+  const ask = (token: string) =>
+    opening.run(() =>
+      deps.platform.http.request({
+        url,
+        method: 'GET',
+        // Whoever compresses may hold events back.
+        headers: { ...headers, Authorization: `Bearer ${token}`, 'accept-encoding': 'identity' },
+        signal: line.signal,
+      }),
+    );
+  const follow = async () => {
+    const token = calls.refresh.newestOf(readEffectiveToken(read()));
+    let reply = await ask(token);
+    if (reply.status === 401 && read().transportMode !== 'lan-direct') {
+      const fresh = await opening.run(() => calls.refresh.ensureFreshToken(token));
+      if (fresh !== null && fresh !== token) reply = await ask(fresh);
+    }
+    if (reply.status !== 200) return { message: 'SSE connection failed', status: reply.status };
+    const pieces = reply.pieces()[Symbol.asyncIterator]();
+    for (let next = await opening.run(() => pieces.next()); next.done !== true; next = await pieces.next()) {
+      opening.dispose();
+      piece(next.value);
+    }
+    return { message: 'SSE connection ended' };
+  };
+  void follow()
+    .catch((error: unknown): LineFault => ({ message: messageOf(error) }))
+    .then((fault) => {
+      const wasClosed = line.signal.aborted;
+      opening.dispose();
+      line.abort();
+      if (!wasClosed) ended(fault);
+    });
+  return () => {
+    line.abort();
+  };
+}

@@ -1,0 +1,41 @@
+// The beat at which text that streams in reaches the screen: many pieces, one drawing.
+import type { PowerSaveLevel } from '../storage/preferences';
+import type { Core } from '../runtime/core';
+
+const BEAT_MS: Readonly<Record<PowerSaveLevel, number>> = { performance: 100, balanced: 400, saver: 1000 };
+
+type Release = () => void;
+
+export function createRedraw({ clock, domains, read, submit, resources }: Core) {
+  let drawnAt = -Infinity;
+  let next: { readonly drawn: Promise<void>; readonly end: Release; readonly cancel: Release } | undefined;
+
+  const draw = async () => {
+    drawnAt = clock.monotonic();
+    const { end } = next ?? {};
+    next = undefined;
+    // Another change of the session may have drawn it meanwhile.
+    if (!domains.sessions.isDrawn(read().activeSessionId)) await submit([domains.sessions.projectActive()]);
+    end?.();
+  };
+
+  resources.provide('sessions', () => {
+    const left = next;
+    next = undefined;
+    left?.cancel();
+    return left?.end;
+  });
+
+  /** Settles when the open session is drawn as it stands now, or when nobody wants to see it any more. */
+  return (): Promise<void> => {
+    if (next === undefined) {
+      const wait = Math.max(0, drawnAt + BEAT_MS[read().powerSaveLevel] - clock.monotonic());
+      let end: Release = () => undefined;
+      const drawn = new Promise<void>((resolve) => {
+        end = resolve;
+      });
+      next = { drawn, end, cancel: clock.schedule(() => void draw(), wait) };
+    }
+    return next.drawn;
+  };
+}

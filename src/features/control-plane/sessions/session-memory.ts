@@ -1,0 +1,46 @@
+// Room for 16 sessions: whoever was looked at least recently leaves the phone's memory. What is saved of a session stays saved.
+import type { Core } from '../runtime/core';
+import type { Ask } from '../runtime/services';
+import { bytesOf } from './model/state/bytes-of';
+import { chooseSessionEvictions } from './model/state/choose-session-evictions';
+
+/** Of a session that was never on screen. */
+const UNMEASURED_BYTES = 1024;
+
+export function keepSessionMemory({ clock, domains, read, subscribe }: Core, ask: Ask<'checkpoints'>) {
+  const { sessions } = domains;
+  const known = new Map<string, { readonly bytes: number; readonly touched: number }>();
+  let looks = 0;
+
+  const makeRoom = () => {
+    const held = sessions.protectionSessions();
+    const ids = new Set(held.map(({ sessionId }) => sessionId));
+    for (const id of known.keys()) if (!ids.has(id)) known.delete(id);
+    for (const id of ids) if (!known.has(id)) known.set(id, { bytes: UNMEASURED_BYTES, touched: ++looks });
+    const lively = held.filter(({ optimistic, busy, streaming }) => optimistic || busy || streaming).map(({ sessionId }) => sessionId);
+    const spared = new Set([read().activeSessionId ?? '', ...lively]);
+    for (const id of chooseSessionEvictions(
+      Array.from(known, ([key, entry]) => ({ id: key, ...entry })),
+      spared,
+    )) {
+      known.delete(id);
+      sessions.deleteSession(id);
+    }
+    ask.checkpoints.protectFacts();
+  };
+
+  const measure = (id: string) => {
+    const projection = sessions.readProjection(id);
+    if (projection !== undefined) known.set(id, { bytes: bytesOf(projection, sessions.readDrawing(id)?.rows.rows), touched: ++looks });
+    makeRoom();
+  };
+
+  subscribe(({ activeSessionId }, { activeSessionId: left }) => {
+    // Not while the next session is being drawn.
+    if (left !== null && left !== activeSessionId)
+      clock.schedule(() => {
+        measure(left);
+      }, 0);
+  });
+  return makeRoom;
+}
