@@ -28,10 +28,10 @@ export function createConversations(core: Core, ask: Ask<'link' | 'computer' | '
   const { sessions, mobileSync } = domains;
   const report = createReadReport(core);
   const saved = createSavedSessions(core, ask);
-  const lists = createListReads(core, ask, report);
+  const { keepList, ...lists } = createListReads(core, ask, report);
   const older = createOlderPages(core, ask, saved);
   const again = createReadAgain(core, ask, (id) => refreshConversation(id));
-  const refreshConversation = createPageReads(core, ask, { saved, report, onRead: again.noteRead });
+  const refreshConversation = createPageReads(core, ask, { saved, keepList, report, onRead: again.noteRead });
   const copies = createSingleFlight<string>();
 
   /** Shows a session as it was kept, unless the computer has told of it. */

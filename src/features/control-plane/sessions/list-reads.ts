@@ -30,7 +30,7 @@ export function createListReads(core: Core, ask: Ask<'computer' | 'sync' | 'work
 
   const isFresh = () => last?.owner === cacheOwner() && clock.monotonic() - last.at < FRESH_MS;
 
-  const keep = async () => {
+  const keepList = async () => {
     const owner = cacheOwner();
     if (owner === null) return;
     const state = read();
@@ -71,7 +71,7 @@ export function createListReads(core: Core, ask: Ask<'computer' | 'sync' | 'work
       domains.ui.clearAfterRefresh(isCurrent),
     ]);
     requireCommitted(result, 'stale_read_cancelled');
-    void keep();
+    void keepList();
     if (display !== null) void ask.workspaces.probeWorkspaceVcs(display.current);
     return true;
   };
@@ -92,6 +92,8 @@ export function createListReads(core: Core, ask: Ask<'computer' | 'sync' | 'work
   };
 
   const listReads = {
+    keepList,
+
     /** Answers whether the list is up to date now. */
     async refreshConversations(options: RefreshOptions = {}): Promise<boolean> {
       if (options.respectTtl === true && isFresh()) return true;

@@ -47,11 +47,15 @@ function remembering(derive: (known: SessionProjection | undefined) => SessionPr
   };
 }
 
-export function createPageReads(
-  core: Core,
-  ask: Ask<'computer' | 'sync'>,
-  { saved, report, onRead }: { readonly saved: SavedSessions; readonly report: ReportRead; readonly onRead: (sessionId: string) => void },
-) {
+interface PageReadsDeps {
+  readonly saved: SavedSessions;
+  /** Its row says what was read. */
+  readonly keepList: () => Promise<void>;
+  readonly report: ReportRead;
+  readonly onRead: (sessionId: string) => void;
+}
+
+export function createPageReads(core: Core, ask: Ask<'computer' | 'sync'>, { saved, keepList, report, onRead }: PageReadsDeps) {
   const { calls, clock, domains, read, submit, reading } = core;
   const { conversations, interaction, sessions, mobileSync, ui } = domains;
   /** By the reads that they belong to, and by session. */
@@ -94,7 +98,7 @@ export function createPageReads(
       ui.clearAfterRefresh(isCurrent),
     ]);
     requireCommitted(result, 'stale_read_cancelled');
-    void saved.save(sessionId, '会话页');
+    void saved.save(sessionId, '会话页').then(keepList);
     return page !== null;
   };
 

@@ -1,0 +1,150 @@
+import { deepEqual, equal } from 'node:assert/strict';
+import { createManualClock } from '../../lib/manual-clock';
+import { createSeededRandom } from '../../lib/random';
+import { createWorld } from '../../sandbox/world';
+import { collectGroups, connectedPcPlatform } from '../../src/features/control-plane/sessions/model/session-groups';
+import { newPhone, startPhone, type WholePhone } from '../whole-phone';
+import type { Scenario, Stage } from './scenario';
+
+async function result<T>(phone: WholePhone, work: Promise<T>): Promise<T> {
+  const outcome = await phone.finish(work);
+  if (outcome?.status !== 'fulfilled') throw new Error('the app has failed', { cause: outcome?.reason });
+  return outcome.value;
+}
+
+/** Signed in, with a computer that has no table of contents, as the older ones are. */
+async function moveIn() {
+  const clock = createManualClock();
+  const world = createWorld({ clock, random: createSeededRandom(1), chores: 110 });
+  const kept = newPhone();
+  world.faults.add({ path: 'mobile-bootstrap-v1', answer: { status: 404 } });
+  const phone = startPhone(world, clock, kept);
+  await result(phone, phone.state().loginToAccount('13800138001', 'Orvo2027'));
+  await result(phone, phone.state().connectToDevice('pc-studio'));
+  equal(phone.state().connectionState, 'connected');
+  return {
+    clock,
+    world,
+    phone,
+    /** How many requests that match have reached the computer since the last look. */
+    asked(path: RegExp) {
+      const count = world.log.find({ computer: 'pc-studio', path }).length;
+      world.log.clear();
+      return count;
+    },
+    restart: () => startPhone(world, clock, kept),
+  };
+}
+type Household = Awaited<ReturnType<typeof moveIn>>;
+
+const LIST = /^\/agent\/sessions\?/;
+const PAGES = /\/messages\?/;
+
+async function readsTheList({ phone, clock, world, asked }: Household, { say }: Stage) {
+  const { refreshConversations } = phone.state();
+  asked(LIST);
+  await result(phone, refreshConversations());
+  const pages = asked(LIST);
+  const { conversations, workspaceRecents: recents, currentWorkspacePath: current, workspaceMeta: meta } = phone.state();
+  const groups = collectGroups({ conversations, recents, current, meta, hostPlatform: connectedPcPlatform(phone.state()) });
+  deepEqual([conversations.length, pages], [120, 3]);
+  say(`120 sessions in ${groups.length} workspaces come in three pages`);
+
+  await clock.advance(14_000);
+  deepEqual([await result(phone, refreshConversations({ respectTtl: true })), asked(/./)], [true, 0]);
+  await clock.advance(2000);
+  await result(phone, refreshConversations({ respectTtl: true }));
+  equal(asked(LIST), 3);
+  say('whoever asks again within 15 seconds gets the same list, and the computer is left alone');
+
+  const { pendingPermissionsByConversation: permissions, pendingQuestionsByConversation: questions } = phone.state();
+  const heal = world.faults.add({ path: '/agent/questions', answer: { status: 500 } });
+  deepEqual([await result(phone, refreshConversations()), phone.state().notice], [true, null]);
+  heal();
+  equal(phone.state().pendingPermissionsByConversation, permissions);
+  equal(phone.state().pendingQuestionsByConversation, questions);
+  say(
+    `${Object.keys(permissions).length + Object.keys(questions).length} sessions ask something, also when questions cannot be read for once`,
+  );
+}
+
+async function readsALongSession({ phone, asked, world }: Household, { say }: Stage) {
+  const { setActiveSession, refreshConversation, loadOlderMessages, conversations } = phone.state();
+  const [long, other] = ['给灯笼写商品文案', '按海拔给茶园上色'].map((title) => conversations.find((row) => row.title === title)?.id ?? '');
+  if (long === undefined || other === undefined) throw new Error('the sandbox tells other stories now');
+  const messages =
+    world
+      .computer('pc-studio')
+      .engine.sessions.all()
+      .find(({ id }) => id === long)?.items ?? [];
+  const prompts = (newest: number) => messages.slice(-newest).filter(({ message }) => message.role === 'user').length;
+  const shown = () => phone.state().activeSessionRows.filter(({ kind }) => kind === 'user').length;
+
+  await result(phone, setActiveSession(long));
+  await result(phone, refreshConversation(long));
+  const counts = [shown()];
+  const cutOff = loadOlderMessages(long);
+  equal(phone.state().loadingOlderBySession[long], true);
+  await result(phone, setActiveSession(other));
+  deepEqual([await result(phone, cutOff), phone.state().loadingOlderBySession], [false, {}]);
+  await result(phone, setActiveSession(long));
+  say('opening another session ends the loading of older messages, and its mark');
+
+  const more = [await result(phone, loadOlderMessages(long))];
+  counts.push(shown());
+  more.push(await result(phone, loadOlderMessages(long)));
+  counts.push(shown());
+  asked(PAGES);
+  await result(phone, refreshConversation(long));
+  deepEqual([counts, shown(), more, asked(PAGES)], [[50, 100, 134].map(prompts), prompts(134), [true, false], 3]);
+  say('a session of 134 messages comes in three pages, and is read again in as many');
+
+  return long;
+}
+
+async function takesBackWhatIsRefused({ phone, world }: Household, { say }: Stage) {
+  const { patchWorkspaceMeta, currentWorkspacePath } = phone.state();
+  await result(phone, patchWorkspaceMeta(currentWorkspacePath, { pinned: 1, folded: true }));
+  const before = phone.state().workspaceMeta;
+  const heal = world.faults.add({ method: 'PATCH', path: '/workspace/meta', answer: { status: 500 } });
+  const refused = phone.state().patchWorkspaceMeta(currentWorkspacePath, { removed: true });
+  const meanwhile = phone.state().workspaceMeta;
+  equal((await phone.finish(refused))?.status, 'rejected');
+  heal();
+  deepEqual([Object.values(meanwhile), phone.state().workspaceMeta], [[{ pinned: 1, folded: true, removed: true }], before]);
+  say('a workspace is marked at once; what the computer refuses is taken back');
+}
+
+async function standsWithoutNetwork({ phone, clock, world, restart }: Household, session: string, { say }: Stage) {
+  const { conversations, currentWorkspacePath, workspaceRecents, activeSessionRows } = phone.state();
+  const marks = phone.state().workspaceMeta;
+  phone.host.dispose();
+  world.faults.add({ lose: 'request' });
+  world.lines.break();
+
+  const later = restart();
+  await clock.advance(50);
+  const shown = later.state();
+  deepEqual(
+    shown.conversations,
+    conversations.map((row) => ({ ...row, status: 'idle' })),
+  );
+  deepEqual([shown.currentWorkspacePath, shown.workspaceRecents, shown.workspaceMeta], [currentWorkspacePath, workspaceRecents, marks]);
+  void shown.setActiveSession(session);
+  await clock.advance(50);
+  deepEqual(later.state().activeSessionRows, activeSessionRows);
+  equal(later.state().activeTailStatus, null);
+  say('without a network the next start shows the same list, workspace and session, all at rest');
+  later.host.dispose();
+}
+
+export const scenario: Scenario = {
+  about: 'lists, sessions and workspaces of an older computer: read, marked, kept, and shown without it',
+  async run(stage) {
+    const household = await moveIn();
+    await readsTheList(household, stage);
+    const session = await readsALongSession(household, stage);
+    await takesBackWhatIsRefused(household, stage);
+    await standsWithoutNetwork(household, session, stage);
+  },
+};
