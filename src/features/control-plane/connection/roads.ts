@@ -4,18 +4,17 @@ import type { MobileBootstrap } from '../../../../shared/agent-contract/mobile-s
 import { requireCommitted } from '../../../../lib/transition';
 import { directScopeKey } from '../core/owner-keys';
 import { RecoveryReason } from '../core/recovery-reason';
-import type { WebRtcTransport } from '../peers/web-rtc-transport';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import type { Attempt } from './attempt';
+import { createAdoptRoad } from './adopt-road';
 import { createRoadChanges } from './change-road';
-import { createChannelChanges } from './change-channel';
 import { createChannelInUse } from './channel-in-use';
 import { createChannelRoad } from './channel-road';
 import { createKeepRoad } from './keep-road';
 import { createLanRoad } from './lan-road';
 import { isHealthy } from './model/healthy-road';
-import { judgeRoad, rankOf, type ChannelRoad, type Road } from './model/judge-road';
+import { judgeRoad, rankOf, type Road } from './model/judge-road';
 import { race, type Runners } from './race';
 import { createTunnelRoad } from './tunnel-road';
 
@@ -25,6 +24,8 @@ export type Outcome = 'kept' | 'taken' | 'none';
 export interface Roads {
   /** Settles with the first road. */
   find(attempt: Attempt): Promise<Outcome>;
+  /** Settles when no other road can come any more of those that were looked for last. */
+  allTried(): Promise<void>;
 }
 
 const SUPERSEDED = 'recovery_superseded';
@@ -36,7 +37,7 @@ export function createRoads(
   const { clock, read, calls, log, deps } = core;
   const changes = createRoadChanges(core);
   const channel = createChannelInUse(core, ask);
-  const channelChanges = createChannelChanges(core, ask, channel);
+  const adopt = createAdoptRoad(core, ask, changes, channel);
   const keep = createKeepRoad(core, ask, channel);
   const runners: Runners = {
     lan: createLanRoad(core, ask),
@@ -45,6 +46,7 @@ export function createRoads(
   };
   /** Who was connected over which network when the road in use was taken. */
   let established = '';
+  let others = Promise.resolve();
 
   const identity = () => {
     const { runtimeConfig, accountUser } = read();
@@ -56,41 +58,6 @@ export function createRoads(
     ask.later.readiness.note('reply');
     deps.diagnostics.telemetry.markLinkSeg('first_rpc');
     ask.later.catchUp.start({ bootstrap, ...(budget.signal.aborted ? {} : { budget }) });
-  };
-
-  /** The channel has ended by itself: the line opens through the cloud in the same breath, and a better road is looked for. */
-  const channelLost = async (transport: WebRtcTransport) => {
-    const { status } = await changes.channelLost(() => channel.transport() === transport);
-    if (status !== 'committed' || !core.canRecover()) return;
-    ask.later.catchUp.start();
-    ask.later.recovery.request(RecoveryReason.DataChannelLost);
-  };
-
-  /** Answers whether the road is in use now. */
-  const adopt = async (road: Road, { config, signal, isCurrent }: Attempt): Promise<boolean> => {
-    const take = ({ transport }: ChannelRoad) => {
-      channel.adopt(transport, () => void channelLost(transport));
-      void channelChanges.confirm(transport, signal);
-    };
-    if (road.kind === 'lan' && !(await channelChanges.leaveRelay(road, signal))) return false;
-    if (road.kind === 'tunnel') requireCommitted(await changes.tunnel(config.deviceId, road, isCurrent), SUPERSEDED);
-    else if (road.kind === 'lan') requireCommitted(await changes.lan(config, road, isCurrent), SUPERSEDED);
-    else
-      requireCommitted(
-        await changes.channel(
-          config,
-          road,
-          () => {
-            take(road);
-          },
-          isCurrent,
-        ),
-        SUPERSEDED,
-      );
-    established = identity();
-    // The next start looks for the computer where it was found.
-    if (road.kind !== 'tunnel') deps.storage.saveRuntimeConfig(read().runtimeConfig).catch(() => undefined);
-    return true;
   };
 
   /** The cloud may know of an address at home that the phone does not. */
@@ -139,6 +106,7 @@ export function createRoads(
         const verdict = isCurrent() ? judgeRoad(road, { ...read(), transport: calls.transports.getWebRtcTransport() }, proven) : 'close';
         if (verdict === 'adopt') {
           if (!(await adopt(road, attempt))) return undefined;
+          established = identity();
           startOn(attempt, road.kind === 'lan' ? undefined : road.bootstrap);
         } else if (road.kind === 'tunnel') await hearOf(road.pcBaseUrl, attempt);
         if (verdict === 'close') {
@@ -152,12 +120,13 @@ export function createRoads(
         const { value: road } = await roads.next();
         return road === undefined ? 'none' : ((await judge(road)) ?? next());
       };
-      const followLater = async () => {
+      const followOthers = async () => {
         while ((await next()) !== 'none');
       };
-      const outcome = take(await next());
-      if (outcome !== 'none') followLater().catch(() => undefined);
-      return outcome;
+      const outcome = await next();
+      if (outcome !== 'none') others = followOthers().catch(() => undefined);
+      return take(outcome);
     },
+    allTried: () => others,
   };
 }
