@@ -7,6 +7,7 @@ import { createMemoryAppState } from '../src/platform/app-state/memory';
 import type { AppState } from '../src/platform/app-state/port';
 import type { NetworkInfo } from '../src/platform/network-info/port';
 import { createMemoryContentCache } from '../src/platform/content-cache/memory';
+import type { Files } from '../src/platform/files/port';
 import type { FileEntries } from '../src/platform/files/file-tree';
 import { createMemoryFiles } from '../src/platform/files/memory';
 import { createMemoryDeviceIdentity } from '../src/platform/device-identity/memory';
@@ -32,6 +33,7 @@ export interface MemoryRuntime {
   readonly clock: ManualClock;
   /** What the secure store holds. */
   readonly saved: Map<string, string>;
+  readonly files: Files;
 }
 
 /** What several runtimes can share: the time, the services outside, and what the phone has kept. */
@@ -123,5 +125,5 @@ export function createMemoryRuntime(
     warn: () => undefined,
     ...changes,
   };
-  return { deps, clock, saved };
+  return { deps, clock, saved, files: savedFiles };
 }

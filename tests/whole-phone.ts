@@ -29,7 +29,7 @@ export function startPhone(
   const networkInfo = createMemoryNetworkInfo();
   const { http, settings, peerConnections } = world;
   const place = { clock, http, settings, peerConnections, texts, appState, networkInfo };
-  const { deps } = createMemoryRuntime(saved, {}, { ...place, ...(process === undefined ? {} : { process }) });
+  const { deps, files } = createMemoryRuntime(saved, {}, { ...place, ...(process === undefined ? {} : { process }) });
   let services: Services | undefined;
   const host = createDefaultRuntimeHost(deps, {}, (core) => {
     services = createServices(core);
@@ -45,6 +45,7 @@ export function startPhone(
     appState,
     networkInfo,
     deps,
+    files,
     /** Those of the present generation. */
     services(): Services {
       if (services === undefined) throw new Error('no generation');

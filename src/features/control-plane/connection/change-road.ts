@@ -4,9 +4,8 @@ import type { Command } from '../../../../lib/transition';
 import type { PersistedRuntimeConfig, RuntimeConfig } from '../core/runtime-config';
 import type { Guard } from '../core/state-domain';
 import type { Core } from '../runtime/core';
+import { RUNTIME_RETRY_EXHAUSTED_NOTICE } from './model/connection-copy';
 import type { ChannelRoad, LanRoad, TunnelRoad } from './model/judge-road';
-
-const RETRY_EXHAUSTED = '连接重试已耗尽，请手动重试';
 
 interface Beginning {
   readonly isQuiet: boolean;
@@ -59,7 +58,7 @@ export function createRoadChanges({ domains, submit }: Core) {
 
     failed({ text, gaveUp, usable, lostRoad = false, refused = false }: Failure, guard: Guard) {
       const fence = gaveUp ? 'manual_recovery' : refused ? 'auth' : null;
-      const told = gaveUp ? RETRY_EXHAUSTED : text;
+      const told = gaveUp ? RUNTIME_RETRY_EXHAUSTED_NOTICE : text;
       const notice = told === null ? [] : [ui.notice('recovery', told, gaveUp ? 'exhausted' : 'failure', guard)];
       return submit([connection.failed({ usable, retireRtc: lostRoad, fence }, guard), ...notice], {
         givesUp: lostRoad ? 'road' : undefined,

@@ -1,6 +1,6 @@
 // Measures how long the computer takes to answer over the road in use: five questions, one after the other.
 import type { LatencyProbe } from '../core/state';
-import type { Core } from '../runtime/core';
+import type { Core, Reading } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import { rttsText } from './model/transport-report';
 
@@ -8,13 +8,12 @@ const ROUND_TRIPS = 5;
 
 export function createLatencyProbe({ clock, domains, log, read, reading, submit }: Core, ask: Ask<'computer'>) {
   /** The one under way. Another connection may begin its own. */
-  let running: object | undefined;
+  let running: Reading | undefined;
 
   return async (): Promise<void> => {
     const job = reading();
-    const own = { isCurrent: job.isCurrent };
-    if (running !== undefined && (running as typeof own).isCurrent()) return;
-    running = own;
+    if (running?.isCurrent() === true) return;
+    running = job;
     const rtts: number[] = [];
     const publish = (probing: boolean, isCurrent = job.isCurrent) => {
       const samples = [...rtts];
@@ -42,7 +41,7 @@ export function createLatencyProbe({ clock, domains, log, read, reading, submit 
       log('probe', `RTT ×5 via ${read().transportMode}: ${rttsText(rtts)}${good.length > 0 ? ` · avg ${average}ms` : ''}`, isWell);
     } finally {
       // Also when it was cut off: the next one can then be asked for.
-      if (running === own) {
+      if (running === job) {
         running = undefined;
         await publish(false, () => running === undefined);
       }

@@ -76,10 +76,13 @@ describe('what the user sets', () => {
   it('leaves a notice until something newer says otherwise', async () => {
     const { preferences, core, read } = open();
     const { ui, connection } = core.domains;
-    preferences.reportError('broken', 'recovery');
+    preferences.reportError('no connection', 'recovery');
+    await core.submit([ui.clearHealthyRecovery()]);
+    expect(read()).toMatchObject({ error: null, notice: null });
+    preferences.reportError('broken', 'prompt');
     await core.submit([ui.clearHealthyRecovery()]);
     await core.submit([ui.clearAfterRefresh()]);
-    expect(read()).toMatchObject({ error: 'broken', notice: { source: 'recovery', kind: 'failure', text: 'broken' } });
+    expect(read()).toMatchObject({ error: 'broken', notice: { source: 'prompt', kind: 'failure', text: 'broken' } });
     await core.submit([connection.lifecycle('connected'), ui.clearAfterRefresh()]);
     expect(read()).toMatchObject({ error: null, notice: null });
   });

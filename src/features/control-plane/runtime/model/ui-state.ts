@@ -72,9 +72,8 @@ export function createUiState() {
     /** Without a text whatever notice is up goes away. */
     notice: (source: Notice['source'], text: string | null, kind: Notice['kind'] = 'failure', guard?: Guard) =>
       update(() => show(text === null ? null : { source, kind, text }), guard),
-    /** After a healthy recovery: nobody needs to be asked for help any more. */
-    clearHealthyRecovery: (guard?: Guard) =>
-      update(({ notice }) => (notice?.source === 'recovery' && notice.kind === 'exhausted' ? show(null) : {}), guard),
+    /** The connection works: what was told of its recovery is true no longer. */
+    clearHealthyRecovery: (guard?: Guard) => update(({ notice }) => (notice?.source === 'recovery' ? show(null) : {}), guard),
     /** After fresh data arrived. */
     clearAfterRefresh: (guard?: Guard) => update((_, { connectionState }) => (connectionState === 'connected' ? show(null) : {}), guard),
   };
