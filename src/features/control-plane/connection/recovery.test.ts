@@ -195,19 +195,18 @@ it('leaves nothing behind when the computer changes, the network goes or the app
   const { clock, recovery, link, world, attempts, core, runtime } = await open();
   const { connection, device } = core.domains;
   world.find = findsNothing;
-  for (const leave of [
+  const ways: (() => unknown)[] = [
     () => core.submit([connection.networkTransition('none', 1, { offline: true })], { givesUp: 'offline' }),
-    () => {
-      recovery.suspendTransport();
-    },
+    recovery.suspendTransport,
     () => core.submit([device.restoreSelection({ deviceId: 'another', pcBaseUrl: '' })]),
-  ]) {
+  ];
+  for (const leave of ways) {
     await core.submit([connection.network('wifi', 0)]);
     void recovery.connect();
     await clock.settle();
     expect(link.counts().timers).toBe(1);
     attempts();
-    await leave();
+    void leave();
     await clock.advance(60_000);
     expect([link.counts(), attempts()]).toEqual([{ timers: 0, subscriptions: 0, leases: 0 }, []]);
   }
