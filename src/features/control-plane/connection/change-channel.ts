@@ -6,7 +6,7 @@ import type { Ask } from '../runtime/services';
 import type { ChannelInUse } from './channel-in-use';
 import { isHealthy } from './model/healthy-road';
 import type { LanRoad } from './model/judge-road';
-import { untilHealthy } from './until-healthy';
+import { untilState } from './until-state';
 
 /** Two tries, each of 1.5 s. */
 const HAND_OVER_LIMIT_MS = 3000;
@@ -53,7 +53,7 @@ export function createChannelChanges(core: Core, ask: Ask<'phone' | 'link'>, inU
       if (channel.commitGeneration === undefined) return;
       const budget = ask.link.budget(DEFAULT_REQUEST_TIMEOUT_MS, [signal]);
       try {
-        await untilHealthy(core, budget.signal);
+        await untilState(core, isHealthy, budget.signal);
         if (budget.signal.aborted || !isHealthy(read()) || inUse.transport() !== channel) return;
         await channel.commitRoute(budget.signal);
       } catch {

@@ -14,7 +14,7 @@ import { countAttempt, countFailure } from './model/episode';
 import { isHealthy } from './model/healthy-road';
 import type { RecoveryAttempt } from './recovery-coordinator';
 import type { Outcome } from './roads';
-import { untilHealthy } from './until-healthy';
+import { untilState } from './until-state';
 
 export const RECOVERY_FAILED = '连接恢复失败，正在重试';
 
@@ -68,7 +68,7 @@ export function createAttempts(core: Core, ask: Ask<'link' | 'roads', 'readiness
       outcome = await limit.run(async () => {
         const job = startJob(() => isOurs() && !limit.signal.aborted, 'recovery_superseded');
         const found = await ask.roads.find({ ...job, id, reason, plan, config, budget: limit, signal });
-        if (found !== 'none') await untilHealthy(core, limit.signal);
+        if (found !== 'none') await untilState(core, isHealthy, limit.signal);
         else if (!looksForBetter || !isHealthy(read()))
           await fail(plan.isQuiet ? null : RECOVERY_FAILED, { usable: plan.isQuiet, lostRoad: true });
         return found;

@@ -10,6 +10,7 @@ import { createDeviceRoster, type DeviceRoster } from '../account/device-roster'
 import { createPhoneIdentity, type PhoneIdentity } from '../account/phone-identity';
 import type { Catalog } from '../catalog/catalog';
 import { createComputer, type Computer } from '../clients/computer';
+import { createDirect, type Direct } from '../connection/direct';
 import { createLan, type Lan } from '../connection/lan';
 import { createFirstCatchUp } from '../connection/first-line';
 import { createLink, type Link } from '../connection/link';
@@ -54,6 +55,7 @@ export interface Services {
   readonly catchUp: CatchUp;
   readonly roads: Roads;
   readonly recovery: Recovery;
+  readonly direct: Direct;
   readonly readiness: Readiness;
   readonly transport: TransportDiagnostics;
   readonly catalog: Catalog;
@@ -100,6 +102,7 @@ export function createServices(core: Core): Services {
   services.catchUp = createFirstCatchUp(core, ask);
   services.roads = createRoads(core, ask);
   services.recovery = createRecovery(core, ask);
+  services.direct = createDirect(core, ask);
   services.readiness = createReadiness(core, ask);
   services.transport = createTransportDiagnostics(core, ask);
   services.roster = createDeviceRoster(core);
@@ -119,6 +122,7 @@ export const actionsOf = ({
   workspaces,
   conversations,
   recovery,
+  direct,
   transport,
   roster,
   choice,
@@ -130,6 +134,7 @@ export const actionsOf = ({
   listApps: () => computer.read((calls) => calls.listExt()),
   connect: recovery.connect,
   reconcileForegroundTransport: recovery.reconcileForegroundTransport,
+  prepareDirectTransport: direct.prepareDirectTransport,
   probeLatency: transport.probeLatency,
   buildTransportDiagnostics: transport.buildTransportDiagnostics,
   getTransportEvents: transport.getTransportEvents,
