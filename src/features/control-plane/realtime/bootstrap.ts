@@ -132,7 +132,8 @@ export function createBootstrap(core: Core, ask: Ask<'computer', 'catalog'>): Bo
     async read({ force = false, budget } = {}) {
       if (cacheOwner() === null) return null;
       if (!force && (isValid(held) || tooOld === cacheOwner())) return held;
-      if (!force && running?.question.reading.isCurrent() === true) {
+      // One that is on its way is as good as a new one.
+      if (running?.question.reading.isCurrent() === true && running.question.window === windowNow()) {
         const { answer } = running;
         return budget === undefined ? answer : budget.run(() => answer);
       }

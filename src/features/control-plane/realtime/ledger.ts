@@ -56,13 +56,16 @@ export function createLedger(
   };
   resources.provide('ledger', end);
 
+  /** Nobody knows what was missed: sessions and apps are read again. */
+  const loseThread = () => {
+    sessions.markCanonicalViewsDirty();
+    void submit([mobileSync.bumpNonce(), catalog.bumpVersion()]);
+  };
+
   const onResync = (request: ResyncRequest) => {
     const { reason } = request;
     if (reason === 'boot_changed') sessions.resetMetadataFloors();
-    if (LOST_THREAD.has(reason)) {
-      sessions.markCanonicalViewsDirty();
-      void submit([mobileSync.bumpNonce(), catalog.bumpVersion()]);
-    }
+    if (LOST_THREAD.has(reason)) loseThread();
     log('stream', `实时状态补领(${reason})`, false);
     ask.later.catchUp.mend(request);
   };
@@ -70,8 +73,10 @@ export function createLedger(
   return {
     cursor: mobileSync.cursor,
     begin(saved) {
+      const run = mobileSync.cursor()?.boot ?? null;
       const release = end();
       sessions.resetMetadataFloors();
+      if (run !== null && run !== saved?.boot) loseThread();
       const cursor = new RealtimeCursor({ scope: eventScope(), clock, sinks: effects.of, observe, onResync });
       mobileSync.holdCursor(cursor);
       release();

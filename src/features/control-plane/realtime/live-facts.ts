@@ -4,7 +4,7 @@ import type { Ask } from '../runtime/services';
 import { cachedSession } from '../sessions/model/saved-page';
 import { entryOf } from '../../../../lib/records';
 import { codedError } from '../../../../lib/coded-error';
-import { isText, present } from '../../../../lib/json';
+import { isText } from '../../../../lib/json';
 import { CHECKPOINT_SELECTIONS, sessionSelection } from '../storage/model/checkpoint-selections';
 import type { SnapshotChange } from '../storage/model/snapshot-change';
 import type { SnapshotCursor } from '../storage/model/snapshot-format';
@@ -44,14 +44,13 @@ export function liveFacts(core: Core, { checkpoints }: Ask<'checkpoints'>, upTo:
 export function createFactKeeper(core: Core, ask: Ask<'checkpoints'>) {
   const { cacheOwner, domains, eventScope } = core;
 
-  return async ({ data: { type, sessionId, data } }: EventFrame, { boot, seq = 0, scope, signal }: FrameIdentity): Promise<void> => {
+  return async ({ data: { type, sessionId } }: EventFrame, { boot, seq = 0, scope, signal }: FrameIdentity): Promise<void> => {
     const owner = cacheOwner();
     if (owner === null || boot === null) throw codedError('checkpoint_owner_missing');
     const { checkpoints } = ask;
     if (isText(sessionId)) {
       domains.sessions.noteAppliedSequence(sessionId, seq);
-      const cause = String(type);
-      checkpoints.noteDirty(sessionId, { boot, seq, cause, ...present({ data: cause === 'mobile.sync.invalidated' ? data : undefined }) });
+      checkpoints.noteDirty(sessionId, { boot, seq, cause: String(type) });
     }
     checkpoints.capDirtyFacts();
     await checkpoints.enqueue({

@@ -28,14 +28,14 @@ it('starts at a verified checkpoint without asking for anything', async () => {
   expect(cursor.begin()).toBeUndefined();
   expect(restore(8)).toBe(true);
   expect(cursor.begin()).toEqual({ boot: 'A', lastSeq: 8 });
-  expect([restore(5), restore(9, { boot: 'B' })]).toEqual([false, false]);
+  expect([restore(5), restore(9, { boot: 'B' })]).toEqual([true, false]);
   await clock.settle();
   expect(asked).toEqual([]);
 
   void send({ type: 'server.heartbeat', seq: 12 }, 'ping');
   expect([restore(10), restore(12)]).toEqual([false, true]);
   void send({ type: 'endless', seq: 13 });
-  expect(restore(13)).toBe(false);
+  expect(restore(13)).toBe(true);
   void send({ type: 'server.connected', baseline: true, boot: 'B', seq: 2 });
   await clock.settle();
   expect(asked).toEqual(['gap', 'boot_changed']);

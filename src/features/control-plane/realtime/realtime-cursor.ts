@@ -2,6 +2,7 @@
 // engine for everything again.
 //
 // What no acknowledgement heals, a new cursor does: each fresh start of the connection takes one and restores it from a read.
+import { isWhole } from '../../../../lib/json';
 import type { SnapshotCursor } from '../storage/model/snapshot-format';
 import { createEventConsumer } from './event-consumer';
 import type { EventConsumer, EventConsumerOptions } from './event-consumer';
@@ -53,21 +54,25 @@ export class RealtimeCursor {
     return this.#consumer.feedChunk(chunk, connectionGeneration, final);
   }
 
-  /** Vouches for everything up to a verified checkpoint. True when the cursor then stands there and nothing else is open. */
+  /**
+   * The app's state holds every event up to a checkpoint. True when the cursor then stands there or beyond and nothing is missing;
+   * events behind it may still be under way.
+   */
   restoreReadCheckpoint(checkpoint: SnapshotCursor): boolean {
     const { boot, seq, scope } = checkpoint;
     const { boot: known, committedCursor, resyncGeneration, pending, unknownSinks } = this.#consumer.diagnostics();
-    if (pending > 0 || unknownSinks.length > 0 || scope !== this.scope || boot === '') return false;
-    if (!Number.isSafeInteger(seq) || seq < committedCursor) return false;
+    if (scope !== this.scope || boot === '' || !isWhole(seq)) return false;
     if (known === null) {
+      if (pending > 0 || unknownSinks.length > 0) return false;
       this.#consumer.close();
       this.#consumer = this.#createConsumer(checkpoint);
       void this.#consumer.acceptFrame({ event: 'checkpoint', data: { baseline: true, boot, seq } });
     } else {
-      this.#consumer.acknowledgeResync({ generation: resyncGeneration, boot, cursor: seq, complete: true });
+      const cursor = Math.max(seq, committedCursor);
+      this.#consumer.acknowledgeResync({ generation: resyncGeneration, boot, cursor, complete: true });
     }
     const now = this.#consumer.status();
-    return now.boot === boot && now.committedCursor === seq && !now.degraded;
+    return now.boot === boot && now.committedCursor >= seq && !now.degraded;
   }
 
   close(): void {

@@ -3,6 +3,7 @@ import { codedError } from '../../../../lib/coded-error';
 import type { MobileSessionsReply } from '../../../../shared/agent-contract/mobile-sync/sessions';
 import type { CutReads } from './cut-reads';
 import { applyListReply, type CachedList } from './model/sync-cache/apply-list-reply';
+import { sameOwner } from './model/sync-cache/materialize-aux-reply';
 import { MobileSyncCacheMiss } from './model/sync-cache/mobile-sync-cache-miss';
 
 export const PAGE_SIZE = 50;
@@ -17,10 +18,12 @@ const readPage = ({ read }: CutReads, page: Page, fresh = false) =>
 /** `loaded`: the sessions that the phone shows or holds. */
 export async function syncList(
   reads: CutReads,
-  copy: CachedList | undefined,
+  held: CachedList | undefined,
   loaded: readonly string[],
 ): Promise<{ readonly list: CachedList; readonly status: MobileSessionsReply['status'] }> {
   const loadedIds = loaded.slice(0, MOST_NAMED);
+  // Nothing builds on what another run of the computer's program has said.
+  const copy = sameOwner(held?.owner, reads.bootstrap.owner) ? held : undefined;
 
   const readFirst = async () => {
     if (copy !== undefined) {

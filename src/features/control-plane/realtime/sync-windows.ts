@@ -43,12 +43,12 @@ export async function syncWindows(core: Core, checkpoints: CheckpointRuntime, re
   if (active === undefined) return [];
   const { sessionId: id } = active;
 
+  /** Nothing builds on what another run of the computer's program has said. */
   const loadCopy = async (key: string) => {
-    const held = sessions.windowOf(key);
-    if (held !== undefined) return held;
     const { domain } = windowSelection(key);
-    const fact = await checkpoints.load(cacheOwner() ?? '', domain, key).catch(() => null);
-    return fact === null ? undefined : (fact.data as CachedWindow);
+    const kept = async () => (await checkpoints.load(cacheOwner() ?? '', domain, key).catch(() => null))?.data as CachedWindow | undefined;
+    const copy = sessions.windowOf(key) ?? (await kept());
+    return sameOwner(copy?.owner, bootstrap.owner) ? copy : undefined;
   };
 
   const install = async ({ window, isReset }: SyncedWindow) => {
@@ -68,7 +68,7 @@ export async function syncWindows(core: Core, checkpoints: CheckpointRuntime, re
   const writes: SnapshotWrite[] = [];
   for (const [request, contentVersion] of wanted) {
     const copy = job.take(await loadCopy(cacheWindowKey(id, request)));
-    const isFresh = reads.isAuxKnown && copy?.contentVersion === contentVersion && sameOwner(copy.owner, bootstrap.owner);
+    const isFresh = reads.isAuxKnown && copy?.contentVersion === contentVersion;
     const synced = isFresh ? { window: copy, isReset: false } : job.take(await readWindow(reads, id, request, copy));
     sessions.keepWindow(synced.window);
     await install(synced);

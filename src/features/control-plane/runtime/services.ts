@@ -12,7 +12,6 @@ import type { Catalog } from '../catalog/catalog';
 import { createComputer, type Computer } from '../clients/computer';
 import { createDirect, type Direct } from '../connection/direct';
 import { createLan, type Lan } from '../connection/lan';
-import { createFirstCatchUp } from '../connection/first-line';
 import { createLink, type Link } from '../connection/link';
 import { createReadiness, type Readiness } from '../connection/readiness';
 import { createRecovery, type Recovery } from '../connection/recovery';
@@ -22,10 +21,10 @@ import type { Answers } from '../prompts/answers';
 import { createOutbox, type Outbox } from '../prompts/outbox';
 import type { Prompts } from '../prompts/prompts';
 import { createBootstrap, type Bootstrap } from '../realtime/bootstrap';
-import type { CatchUp } from '../realtime/catch-up';
+import { createCatchUp, type CatchUp } from '../realtime/catch-up';
 import { createLedger, type Ledger } from '../realtime/ledger';
 import { createStream, type Stream } from '../realtime/stream';
-import type { Sync } from '../realtime/sync';
+import { createSync, type Sync } from '../realtime/sync';
 import { createConversations, type Conversations } from '../sessions/conversations';
 import { createSessions, type Sessions } from '../sessions/sessions';
 import { createWorkspaces, type Workspaces } from '../sessions/workspaces';
@@ -97,9 +96,9 @@ export function createServices(core: Core): Services {
   services.ledger = createLedger(core, ask);
   services.stream = createStream(core, ask);
   services.bootstrap = createBootstrap(core, ask);
-  services.sync = { run: () => Promise.resolve(null) } as unknown as Sync;
+  services.sync = createSync(core, ask);
   services.conversations = createConversations(core, ask);
-  services.catchUp = createFirstCatchUp(core, ask);
+  services.catchUp = createCatchUp(core, ask);
   services.roads = createRoads(core, ask);
   services.recovery = createRecovery(core, ask);
   services.direct = createDirect(core, ask);
@@ -120,6 +119,7 @@ export const actionsOf = ({
   phone,
   computer,
   workspaces,
+  sync,
   conversations,
   recovery,
   direct,
@@ -149,6 +149,7 @@ export const actionsOf = ({
   hydrate: hydration.hydrate,
   setActiveSession: conversations.open,
   refreshConversations: conversations.refreshConversations,
+  loadMoreConversations: sync.loadMoreConversations,
   refreshConversation: conversations.refreshConversation,
   loadOlderMessages: conversations.loadOlderMessages,
   loadArchivePage: conversations.loadArchivePage,

@@ -83,6 +83,12 @@ it('lets changes wait for the one that is missing, and plays them after the next
   expect(reduceView(ready, input('change', 9, { prevRevision: 8, padding: 'x'.repeat(4_194_304) })).pending).toHaveLength(0);
 });
 
+it('keeps the text that streams in while the first snapshot is read', () => {
+  const pieces = [delta(5, ' you', 2), delta(9, ', the', 3), delta(14, 're', 4)];
+  const whole = play(emptyView(), ...pieces, input('snapshot', 5, { items: [item('m1', 2, 'hello you')] }));
+  expect([whole.needsSync, textsOf(whole)]).toEqual([false, ['hello you, there']]);
+});
+
 describe('a snapshot of another epoch', () => {
   const read = (epoch: string) => input('snapshot', 5, { epoch, items: [item('m1', 1, epoch)] });
   const heard = (epoch: string) => input('change', 3, { epoch, prevRevision: 2 });

@@ -1,7 +1,7 @@
 // The few words that a conversation's row shows of its last message.
 import { readList, readMessage } from '../projection/read-records';
 import type { OptimisticUser } from '../projection/optimistic-user';
-import { messageText } from '../projection/session-text';
+import { capText, messageText } from '../projection/session-text';
 
 export interface PreviewCandidate {
   readonly text: string;
@@ -29,5 +29,8 @@ export function collectPreviewCandidates(
   return [...said, ...sending].sort((a, b) => a.ts - b.ts);
 }
 
+/** Far more than a row shows. The whole list is saved with every change, and must not hold a book. */
+const LONGEST_PREVIEW = 1000;
+
 export const deriveConversationPreview = (candidates: readonly PreviewCandidate[], fallback: string) =>
-  candidates.findLast(({ text }) => text !== '')?.text ?? fallback;
+  capText(candidates.findLast(({ text }) => text !== '')?.text ?? fallback, LONGEST_PREVIEW);

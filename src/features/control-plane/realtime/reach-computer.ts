@@ -1,0 +1,31 @@
+// Brings the app's state up to a point in the computer's events by reading it, and has the ledger go on from there.
+import { codedError } from '../../../../lib/coded-error';
+import type { RequestBudget } from '../../../../lib/request-budget';
+import type { Core, Reading } from '../runtime/core';
+import type { Ask } from '../runtime/services';
+
+export type ReachComputer = (job: Reading, options?: { readonly force?: boolean; readonly budget?: RequestBudget }) => Promise<void>;
+
+export function createReachComputer(
+  { domains, eventScope, read }: Core,
+  ask: Ask<'sync' | 'ledger' | 'conversations' | 'checkpoints'>,
+): ReachComputer {
+  /** Older computers do not say up to which event a read goes: it goes at least as far as they had told before. */
+  const readOlder = async (job: Reading, budget: RequestBudget | undefined) => {
+    const { boot = null, advertisedHead = 0 } = domains.mobileSync.cursor()?.consumer.status() ?? {};
+    const { activeSessionId: id } = read();
+    const options = budget === undefined ? {} : { budget };
+    const isRead = await Promise.all([
+      ask.conversations.refreshConversations(options),
+      id === null || ask.conversations.refreshConversation(id, budget),
+    ]);
+    if (!job.take(isRead).every(Boolean)) throw codedError('realtime_snapshot_incomplete');
+    return boot === null ? undefined : { boot, scope: eventScope(), seq: advertisedHead };
+  };
+
+  return async (job, { force = true, budget } = {}) => {
+    const reached = domains.mobileSync.isModern() ? job.take(await ask.sync.run({ force, budget })) : await readOlder(job, budget);
+    if (reached === null) throw codedError('realtime_snapshot_incomplete');
+    if (reached !== undefined && !ask.ledger.vouch(reached)) throw codedError('mobile_checkpoint_effects_pending');
+  };
+}
