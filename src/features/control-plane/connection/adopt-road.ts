@@ -1,19 +1,28 @@
 // Makes a road that has proven itself the one in use.
+import { messageOf } from '../../../../lib/coded-error';
+import { DEFAULT_REQUEST_TIMEOUT_MS } from '../../../../lib/request-budget';
 import { requireCommitted } from '../../../../lib/transition';
 import { RecoveryReason } from '../core/recovery-reason';
+import type { NextLine } from '../realtime/stream';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import type { Attempt } from './attempt';
 import { createChannelChanges } from './change-channel';
 import type { RoadChanges } from './change-road';
 import type { ChannelInUse } from './channel-in-use';
+import { isHealthy } from './model/healthy-road';
 import type { ChannelRoad, Road } from './model/judge-road';
 
 const SUPERSEDED = 'recovery_superseded';
 
-export function createAdoptRoad(core: Core, ask: Ask<'phone' | 'link', 'catchUp' | 'recovery'>, changes: RoadChanges, inUse: ChannelInUse) {
-  const { canRecover, deps, read } = core;
-  const { leaveRelay, confirm } = createChannelChanges(core, ask, inUse);
+export function createAdoptRoad(
+  core: Core,
+  ask: Ask<'phone' | 'link' | 'stream', 'catchUp' | 'recovery'>,
+  changes: RoadChanges,
+  inUse: ChannelInUse,
+) {
+  const { canRecover, deps, log, read } = core;
+  const { leaveRelay, announce, confirm } = createChannelChanges(core, ask, inUse);
 
   /** The channel has ended by itself: the line opens through the cloud in the same breath, and a better road is looked for. */
   const channelLost = async ({ transport }: ChannelRoad) => {
@@ -23,11 +32,38 @@ export function createAdoptRoad(core: Core, ask: Ask<'phone' | 'link', 'catchUp'
     ask.later.recovery.request(RecoveryReason.DataChannelLost);
   };
 
-  const adoptChannel = (road: ChannelRoad, { config, isCurrent }: Attempt) => {
+  /** While all is well the events go on without a break: their next line is there before the present one ends. */
+  const prepareLine = async ({ transport, bootstrap }: ChannelRoad, signal: AbortSignal): Promise<NextLine | null> => {
+    if (!isHealthy(read())) return null;
+    const budget = ask.link.budget(DEFAULT_REQUEST_TIMEOUT_MS, [signal]);
+    try {
+      return await ask.stream.prepare(transport, bootstrap, budget);
+    } catch (error) {
+      log('dc', `实时流未能提前接续：${messageOf(error)}`, false);
+      return null;
+    } finally {
+      budget.dispose();
+    }
+  };
+
+  const adoptChannel = async (road: ChannelRoad, { config, isCurrent, signal }: Attempt): Promise<boolean> => {
+    const { transport } = road;
+    const line = await prepareLine(road, signal);
+    const isAnnounced = line !== null && transport.commitGeneration !== undefined;
+    if (!transport.isOpen || (isAnnounced && !(await announce(transport, signal)))) {
+      line?.close();
+      transport.close();
+      return false;
+    }
     const take = () => {
-      inUse.adopt(road.transport, () => void channelLost(road));
+      inUse.adopt(transport, () => void channelLost(road));
+      line?.takeOver();
     };
-    return changes.channel(config, road, take, isCurrent);
+    const result = await changes.channel(config, road, line !== null, take, isCurrent);
+    if (result.status !== 'committed') line?.close();
+    requireCommitted(result, SUPERSEDED);
+    if (!isAnnounced) void confirm(transport, signal);
+    return true;
   };
 
   /** Answers whether it is in use now. */
@@ -35,8 +71,7 @@ export function createAdoptRoad(core: Core, ask: Ask<'phone' | 'link', 'catchUp'
     const { config, signal, isCurrent } = attempt;
     if (road.kind === 'tunnel') requireCommitted(await changes.tunnel(config.deviceId, road, isCurrent), SUPERSEDED);
     else if (road.kind === 'channel') {
-      requireCommitted(await adoptChannel(road, attempt), SUPERSEDED);
-      void confirm(road.transport, signal);
+      if (!(await adoptChannel(road, attempt))) return false;
     } else {
       if (!(await leaveRelay(road, signal))) return false;
       requireCommitted(await changes.lan(config, road, isCurrent), SUPERSEDED);

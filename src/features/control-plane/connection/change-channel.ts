@@ -15,7 +15,9 @@ export function createChannelChanges(core: Core, ask: Ask<'phone' | 'link'>, inU
   const { calls, domains, read } = core;
 
   /** Runs while the old channel may end without anybody looking for another; what it has missed is told afterwards. */
-  const undisturbed = async (old: WebRtcTransport, change: () => Promise<boolean>): Promise<boolean> => {
+  const undisturbed = async (change: () => Promise<boolean>): Promise<boolean> => {
+    const old = inUse.transport();
+    if (old === null) return change();
     const { onLost } = old;
     old.onLost = null;
     let isChanged = false;
@@ -42,7 +44,22 @@ export function createChannelChanges(core: Core, ask: Ask<'phone' | 'link'>, inU
       const phoneId = await ask.phone.ensureDeviceSessionId();
       const budget = ask.link.budget(HAND_OVER_LIMIT_MS, [signal]);
       try {
-        return await undisturbed(relay, () => calls.handOver({ lanBaseUrl, lanTicket, phoneId, generation, from }, budget));
+        return await undisturbed(() => calls.handOver({ lanBaseUrl, lanTicket, phoneId, generation, from }, budget));
+      } finally {
+        budget.dispose();
+      }
+    },
+
+    /** Before a new channel takes over from a road that works. When the computer refuses, that one stays in use. */
+    async announce(channel: WebRtcTransport, signal: AbortSignal): Promise<boolean> {
+      const budget = ask.link.budget(HAND_OVER_LIMIT_MS, [signal]);
+      try {
+        return await undisturbed(async () => {
+          await channel.commitRoute(budget.signal);
+          return true;
+        });
+      } catch {
+        return false;
       } finally {
         budget.dispose();
       }

@@ -43,12 +43,12 @@ export function createRoadChanges({ domains, submit }: Core) {
       submit([...place({ ...road, deviceId }, guard), connection.publishTunnel(undefined, guard)], { givesUp: 'road' }),
     lan: (config: PersistedRuntimeConfig, road: LanRoad, guard: Guard) =>
       submit([...place(config, guard), connection.publishLan(road, guard)], { givesUp: 'road' }),
-    /** `take` puts the channel in the place of the one before. */
-    channel(config: PersistedRuntimeConfig, road: ChannelRoad, take: () => void, guard: Guard) {
+    /** `take` puts the channel, and its line if there is one already, in the place of those before. */
+    channel(config: PersistedRuntimeConfig, road: ChannelRoad, keepsLine: boolean, take: () => void, guard: Guard) {
       const { isRelayed, isDirect } = road.transport;
       const rtcRoute = isRelayed ? 'relay' : isDirect ? 'direct' : 'unknown';
-      return submit([...place(config, guard), connection.publishRtc({ ...road, rtcRoute }, guard)], {
-        givesUp: 'channelAdopted',
+      return submit([...place(config, guard), connection.publishRtc({ ...road, rtcRoute, keepsLine }, guard)], {
+        givesUp: keepsLine ? undefined : 'channelAdopted',
         within: take,
       });
     },

@@ -32,7 +32,7 @@ const SUPERSEDED = 'recovery_superseded';
 
 export function createRoads(
   core: Core,
-  ask: Ask<'phone' | 'link' | 'bootstrap' | 'catchUp', 'catchUp' | 'recovery' | 'readiness' | 'transport'>,
+  ask: Ask<'phone' | 'link' | 'bootstrap' | 'stream', 'catchUp' | 'recovery' | 'readiness' | 'transport'>,
 ): Roads {
   const { clock, read, calls, log, deps } = core;
   const changes = createRoadChanges(core);

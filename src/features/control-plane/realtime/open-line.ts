@@ -3,6 +3,7 @@
 import { messageOf } from '../../../../lib/coded-error';
 import { DEFAULT_REQUEST_TIMEOUT_MS, RequestBudget } from '../../../../lib/request-budget';
 import { buildAgentPath, resolveAgentBaseUrl } from '../clients/model/engine-address';
+import type { DataChannelTransport } from '../clients/engine-transports';
 import { readEffectiveToken } from '../connection/model/effective-token';
 import type { Core } from '../runtime/core';
 import { EVENT_STREAM_PATH, eventStreamQuery } from './model/event-stream-query';
@@ -14,7 +15,7 @@ export interface LineFault {
   readonly status?: number;
 }
 
-interface LineHandlers {
+export interface LineHandlers {
   readonly piece: (piece: string | Uint8Array) => void;
   /** Once, and never after the line was closed. */
   readonly ended: (fault: LineFault) => void;
@@ -26,6 +27,7 @@ export function openLine(
   resume: ResumePoint | undefined,
   { piece, ended }: LineHandlers,
   parent?: RequestBudget,
+  channel: DataChannelTransport | null = calls.transports.getWebRtcTransport(),
 ): () => void {
   const { runtimeConfig: config, activeSessionId } = read();
   const workspace = config.workspacePath.trim();
@@ -34,7 +36,6 @@ export function openLine(
     resume,
     domains.mobileSync.isModern() ? { profile: 'mobile-sync-v1', ...(activeSessionId === null ? {} : { activeSessionId }) } : {},
   );
-  const channel = calls.transports.getWebRtcTransport();
   if (channel !== null) {
     const request = { method: 'GET', path: EVENT_STREAM_PATH, query, headers };
     const end = (message: string) => {

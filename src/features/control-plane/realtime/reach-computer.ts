@@ -26,6 +26,8 @@ export function createReachComputer(
   return async (job, { force = true, budget } = {}) => {
     const reached = domains.mobileSync.isModern() ? job.take(await ask.sync.run({ force, budget })) : await readOlder(job, budget);
     if (reached === null) throw codedError('realtime_snapshot_incomplete');
-    if (reached !== undefined && !ask.ledger.vouch(reached)) throw codedError('mobile_checkpoint_effects_pending');
+    // Nobody has to vouch for a ledger without a hole: the line brings it there.
+    const hasHole = () => domains.mobileSync.cursor()?.consumer.status().degraded !== false;
+    if (reached !== undefined && !ask.ledger.vouch(reached) && hasHole()) throw codedError('mobile_checkpoint_effects_pending');
   };
 }

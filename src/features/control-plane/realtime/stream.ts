@@ -4,10 +4,14 @@
 // is a reason to `recovery.request`.
 import { codedError } from '../../../../lib/coded-error';
 import type { RequestBudget } from '../../../../lib/request-budget';
+import type { MobileBootstrap } from '../../../../shared/agent-contract/mobile-sync/bootstrap';
+import type { DataChannelTransport } from '../clients/engine-transports';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import { createCursorKeeper } from './keep-cursor';
-import { openLine } from './open-line';
+import { openLine, type LineHandlers } from './open-line';
+import type { RealtimeCursor } from './realtime-cursor';
+import { openStandbyLine } from './standby-line';
 import { createLineWatch } from './watch-line';
 
 export interface Stream {
@@ -15,6 +19,15 @@ export interface Stream {
   open(budget?: RequestBudget): Promise<void>;
   /** Whether the present line leads to the open session and has spoken since it was opened. */
   isHealthy(): boolean;
+  /** A second line over a channel that will be the road; null when the events cannot go on there without a gap. */
+  prepare(channel: DataChannelTransport, bootstrap: MobileBootstrap | null, budget: RequestBudget): Promise<NextLine | null>;
+}
+
+export interface NextLine {
+  /** Within the commit that changes the road: takes the place of the present line. */
+  takeOver(): void;
+  /** It is not wanted any more. Afterwards nothing happens. */
+  close(): void;
 }
 
 interface Line {
@@ -41,72 +54,101 @@ export function createStream(
   resources.provide('stream', end);
 
   /** On newer computers a line tells everything of one session, and of the others only that something has happened. */
-  const keyOfNow = () => {
-    const { activeSessionId, runtimeConfig, transportMode } = read();
+  const keyOfNow = (activeSessionId = read().activeSessionId) => {
+    const { runtimeConfig, transportMode } = read();
     return JSON.stringify([eventScope(), transportMode, runtimeConfig.lanBaseUrl, mobileSync.isModern() ? activeSessionId : null]);
   };
 
-  return {
-    open: (budget) =>
-      new Promise((resolve, reject) => {
-        const cursor = ask.ledger.cursor() ?? ask.ledger.begin();
-        end()?.();
-        const resume = cursor.begin();
-        const openedAt = clock.monotonic();
-        let spokeAt = openedAt;
-        const keepCursor = createCursorKeeper({
-          cursor,
-          checkpoints: ask.checkpoints,
-          failed() {
-            log('probe', '消费位置尚未落盘，后续将从旧位置校订', false);
-          },
-        });
+  /** What `begin` has told from now on is applied, until the line ends or another takes its place. */
+  const follow = (cursor: RealtimeCursor, key: string, begin: (handlers: LineHandlers) => () => void): Promise<void> =>
+    new Promise((resolve, reject) => {
+      const openedAt = clock.monotonic();
+      let spokeAt = openedAt;
+      const keepCursor = createCursorKeeper({
+        cursor,
+        checkpoints: ask.checkpoints,
+        failed() {
+          log('probe', '消费位置尚未落盘，后续将从旧位置校订', false);
+        },
+      });
 
-        const hear = async (piece: string | Uint8Array) => {
-          // A restored checkpoint may have taken the place of the ledger that the line began with.
-          const applied = cursor.feedChunk(piece, cursor.consumer.status().connectionGeneration);
-          const { lastHeartbeat, lastBaseline } = cursor.consumer.status();
-          if (!line.isAlive && (lastHeartbeat ?? lastBaseline) !== undefined) {
-            line.isAlive = true;
-            void submit([connection.health('live', {}, () => present === line)]);
-            ask.later.readiness.note('event');
-            resolve();
-          }
-          await applied;
-          if (mobileSync.isModern()) await keepCursor();
-        };
-        const closeLine = openLine(
-          core,
-          resume,
-          {
-            piece(piece) {
-              if (present !== line) return;
-              spokeAt = clock.monotonic();
-              void hear(piece);
-            },
-            ended(fault) {
-              if (present !== line) return;
-              end()?.();
-              reject(codedError(fault.message));
-              ask.later.recovery.lineEnded({ ...fault, livedMs: clock.monotonic() - openedAt });
-            },
-          },
-          budget,
-        );
-        const stopWatching = watch(() => spokeAt);
-        const line: Line = {
-          key: keyOfNow(),
-          isAlive: false,
-          close() {
-            stopWatching();
-            closeLine();
-            reject(codedError('realtime_scope_cancelled'));
-          },
-        };
-        present = line;
-        // Without a place to go on from, what lists and pages show may be old.
-        if (resume === undefined) void submit([mobileSync.bumpNonce()]);
-      }),
+      const hear = async (piece: string | Uint8Array) => {
+        // A restored checkpoint may have taken the place of the ledger that the line began with.
+        const applied = cursor.feedChunk(piece, cursor.consumer.status().connectionGeneration);
+        const { lastHeartbeat, lastBaseline } = cursor.consumer.status();
+        if (!line.isAlive && (lastHeartbeat ?? lastBaseline) !== undefined) {
+          line.isAlive = true;
+          void submit([connection.health('live', {}, () => present === line)]);
+          ask.later.readiness.note('event');
+          resolve();
+        }
+        await applied;
+        if (mobileSync.isModern()) await keepCursor();
+      };
+      let closeLine = () => undefined as void;
+      const stopWatching = watch(() => spokeAt);
+      const line: Line = {
+        key,
+        isAlive: false,
+        close() {
+          stopWatching();
+          closeLine();
+          reject(codedError('realtime_scope_cancelled'));
+        },
+      };
+      present = line;
+      closeLine = begin({
+        piece(piece) {
+          if (present !== line) return;
+          spokeAt = clock.monotonic();
+          void hear(piece);
+        },
+        ended(fault) {
+          if (present !== line) return;
+          end()?.();
+          reject(codedError(fault.message));
+          ask.later.recovery.lineEnded({ ...fault, livedMs: clock.monotonic() - openedAt });
+        },
+      });
+    });
+
+  return {
+    async open(budget) {
+      const cursor = ask.ledger.cursor() ?? ask.ledger.begin();
+      end()?.();
+      const resume = cursor.begin();
+      // Without a place to go on from, what lists and pages show may be old.
+      if (resume === undefined) void submit([mobileSync.bumpNonce()]);
+      await follow(cursor, keyOfNow(), (handlers) => openLine(core, resume, handlers, budget));
+    },
     isHealthy: () => present?.isAlive === true && present.key === keyOfNow(),
+
+    async prepare(channel, bootstrap, budget) {
+      const cursor = ask.ledger.cursor();
+      const boot = cursor?.boot;
+      const goesOn = bootstrap?.capabilities.thinEvents === true && bootstrap.owner.boot === boot;
+      if (!boot || cursor.seq === 0 || !goesOn || !mobileSync.isModern()) return null;
+      const { activeSessionId } = read();
+      const resume = { boot, lastSeq: cursor.seq };
+      const next = await openStandbyLine((handlers) => openLine(core, resume, handlers, budget, channel), boot, budget.signal);
+      return {
+        close: next.close,
+        takeOver() {
+          resources.capture('stream', undefined, () => {
+            const closePresent = end();
+            return () => {
+              closePresent?.();
+              // Another ledger may stand before the place from which this line goes on.
+              if (ask.ledger.cursor() !== cursor) {
+                next.close();
+                return;
+              }
+              cursor.begin();
+              follow(cursor, keyOfNow(activeSessionId), next.take).catch(() => undefined);
+            };
+          });
+        },
+      };
+    },
   };
 }
