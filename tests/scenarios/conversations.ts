@@ -102,6 +102,24 @@ async function readsALongSession({ phone, asked, world }: Household, { say }: St
   return long;
 }
 
+async function keepsSixteenInMind({ phone }: Household, { say }: Stage) {
+  const { conversations, setActiveSession, refreshConversation, primeSessionFromCache } = phone.state();
+  const ids = conversations
+    .filter(({ status }) => status === 'idle')
+    .slice(20, 37)
+    .map(({ id }) => id);
+  for (const id of ids) {
+    await result(phone, setActiveSession(id));
+    await result(phone, refreshConversation(id));
+  }
+  await result(phone, setActiveSession(null));
+  // Only what is not in mind is taken from the disk.
+  const fromDisk = [];
+  for (const id of ids.slice(0, 3)) fromDisk.push(await result(phone, primeSessionFromCache(id)));
+  deepEqual(fromDisk, [true, false, false]);
+  say('of 17 opened sessions the first has left the memory, and comes back from the disk');
+}
+
 async function takesBackWhatIsRefused({ phone, world }: Household, { say }: Stage) {
   const { patchWorkspaceMeta, currentWorkspacePath } = phone.state();
   await result(phone, patchWorkspaceMeta(currentWorkspacePath, { pinned: 1, folded: true }));
@@ -116,6 +134,8 @@ async function takesBackWhatIsRefused({ phone, world }: Household, { say }: Stag
 }
 
 async function standsWithoutNetwork({ phone, clock, world, restart }: Household, session: string, { say }: Stage) {
+  await result(phone, phone.state().setActiveSession(session));
+  await clock.advance(1000);
   const { conversations, currentWorkspacePath, workspaceRecents, activeSessionRows } = phone.state();
   const marks = phone.state().workspaceMeta;
   phone.host.dispose();
@@ -144,6 +164,7 @@ export const scenario: Scenario = {
     const household = await moveIn();
     await readsTheList(household, stage);
     const session = await readsALongSession(household, stage);
+    await keepsSixteenInMind(household, stage);
     await takesBackWhatIsRefused(household, stage);
     await standsWithoutNetwork(household, session, stage);
   },

@@ -59,7 +59,7 @@ export function createEventEffects(core: Core, ask: Ask<'sessions' | 'outbox' | 
   const tell = (sessionId: string, { tone, nextQuestion, endsSeries, readAgain, changedConfig }: News) => {
     if (endsSeries !== undefined) interaction.setSeries(null);
     if (nextQuestion !== undefined) ask.later.answers.answerNext(sessionId, nextQuestion);
-    if (readAgain !== undefined) ask.later.conversations.readAgain(sessionId);
+    if (readAgain !== undefined) ask.later.conversations.readAgain(sessionId, readAgain);
     if (changedConfig !== undefined) ask.later.catalog.changed(changedConfig);
     if (tone === 'question') deps.notifications.notifyQuestionArrived();
     if (tone === 'turn') deps.notifications.notifyTurnDone();
