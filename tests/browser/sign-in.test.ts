@@ -1,16 +1,9 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
-import { open } from './app';
+import { open, signIn } from './app';
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true });
 const picker = (page: Page) => page.getByRole('heading', { name: '选择要连接的电脑' });
-
-async function signIn(page: Page, phone: string) {
-  await page.getByRole('textbox', { name: '手机号' }).fill(phone);
-  await page.getByRole('textbox', { name: '密码' }).fill('Orvo2027');
-  await page.getByRole('checkbox').press('Space');
-  await button(page, '登录').click();
-}
 
 it('signs in, chooses a computer and is there again after a reload', async () => {
   const page = await open();
