@@ -62,7 +62,8 @@ export function durableSessionPage(projection: SessionProjection): JsonRecord {
   const isOwnChange = (marker: NoticeMarker) =>
     marker.source === 'session-ui' && marker.metaKind === 'model' && marker.rawMeta !== undefined;
   return {
-    messages: timeline.flatMap(({ type, id }) => (type === 'message' ? (messages.get(id) ?? []) : [])),
+    // A view has them already.
+    messages: view?.ready === true ? [] : timeline.flatMap(({ type, id }) => (type === 'message' ? (messages.get(id) ?? []) : [])),
     tools: [...tools.values()],
     subagents: [...subagents.values()],
     ...present({ nextCursor: historyCursor ?? undefined }),
