@@ -21,6 +21,7 @@ import { pictureOf } from './pictures';
 import { projectsOn } from './projects/on-computers';
 import { isShowroom } from './projects/showroom';
 import type { Session } from './sessions/session';
+import { needsForm } from './turns/forms';
 import { gallery } from './turns/gallery';
 import { createLivelyReplies } from './turns/lively-replies';
 import { replyTo } from './turns/replies';
@@ -94,7 +95,8 @@ export function createEngine({ clock, random, facts, owner, chores, speed, livel
     return record;
   };
   const reply = lively ? createLivelyReplies() : replyTo;
-  const scriptFor = (prompt: string, session: Session) => (isShowroom(session) ? gallery : reply(prompt));
+  const scriptFor = (prompt: string, session: Session) =>
+    (isShowroom(session) ? gallery : reply(prompt)).filter((step) => generation !== 'old' || !needsForm(step));
   const turns = createTurns({ clock, book, interactions, makeId, picture, scriptFor, speed });
   const catalog = createCatalog({ now, makeId, emit: book.emit });
   const projects = projectsOn(id);

@@ -7,7 +7,22 @@ const optionsOf = (options: unknown) =>
     .map(({ label, description }) => ({ label: textOr(label, ''), description: textOr(description, '') }));
 
 export function olderRequest(request: JsonRecord): JsonRecord {
-  const { requestId: id, sessionId: sessionID, title, tool, args, suggestions, kind, body, options, multi, questions } = request;
+  const {
+    requestId: id,
+    sessionId: sessionID,
+    title,
+    tool,
+    args,
+    suggestions,
+    kind,
+    body,
+    options,
+    multi,
+    questions,
+    askIdentity,
+    doneOption,
+    selectedOptions,
+  } = request;
   if (tool !== undefined) return { id, sessionID, permission: title, patterns: [], metadata: args, always: suggestions };
   const asked = kind === 'ask' ? listOf(questions).map(fieldsOf) : [{ question: [title, body].filter(Boolean).join('\n'), options, multi }];
   return {
@@ -19,6 +34,8 @@ export function olderRequest(request: JsonRecord): JsonRecord {
       options: optionsOf(question['options']),
       multiple: question['multi'] === true,
       custom: kind !== 'select',
+      ...(doneOption === undefined ? {} : { doneOption, selectedOptions }),
     })),
+    ...(askIdentity === undefined ? {} : { askIdentity }),
   };
 }

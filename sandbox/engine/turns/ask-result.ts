@@ -20,9 +20,9 @@ function choiceFor(question: AskedQuestion, answer: unknown, isOnly: boolean): J
     return options.length > 0
       ? { selectedOptions: texts(defaultValue) }
       : { selectedOptions: [], customInput: texts(defaultValue)[0] ?? '' };
-  const given = isOnly ? texts(answer) : [];
+  const given = texts(answer);
   const labels = options.map(labelOf);
-  const free = given.filter((text) => !labels.includes(text));
+  const free = isOnly ? given.filter((text) => !labels.includes(text)) : [];
   return { selectedOptions: given.filter((text) => labels.includes(text)), ...(free.length === 0 ? {} : { customInput: free.join('、') }) };
 }
 

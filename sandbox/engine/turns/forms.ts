@@ -143,3 +143,6 @@ export const askingSteps = {
     timeout: 5000,
   },
 } as const satisfies Readonly<Record<string, Step>>;
+
+/** The oldest engines know questions only. */
+export const needsForm = (step: Step) => 'ask' in step && step.ask.some(({ control }) => control !== undefined);

@@ -1,4 +1,5 @@
 // What the engine waits for the user to decide: permissions and questions.
+import { reasonOf } from '../../../lib/coded-error';
 import { isText, type JsonRecord } from '../../../lib/json';
 import type { EngineEvent } from '../event-log';
 import type { AskedQuestion } from './step';
@@ -75,9 +76,13 @@ export function createInteractions({ emit, makeId }: InteractionsOptions) {
     /** Settles with the answer; rejects when the turn ends first. */
     waitFor: (requestId: string, signal: AbortSignal) =>
       new Promise<unknown>((resolve, reject) => {
-        waiting.set(requestId, resolve);
-        signal.addEventListener('abort', () => {
-          reject(signal.reason instanceof Error ? signal.reason : new Error('stopped'));
+        const leave = () => {
+          reject(reasonOf(signal));
+        };
+        signal.addEventListener('abort', leave, { once: true });
+        waiting.set(requestId, (answer) => {
+          signal.removeEventListener('abort', leave);
+          resolve(answer);
         });
       }),
 
