@@ -1,6 +1,7 @@
 // The whole core of the app, as screens see it, in front of the sandbox. What the phone has kept outlasts each start.
-import type { ManualClock } from '../lib/manual-clock';
-import type { World } from '../sandbox/world';
+import { createManualClock, type ManualClock } from '../lib/manual-clock';
+import { createSeededRandom } from '../lib/random';
+import { createWorld, type World } from '../sandbox/world';
 import type { StorageProcess } from '../src/platform/storage-faults';
 import { createDefaultRuntimeHost } from '../src/features/control-plane/runtime/host';
 import { actionsOf, createServices, type Services } from '../src/features/control-plane/runtime/services';
@@ -63,3 +64,35 @@ export function startPhone(
   };
 }
 export type WholePhone = ReturnType<typeof startPhone>;
+
+interface Home {
+  readonly computer?: string;
+  readonly user?: string;
+  readonly chores?: number;
+  /** Runs before the phone is there. */
+  readonly prepare?: (world: World) => void;
+}
+
+/** A phone whose user has signed in and chosen a computer. */
+export async function connectedPhone({ computer: id = 'pc-studio', user = '13800138001', chores = 0, prepare }: Home = {}) {
+  const clock = createManualClock();
+  const world = createWorld({ clock, random: createSeededRandom(1), chores });
+  prepare?.(world);
+  const phone = startPhone(world, clock);
+  await phone.finish(phone.state().loginToAccount(user, 'Orvo2027'));
+  await phone.finish(phone.state().connectToDevice(id));
+  const computer = world.computer(id);
+  return {
+    clock,
+    world,
+    phone,
+    computer,
+    /** Sessions that rest, newest first. */
+    resting: computer.engine.sessions.all().flatMap((session) => (session.busy ? [] : [session.id])),
+    /** As the user does it: it shows, and is read. */
+    async open(sessionId: string): Promise<void> {
+      await phone.finish(phone.state().setActiveSession(sessionId));
+      await phone.finish(phone.state().refreshConversation(sessionId));
+    },
+  };
+}

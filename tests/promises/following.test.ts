@@ -1,29 +1,19 @@
 import { expect, it } from 'vitest';
 import { fieldsOf } from '../../lib/json';
-import { createManualClock } from '../../lib/manual-clock';
-import { createSeededRandom } from '../../lib/random';
-import { createWorld } from '../../sandbox/world';
 import { applyHistoryPage } from '../../src/features/control-plane/sessions/model/projection/history-page';
 import { createLiveProjection } from '../../src/features/control-plane/sessions/model/projection/session-projection';
 import { projectChatRows } from '../../src/features/control-plane/sessions/model/rows/project-chat-rows';
 import { EMPTY_ROW_CACHE } from '../../src/features/control-plane/sessions/model/rows/row-cache';
-import { newPhone, startPhone } from '../whole-phone';
+import { connectedPhone } from '../whole-phone';
 
 it.each([
   ['a new', '13800138001', 'pc-studio'],
   ['a middle-aged', '13800138002', 'pc-nordlicht'],
   ['an old', '13800138001', 'pc-attic'],
 ])('an answer of %s computer grows on the phone, and ends as a fresh reading shows it', async (_, user, computerId) => {
-  const clock = createManualClock();
-  const world = createWorld({ clock, random: createSeededRandom(1), chores: 0 });
-  const { engine, otherDevice } = world.computer(computerId);
-  const phone = startPhone(world, clock, newPhone());
-  await clock.advance(10);
-  await phone.finish(phone.state().loginToAccount(user, 'Orvo2027'));
-  await phone.finish(phone.state().connectToDevice(computerId));
-  const id = engine.sessions.all().find(({ busy }) => !busy)?.id ?? '';
-  await phone.finish(phone.state().setActiveSession(id));
-  await phone.finish(phone.state().refreshConversation(id));
+  const { clock, phone, computer, resting, open } = await connectedPhone({ user, computer: computerId });
+  const [id = ''] = resting;
+  await open(id);
   expect(phone.state().realtimeHealth).toBe('live');
 
   const lengths = new Set<number>();
@@ -32,7 +22,7 @@ it.each([
     if (last?.kind === 'assistant' && last.streaming) lengths.add(last.text.length);
   });
   for (const text of ['详细说说', '分头去查，一起做', '写一个表格']) {
-    await otherDevice.send(id, text);
+    await computer.otherDevice.send(id, text);
     await clock.advance(30_000);
   }
   expect(lengths.size).toBeGreaterThan(5);

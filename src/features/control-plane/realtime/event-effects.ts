@@ -1,6 +1,6 @@
 // Does what an event leads to. The app knows it first, in one commit; then the disk does. Who only has to be told is told, and not
 // waited for: a tone that fails must not hold up the events behind it.
-import { abortError } from '../../../../lib/coded-error';
+import { abortError, messageOf } from '../../../../lib/coded-error';
 import { textOr } from '../../../../lib/json';
 import { type Command, requireCommitted } from '../../../../lib/transition';
 import { outboxScopeKey, outboxScopeOf } from '../core/owner-keys';
@@ -19,7 +19,7 @@ const CANCELLED = 'realtime_scope_cancelled';
 const unchanged = () => ({});
 
 export function createEventEffects(core: Core, ask: Ask<'sessions' | 'outbox' | 'checkpoints', 'conversations' | 'answers' | 'catalog'>) {
-  const { clock, deps, domains, read, submit, cacheOwner } = core;
+  const { clock, deps, domains, log, read, submit, cacheOwner } = core;
   const { sessions, interaction } = domains;
   const keepFacts = createFactKeeper(core, ask);
 
@@ -61,8 +61,12 @@ export function createEventEffects(core: Core, ask: Ask<'sessions' | 'outbox' | 
     if (nextQuestion !== undefined) ask.later.answers.answerNext(sessionId, nextQuestion);
     if (readAgain !== undefined) ask.later.conversations.readAgain(sessionId, readAgain);
     if (changedConfig !== undefined) ask.later.catalog.changed(changedConfig);
-    if (tone === 'question') deps.notifications.notifyQuestionArrived();
-    if (tone === 'turn') deps.notifications.notifyTurnDone();
+    try {
+      if (tone === 'question') deps.notifications.notifyQuestionArrived();
+      if (tone === 'turn') deps.notifications.notifyTurnDone();
+    } catch (error) {
+      log('probe', `提示音未响：${messageOf(error)}`, false);
+    }
   };
 
   /** Answers nothing when everything is done at once. */
