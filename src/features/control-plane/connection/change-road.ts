@@ -7,11 +7,6 @@ import type { Core } from '../runtime/core';
 import { RUNTIME_RETRY_EXHAUSTED_NOTICE } from './model/connection-copy';
 import type { ChannelRoad, LanRoad, TunnelRoad } from './model/judge-road';
 
-interface Beginning {
-  readonly isQuiet: boolean;
-  readonly liftsFence: boolean;
-}
-
 interface Failure {
   /** Null: the user hears nothing of it, unless it was the last try. */
   readonly text: string | null;
@@ -33,12 +28,9 @@ export function createRoadChanges({ domains, submit }: Core) {
   ];
 
   return {
-    /** Another road is being looked for. */
-    begin: (config: RuntimeConfig, { isQuiet, liftsFence }: Beginning, guard: Guard) =>
-      submit([
-        ...place(config, guard),
-        connection.beginRoute({ quiet: isQuiet, liftFence: liftsFence, lanBaseUrl: config.lanBaseUrl }, guard),
-      ]),
+    /** Another road is being looked for. Whatever stood in the way of a connection is tried once more. */
+    begin: (config: RuntimeConfig, quiet: boolean, guard: Guard) =>
+      submit([...place(config, guard), connection.beginRoute({ quiet, liftFence: true, lanBaseUrl: config.lanBaseUrl }, guard)]),
     tunnel: (deviceId: string, road: TunnelRoad, guard: Guard) =>
       submit([...place({ ...road, deviceId }, guard), connection.publishTunnel(undefined, guard)], { givesUp: 'road' }),
     lan: (config: PersistedRuntimeConfig, road: LanRoad, guard: Guard) =>

@@ -14,7 +14,7 @@ const reason = RecoveryReason;
 type Find = (attempt: Attempt, core: Core) => Promise<Outcome>;
 
 const connects: Find = async ({ isCurrent, plan }, { submit, domains: { connection, mobileSync } }) => {
-  await submit([connection.beginRoute({ quiet: plan.isQuiet, liftFence: plan.liftsFence }, isCurrent)]);
+  await submit([connection.beginRoute({ quiet: plan.isQuiet, liftFence: true }, isCurrent)]);
   await submit([connection.publishTunnel(undefined, isCurrent), mobileSync.publishStatus('ready')]);
   await submit([connection.health('live', {}, isCurrent)]);
   return 'taken';

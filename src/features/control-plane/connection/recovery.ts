@@ -57,6 +57,7 @@ export interface Recovery {
 }
 
 const REFUSED: readonly unknown[] = [401, 403];
+const LINE_ERROR = '实时流错误';
 const SOON_MS = 200;
 /** A line that has held for so long begins the row of failures anew. */
 const STABLE_LINE_MS = 15_000;
@@ -115,8 +116,15 @@ export function createRecovery(
     async request(reason, options = {}) {
       if (!canRecover()) return;
       const request = { since: reason === RecoveryReason.Foreground ? comeBackAt() : now(), ...options };
-      if (comesInBursts(reason)) await link.gather(() => begin(reason, request), supersedes(reason));
-      else await begin(reason, request);
+      // An attempt whose own line has ended comes to nothing.
+      const replaces = reason.startsWith(LINE_ERROR);
+      if (!comesInBursts(reason)) {
+        await begin(reason, request);
+        return;
+      }
+      // Else it would be tried twice within a moment.
+      lookAgain.cancel();
+      await link.gather(() => begin(reason, request, replaces), supersedes(reason));
     },
     beginEpisode() {
       if (link.hasGivenUp()) link.keepEpisode(null);
@@ -130,7 +138,7 @@ export function createRecovery(
         return;
       }
       const isRefused = REFUSED.includes(status);
-      const text = `实时流错误 ${status ?? '-'} ${redact(message)}`;
+      const text = `${LINE_ERROR} ${status ?? '-'} ${redact(message)}`;
       log('stream', text, false);
       const notice = isRefused ? [domains.ui.notice('recovery', RECOVERY_FAILED)] : [];
       await submit([domains.connection.health('reconnecting', { refused: isRefused }), ...notice], {

@@ -92,8 +92,8 @@ export function createRoads(
       const isLan = before.transportMode === 'lan-direct' && lanBaseUrl !== undefined;
       const route = isLan ? { ...config, lanBaseUrl } : config;
       const isNews = Object.entries(route).some(([field, value]) => before.runtimeConfig[field as keyof typeof route] !== value);
-      if (!plan.isQuiet || isNews || before.accessToken !== before.accountAccessToken)
-        requireCommitted(await changes.begin(route, plan, isCurrent), SUPERSEDED);
+      const isStopped = before.connectionFence !== 'none' || before.accessToken !== before.accountAccessToken;
+      if (!plan.isQuiet || isNews || isStopped) requireCommitted(await changes.begin(route, plan.isQuiet, isCurrent), SUPERSEDED);
       const token = take(read().accountAccessToken);
       if (token === null) return 'none';
 

@@ -51,7 +51,7 @@ export const GIVEN_UP = {
   /** The user wants the tunnel. */
   tunnelChosen: ['recovery', 'channel'],
   /** The line's sign-in was refused. */
-  refused: ['stream'],
+  refused: ['stream', 'ticket'],
   /** Events of another scope are applied from now on. */
   scope: ['ledger', 'sessions'],
   /** The computer speaks another protocol. */

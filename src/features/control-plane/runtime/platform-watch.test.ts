@@ -64,7 +64,7 @@ it('lets connections outlive 15 seconds in the background, and checks them on re
       await signIn('bob');
       await choose();
     }),
-  ).toBe('hydration suspend, recovery suspendTransport');
+  ).toBe('hydration suspend, recovery suspendTransport, recovery reconcileForegroundTransport');
   appState.set('background');
   runtime.dispose();
   expect(runtime.resourceCounts()).toMatchObject({ subscriptions: 0, timers: 0 });

@@ -68,7 +68,9 @@ export function createTransportLifecycle(deps: TransportLifecycleDeps): Transpor
     deps.noteActive();
     const record = away;
     clear();
-    if (record?.owner !== owner()) return null;
+    if (record === undefined) return null;
+    // Whoever took over meanwhile could not connect yet.
+    if (record.owner !== owner()) return { awayMs: 0, needCheck: (hasHealthyPath) => !hasHealthyPath() };
     // While the phone sleeps, timers and the monotonic clock stand still: the grace may have passed unnoticed.
     const awayMs = Math.max(clock.monotonic() - record.monotonic, clock.wall() - record.wall);
     const expired = record.expired || awayMs >= BACKGROUND_GRACE_MS;

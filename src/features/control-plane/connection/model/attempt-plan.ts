@@ -35,7 +35,6 @@ export interface AttemptPlan {
   readonly manner: Manner;
   /** Nothing shows that it is tried, and a failure is not told. */
   readonly isQuiet: boolean;
-  readonly liftsFence: boolean;
   readonly triesLan: boolean;
   readonly triesChannel: boolean;
   readonly triesTunnel: boolean;
@@ -45,14 +44,7 @@ export interface AttemptPlan {
 
 type Situation = Pick<
   RuntimeData,
-  | 'connectionState'
-  | 'connectionFence'
-  | 'realtimeHealth'
-  | 'realtimeSyncStatus'
-  | 'transportMode'
-  | 'rtcRoute'
-  | 'networkType'
-  | 'remotePreference'
+  'connectionState' | 'realtimeHealth' | 'realtimeSyncStatus' | 'transportMode' | 'rtcRoute' | 'networkType' | 'remotePreference'
 >;
 
 const DIRECT_HEAD_START_MS = 3000;
@@ -67,7 +59,6 @@ export function planAttempt(why: string, now: Situation): AttemptPlan {
   return {
     manner,
     isQuiet: byItself && now.connectionState !== 'connecting',
-    liftsFence: manner === 'asked' || now.connectionFence === 'auth',
     // On a mobile network the computer's address at home leads nowhere, unless the user has a way of their own.
     triesLan: now.networkType !== 'cellular' || mayLeadHome.includes(why),
     triesChannel: prefersDirect,
