@@ -34,6 +34,8 @@ export function createLinkService({ clock, personOf }: LinkServiceOptions) {
     return count <= LINK_DEVICE_DAILY_LIMIT;
   };
   const routes: Readonly<Record<string, Handler>> = {
+    // Nobody is led to a link of its own here.
+    'GET /link/v1/control/discovery': () => json({ status: 'healthy', useLink: false, endpoints: [] }),
     'POST /link/v1/telemetry': (call) => {
       const own = of(call);
       if (call.body.length > LINK_BATCH_MAX_BYTES) return json({ error: 'batch_too_large' }, 413);

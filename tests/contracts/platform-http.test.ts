@@ -1,5 +1,4 @@
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
-import { createEventStreams } from '../../src/platform/event-stream/create-event-streams';
 import { createHttp, type Fetch } from '../../src/platform/http/create-http';
 import { httpContract } from './platform-http';
 import { serveHttp } from './serve-http';
@@ -31,6 +30,6 @@ describe.each([
   ['phone', createHttp({ fetch: phoneFetch, headers: { 'cache-control': 'no-store' }, checkLength: true })],
 ])('HTTP: %s', (_name, http) => {
   it.each(Object.entries(httpContract))('%s', async (_promise, keep) => {
-    await expect(keep({ http, eventStreams: createEventStreams(http), server: server.url })).resolves.toBeUndefined();
+    await expect(keep({ http, server: server.url })).resolves.toBeUndefined();
   });
 });

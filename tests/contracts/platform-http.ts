@@ -1,10 +1,8 @@
-import type { EventStreams } from '../../src/platform/event-stream/port';
 import type { Http, HttpReply } from '../../src/platform/http/port';
 import { fails, same, type Contract } from './contract';
 
 export interface Line {
   readonly http: Http;
-  readonly eventStreams: EventStreams;
   /** Where the server of `serve-http.ts` answers, without "/" at the end. */
   readonly server: string;
 }
@@ -65,14 +63,17 @@ export const httpContract: Contract<Line> = {
       same(failure === reason, true);
     }
   },
-  async 'hands on events while the stream is open, characters whole'({ eventStreams, server }) {
+  async 'hands on the pieces of a body while it is open'({ http, server }) {
     const controller = new AbortController();
-    const { reply, text } = await eventStreams.open({ url: `${server}/events`, signal: controller.signal });
+    // A peer that compresses may hold pieces back.
+    const headers = { 'accept-encoding': 'identity' };
+    const reply = await http.request({ url: `${server}/events`, method: 'GET', headers, signal: controller.signal });
     same([reply.status, reply.headers['content-type']], [200, 'text/event-stream']);
     const sent = 'data: 你好 😀\n\nda';
+    const decoder = new TextDecoder();
     let seen = '';
-    for await (const piece of text) {
-      seen += piece;
+    for await (const piece of reply.pieces()) {
+      seen += decoder.decode(piece, { stream: true });
       if (seen.length >= sent.length) break;
     }
     same(seen, sent);

@@ -79,6 +79,7 @@ export function sessionRoutes(options: SessionRoutesOptions): Readonly<Record<st
     const clientRequestId = call.text('clientRequestId');
     const queue = call.text('queue');
     choose(call);
+    book.reveal(id);
     return json(
       turns.send(id, {
         text: call.text('text'),

@@ -2,6 +2,7 @@
 import { canonicalUserMessageId } from '../../../lib/sha256';
 import type { MobilePart, MobileReceipt } from '../../../shared/agent-contract/mobile-sync/view';
 import type { PromptAcceptance } from '../../../shared/agent-contract/prompt-acceptance';
+import { queueFacts } from '../sessions/session';
 import type { SessionBook } from '../sessions/session-book';
 
 export interface Prompt {
@@ -39,6 +40,9 @@ export function createInbox({ book, makeId }: InboxOptions) {
       busy: true,
       turnStartedAt: busy ? turnStartedAt : pen.now(),
     });
+    if (!queue.some((entry) => entry.messageId === messageId)) return;
+    const { steering, followUp } = queueFacts(pen.read());
+    pen.note({}, { type: 'queue.updated', only: 'messages', data: { steering, followUp, dispatchedMessageId: messageId } });
   };
 
   return {
