@@ -1,0 +1,32 @@
+import { useImperativeHandle, useLayoutEffect, useRef } from 'react';
+import { ScrollView, View } from 'react-native';
+import type { HeldScrollProps } from './held-scroll';
+import { createPlaceKeeper, type PlaceKeeper } from './place-keeper.web';
+import { useHeldScrollStyles } from './use-held-scroll-styles';
+
+/** What the phone does by itself is done here before the browser paints. */
+export function HeldScroll({ ref, follows, onMove, endSpace, children }: HeldScrollProps) {
+  const styles = useHeldScrollStyles();
+  const scroller = useRef<ScrollView>(null);
+  const keeper = useRef<PlaceKeeper>(undefined);
+  useImperativeHandle(ref, () => ({
+    toEnd(animated) {
+      scroller.current?.scrollToEnd({ animated });
+    },
+  }));
+  useLayoutEffect(() => {
+    const view = scroller.current;
+    if (view === null) return undefined;
+    keeper.current = createPlaceKeeper(view.getScrollableNode() as HTMLElement, view.getInnerViewNode() as HTMLElement);
+    return keeper.current.stop;
+  }, []);
+  useLayoutEffect(() => {
+    keeper.current?.hold(follows, onMove);
+  });
+  return (
+    <ScrollView ref={scroller} style={styles.view} contentContainerStyle={styles.content}>
+      {children}
+      <View style={{ height: endSpace }} />
+    </ScrollView>
+  );
+}

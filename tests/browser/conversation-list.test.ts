@@ -1,0 +1,72 @@
+import { chromium, type Page } from 'playwright-core';
+import { expect, inject, it } from 'vitest';
+import { buildScript } from '../conversation/build-script';
+import type { ConversationPage } from '../conversation/page';
+
+declare const conversation: ConversationPage;
+
+/** Looks at every frame while something happens: how far the text that was in the middle strays, and the newest end. */
+async function during(page: Page, happens: () => unknown, ms = 300): Promise<{ readonly text: number; readonly end: number }> {
+  const watching = page.evaluate(async () => {
+    // Sizes are told last of all, right before a frame is painted.
+    const painting = () =>
+      new Promise((resolve) => {
+        requestAnimationFrame(() => {
+          new ResizeObserver((_sizes, observer) => {
+            observer.disconnect();
+            resolve(undefined);
+          }).observe(document.body);
+        });
+      });
+    const scroller = Array.from(document.querySelectorAll('#root *')).find((each) => getComputedStyle(each).overflowY === 'auto');
+    const places = Array.from(document.querySelectorAll('#root [dir=auto]'), (text) => ({ text, top: text.getBoundingClientRect().top }));
+    const read = places.filter(({ top }) => top > 100 && top < 500).at(-1);
+    const worst = { text: 0, end: 0 };
+    const watch = { goesOn: true as boolean };
+    Object.assign(globalThis, { watch });
+    while (watch.goesOn) {
+      await painting();
+      if (read) worst.text = Math.max(worst.text, Math.abs(read.text.getBoundingClientRect().top - read.top));
+      if (scroller) worst.end = Math.max(worst.end, scroller.scrollHeight - scroller.clientHeight - scroller.scrollTop);
+    }
+    return worst;
+  });
+  await page.evaluate(happens);
+  await page.waitForTimeout(ms);
+  await page.evaluate('watch.goesOn = false');
+  return watching;
+}
+
+it('leaves the reader in peace, and never loses the newest end', async () => {
+  const browser = await chromium.connect(inject('browser'));
+  try {
+    const page = await browser.newPage({ viewport: { width: 412, height: 800 } });
+    // Without the browser's own help, which a phone does not give.
+    await page.setContent('<style>* { overflow-anchor: none } body { margin: 0 }</style>');
+    await page.addScriptTag({ content: await buildScript('tests/conversation/page.tsx') });
+    await page.evaluate(() => {
+      conversation.prepare(200, 0);
+      conversation.open(false);
+    });
+    await page.waitForTimeout(500);
+    expect((await during(page, () => conversation.stream(3000, 30, 30))).end).toBeLessThan(1);
+    expect((await during(page, () => conversation.append(5))).end).toBeLessThan(1);
+
+    await page.evaluate(() => void conversation.stream(9000, 100, 30));
+    await page.waitForTimeout(600);
+    await page.mouse.move(200, 400);
+    await page.mouse.wheel(0, -400);
+    await page.waitForTimeout(300);
+    const growing = await during(page, () => undefined, 1500);
+    expect(growing.end).toBeGreaterThan(500);
+    const shifts = [growing.text];
+    await page.mouse.wheel(0, -1500);
+    await page.waitForTimeout(400);
+    for (const change of [() => conversation.append(5), () => conversation.prepend(50), () => conversation.enlargeAbove()]) {
+      shifts.push((await during(page, change)).text);
+    }
+    expect(shifts.map(Math.round)).toEqual([0, 0, 0, 0]);
+  } finally {
+    await browser.close();
+  }
+});

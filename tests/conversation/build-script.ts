@@ -1,0 +1,19 @@
+import { build } from 'vite';
+
+/** One script for the browser out of a module of the app's kind, as fast as the one that is shipped. */
+export async function buildScript(entry: string): Promise<string> {
+  const extensions = ['.web.ts', '.web.tsx', '.web.js', '.ts', '.tsx', '.mjs', '.js', '.json'];
+  const built = await build({
+    configFile: false,
+    logLevel: 'error',
+    mode: 'production',
+    define: { __DEV__: 'false', 'process.env.EXPO_OS': '"web"', 'process.env.NODE_ENV': '"production"', global: 'globalThis' },
+    resolve: { alias: [{ find: /^react-native$/, replacement: 'react-native-web' }], extensions },
+    oxc: { jsx: { runtime: 'automatic', development: false } },
+    build: { write: false, rollupOptions: { input: entry, output: { format: 'iife' } } },
+  });
+  const output = Array.isArray(built) ? built.flatMap((each) => each.output) : 'output' in built ? built.output : [];
+  const chunk = output.find((each) => each.type === 'chunk');
+  if (chunk === undefined) throw new Error(`${entry} gave no script`);
+  return chunk.code;
+}

@@ -1,0 +1,90 @@
+// A conversation alone on a page, driven from outside through `conversation`.
+import { useSyncExternalStore } from 'react';
+import { createRoot } from 'react-dom/client';
+import { ScrollView, View } from 'react-native';
+import { SafeAreaProvider } from 'react-native-safe-area-context';
+import { createListeners } from '../../lib/listeners';
+import { ConversationList } from '../../src/components/conversation/ConversationList';
+import { RowView } from '../../src/components/conversation-rows/RowView';
+import type { ChatRow } from '../../src/features/control-plane/sessions/model/rows/chat-row';
+import { createWriter } from './generate-rows';
+
+const writer = createWriter(1);
+let rows: readonly ChatRow[] = [];
+let oldest = 0;
+const changed = createListeners<void>();
+const show = (next: readonly ChatRow[]) => {
+  rows = next;
+  changed.tell();
+};
+const nothing = () => undefined;
+const handlers = { onLongPressRow: nothing };
+
+function Conversation({ plain }: { readonly plain: boolean }) {
+  const shown = useSyncExternalStore(changed.add, () => rows);
+  if (!plain) return <ConversationList rows={shown} handlers={handlers} endSpace={120} onOldest={nothing} onNewest={nothing} />;
+  // No list at all: the last screen of the same rows. Less is not possible with them.
+  return (
+    <ScrollView
+      ref={(view) => {
+        view?.scrollToEnd({ animated: false });
+      }}
+      onContentSizeChange={nothing}
+      contentContainerStyle={{ paddingHorizontal: 12, paddingBottom: 120 }}
+    >
+      {shown.slice(-8).map((row) => (
+        <View key={row.id} style={{ paddingTop: 12 }}>
+          <RowView row={row} handlers={handlers} />
+        </View>
+      ))}
+    </ScrollView>
+  );
+}
+
+const conversation = {
+  /** So many rows, and a last answer of this length. */
+  prepare(count: number, lastLength: number): void {
+    rows = Array.from({ length: count }, (_, index) => writer.row(index));
+    if (lastLength > 0) rows = [...rows, { kind: 'assistant', id: 't_last', text: writer.answer(lastLength), streaming: false }];
+  },
+  open(plain: boolean): void {
+    const place = document.body.appendChild(document.createElement('div'));
+    place.id = 'root';
+    createRoot(place).render(
+      <SafeAreaProvider
+        initialMetrics={{ frame: { x: 0, y: 0, width: 412, height: 800 }, insets: { top: 0, right: 0, bottom: 0, left: 0 } }}
+      >
+        <View style={{ height: 800, width: 412 }}>
+          <Conversation plain={plain} />
+        </View>
+      </SafeAreaProvider>,
+    );
+  },
+  /** The last answer grows by pieces, one every so many milliseconds. */
+  async stream(length: number, pieces: number, everyMs: number): Promise<void> {
+    const text = writer.answer(length);
+    const size = Math.ceil(text.length / pieces);
+    const before = rows;
+    const id = `t_stream${before.length}`;
+    for (let piece = 1; piece <= pieces; piece++) {
+      show([...before, { kind: 'assistant', id, text: text.slice(0, piece * size), streaming: piece < pieces }]);
+      await new Promise((resolve) => setTimeout(resolve, everyMs));
+    }
+  },
+  append(count: number): void {
+    show([...rows, ...Array.from({ length: count }, (_, index) => writer.row(rows.length + index))]);
+  },
+  prepend(count: number): void {
+    show([...Array.from({ length: count }, () => writer.row(--oldest)), ...rows]);
+  },
+  /** A row right above the page turns out to be higher than it was. */
+  enlargeAbove(): void {
+    const list = Array.from(document.querySelectorAll('#root *')).find(
+      (each) => getComputedStyle(each).overflowY === 'auto',
+    )?.firstElementChild;
+    const row = Array.from(list?.children ?? []).findLast((each) => each.getBoundingClientRect().bottom < 0) as HTMLElement;
+    row.style.paddingBottom = '300px';
+  },
+};
+export type ConversationPage = typeof conversation;
+Object.assign(globalThis, { conversation });
