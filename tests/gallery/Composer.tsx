@@ -7,6 +7,7 @@ import { Button } from '../../src/components/ui/Button';
 import { Text } from '../../src/components/ui/Text';
 import { createDrafts } from '../../src/features/control-plane/prompts/drafts/create-drafts';
 import type { DraftHandoff } from '../../src/features/control-plane/prompts/model/draft-handoff';
+import { inlineRelaySmallImage } from '../../src/features/control-plane/prompts/model/inline-image';
 import type { ComposerAttachment } from '../../src/features/control-plane/prompts/model/prompt-attachment';
 import { clock } from '../../src/platform/clock';
 import { contentCache } from '../../src/platform/content-cache';
@@ -42,12 +43,30 @@ function Page({ children }: { readonly children: React.ReactNode }) {
   );
 }
 
+const PICTURE_BYTES = 200_000;
+
+/** As large as pictures may be that travel in the prompt. */
+const addPictures = (key: string) =>
+  drafts.changeComposerDraft('gallery', key, {
+    kind: 'inline-batch',
+    attachments: Array.from({ length: 4 }, (_, at) =>
+      inlineRelaySmallImage({ id: `p${at}`, name: `p${at}.png`, mime: 'image/png', bytes: new Uint8Array(PICTURE_BYTES).fill(at + 1) }),
+    ),
+  });
+
+/** What the composer is measured beside. */
+function Bare() {
+  const { colors } = useTheme();
+  const [text, setText] = useState('');
+  const style = { maxHeight: 160, color: colors.text1, fontSize: 16, lineHeight: 22 };
+  return <TextInput aria-label="bare" multiline value={text} onChangeText={setText} style={style} />;
+}
+
 /** One composer over the browser's own storage, with two drafts, and a bare input beside it. */
 export function Composer() {
   const { colors } = useTheme();
   const [key, setKey] = useState('home:/one');
   const [sent, setSent] = useState('');
-  const [bare, setBare] = useState('');
   const [focused, setFocused] = useState(true);
   const send = async (text: string, _attachments: readonly ComposerAttachment[], handoff?: DraftHandoff) => {
     await new Promise((resolve) => setTimeout(resolve, 200));
@@ -57,7 +76,7 @@ export function Composer() {
   return (
     <Page>
       <View style={{ flex: 1, justifyContent: 'flex-end', gap: 16, padding: 16, backgroundColor: colors.bgBase }}>
-        <TextInput aria-label="bare" multiline value={bare} onChangeText={setBare} style={{ color: colors.text1, fontSize: 16 }} />
+        <Bare />
         <Text role="status">{sent}</Text>
         <View style={{ flexDirection: 'row', gap: 8 }}>
           {['home:/one', 'home:/two'].map((name) => (
@@ -71,6 +90,7 @@ export function Composer() {
               }}
             />
           ))}
+          <Button size="small" kind="secondary" label="pictures" onPress={() => void addPictures(key)} />
           <Button
             size="small"
             kind="secondary"

@@ -1,37 +1,63 @@
+import { memo, useEffect } from 'react';
 import { View } from 'react-native';
-import { useMobileApps } from '../../features/app-shell/mobile-apps';
+import { sameFact } from '../../../shared/agent-contract/mobile-sync/same-fact';
+import { refreshMobileApps, useMobileApps } from '../../features/app-shell/mobile-apps';
+import { clock } from '../../platform/clock';
 import { makeStyles } from '../../theme/make-styles';
+import { useCore } from '../shell/app-core';
 import { Text } from '../ui/Text';
 import { inputText } from './input-text';
+import { paragraphsOf, type Paragraph } from './mentions/paragraphs';
 import type { MentionProjection } from './mentions/mention-editor';
 
 /** Draws the text over an input that shows none of its own, so that names can stand out in it. */
 export function MentionLayer({ projection, offset }: { readonly projection: MentionProjection; readonly offset: number }) {
   const styles = useStyles();
+  const { store } = useCore();
   const apps = useMobileApps((state) => state.apps);
-  const { text, mentions } = projection;
-  const parts = mentions.map(({ id, displayStart, displayEnd }, index) => {
-    const plain = text.slice(mentions[index - 1]?.displayEnd ?? 0, displayStart);
-    const isInstalled = apps.some((app) => app.id === id && app.installed);
-    return { plain, name: text.slice(displayStart, displayEnd), tone: isInstalled ? ('accent' as const) : ('quiet' as const) };
-  });
+  useEffect(() => {
+    // Until the computer has said which apps there are, their names are quiet.
+    refreshMobileApps(store, clock).catch(() => undefined);
+  }, [store]);
+  const installed = new Set(apps.filter((app) => app.installed).map(({ id }) => id));
   return (
     <View style={styles.layer} aria-hidden>
-      <Text style={[inputText, styles.text, { transform: [{ translateY: -offset }] }]} textBreakStrategy="simple">
-        {parts.map(({ plain, name, tone }, index) => [
-          plain,
-          <Text key={index} tone={tone} style={styles.name}>
-            {name}
-          </Text>,
-        ])}
-        {text.slice(mentions.at(-1)?.displayEnd)}
-      </Text>
+      <View style={[styles.text, { transform: [{ translateY: -offset }] }]}>
+        {paragraphsOf(projection, installed).map((paragraph, at) => (
+          <Line key={at} paragraph={paragraph} />
+        ))}
+      </View>
     </View>
   );
 }
 
-const useStyles = makeStyles(({ colors }) => ({
-  layer: { position: 'absolute', top: 0, left: 0, right: 0, bottom: 0, overflow: 'hidden', pointerEvents: 'none' },
-  text: { color: colors.text1 },
-  name: { fontSize: inputText.fontSize, lineHeight: inputText.lineHeight, textDecorationLine: 'underline' },
-}));
+/** Each paragraph is laid out by itself: a key in a long text costs no more than in a short one. */
+const Line = memo(
+  function Line({ paragraph }: { readonly paragraph: Paragraph }) {
+    const styles = useStyles();
+    return (
+      <Text style={styles.line} textBreakStrategy="simple">
+        {paragraph.map(({ text, kind }, at) =>
+          kind === 'plain' ? (
+            text
+          ) : (
+            <Text key={at} tone={kind === 'installed' ? 'accent' : 'quiet'} style={styles.name}>
+              {text}
+            </Text>
+          ),
+        )}
+      </Text>
+    );
+  },
+  (before, after) => sameFact(before.paragraph, after.paragraph),
+);
+
+const useStyles = makeStyles(({ colors }) => {
+  const { fontSize, lineHeight, ...padding } = inputText;
+  return {
+    layer: { position: 'absolute', top: 0, left: 0, right: 0, bottom: 0, overflow: 'hidden', pointerEvents: 'none' },
+    text: padding,
+    line: { fontSize, lineHeight, minHeight: lineHeight, color: colors.text1 },
+    name: { fontSize, lineHeight, textDecorationLine: 'underline' },
+  };
+});

@@ -77,7 +77,8 @@ export function createAttaching({ store, desk }: ComposerEditor, drafts: Drafts)
       const key = composerAttachmentKey(attachment);
       const { context, report } = props();
       try {
-        await edit({ attachments: without(key) });
+        void edit({ attachments: without(key) });
+        await desk.flush();
         for (const { localRef } of attachments.filter((one) => composerAttachmentKey(one) === key))
           if (context !== null && localRef !== undefined) await drafts.releaseDraftAttachmentBytes(localRef, context.key);
       } catch (error) {

@@ -223,10 +223,12 @@ export function createComposerEditor(drafts: Drafts) {
     },
 
     select(selection: Selection): void {
-      const { sending, selection: before } = state();
+      const { sending, selection: before, moved } = state();
       if (sending !== 'no' || !props.focused) return;
+      const isSame = selection.start === before.start && selection.end === before.end;
+      if (isSame && moved === null) return;
       set({ selection, moved: null });
-      if (selection.start !== before.start || selection.end !== before.end) void save();
+      if (!isSame) void save();
     },
 
     /** Saves at once what still waits. */

@@ -12,35 +12,38 @@ const REMEMBERED = 50;
 
 export function useInput({ editor, projection, moved, focused, onMentionKey }: InputSide) {
   const input = useRef<TextInput>(null);
-  /** What the input has shown, with the raw text behind it. */
-  const shown = useRef(new Map<string, string>());
+  /** What the input holds: asking it for a long text takes longer than everything else. */
+  const held = useRef('');
+  /** What it has shown, newest last, with the raw text behind it. */
+  const history = useRef<readonly { readonly text: string; readonly raw: string }[]>([]);
   const elementOf = () => input.current as HTMLTextAreaElement | null;
 
   useLayoutEffect(() => {
     const element = elementOf();
     if (element === null) return;
     const { text, mentions, toDisplay } = projection;
-    if (element.value !== text) replaceText(element, text);
+    if (held.current !== text) {
+      held.current = text;
+      replaceText(element, text);
+    }
     // Some browsers give the focus to an input whose cursor is moved.
     if (moved !== null && focused) element.setSelectionRange(toDisplay(moved.start), toDisplay(moved.end, 'end'));
-    if (!growsByItself()) {
+    if (!growsByItself) {
       element.style.height = 'auto';
       element.style.height = `${element.scrollHeight}px`;
     }
-    if (mentions.length === 0) return;
-    const [oldest] = shown.current.keys();
-    if (shown.current.size >= REMEMBERED && oldest !== undefined) shown.current.delete(oldest);
-    shown.current.set(text, editor.store.getState().text);
+    if (mentions.length > 0) history.current = [...history.current.slice(1 - REMEMBERED), { text, raw: editor.store.getState().text }];
   }, [editor, projection, moved, focused]);
 
   return {
     ref: input,
     onChange({ nativeEvent }) {
       const { text: next, inputType = '' } = nativeEvent as typeof nativeEvent & { readonly inputType?: string };
+      held.current = next;
       const { text } = editor.store.getState();
       const before = projectMentionEditor(text).text;
       if (next === before) return;
-      const known = inputType.startsWith('history') ? shown.current.get(next) : undefined;
+      const known = inputType.startsWith('history') ? history.current.findLast((one) => one.text === next)?.raw : undefined;
       if (known === undefined) takeText(editor, next);
       else editor.write(known, projectMentionEditor(known).toRaw(changeBetween(before, next).newEnd, 'end'));
     },
@@ -75,7 +78,7 @@ function replaceText(element: HTMLTextAreaElement, text: string): void {
   if (element.value !== text) element.value = text;
 }
 
-const growsByItself = () => CSS.supports('field-sizing', 'content');
+const growsByItself = CSS.supports('field-sizing', 'content');
 
 export const inputStyle = { fieldSizing: 'content', scrollbarWidth: 'none' } as TextStyle;
 

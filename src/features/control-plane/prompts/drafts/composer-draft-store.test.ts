@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
 import { messageOf } from '../../../../../lib/coded-error';
+import { createManualClock } from '../../../../../lib/manual-clock';
 import { createMemoryContentCache } from '../../../../platform/content-cache/memory';
 import { createStorageProcess } from '../../../../platform/storage-faults';
 import type { StorageFault } from '../../../../platform/storage-faults';
@@ -63,7 +64,7 @@ it('keeps what was written, and writes nothing when nothing has changed', async 
   const { drafts, texts, process } = open();
   const first = await drafts.save(owner, home, say('hi', [picture('a')]));
   expect(Object.keys(first)).toEqual(['schema', 'ownerKey', 'key', 'revision', 'savedAt', 'text', 'attachments', 'selection']);
-  expect(await drafts.save(owner, home, say('hi', [picture('a')]))).toBe(first);
+  expect(await drafts.save(owner, home, say('hi', [picture('a')]))).toEqual(first);
   expect(process.changes).toBe(1);
   expect((await drafts.save(owner, home, { ...say('hi'), selection: { start: 0, end: 1 } })).revision).toBe(2);
   expect(await createComposerDraftStore(createMemoryContentCache(texts), () => 0).load(owner, home)).toMatchObject({ text: 'hi' });
@@ -84,6 +85,29 @@ it.each([
   await expect(drafts.load(owner, home)).rejects.toMatchObject({ name: 'DraftIntegrityError', code: 'draft_integrity' });
   await expect(drafts.save(owner, home, say('new'))).rejects.toThrow('draft_integrity');
   expect(texts.get(draftPlace(owner, home))).toBe(text);
+});
+
+it('leaves large pictures where they are while only words change', async () => {
+  const large = { ...picture('a'), inlineDataUrl: `data:image/png;base64,${'A'.repeat(60_000)}` };
+  const changes: string[] = [];
+  const { drafts, texts } = open((place) => {
+    changes.push(place.replace(draftPlace(owner, home), ''));
+    return undefined;
+  });
+  await drafts.save(owner, home, say('a', [large]));
+  await drafts.save(owner, home, say('ab', [large]));
+  await drafts.save(owner, home, { ...say('abc', [large]), draftSelection: { model: null } });
+  expect(changes.splice(0)).toEqual(['', '.words', '.words', '.words']);
+
+  // Another page of the app, and the next start, find the words beside the pictures.
+  const next = createComposerDraftStore(createMemoryContentCache(texts), () => 0);
+  expect(await next.load(owner, home)).toMatchObject({ text: 'abc', revision: 3, attachments: [large], draftSelection: { model: null } });
+  await next.save(owner, home, say('abcd', [large, picture('b')]));
+  expect(await drafts.load(owner, home)).toMatchObject({ text: 'abcd', revision: 4 });
+  expect(await drafts.consume(await drafts.prepareHandoff(owner, home, say('go', [large])))).toBe(true);
+  expect(texts.size).toBe(0);
+  await drafts.save(owner, home, say('new', [large]));
+  expect(await next.load(owner, home)).toMatchObject({ text: 'new', revision: 1 });
 });
 
 it('moves the draft of a session to its new name once, and never after it was sent', async () => {
@@ -141,17 +165,24 @@ it.each<[string, DraftContent, DraftChange, Partial<DraftContent> | string]>([
   expect(heard).toEqual(typeof expected === 'string' || Object.keys(expected).length === 0 ? [] : [change]);
 });
 
-it('saves while the user types: one save at a time, the newest text, and again after a failure', async () => {
+it('saves while the user types: the first key at once, then the newest text in a while, and again after a failure', async () => {
   let failing = true;
+  const clock = createManualClock();
   const { drafts, texts } = open(() => (failing ? 'fail' : undefined));
   const saved: string[] = [];
-  const autosave = createDraftAutosave((...draft) => {
+  const { update, flush } = createDraftAutosave(clock, (...draft) => {
     saved.push(draft[2].text);
     return drafts.save(...draft);
   });
-  await expect(autosave.update(owner, home, say('a'))).rejects.toThrow('storage_failed');
+  const stored = () => texts.get(draftPlace(owner, home));
+  await expect(update(owner, home, say('a'))).rejects.toThrow('storage_failed');
   failing = false;
-  await Promise.all(['ab', 'abc', 'abcd'].map((text) => autosave.update(owner, home, say(text))));
-  expect(saved).toEqual(['a', 'ab', 'abcd']);
-  expect(JSON.parse(texts.get(draftPlace(owner, home)) ?? '')).toMatchObject({ text: 'abcd', revision: 2 });
+  for (const text of ['ab', 'abc']) void update(owner, home, say(text));
+  await clock.advance(199);
+  expect(saved).toEqual(['a']);
+  await clock.advance(1);
+  expect([saved, stored()]).toEqual([['a', 'abc'], expect.stringContaining('abc')]);
+  void update(owner, home, say('abcd'));
+  await flush();
+  expect([saved.at(-1), stored()]).toEqual(['abcd', expect.stringContaining('"revision":2')]);
 });

@@ -1,4 +1,4 @@
-// What the user composes survives every end of the app. A write counts only once it was read back.
+// What the user composes survives every end of the app.
 //
 //   saved ──edits, changes of others──▶ next revision ──handed to a send, saved with its prompt──▶ gone
 //
@@ -8,7 +8,8 @@ import { sha256HexOfText } from '../../../../../lib/sha256';
 import { sameFact } from '../../../../../shared/agent-contract/mobile-sync/same-fact';
 import type { DraftHandoff } from '../model/draft-handoff';
 import { DraftIntegrityError } from '../model/draft-integrity-error';
-import { contentOf, decodeDraft, isDraftContent, keyInDraft, sameContent } from './model/composer-draft';
+import { createDraftRecords } from './draft-records';
+import { decodeDraft, isDraftContent, keyInDraft, sameContent } from './model/composer-draft';
 import type { ComposerDraft, DraftContent } from './model/composer-draft';
 import { applyDraftChange } from './model/draft-change';
 import type { DraftChange } from './model/draft-change';
@@ -22,31 +23,9 @@ const empty: DraftContent = { text: '', attachments: [], selection: { start: 0, 
 
 export function createComposerDraftStore(cache: ContentCache, now: () => number) {
   const listeners = new Map<string, Set<{ readonly listener: DraftListener }>>();
-  /** The last text that was seen, with what it says: pictures are not decoded again at every key. */
-  let latest: { readonly text: string; readonly draft: ComposerDraft } | undefined;
-
+  const { read, write, remove } = createDraftRecords(cache, now);
   const inTurn = <T>(place: string, work: () => Promise<T>) => cache.takeTurn(place, work);
   const migratedMark = (ownerKey: string, key: string) => `${draftPlace(ownerKey, key)}.migrated`;
-
-  const read = async (ownerKey: string, key: string): Promise<ComposerDraft | null> => {
-    const text = await cache.readContentCache(draftPlace(ownerKey, key));
-    if (text === null) return null;
-    if (latest?.text !== text || latest.draft.ownerKey !== ownerKey || latest.draft.key !== key)
-      latest = { text, draft: decodeDraft(text, ownerKey, key) };
-    return latest.draft;
-  };
-
-  const write = async (ownerKey: string, key: string, before: ComposerDraft | null, content: DraftContent): Promise<ComposerDraft> => {
-    if (!isDraftContent(content, ownerKey)) throw new DraftIntegrityError('draft_payload_invalid');
-    const revision = (before?.revision ?? 0) + 1;
-    const draft: ComposerDraft = { schema: 1, ownerKey, key, revision, savedAt: now(), ...contentOf(content) };
-    const text = JSON.stringify(draft);
-    const place = draftPlace(ownerKey, key);
-    await cache.writeContentCache(place, text);
-    if ((await cache.readContentCache(place)) !== text) throw new DraftIntegrityError('draft_commit_unverified');
-    latest = { text, draft };
-    return draft;
-  };
 
   /** A draft from before its session was named with its computer. It moves once, and never after it was sent. */
   const migrate = async (ownerKey: string, key: string): Promise<ComposerDraft | null> => {
@@ -116,8 +95,7 @@ export function createComposerDraftStore(cache: ContentCache, now: () => number)
         if (!isSame) return false;
         // First the mark: an end of the app between the two must not bring an older draft back.
         if (isWorkDraft(key)) await cache.writeContentCache(migratedMark(ownerKey, key), '1');
-        await cache.deleteContentCache(place);
-        if ((await cache.readContentCache(place)) !== null) throw new DraftIntegrityError('draft_delete_unverified');
+        await remove(ownerKey, key);
         return true;
       });
     },

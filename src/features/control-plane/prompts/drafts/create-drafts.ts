@@ -20,7 +20,7 @@ interface DraftsDeps {
   readonly files: Files;
   readonly loadAssets: LoadNativeAssets;
   readonly loadOutbox: OutboxStore['loadOutbox'];
-  readonly clock: Pick<Clock, 'wall'>;
+  readonly clock: Pick<Clock, 'wall' | 'schedule'>;
   readonly random: Random;
 }
 
@@ -37,7 +37,7 @@ export function createDrafts({ contentCache: cache, files, loadAssets, loadOutbo
     loadComposerDraft: drafts.load,
     saveComposerDraft: drafts.save,
     /** Saves while somebody writes. */
-    openAutosave: () => createDraftAutosave(drafts.save),
+    openAutosave: () => createDraftAutosave(clock, drafts.save),
     flushComposerDraft: drafts.flush,
     changeComposerDraft: drafts.applyChange,
     subscribeComposerDraft: drafts.subscribe,

@@ -1,5 +1,9 @@
-// Saves while the user types: one draft at a time, and of each draft only the newest content.
+// Saves while the user types: one draft at a time, and of each draft only the newest content. The first key is saved at once; of
+// those that follow quickly, one save in a while takes several.
+import type { Clock } from '../../../../../lib/clock';
 import type { DraftContent } from './model/composer-draft';
+
+const PAUSE_MS = 200;
 
 interface QueuedDraft {
   readonly owner: string;
@@ -10,15 +14,31 @@ interface QueuedDraft {
 export interface DraftAutosave {
   /** Settles when nothing waits any more. After a failure the content waits for the next call. */
   update(owner: string, key: string, content: DraftContent): Promise<void>;
+  /** The same without a pause. */
   flush(): Promise<void>;
 }
 
-export function createDraftAutosave(save: (owner: string, key: string, content: DraftContent) => Promise<unknown>): DraftAutosave {
+export function createDraftAutosave(
+  { schedule }: Pick<Clock, 'schedule'>,
+  save: (owner: string, key: string, content: DraftContent) => Promise<unknown>,
+): DraftAutosave {
   const waiting = new Map<string, QueuedDraft>();
   let running: Promise<void> | undefined;
+  let pause = Promise.resolve();
+  let endPause = () => undefined as void;
 
-  const saveAll = async () => {
-    for (const [id, draft] of waiting) {
+  const rest = () => {
+    pause = new Promise((resolve) => {
+      const cancel = schedule(resolve, PAUSE_MS);
+      endPause = () => {
+        cancel();
+        resolve();
+      };
+    });
+  };
+
+  const saveWaiting = async () => {
+    for (const [id, draft] of Array.from(waiting)) {
       waiting.delete(id);
       try {
         await save(draft.owner, draft.key, draft.content);
@@ -29,20 +49,23 @@ export function createDraftAutosave(save: (owner: string, key: string, content: 
     }
   };
 
-  const flush = async () => {
+  const settle = async (isUrgent: boolean) => {
     while (waiting.size > 0 || running !== undefined) {
-      running ??= saveAll().finally(() => {
+      if (isUrgent) endPause();
+      if (running === undefined) await pause;
+      running ??= saveWaiting().finally(() => {
         running = undefined;
+        rest();
       });
       await running;
     }
   };
 
   return {
-    flush,
+    flush: () => settle(true),
     update(owner, key, content) {
       waiting.set(JSON.stringify([owner, key]), { owner, key, content });
-      return flush();
+      return settle(false);
     },
   };
 }

@@ -27,6 +27,14 @@ export interface ComposerDraft extends DraftContent {
   readonly savedAt: number;
 }
 
+/** What was written after a record that holds large pictures, and is kept beside it. */
+export interface NewerWords extends Omit<DraftContent, 'attachments'> {
+  /** The revision of that record. Beside any other these words mean nothing. */
+  readonly record: number;
+  readonly revision: number;
+  readonly savedAt: number;
+}
+
 /** Only the content, its fields in the order in which they are saved. */
 export const contentOf = ({ text, attachments, selection, draftSelection }: DraftContent): DraftContent => ({
   text,
@@ -66,6 +74,15 @@ export function decodeDraft(text: string, ownerKey: string, key: string): Compos
     isDraftContent(draft, ownerKey);
   if (!isSound) throw new DraftIntegrityError();
   return draft as unknown as ComposerDraft;
+}
+
+/** Whether they fit their record is for whoever puts them together. */
+export function decodeNewerWords(text: string | null): NewerWords | null {
+  if (text === null) return null;
+  const words = parse(text);
+  const { record, revision, savedAt }: Unchecked<NewerWords> = words;
+  if (!isWhole(record) || !isWhole(revision) || revision < record || !Number.isFinite(savedAt)) throw new DraftIntegrityError();
+  return words as unknown as NewerWords;
 }
 
 /** The draft key that a stored text names, whatever else is in it. */

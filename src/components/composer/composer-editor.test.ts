@@ -1,0 +1,225 @@
+import { beforeEach, expect, it } from 'vitest';
+import { createManualClock } from '../../../lib/manual-clock';
+import { CONNECTION_COPY } from '../../features/control-plane/connection/model/connection-copy';
+import { deviceConnectionLocale } from '../../features/control-plane/connection/model/connection-path-view';
+import { buildSnapshotOwner } from '../../features/control-plane/core/snapshot-owner';
+import type { DraftHandoff } from '../../features/control-plane/prompts/model/draft-handoff';
+import type { ComposerAttachment } from '../../features/control-plane/prompts/model/prompt-attachment';
+import { createStorageProcess } from '../../platform/storage-faults';
+import { createMemoryRuntime } from '../../../tests/memory-runtime';
+import { createAttaching } from './composer-attachments';
+import { createComposerEditor, type EditorProps } from './composer-editor';
+import { createSender, type OnSend } from './send-draft';
+import { stageUnsentDraftAttachment, type StageAttachment } from './stage-attachment';
+
+const ownerKey = buildSnapshotOwner({
+  accountId: 'ann',
+  environment: 'test',
+  accountBaseUrl: 'https://a',
+  serverBaseUrl: 'https://s',
+  deviceId: 'pc',
+  workspacePath: '/w',
+});
+const context = { ownerKey, key: 'home:/w' };
+const picture = (id: string): ComposerAttachment => ({
+  stagingId: `inline:${id}`,
+  inlineDataUrl: 'data:image/png;base64,AAAA',
+  name: `${id}.png`,
+  mime: 'image/png',
+  size: 3,
+  kind: 'image',
+});
+
+let texts: Map<string, string>;
+beforeEach(() => {
+  texts = new Map();
+});
+
+/** A composer on a phone that may have been used before. */
+function open(more: Partial<EditorProps> = {}, stage: StageAttachment = stageUnsentDraftAttachment) {
+  let failing = false;
+  const process = createStorageProcess(() => (failing ? 'fail' : undefined));
+  const clock = createManualClock();
+  const { drafts } = createMemoryRuntime(undefined, {}, { texts, process, clock }).deps;
+  const editor = createComposerEditor(drafts);
+  const told: string[] = [];
+  const props: EditorProps = { context, ownerKey, focused: true, report: (text) => told.push(text), ...more };
+  editor.place(props);
+  const state = editor.store.getState;
+  return {
+    editor,
+    drafts,
+    props,
+    told,
+    state,
+    attaching: createAttaching(editor, drafts),
+    send: createSender(editor, drafts, stage),
+    /** Until everything is saved. */
+    settle: () => clock.advance(500),
+    fail(next: boolean) {
+      failing = next;
+    },
+    place(next: Partial<EditorProps>) {
+      editor.place({ ...props, ...next });
+    },
+    stored: async () => (await drafts.loadComposerDraft(ownerKey, context.key))?.text,
+  };
+}
+
+it('shows nothing until its draft is there, and saves every edit of it', async () => {
+  const first = open();
+  expect(first.state()).toMatchObject({ text: '', loading: true });
+  await first.settle();
+  first.editor.write('hello', 2);
+  await first.settle();
+  const next = open();
+  await next.settle();
+  expect(next.state()).toMatchObject({ text: 'hello', selection: { start: 2, end: 2 }, loading: false });
+  next.place({ context: { ownerKey, key: 'home:/x' } });
+  expect(next.state().text).toBe('');
+  next.place({ focused: false });
+  next.editor.write('not in front', 0);
+  expect(next.state().text).toBe('');
+});
+
+it('does not write over a draft that it could not read, until the user writes', async () => {
+  const first = open();
+  await first.settle();
+  first.editor.write('precious', 8);
+  await first.settle();
+  const second = open({ focused: false });
+  second.fail(true);
+  second.place({ focused: true });
+  await second.settle();
+  expect(second.told).toEqual(['草稿无法读取：storage_failed']);
+  second.fail(false);
+  second.editor.select({ start: 0, end: 0 });
+  second.place({ focused: true, draftSelection: { model: null } });
+  await second.settle();
+  expect(await second.stored()).toBe('precious');
+  second.editor.write('new', 3);
+  await second.settle();
+  expect(await second.stored()).toBe('new');
+});
+
+it('keeps what others add to the draft, also while it is still being read', async () => {
+  const first = open();
+  await first.settle();
+  first.editor.write('see', 3);
+  await first.settle();
+  const { drafts, settle, state, stored } = open();
+  await drafts.changeComposerDraft(ownerKey, context.key, { kind: 'note', note: 'one' });
+  await settle();
+  await drafts.changeComposerDraft(ownerKey, context.key, { kind: 'note', note: 'two' });
+  await settle();
+  expect([state().text, await stored()]).toEqual(['see\none\ntwo', 'see\none\ntwo']);
+});
+
+it('takes in what is handed to it once for each visit, from its own computer only', async () => {
+  const injectPayload = { ownerKey, nonce: 1, text: 'back again', attachments: [picture('a')] };
+  const { place, state, editor, settle } = open({ injectPayload });
+  expect(state()).toMatchObject({ text: 'back again', loading: false, attachments: [picture('a')] });
+  await settle();
+  editor.write('', 0);
+  place({ injectPayload: { ...injectPayload } });
+  expect(state().text).toBe('');
+  place({ injectPayload: { ...injectPayload, ownerKey: 'another', nonce: 2 } });
+  expect(state().text).toBe('');
+  place({ focused: false, injectPayload });
+  place({ injectPayload });
+  expect(state().text).toBe('back again');
+
+  place({ injectText: { text: 'and ', nonce: 1 } });
+  place({ injectText: { text: 'and ', nonce: 1 } });
+  expect(state().text).toBe('back againand ');
+});
+
+it('hands the draft over as it stands there, and empties itself when the prompt is safe', async () => {
+  const { editor, send, state, settle, stored, told } = open();
+  await settle();
+  editor.write(' go ', 4);
+  const sent: (DraftHandoff | undefined)[] = [];
+  let safe = () => undefined as void;
+  void send((text, _attachments, handoff) => {
+    sent.push(handoff);
+    expect(text).toBe('go');
+    return new Promise<void>((resolve) => {
+      safe = resolve;
+    });
+  });
+  editor.write('too late', 0);
+  await settle();
+  expect(state()).toMatchObject({ text: ' go ', sending: 'waiting' });
+  expect(sent).toMatchObject([{ ...context, revision: 1, text: ' go ' }]);
+  safe();
+  await settle();
+  expect(state()).toMatchObject({ text: '', sending: 'no' });
+  // The prompt takes the stored draft along, not the composer.
+  expect([await stored(), told]).toEqual([' go ', []]);
+});
+
+it.each<[string, OnSend, readonly string[], string]>([
+  ['is refused', () => Promise.reject(new Error('工作区已变化，草稿已保留')), ['工作区已变化，草稿已保留'], 'go'],
+  ['fails without a word', () => Promise.reject(new Error('')), ['发送准备失败，草稿已保留'], 'go'],
+  ['is given up', () => Promise.reject(Object.assign(new Error('x'), { name: 'AbortError' })), [], 'go'],
+  ['is taken at once', () => undefined, [], ''],
+])('keeps the text unless it was sent: the send %s', async (_, onSend, expected, left) => {
+  const { editor, send, state, settle, told } = open();
+  await settle();
+  editor.write('go', 2);
+  await send(onSend);
+  expect([told, state().text, state().sending]).toEqual([expected, left, 'no']);
+});
+
+it('sends nothing that was changed meanwhile, except by the send itself', async () => {
+  const onItsWay = { ...picture('a'), stagingId: 'inline:a' };
+  const staged = { ...onItsWay, selectionId: 'pick' };
+  let change = () => Promise.resolve() as Promise<unknown>;
+  const stage: StageAttachment = async () => {
+    await change();
+    return staged;
+  };
+  const { editor, drafts, attaching, send, state, settle } = open({}, stage);
+  await settle();
+  await attaching.attach({ ...staged, stagingId: 'inline:old' });
+  editor.write('go', 2);
+  let sends = 0;
+  const onSend = () => {
+    sends++;
+  };
+  change = () => drafts.changeComposerDraft(ownerKey, context.key, { kind: 'note', note: 'wait' });
+  await send(onSend);
+  expect([sends, state().text]).toEqual([0, 'go\nwait']);
+
+  // Whoever had begun to bring it there saves the same outcome a moment later.
+  change = () => {
+    void Promise.resolve().then(() => drafts.changeComposerDraft(ownerKey, context.key, { kind: 'attachment', attachment: staged }));
+    return Promise.resolve();
+  };
+  await send(onSend);
+  expect([sends, state().text]).toEqual([1, '']);
+});
+
+it('takes four pictures, and the fourth also when the draft has brought it before', async () => {
+  const { attaching, state, settle, told, drafts, fail } = open();
+  await settle();
+  for (const id of ['a', 'b', 'c']) await attaching.attach(picture(id));
+  await drafts.changeComposerDraft(ownerKey, context.key, { kind: 'attachment', attachment: picture('d') });
+  await attaching.attach(picture('d'));
+  expect(told).toEqual([]);
+  await attaching.attach(picture('e'));
+  expect(told).toEqual([CONNECTION_COPY[deviceConnectionLocale()].attachments.imageLimit(4)]);
+  await attaching.remove(picture('a'));
+  fail(true);
+  await attaching.attach(picture('e'));
+  expect(state().attachments.map(({ name }) => name)).toEqual(['b.png', 'c.png', 'd.png']);
+});
+
+it('says that a file of the phone cannot be sent yet, and keeps it', async () => {
+  const localRef = { schema: 1, ownerKey, leaseId: 'blob-0001', uri: 'file:///x', size: 3, sha256: 'a'.repeat(64) } as const;
+  const { attaching, send, settle, told, state } = open();
+  await settle();
+  await attaching.attach({ stagingId: '', name: 'film.mov', mime: 'video/quicktime', size: 3, kind: 'video', localRef });
+  await send(() => undefined);
+  expect([told, state().attachments.length]).toEqual([['当前版本还不能发送附件“film.mov”，草稿已保留'], 1]);
+});

@@ -1,0 +1,78 @@
+// How drafts lie in storage: one record each. Beside a record with large pictures lie the words that were written since, so that
+// a key does not carry the pictures to the disk and back. A write counts only once it was read back.
+import type { ContentCache } from '../../../../platform/content-cache/port';
+import { present } from '../../../../../lib/json';
+import { sameFact } from '../../../../../shared/agent-contract/mobile-sync/same-fact';
+import { DraftIntegrityError } from '../model/draft-integrity-error';
+import { contentOf, decodeDraft, decodeNewerWords, isDraftContent } from './model/composer-draft';
+import type { ComposerDraft, DraftContent, NewerWords } from './model/composer-draft';
+import { draftPlace } from './model/draft-key';
+
+/** Characters of pictures from which on words are kept beside them. */
+const LARGE = 50_000;
+
+const isLarge = ({ attachments }: DraftContent) =>
+  attachments.reduce((sum, { inlineDataUrl = '' }) => sum + inlineDataUrl.length, 0) > LARGE;
+
+const wordsPlace = (place: string) => `${place}.words`;
+
+export function createDraftRecords(cache: ContentCache, now: () => number) {
+  /** The record that was seen last. Newer words say whether it is still the one on the disk. */
+  let latest: { readonly place: string; readonly record: ComposerDraft } | undefined;
+
+  const write = async (place: string, value: ComposerDraft | NewerWords) => {
+    const text = JSON.stringify(value);
+    await cache.writeContentCache(place, text);
+    if ((await cache.readContentCache(place)) !== text) throw new DraftIntegrityError('draft_commit_unverified');
+  };
+
+  const withWords = async (record: ComposerDraft, place: string): Promise<ComposerDraft | undefined> => {
+    const words = decodeNewerWords(await cache.readContentCache(wordsPlace(place)));
+    if (words?.record !== record.revision) return undefined;
+    const { ownerKey, key, attachments } = record;
+    const content = contentOf({ ...words, attachments });
+    if (!isDraftContent(content, ownerKey)) throw new DraftIntegrityError();
+    return { schema: 1, ownerKey, key, revision: words.revision, savedAt: words.savedAt, ...content };
+  };
+
+  return {
+    async read(ownerKey: string, key: string): Promise<ComposerDraft | null> {
+      const place = draftPlace(ownerKey, key);
+      const known = latest?.place === place && isLarge(latest.record) ? await withWords(latest.record, place) : undefined;
+      if (known !== undefined) return known;
+      const text = await cache.readContentCache(place);
+      if (text === null) return null;
+      const record = decodeDraft(text, ownerKey, key);
+      latest = { place, record };
+      return (isLarge(record) ? await withWords(record, place) : undefined) ?? record;
+    },
+
+    /** The next revision after the one that was just read. */
+    async write(ownerKey: string, key: string, before: ComposerDraft | null, content: DraftContent): Promise<ComposerDraft> {
+      if (!isDraftContent(content, ownerKey)) throw new DraftIntegrityError('draft_payload_invalid');
+      const place = draftPlace(ownerKey, key);
+      const revision = (before?.revision ?? 0) + 1;
+      const draft: ComposerDraft = { schema: 1, ownerKey, key, revision, savedAt: now(), ...contentOf(content) };
+      const isWords = before !== null && latest?.place === place && sameFact(latest.record.attachments, draft.attachments);
+      const record = isWords && isLarge(draft) ? latest?.record : undefined;
+      if (record === undefined) {
+        await write(place, draft);
+        latest = { place, record: draft };
+      }
+      if (isLarge(draft)) {
+        const { text, selection, draftSelection, savedAt } = draft;
+        const words = { record: record?.revision ?? revision, revision, savedAt, text, selection, ...present({ draftSelection }) };
+        await write(wordsPlace(place), words);
+      }
+      return draft;
+    },
+
+    async remove(ownerKey: string, key: string): Promise<void> {
+      const place = draftPlace(ownerKey, key);
+      // Words without their record could be taken for those of a later one.
+      await cache.deleteContentCache(wordsPlace(place));
+      await cache.deleteContentCache(place);
+      if ((await cache.readContentCache(place)) !== null) throw new DraftIntegrityError('draft_delete_unverified');
+    },
+  };
+}
