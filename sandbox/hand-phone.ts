@@ -20,7 +20,7 @@ export async function pickUpPhone(
   let ticket = '';
   const urlOf = (path: string) =>
     path.startsWith('/agent/')
-      ? (ticket === '' ? `${serverBaseUrl}/api/v1/mobile/devices/${computer}` : world.computer(computer).lanOrigin) + path
+      ? (ticket === '' ? `${serverBaseUrl}/api/v1/mobile/devices/${computer}` : world.computer(computer).home.origin) + path
       : path.startsWith('/api/v1/mobile/')
         ? serverBaseUrl + path
         : accountBaseUrl + path;

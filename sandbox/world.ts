@@ -12,6 +12,7 @@ import { createDirectLines, type DirectLines } from './channel/direct-lines';
 import { createMemoryPeers, type Terrain } from './channel/memory-peers';
 import { createCloudServer, type Computer } from './cloud/cloud-server';
 import { computersIn, type WorldKind } from './cloud/computers';
+import { createHomeAddress, type HomeAddress } from './cloud/home-address';
 import { createPower } from './cloud/power';
 import { createEngine, type Engine } from './engine/engine';
 import { createOtherDevice, type OtherDevice } from './other-device';
@@ -45,6 +46,7 @@ export interface World {
   readonly account: AccountService;
   readonly computers: readonly (Computer & {
     readonly engine: Engine;
+    readonly home: HomeAddress;
     readonly direct: DirectLines;
     /** What lies between it and the phones of `peerConnections`. */
     readonly terrain: Terrain;
@@ -68,7 +70,11 @@ export interface World {
 }
 
 /** The names that `originOf` is asked for. */
-export const placesIn = (kind: WorldKind = 'small'): readonly string[] => ['account', 'server', ...computersIn[kind].map(({ id }) => id)];
+export function placesIn(kind: WorldKind = 'small'): readonly string[] {
+  const ids = computersIn[kind].map(({ id }) => id);
+  return ['account', 'server', ...ids, ...ids.map(secondAddressOf)];
+}
+const secondAddressOf = (id: string) => `${id}-moved`;
 
 export function createWorld(options: WorldOptions): World {
   const { clock, random, originOf = (name) => `http://${name}.orvo.test`, chores, kind = 'small', deliver = () => undefined } = options;
@@ -103,15 +109,19 @@ export function createWorld(options: WorldOptions): World {
       admits: engine.admits,
     });
     const power = createPower(facts.online, direct.cut);
+    const home = createHomeAddress(
+      [originOf(facts.id), originOf(secondAddressOf(facts.id))],
+      door(power.feed(engine.lanPeer), 'lan', facts.id),
+    );
     return {
       ...facts,
       power,
       engine,
+      home,
       direct,
       terrain,
       otherDevice: createOtherDevice(engine.peer),
       workspace: engine.workspace,
-      lanOrigin: originOf(facts.id),
       tunnel: door(power.feed(engine.peer), 'tunnel', facts.id),
     };
   });
@@ -120,7 +130,7 @@ export function createWorld(options: WorldOptions): World {
   const peers = new Map<string, Peer>([
     [originOf('account'), door(account.peer, 'account')],
     [originOf('server'), door(server, 'server')],
-    ...computers.map(({ id, lanOrigin, power, engine }) => [lanOrigin, door(power.feed(engine.lanPeer), 'lan', id)] as const),
+    ...computers.flatMap(({ home }) => home.peers),
   ]);
   const peerAt = (origin: string) => peers.get(origin);
   return {

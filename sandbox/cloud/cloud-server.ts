@@ -7,12 +7,12 @@ import type { Peer } from '../wire/peer';
 import { json, Refusal } from '../wire/reply';
 import { routes, type Call } from '../wire/routes';
 import type { ComputerFacts } from './computers';
+import type { HomeAddress } from './home-address';
 import type { Power } from './power';
 
 export interface Computer extends Omit<ComputerFacts, 'online' | 'workspace'> {
   readonly power: Power;
-  /** Where the engine listens in the home network. */
-  readonly lanOrigin: string;
+  readonly home: Pick<HomeAddress, 'origin'>;
   readonly workspace: () => string;
   /** The engine as the server reaches it. */
   readonly tunnel: Peer;
@@ -32,7 +32,7 @@ const directOnly =
 
 export function createCloudServer({ clock, random, account, computers }: CloudServerOptions): Peer {
   const makeUuid = () => 'xxxxxxxx-xxxx-4xxx-8xxx-xxxxxxxxxxxx'.replace(/x/g, () => Math.floor(random() * 16).toString(16));
-  const record = ({ id, name, platform, power, workspace, agentVersion, lanOrigin }: Computer) => ({
+  const record = ({ id, name, platform, power, workspace, agentVersion, home }: Computer) => ({
     device_id: id,
     name,
     platform,
@@ -41,7 +41,7 @@ export function createCloudServer({ clock, random, account, computers }: CloudSe
     last_seen_at: Math.floor(clock.wall() / 1000) - (power.on ? 0 : 93_600),
     capabilities: ['sessions', 'mini-apps', 'lan-direct'],
     agent_version: agentVersion,
-    pc_base_url: lanOrigin,
+    pc_base_url: home.origin,
   });
 
   const owned = (call: Call): Computer => {

@@ -64,7 +64,7 @@ export function createSwitches(world: World): readonly Switch[] {
   };
 
   const ofComputer = (computer: Computer): readonly Switch[] => {
-    const { id, power, engine, otherDevice } = computer;
+    const { id, power, engine, home, direct, otherDevice } = computer;
     const awake: Switch = {
       id: `${id}-awake`,
       group: id,
@@ -78,6 +78,16 @@ export function createSwitches(world: World): readonly Switch[] {
     return [
       awake,
       lasting(`${id}-lan`, id, 'Not reachable in the home network', { door: 'lan', computer: id, lose: 'request' }),
+      {
+        id: `${id}-no-direct`,
+        group: id,
+        title: 'No direct lines from elsewhere',
+        on: () => !direct.available,
+        press() {
+          direct.available = !direct.available;
+          if (!direct.available) direct.cut();
+        },
+      },
       once(`${id}-restart`, id, 'Restart its engine', () => {
         engine.restart();
       }),
@@ -88,6 +98,9 @@ export function createSwitches(world: World): readonly Switch[] {
       ...[
         once(`${id}-forget`, id, 'Restart it, and it forgets what it was sent', () => {
           engine.restart({ forgets: true });
+        }),
+        once(`${id}-move`, id, 'Give it another address in the home network', () => {
+          home.move();
         }),
         once(`${id}-tickets`, id, 'Withdraw the tickets for the home network', engine.revokeTickets),
         once(`${id}-doubt`, id, 'Be unsure about the next prompt for 20 seconds', () => {

@@ -4,11 +4,18 @@ import { codedError } from '../../lib/coded-error';
 import type { DataChannel } from '../../src/platform/peer-connection/port';
 import type { Answering } from '../channel/answering';
 
+/** Those that nobody holds on to would be cleared away, and their lines with them. */
+const open = new Set<unknown>();
+
 export const realPeers: Answering = {
   async answer(offer, hear) {
     // Loaded with the first call: it brings a library of the system's with it.
     const { default: native } = await import('node-datachannel');
     const peer = new native.PeerConnection('computer', { iceServers: [] });
+    open.add(peer);
+    peer.onStateChange((state) => {
+      if (state === 'closed' || state === 'failed') open.delete(peer);
+    });
     const gathered = new Promise<void>((resolve) => {
       peer.onGatheringStateChange((state) => {
         if (state === 'complete') resolve();

@@ -236,7 +236,7 @@ function headersOf(marks: string, body: unknown, bearer: string): Readonly<Recor
 
 it('sends every call as the computer expects it, through the tunnel and over the local network', async () => {
   const { call, phone, token, world } = await start();
-  const lan = await phone.joinLan(token, world.computer('pc-studio').lanOrigin);
+  const lan = await phone.joinLan(token, world.computer('pc-studio').home.origin);
   const roads = [
     { config: phone.config, bearer: token },
     { config: lan.config, bearer: lan.ticket },

@@ -78,7 +78,7 @@ export const scenario: Scenario = {
       deepEqual([newest()?.routes, writes('tunnel')], [['dc'], 0]);
       unregister();
 
-      const lan = await phone.joinLan(fresh, studio.lanOrigin);
+      const lan = await phone.joinLan(fresh, studio.home.origin);
       const atHome = await client.listSessions(lan.config, lan.ticket);
       equal(atHome.sessions.length, sessions.length);
       say(`the same ${atHome.sessions.length} over the local network\n`);

@@ -46,7 +46,7 @@ export function createAdoptRoad(
     }
   };
 
-  const adoptChannel = async (road: ChannelRoad, { config, isCurrent, signal }: Attempt): Promise<boolean> => {
+  const adoptChannel = async (road: ChannelRoad, { isCurrent, signal }: Attempt): Promise<boolean> => {
     const { transport } = road;
     const line = await prepareLine(road, signal);
     const isAnnounced = line !== null && transport.commitGeneration !== undefined;
@@ -59,7 +59,7 @@ export function createAdoptRoad(
       inUse.adopt(transport, () => void channelLost(road));
       line?.takeOver();
     };
-    const result = await changes.channel(config, road, line !== null, take, isCurrent);
+    const result = await changes.channel(road, line !== null, take, isCurrent);
     if (result.status !== 'committed') line?.close();
     requireCommitted(result, SUPERSEDED);
     if (!isAnnounced) void confirm(transport, signal);
@@ -74,7 +74,7 @@ export function createAdoptRoad(
       if (!(await adoptChannel(road, attempt))) return false;
     } else {
       if (!(await leaveRelay(road, signal))) return false;
-      requireCommitted(await changes.lan(config, road, isCurrent), SUPERSEDED);
+      requireCommitted(await changes.lan(road, isCurrent), SUPERSEDED);
     }
     // The next start looks for the computer where it was found.
     if (road.kind !== 'tunnel') deps.storage.saveRuntimeConfig(read().runtimeConfig).catch(() => undefined);

@@ -1,7 +1,7 @@
 // What changes in the store with the road to the computer. Each is one change: nobody sees a half of it, and what used the road
 // before stops within it.
 import type { Command } from '../../../../lib/transition';
-import type { PersistedRuntimeConfig, RuntimeConfig } from '../core/runtime-config';
+import type { RuntimeConfig } from '../core/runtime-config';
 import type { Guard } from '../core/state-domain';
 import type { Core } from '../runtime/core';
 import { RUNTIME_RETRY_EXHAUSTED_NOTICE } from './model/connection-copy';
@@ -33,13 +33,12 @@ export function createRoadChanges({ domains, submit }: Core) {
       submit([...place(config, guard), connection.beginRoute({ quiet, liftFence: true, lanBaseUrl: config.lanBaseUrl }, guard)]),
     tunnel: (deviceId: string, road: TunnelRoad, guard: Guard) =>
       submit([...place({ ...road, deviceId }, guard), connection.publishTunnel(undefined, guard)], { givesUp: 'road' }),
-    lan: (config: PersistedRuntimeConfig, road: LanRoad, guard: Guard) =>
-      submit([...place(config, guard), connection.publishLan(road, guard)], { givesUp: 'road' }),
+    lan: (road: LanRoad, guard: Guard) => submit([connection.publishLan(road, guard)], { givesUp: 'road' }),
     /** `take` puts the channel, and its line if there is one already, in the place of those before. */
-    channel(config: PersistedRuntimeConfig, road: ChannelRoad, keepsLine: boolean, take: () => void, guard: Guard) {
+    channel(road: ChannelRoad, keepsLine: boolean, take: () => void, guard: Guard) {
       const { isRelayed, isDirect } = road.transport;
       const rtcRoute = isRelayed ? 'relay' : isDirect ? 'direct' : 'unknown';
-      return submit([...place(config, guard), connection.publishRtc({ ...road, rtcRoute, keepsLine }, guard)], {
+      return submit([connection.publishRtc({ ...road, rtcRoute, keepsLine }, guard)], {
         givesUp: keepsLine ? undefined : 'channelAdopted',
         within: take,
       });

@@ -52,3 +52,20 @@ it('uses the ticket of the last time after a restart', async () => {
   expect([next.state().transportMode, asked('/auth/lan/ticket', 'server')]).toEqual(['lan-direct', 0]);
   next.host.dispose();
 });
+
+it('finds the computer at its new address', async () => {
+  const { clock, world, phone, list, asked } = await atHome();
+  const { home } = world.computer('pc-studio');
+  const { lanBaseUrl } = phone.state().runtimeConfig;
+  home.move();
+  await clock.advance(5000);
+  expect(phone.state()).toMatchObject({ transportMode: 'webrtc', realtimeHealth: 'live' });
+  // The cloud tells it when the app looks for a better road.
+  await clock.advance(300_000);
+  const { transportMode, runtimeConfig } = phone.state();
+  expect([transportMode, runtimeConfig.lanBaseUrl]).toEqual(['lan-direct', home.origin]);
+  expect(home.origin).not.toBe(lanBaseUrl);
+  await list();
+  expect(asked('/fs/list', 'lan')).toBe(1);
+  phone.host.dispose();
+});

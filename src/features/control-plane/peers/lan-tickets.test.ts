@@ -71,7 +71,8 @@ it('forgets everything at once, also what is on its way', async () => {
 
 it('renews a ticket at the computer itself, and says why the cloud gave none', async () => {
   const { clock, world, phone, tickets, access } = await begin();
-  const { lanOrigin, engine } = world.computer('pc-studio');
+  const { home, engine } = world.computer('pc-studio');
+  const lanOrigin = home.origin;
   const { ticket = '' } = (await tickets.obtain(access)) ?? {};
   const renewed = await tickets.renew(phone.cloud.boundedFetch, lanOrigin, ticket);
   expect(phone.saved.lan).toMatchObject({ ...renewed, expiresAtMs: clock.wall() + 82_800_000 });
@@ -86,7 +87,7 @@ it('renews a ticket at the computer itself, and says why the cloud gave none', a
 it('finds the computer in the home network only where it says that it is', async () => {
   const { clock, world, phone } = await begin();
   const probe = createProbeLan({ clock, send: phone.cloud.boundedFetch });
-  const { lanOrigin } = world.computer('pc-studio');
+  const lanOrigin = world.computer('pc-studio').home.origin;
   expect([await probe(lanOrigin), await probe(''), await probe('http://nobody.test')]).toEqual([true, false, false]);
   for (const body of ['{"lan_addr":"http://pc-studio.orvo.test:81"}', '{}', '<html>']) {
     world.faults.add({ path: '/agent/health', times: 1, answer: { status: 200, body } });
