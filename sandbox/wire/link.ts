@@ -16,7 +16,7 @@ export function link(peer: Peer, place: Pick<FaultTarget, 'door' | 'computer'>, 
   return async (request) => {
     const { pathname, search } = request.url;
     const { delayMs = 0, jitterMs = 0, ...trouble } = faults.meet({ ...place, method: request.method, path: pathname + search });
-    const delay = delayMs + (jitterMs > 0 ? random() * jitterMs : 0);
+    const delay = delayMs + (jitterMs > 0 ? Math.round(random() * jitterMs) : 0);
     if (delay > 0) await wait(clock, delay, request.signal);
     if (trouble.lose === 'request') throw lineLost();
     if (trouble.answer !== undefined) return trouble.answer;

@@ -1,9 +1,6 @@
-import { setMaxListeners } from 'node:events';
 import { describe, expect, it } from 'vitest';
 import { troubles } from '../../sandbox/wire/troubles';
 import { moveIn, type Home, type LivePhone } from '../scenarios/live/home';
-
-setMaxListeners(0);
 
 /** What the computer was asked since the last look; the phone's own counting of its time left out. */
 function asked({ world, computer }: Home): readonly string[] {
@@ -76,20 +73,24 @@ describe('a phone in step with a modern computer', () => {
     await computer.otherDevice.send(id, '你好');
     await clock.advance(30_000);
     // What goes on in a session, and what it asks, nobody knows then.
-    const before = phone.picture().flatMap((line) => (line.includes(' asks ') ? [] : line.replace(/ running$/, ' idle')));
+    const { around, ...before } = phone.picture();
+    const known = around.flatMap((line) => (line.includes(' asks ') ? [] : line.replace(/ running$/, ' idle')));
     phone.host.dispose();
     world.faults.add({ lose: 'request' });
     world.lines.break();
     const later = await home.pickUp(phone.kept);
     void later.state().setActiveSession(id);
     await clock.advance(100);
-    expect(later.picture()).toEqual(before);
+    expect(later.picture()).toEqual({ ...before, around: known });
   });
 
   it('keeps the others when one session is too large to be kept', async () => {
     const home = await follow();
     const { phone, world, clock, computer } = home;
     const [small, huge] = [firstIdle(home), firstIdle(home, 1)];
+    // The road on which the sandbox cuts 20 MB into pieces least.
+    phone.state().setRemotePreference('tunnel');
+    await clock.advance(5000);
     await phone.open(small);
     const message = { id: 'huge', sessionId: huge, role: 'assistant', createdAt: clock.wall() } as const;
     computer.engine.sessions.pen(huge).addMessage({ ...message, parts: [{ id: 'p', kind: 'text', text: 'x'.repeat(20_000_000) }] });
@@ -105,5 +106,5 @@ describe('a phone in step with a modern computer', () => {
     void later.state().setActiveSession(small);
     await clock.advance(100);
     expect(later.state().activeSessionRows.length).toBeGreaterThan(0);
-  }, 120_000);
+  });
 });

@@ -1,51 +1,55 @@
-// A computer and phones that follow it. Time passes only when the story says so.
+// A computer and the phones that follow it. Time passes only when the story says so.
 import { createManualClock } from '../../../lib/manual-clock';
 import { createSeededRandom } from '../../../lib/random';
 import { createWorld } from '../../../sandbox/world';
 import { newPhone, startPhone, type KeptByPhone, type WholePhone } from '../../whole-phone';
-import { pictureOf } from './picture';
+import { pictureOf, type Picture } from './picture';
 
-export const generations = {
-  modern: 'pc-studio',
-  middle: 'pc-nordlicht',
-  old: 'pc-attic',
-} as const;
-export type Generation = keyof typeof generations;
+const computers = { modern: 'pc-studio', middle: 'pc-nordlicht', old: 'pc-attic' } as const;
+/** How new the computer's program is. */
+export type Generation = keyof typeof computers;
+export const generations = Object.keys(computers) as readonly Generation[];
 
 const PASSWORD = 'Orvo2027';
 
 export interface LivePhone extends WholePhone {
+  /** What it has saved. */
   readonly kept: KeptByPhone;
+  /** As the screen of a conversation does; null leaves it. */
   open(sessionId: string | null): Promise<void>;
-  picture(): readonly string[];
+  picture(): Picture;
 }
 
-export function moveIn(generation: Generation, seed: number, chores?: number) {
+/** `chores`: how many small sessions the computer holds besides the told ones. */
+export function moveIn(generation: Generation, seed = 1, chores = 10) {
   const clock = createManualClock();
-  const random = createSeededRandom(seed);
-  const world = createWorld({ clock, random, ...(chores === undefined ? {} : { chores }) });
-  const computer = world.computer(generations[generation]);
+  const world = createWorld({ clock, random: createSeededRandom(seed), chores });
+  const computer = world.computer(computers[generation]);
   const owner = world.account.people.find(({ id }) => id === computer.ownerId);
 
-  /** On what another phone has kept, the app finds login and computer there. */
-  const pickUp = async (kept = newPhone()): Promise<LivePhone> => {
-    const phone = startPhone(world, clock, kept);
-    await clock.advance(10);
-    if (phone.state().accountUser === null) {
-      await phone.finish(phone.state().loginToAccount(owner?.phone ?? '', PASSWORD));
-      await phone.finish(phone.state().connectToDevice(computer.id));
-    }
-    return {
-      ...phone,
-      kept,
-      async open(id) {
-        const { setActiveSession, refreshConversation } = phone.state();
-        void setActiveSession(id);
-        if (id !== null) await phone.finish(refreshConversation(id));
-      },
-      picture: () => pictureOf(phone.state()),
-    };
+  return {
+    clock,
+    world,
+    computer,
+    /** On what another phone has kept, the app finds login and computer there. */
+    async pickUp(kept = newPhone()): Promise<LivePhone> {
+      const phone = startPhone(world, clock, kept);
+      await clock.advance(10);
+      const { state, finish } = phone;
+      if (state().accountUser === null) {
+        await finish(state().loginToAccount(owner?.phone ?? '', PASSWORD));
+        await finish(state().connectToDevice(computer.id));
+      }
+      return {
+        ...phone,
+        kept,
+        async open(id) {
+          void state().setActiveSession(id);
+          if (id !== null) await finish(state().refreshConversation(id));
+        },
+        picture: () => pictureOf(state()),
+      };
+    },
   };
-  return { clock, random, world, computer, pickUp };
 }
 export type Home = ReturnType<typeof moveIn>;

@@ -27,7 +27,12 @@ interface AttemptOptions {
   readonly parent: RequestBudget | undefined;
 }
 
-export function createAttempts(core: Core, ask: Ask<'link' | 'roads', 'readiness'>, changes: RoadChanges, lookAgain: LookAgain) {
+export function createAttempts(
+  core: Core,
+  ask: Ask<'link' | 'roads', 'readiness' | 'catchUp'>,
+  changes: RoadChanges,
+  lookAgain: LookAgain,
+) {
   const { read, canRecover, log, deps } = core;
   const { link } = ask;
 
@@ -78,8 +83,11 @@ export function createAttempts(core: Core, ask: Ask<'link' | 'roads', 'readiness
       const { connectionState, realtimeHealth, realtimeSyncStatus } = read();
       deps.diagnostics.telemetry.failLinkAttempt(messageOf(error));
       const isInStep = realtimeSyncStatus === 'ready';
-      if (isInStep && connectionState === 'connected' && realtimeHealth === 'reconnecting') log('conn', '流已打开，等待基线到达', false);
-      else {
+      if (isInStep && connectionState === 'connected' && realtimeHealth === 'reconnecting') {
+        log('conn', '流已打开，等待基线到达', false);
+        // Or it has ended again, and nobody was free to open another.
+        ask.later.catchUp.start();
+      } else {
         const usable = isInStep && realtimeHealth === 'live';
         if (usable && plan.manner === 'direct') return;
         await fail(`连接未能在5秒内就绪：${messageOf(error)}`, { usable, refused: isAuthorizationError(error) });

@@ -10,13 +10,23 @@ import type { ResyncRequest } from './model/resync';
 import { createReachComputer } from './reach-computer';
 import { createStart } from './start';
 
+interface StartOptions {
+  /** That which has proven the road; null when the computer has none. */
+  readonly bootstrap?: MobileBootstrap | null | undefined;
+  /** That of the attempt to connect which the start is a part of. */
+  readonly budget?: RequestBudget;
+}
+
 export interface CatchUp {
-  /**
-   * `bootstrap`: that which has proven the road; null when the computer has none. The same start is joined. What has failed
-   * without a budget is told to `recovery.lookAgain`.
-   */
-  start(options?: { readonly bootstrap?: MobileBootstrap | null | undefined; readonly budget?: RequestBudget }): Promise<void>;
+  /** A start under way is joined. What has failed outside of an attempt is told to `recovery.lookAgain`. */
+  start(options?: StartOptions): Promise<void>;
   mend(request: ResyncRequest): Promise<void>;
+}
+
+interface Start {
+  result: Promise<void>;
+  /** Somebody has asked for one since it began: its line may have ended meanwhile. */
+  isWantedAgain: boolean;
 }
 
 /** A start goes on when the attempt that began it has run out of time. */
@@ -30,7 +40,7 @@ export function createCatchUp(
   const reach = createReachComputer(core, ask);
   const runStart = createStart(core, ask, reach);
   const runMend = createMend(core, ask, reach);
-  let starting: { readonly result: Promise<void> } | undefined;
+  let starting: Start | undefined;
   let mending: Promise<void> | undefined;
 
   const leave = () => {
@@ -41,7 +51,9 @@ export function createCatchUp(
   // The start itself changes the protocol, and opens its line after that.
   resources.provide('stream', ({ cause }) => (cause === 'profile' ? undefined : leave()));
 
-  const begin = async (job: Reading, bootstrap: MobileBootstrap | null | undefined, isOfAttempt: boolean) => {
+  const isInStep = () => read().realtimeSyncStatus === 'ready' && ask.stream.isHealthy();
+
+  const attempt = async (job: Reading, { bootstrap, budget: attempt }: StartOptions) => {
     const budget = new RequestBudget(clock, START_LIMIT_MS, [job.signal]);
     try {
       await runStart(job, bootstrap, budget);
@@ -49,32 +61,32 @@ export function createCatchUp(
       if (!job.isCurrent() || isAbort(error)) return;
       log('stream', `状态校订待重试 ${messageOf(error)}`, false);
       await submit([domains.mobileSync.publishStatus('retrying', job.isCurrent)]);
-      if (!isOfAttempt) ask.later.recovery.lookAgain('实时流准备失败');
+      if (attempt === undefined) ask.later.recovery.lookAgain('实时流准备失败');
     } finally {
       budget.dispose();
     }
   };
 
+  const begin = async (own: Start, options: StartOptions) => {
+    const reads = reading();
+    const job = { ...startJob(() => reads.isCurrent() && starting === own, 'stale_read_cancelled'), signal: reads.signal };
+    await attempt(job, options);
+    while (own.isWantedAgain && job.isCurrent() && !isInStep()) {
+      own.isWantedAgain = false;
+      await attempt(job, {});
+    }
+    if (starting === own) starting = undefined;
+  };
+
   return {
-    async start({ bootstrap, budget } = {}) {
-      if (core.cacheOwner() === null || !core.canRecover()) return;
-      const isInStep = read().realtimeSyncStatus === 'ready' && ask.stream.isHealthy();
-      if (isInStep) return;
+    async start(options = {}) {
+      if (core.cacheOwner() === null || !core.canRecover() || isInStep()) return;
       if (starting === undefined) {
-        const reads = reading();
-        const own = { result: Promise.resolve() };
-        const isCurrent = () => reads.isCurrent() && starting === own;
-        starting = own;
-        own.result = begin(
-          { ...startJob(isCurrent, 'stale_read_cancelled'), signal: reads.signal },
-          bootstrap,
-          budget !== undefined,
-        ).finally(() => {
-          if (starting === own) starting = undefined;
-        });
-      }
+        starting = { result: Promise.resolve(), isWantedAgain: false };
+        starting.result = begin(starting, options);
+      } else starting.isWantedAgain = true;
       const { result } = starting;
-      await (budget === undefined ? result : budget.run(() => result));
+      await (options.budget === undefined ? result : options.budget.run(() => result));
     },
 
     async mend() {

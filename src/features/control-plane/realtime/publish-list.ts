@@ -1,17 +1,14 @@
 // Shows a list of sessions as of a cut: the rows, what the sessions do and ask, their models, and the workspaces.
 import { requireCommitted } from '../../../../lib/transition';
 import { isNextOfSeries } from '../prompts/model/answer-series';
-import { normalizePendingPermission, normalizePendingQuestion } from '../prompts/model/read-pending-request';
+import { normalizePendingQuestion } from '../prompts/model/read-pending-request';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
-import { normalizeSessionList, takeRequests } from '../sessions/model/list-plan';
+import { normalizeSessionList, takeAsked } from '../sessions/model/list-plan';
 import { readWorkspaceDisplay } from '../sessions/model/workspace-display';
 import type { CutReads } from './cut-reads';
 import { takeListAtCut } from './model/list-at-cut';
 import type { CachedList } from './model/sync-cache/apply-list-reply';
-
-const readEach = <Request>(records: readonly unknown[], read: (record: unknown) => Request | null): readonly Request[] =>
-  records.flatMap((record) => read(record) ?? []);
 
 export function createListPublisher(core: Core, ask: Ask<'bootstrap'>) {
   const { cacheOwner, clock, domains, eventScope, read, submit } = core;
@@ -22,12 +19,14 @@ export function createListPublisher(core: Core, ask: Ask<'bootstrap'>) {
     const at = clock.wall();
     const entries = normalizeSessionList({ sessions: rows });
     const hasMoved = (id: string) => sessions.appliedSequence(id) > seq;
-    const asked = new Set(Object.keys(aux.statuses).filter((id) => !hasMoved(id)));
-    const permissions = readEach(aux.permissions, normalizePendingPermission);
-    // What the user has just answered, or goes on answering, does not come back.
-    const questions = readEach(aux.questions, normalizePendingQuestion).filter(
-      (question) => !interaction.wasAnswered(question.id, at) && !isNextOfSeries(interaction.series(), question),
-    );
+    const { pendingPermissionsByConversation, pendingQuestionsByConversation, runtimeConfig } = read();
+    const known = [aux.statuses, pendingPermissionsByConversation, pendingQuestionsByConversation].flatMap(Object.keys);
+    const asking = new Set(known.filter((id) => !hasMoved(id)));
+    // What the user goes on answering does not come back.
+    const questions = aux.questions.filter((record) => {
+      const question = normalizePendingQuestion(record);
+      return question !== null && !isNextOfSeries(interaction.series(), question);
+    });
 
     const owner = cacheOwner();
     const display = readWorkspaceDisplay(aux.workspace);
@@ -36,17 +35,14 @@ export function createListPublisher(core: Core, ask: Ask<'bootstrap'>) {
       conversations.update(
         takeListAtCut(
           entries,
-          { statuses: aux.statuses, config: read().runtimeConfig, at },
+          { statuses: aux.statuses, config: runtimeConfig, at },
           { hasMoved, isGone: sessions.isGone },
           nextFrom === undefined ? undefined : nextCursor !== undefined,
         ),
         job.isCurrent,
       ),
       interaction.update(
-        ({ pendingPermissionsByConversation, pendingQuestionsByConversation }) => ({
-          pendingPermissionsByConversation: takeRequests(pendingPermissionsByConversation, asked, permissions),
-          pendingQuestionsByConversation: takeRequests(pendingQuestionsByConversation, asked, questions),
-        }),
+        takeAsked(asking, { permissions: aux.permissions, questions }, (id) => interaction.wasAnswered(id, at)),
         job.isCurrent,
       ),
       sessions.installMetadata(entries, { owner, streamScope: eventScope(), readScope: scope, boot, seq }, job.isCurrent),

@@ -1,5 +1,6 @@
 // From a road to the computer to an app that is in step with it: which protocol it speaks, the line from the last event on, and
 // beside it everything that was missed.
+import { abortError } from '../../../../lib/coded-error';
 import { requireCommitted } from '../../../../lib/transition';
 import type { RequestBudget } from '../../../../lib/request-budget';
 import type { MobileBootstrap } from '../../../../shared/agent-contract/mobile-sync/bootstrap';
@@ -30,6 +31,42 @@ export function createStart(
     ask.ledger.begin(isSame ? saved : { boot: readCut.boot, scope, seq: readCut.seq });
   };
 
+  const tellReady = async (job: Reading) => {
+    await submit([mobileSync.publishStatus('ready', job.isCurrent)]);
+    deps.diagnostics.telemetry.markLinkSeg('facts_ready');
+  };
+
+  /** Recovery hears of a line that ends, and starts anew: then this start fails as cancelled. */
+  const openLine = (budget: RequestBudget) =>
+    ask.stream.isHealthy() ? Promise.resolve() : ask.stream.open(budget).catch(() => Promise.reject(abortError('line_ended')));
+
+  /** Beside the line everything is read as of one cut; of what both tell the ledger takes only the newer. */
+  const catchUp = async (job: Reading, bootstrap: MobileBootstrap, budget: RequestBudget) => {
+    await placeLedger(job, bootstrap);
+    const isOpen = ask.stream.isHealthy();
+    const place = () => mobileSync.cursor()?.consumer.status() ?? { advertisedHead: 0, committedCursor: 0 };
+    const { committedCursor: from } = place();
+    const line = openLine(budget);
+    const [read] = await Promise.allSettled([reach(job, { force: false, budget }), line]);
+    job.take(undefined);
+    if (read.status === 'rejected') throw read.reason;
+    // Nobody can ask for what came after event 0: such a line begins with the present.
+    if (!isOpen && from === 0 && place().advertisedHead > 0) await reach(job, { budget });
+    await tellReady(job);
+    await line;
+  };
+
+  /**
+   * An older computer's reads do not say how new they are, so what was missed comes with the line alone. Where it cannot, all is read
+   * once the line has told where the computer stands.
+   */
+  const catchUpOlder = async (job: Reading, budget: RequestBudget) => {
+    const events = mobileSync.cursor()?.consumer.status();
+    job.take(await openLine(budget));
+    if (events === undefined || events.committedCursor === 0 || events.degraded) await reach(job, { budget });
+    await tellReady(job);
+  };
+
   return async (job: Reading, given: MobileBootstrap | null | undefined, budget: RequestBudget): Promise<void> => {
     const isGiven = given === null || (given !== undefined && ask.bootstrap.take(given));
     // The last one will do while it holds: the line brings all events since.
@@ -37,16 +74,6 @@ export function createStart(
     const isModern = bootstrap?.capabilities.thinEvents === true;
     await adoptProtocol(isModern, job);
     await submit([mobileSync.publishStatus('syncing', job.isCurrent)]);
-    if (isModern) await placeLedger(job, bootstrap);
-
-    const line = ask.stream.isHealthy() ? Promise.resolve() : ask.stream.open(budget);
-    // What an older computer has told before a read is known once the line speaks.
-    if (!isModern) job.take(await line);
-    const [read] = await Promise.allSettled([reach(job, { force: false, budget }), line.catch(() => undefined)]);
-    job.take(undefined);
-    if (read.status === 'rejected') throw read.reason;
-    await submit([mobileSync.publishStatus('ready', job.isCurrent)]);
-    deps.diagnostics.telemetry.markLinkSeg('facts_ready');
-    job.take(await line);
+    await (isModern ? catchUp(job, bootstrap, budget) : catchUpOlder(job, budget));
   };
 }

@@ -1,6 +1,7 @@
 // Brings the open session to a cut: the stretch of its messages that is shown and, where that ends earlier, the newest ones.
+import { present } from '../../../../lib/json';
 import { requireCommitted } from '../../../../lib/transition';
-import { installWindow, previewWindow } from '../sessions/model/install-window';
+import { installWindow, lastSaid, previewWindow } from '../sessions/model/install-window';
 import type { Core } from '../runtime/core';
 import type { CheckpointRuntime } from '../storage/checkpoints/checkpoint-runtime';
 import { windowSelection } from '../storage/model/checkpoint-selections';
@@ -37,7 +38,7 @@ async function readWindow(reads: CutReads, id: string, request: WindowRequest, c
 /** Answers what of it belongs on disk. */
 export async function syncWindows(core: Core, checkpoints: CheckpointRuntime, reads: CutReads): Promise<readonly SnapshotWrite[]> {
   const { domains, submit, clock, cacheOwner } = core;
-  const { sessions, conversations } = domains;
+  const { sessions, conversations, interaction } = domains;
   const { bootstrap, job } = reads;
   const { active, readCut } = bootstrap.sync;
   if (active === undefined) return [];
@@ -52,13 +53,20 @@ export async function syncWindows(core: Core, checkpoints: CheckpointRuntime, re
   };
 
   const install = async ({ window, isReset }: SyncedWindow) => {
-    const view = sessions.readProjection(id)?.canonicalView;
-    // Events have taken the session further than the cut, and nothing of it is missing.
-    if (sessions.appliedSequence(id) > readCut.seq && view?.ready === true && !view.needsSync) return;
-    const optimistic = sessions.readProjection(id)?.optimistic ?? [];
+    const { canonicalView: view, optimistic = [] } = sessions.readProjection(id) ?? {};
+    const isOvertaken = sessions.appliedSequence(id) > readCut.seq;
+    if (isOvertaken && view?.ready === true && !view.needsSync) return;
+    const said = lastSaid(window, optimistic);
+    const { queue } = window.aux;
     const result = await submit([
-      sessions.publishSession(id, (known) => installWindow(known, window, isReset, clock.wall()), {}, job.isCurrent),
-      conversations.update(previewWindow(window, optimistic), job.isCurrent),
+      sessions.publishSession(
+        id,
+        (known) => installWindow(known, { window, isReset, isOvertaken }, clock.wall()),
+        present({ previewAt: said?.ts }),
+        job.isCurrent,
+      ),
+      conversations.update(previewWindow(window, said), job.isCurrent),
+      ...(queue === undefined ? [] : [interaction.acceptedStop(id, queue['stopEpisode'], false, job.isCurrent)]),
     ]);
     requireCommitted(result, 'stale_read_cancelled');
   };

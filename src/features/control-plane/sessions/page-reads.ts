@@ -10,6 +10,7 @@ import type { Core, Reading } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import { takeAsked } from './model/list-plan';
 import { previewAtOf, takePage } from './model/page-plan';
+import { withAsked } from './model/projection/asked';
 import { mergeHistoryPages } from './model/projection/session-page';
 import type { SessionProjection } from './model/projection/session-projection';
 import { applyConversationHistoryPage, asMessagesPage, PAGE_SIZE, type PageRead } from './model/saved-page';
@@ -84,7 +85,10 @@ export function createPageReads(core: Core, ask: Ask<'computer' | 'sync'>, { sav
     const { runtimeConfig } = read();
     const config = directory === '' ? runtimeConfig : { ...runtimeConfig, workspacePath: directory };
     const found = { sessionId, page, statuses: fieldsOf(statuses), config, at };
-    const derive = remembering((known) => applyConversationHistoryPage(known, { page, loaded, todos, queue }, at));
+    const derive = remembering((known) => {
+      const session = applyConversationHistoryPage(known, { page, loaded, todos, queue }, at);
+      return session && withAsked(session, sessionId, { permissions, questions }, at);
+    });
     const after = () => derive(sessions.readProjection(sessionId));
     const { isCurrent } = job;
     const result = await submit([

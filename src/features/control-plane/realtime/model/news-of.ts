@@ -3,7 +3,7 @@
 //
 // A session whose messages come as a view takes messages, queue and status from that view alone.
 import { fieldsOf, isFlag, isName, isNumber, isText, isWhole, type JsonRecord, listOf, present, textOr } from '../../../../../lib/json';
-import { entryOf, withEntry } from '../../../../../lib/records';
+import { entryOf, withEntry, withoutEntry } from '../../../../../lib/records';
 import type { ModelSelection } from '../../../../../shared/agent-contract/mobile-sync/catalog';
 import { getWorkspaceLabel } from '../../core/config-labels';
 import type { RuntimeConfig } from '../../core/runtime-config';
@@ -161,6 +161,10 @@ const deleted: Handler = ({ sessionId, data }) => {
   return {
     session: { kind: 'deleted', id },
     conversations: ({ conversations }) => ({ conversations: conversations.filter((row) => row.id !== id) }),
+    interaction: ({ pendingPermissionsByConversation: asked, pendingQuestionsByConversation: open }) => ({
+      pendingPermissionsByConversation: withoutEntry(asked, id),
+      pendingQuestionsByConversation: withoutEntry(open, id),
+    }),
   };
 };
 

@@ -1,11 +1,12 @@
 // Puts a window of a session's messages, as of a cut through the events, into what the phone knows of the session.
-import { fieldsOf, listOf, textOr } from '../../../../../lib/json';
+import { fieldsOf, textOr } from '../../../../../lib/json';
 import type { CachedWindow } from '../../realtime/model/sync-cache/materialize-window-reply';
+import { withAsked } from './projection/asked';
 import { applyHistoryPage } from './projection/history-page';
-import { applyQueueSnapshot, applyTodosSnapshot } from './projection/queue-snapshot';
+import { applyTodosSnapshot } from './projection/queue-snapshot';
 import { createLiveProjection, type SessionProjection } from './projection/session-projection';
 import type { TodoItem } from './projection/session-records';
-import { collectPreviewCandidates, deriveConversationPreview } from './state/conversation-preview';
+import { collectPreviewCandidates, deriveConversationPreview, type PreviewCandidate } from './state/conversation-preview';
 import type { ConversationsChange } from './state/conversation-read-state';
 
 const readTodo = (value: unknown): TodoItem => {
@@ -13,27 +14,39 @@ const readTodo = (value: unknown): TodoItem => {
   return { content: (textOr(title, '') || textOr(content, '')).trim(), status: textOr(status, '') || 'pending' };
 };
 
-/** `isReset`: the computer has started the session's messages over. */
+export interface WindowAtCut {
+  readonly window: CachedWindow;
+  /** The computer has started the session's messages over. */
+  readonly isReset: boolean;
+  /** Events have taken the session further than the cut: of what is not part of the messages the phone knows more. */
+  readonly isOvertaken: boolean;
+}
+
 export function installWindow(
   known: SessionProjection = createLiveProjection(),
-  { page, aux }: CachedWindow,
-  isReset: boolean,
+  { window, isReset, isOvertaken }: WindowAtCut,
   now: number,
 ): SessionProjection {
+  const { page, aux } = window;
   const { canonicalView: _, ...viewless } = known;
   const shown = applyHistoryPage(isReset ? viewless : known, page, now, Math.max(1, known.loadedHistoryPages));
   const { todos } = fieldsOf(aux.todo);
-  const listed = Array.isArray(todos) ? applyTodosSnapshot({ ...shown, todos: null }, listOf(todos).map(readTodo)) : shown;
-  return aux.queue === undefined ? listed : applyQueueSnapshot(listed, aux.queue);
+  const read = Array.isArray(todos) ? todos.map(readTodo) : undefined;
+  if (isOvertaken) return read === undefined ? shown : applyTodosSnapshot(shown, read);
+  return withAsked(read === undefined ? shown : applyTodosSnapshot({ ...shown, todos: null }, read), window.sessionId, aux, now);
 }
 
-/** The session's row says what the window's last message says. */
+/** The last thing that was said in the session, with what this phone is just sending. */
+export const lastSaid = ({ page }: CachedWindow, optimistic: SessionProjection['optimistic']) =>
+  collectPreviewCandidates(page, optimistic).findLast(({ text }) => text !== '');
+
+/** The session's row says it, too. */
 export const previewWindow =
-  ({ sessionId, page }: CachedWindow, optimistic: SessionProjection['optimistic']): ConversationsChange =>
+  ({ sessionId, page }: CachedWindow, said: PreviewCandidate | undefined): ConversationsChange =>
   ({ conversations }) => {
     const row = conversations.find(({ id }) => id === sessionId);
     if (row === undefined) return {};
-    const preview = deriveConversationPreview(collectPreviewCandidates(page, optimistic), row.preview);
+    const preview = said === undefined ? row.preview : deriveConversationPreview([said], '');
     const status = page.busy ? 'running' : 'idle';
     if (row.preview === preview && row.status === status) return {};
     return { conversations: conversations.map((other) => (other === row ? { ...row, preview, status } : other)) };

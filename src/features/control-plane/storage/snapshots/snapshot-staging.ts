@@ -64,7 +64,7 @@ export async function stageChanges(place: StagingPlace, changes: readonly Captur
       removed = entries.delete(id) || removed;
       written.delete(id);
     };
-    if (remove || (dispensable && json === undefined)) {
+    if (remove || (dispensable && (json === undefined || json.length > largestText))) {
       drop();
       continue;
     }

@@ -1,0 +1,141 @@
+// A day in the life of a phone, drawn from one number: what happens on the computer, to the line and in the user's hand.
+import { createSeededRandom } from '../../../lib/random';
+import { troubles } from '../../../sandbox/wire/troubles';
+import { differences } from './picture';
+import { generations, moveIn, type Home, type LivePhone } from './home';
+
+interface Day extends Home {
+  phone: LivePhone;
+  /** The session on screen. */
+  open: string | null;
+  readonly pick: <T>(entries: readonly T[]) => T;
+  /** A whole number. */
+  readonly upTo: (most: number) => number;
+}
+
+const sessionsOf = ({ computer }: Home) => computer.engine.sessions.all();
+/** One that a user would touch: the open one as often as any other. */
+const anySession = (day: Day) => {
+  const all = sessionsOf(day);
+  const open = all.find(({ id }) => id === day.open);
+  return open !== undefined && day.upTo(1) === 0 ? open : day.pick(all);
+};
+const reopen = async (day: Day, id: string | null) => {
+  day.open = id;
+  await day.phone.open(id);
+};
+
+const PROMPTS = ['你好', '详细说说', '分头去查，一起做', 'fix it', '删除旧文件', '问我', '失败 quota', '陈列室'];
+
+type Act = (day: Day) => unknown;
+
+/** What happens by itself, to the computer and on other devices. */
+const onComputer: Readonly<Record<string, Act>> = {
+  'another device sends a prompt': (day) => day.computer.otherDevice.send(anySession(day).id, day.pick(PROMPTS)),
+  'another device renames a session': (day) => day.computer.otherDevice.rename(anySession(day).id, `名字 ${day.upTo(1000)}`),
+  'another device deletes a session': async (day) => {
+    if (sessionsOf(day).length > 4) await day.computer.otherDevice.remove(anySession(day).id);
+  },
+  'another device begins a session': (day) => day.computer.otherDevice.create('新的会话'),
+  'another device answers': async ({ computer }) => {
+    for (const { requestId } of computer.engine.interactions.permissions()) await computer.otherDevice.decide(String(requestId), 'allow');
+  },
+  'the computer restarts its program': ({ computer }) => {
+    computer.engine.restart();
+  },
+};
+
+const onLine: Readonly<Record<string, Act>> = {
+  'every line breaks': ({ world }) => {
+    world.lines.break();
+  },
+  'the line breaks after some events': ({ world, upTo }) => {
+    world.faults.add(troubles.cutEvents(upTo(20)));
+    world.lines.break();
+  },
+  'the line falls silent': ({ world, upTo }) => {
+    world.faults.add({ ...troubles.muteEvents(upTo(20)), times: 1 });
+    world.lines.break();
+  },
+  'events come twice': ({ world, upTo }) => {
+    world.faults.add({ ...troubles.repeatEvent(2 + upTo(20)), times: 1 });
+    world.lines.break();
+  },
+  'a cut is forgotten': ({ world, pick }) => {
+    world.faults.add(troubles.staleCut(pick([1, 2, 3])));
+  },
+  'answers are slow': ({ world, upTo }) => {
+    world.faults.add({ delayMs: upTo(1500), jitterMs: 500, times: 10 });
+  },
+  'some requests are lost': ({ world }) => {
+    world.faults.add({ lose: 'request', chance: 0.3, times: 5 });
+  },
+  'there is no network for a while': async ({ phone, clock, upTo }) => {
+    phone.networkInfo.set({ type: 'none', connected: false });
+    await clock.advance(upTo(20_000));
+    phone.networkInfo.set({ type: 'wifi', connected: true });
+  },
+};
+
+const inHand: Readonly<Record<string, Act>> = {
+  'the user opens a session': (day) => reopen(day, day.pick(sessionsOf(day)).id),
+  'the user goes back': (day) => reopen(day, null),
+  'the user looks at older messages': async ({ phone, open }) => {
+    if (open !== null) await phone.finish(phone.state().loadOlderMessages(open));
+  },
+  'the user puts the phone away': async ({ phone, clock, upTo }) => {
+    phone.appState.set('background');
+    await clock.advance(upTo(60_000));
+    phone.appState.set('active');
+  },
+  'the system ends the app': async (day) => {
+    const { phone, open } = day;
+    phone.host.dispose();
+    day.phone = await day.pickUp(phone.kept);
+    await reopen(day, open);
+  },
+};
+
+const acts = Object.entries({ ...onComputer, ...onComputer, ...onLine, ...inHand });
+
+/** Plays until the computer rests and all trouble is over; answers how the phone differs from one that has just read everything. */
+export async function playDay(seed: number, say: (line: string) => void = () => undefined) {
+  const random = createSeededRandom(seed);
+  const upTo = (most: number) => Math.floor(random() * (most + 1));
+  const pick = <T>(entries: readonly T[]) => entries[Math.floor(random() * entries.length)] as T;
+  const generation = random() < 0.6 ? 'modern' : pick(generations);
+  const home = moveIn(generation, seed, 6);
+  const { clock, world } = home;
+  if (random() < 0.5) world.faults.add({ door: 'lan', lose: 'request' });
+  const day: Day = { ...home, phone: await home.pickUp(), open: null, pick, upTo };
+  say(`a ${generation} computer`);
+  await reopen(day, pick(sessionsOf(day)).id);
+
+  for (let step = 0; step < 12; step++) {
+    const [name, act] = pick(acts);
+    say(`${(clock.monotonic() / 1000).toFixed(1).padStart(7)} s  ${name}`);
+    await act(day);
+    await clock.advance(upTo(pick([100, 1000, 10_000])));
+  }
+
+  world.faults.clear();
+  await clock.advance(10_000);
+  // Whoever was told that it does not work any more presses the button.
+  if (day.phone.state().connectionState !== 'connected') await day.phone.finish(day.phone.state().connect());
+  if (!sessionsOf(day).some(({ id }) => id === day.open)) await reopen(day, sessionsOf(day)[0]?.id ?? null);
+  // The same for a session that could not be read.
+  const { refreshConversation, notice } = day.phone.state();
+  if (notice?.source === 'conversation' && day.open !== null) await day.phone.finish(refreshConversation(day.open));
+  for (let minute = 0; minute < 4; minute++) {
+    await onComputer['another device answers']?.(day);
+    await clock.advance(30_000);
+  }
+  const fresh = await home.pickUp();
+  await fresh.open(day.open);
+  await clock.advance(2000);
+  // An older computer is asked for the tasks when a session is read, and nobody asks twice.
+  const { picture } = day.phone;
+  const found = differences(picture(), generation === 'modern' ? fresh.picture() : { ...fresh.picture(), tasks: picture().tasks });
+  fresh.host.dispose();
+  return { phone: day.phone, found };
+}
