@@ -27,7 +27,7 @@ const nothingSaved: SavedBefore = { config: null, account: null };
 const isDamaged = (error: unknown) =>
   error instanceof SnapshotIntegrityError || (error instanceof Error && error.message === DEVICE_CHOICE_INVALID);
 
-export function createDeviceChoice(core: Core, ask: Ask<'roster' | 'recovery'>) {
+export function createDeviceChoice(core: Core, ask: Ask<'workspaces' | 'conversations' | 'roster' | 'recovery'>) {
   const { read } = core;
   const { device } = core.domains;
   const { snapshots } = core.deps;
@@ -72,6 +72,12 @@ export function createDeviceChoice(core: Core, ask: Ask<'roster' | 'recovery'>) 
     };
   };
 
+  /** What was kept of the computer stands there before it answers. */
+  const showKept = () => {
+    void ask.conversations.restore();
+    void ask.workspaces.restore();
+  };
+
   const choose = async (deviceId: string, job: OwnerJob) => {
     try {
       const computer = read().availableDevices.find((candidate) => candidate.id === deviceId && isComputerDevice(candidate));
@@ -88,6 +94,7 @@ export function createDeviceChoice(core: Core, ask: Ask<'roster' | 'recovery'>) 
       // What a restore has read by now is out of date.
       restores++;
       requireCommitted(await commits.choice(device.restoreSelection(config, job.isCurrent), config.workspacePath), OWNER_CHANGED);
+      showKept();
       job.take(await ask.recovery.connect(config));
     } catch (error) {
       const failure = job.caught(error);
@@ -120,6 +127,7 @@ export function createDeviceChoice(core: Core, ask: Ask<'roster' | 'recovery'>) 
         const { pcBaseUrl, workspacePath } = saved.deviceId === deviceId ? saved : { pcBaseUrl: '', workspacePath: '' };
         const selection = device.restoreSelection({ deviceId: deviceId ?? '', pcBaseUrl }, job.isCurrent);
         requireCommitted(await commits.restoredChoice(selection, workspacePath), OWNER_CHANGED);
+        showKept();
       } catch (error) {
         if (!job.isCurrent()) return;
         await commits.failedChoice(device.selectionFailed(true, job.isCurrent), failureText(error, '电脑选择读取失败'));

@@ -12,7 +12,7 @@ import type { StartupMark } from './startup-timing';
 import { createNativeStartClock } from './native-start-clock';
 import type { Ask } from './services';
 
-type Needed = 'phone' | 'workspaces' | 'conversations' | 'roster' | 'choice' | 'account' | 'recovery';
+type Needed = 'phone' | 'roster' | 'choice' | 'account' | 'recovery';
 
 /** How much of a failure's text is kept. */
 const MAX_MESSAGE = 1200;
@@ -132,8 +132,6 @@ function createPreparation(core: Core, ask: Ask<Needed, 'transport' | 'readiness
     if (!(await commit(domains.hydration.ready(isCurrent))) || !isCurrent()) return;
     deps.diagnostics.traces.completeLocalStartupTrace();
     ask.later.readiness.note('local-frame');
-    beside(ask.conversations.restore());
-    beside(ask.workspaces.restore());
     beside(restoreDiagnostics(isCurrent));
     if (read().selectedDeviceId !== null) await ask.recovery.connect().catch(() => undefined);
     ask.later.transport.hydrate();
