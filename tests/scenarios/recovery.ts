@@ -1,12 +1,13 @@
 import { deepEqual, equal, ok } from 'node:assert/strict';
 import { createManualClock } from '../../lib/manual-clock';
 import { createSeededRandom } from '../../lib/random';
-import { createWorld } from '../../sandbox/world';
+import { createWorld, type World } from '../../sandbox/world';
 import { healthFactsOf, standingHealthNotice } from '../../src/components/status/health-notice';
 import { CONNECTION_COPY } from '../../src/features/control-plane/connection/model/connection-copy';
 import { connectionPathView, describeConnectionPath } from '../../src/features/control-plane/connection/model/connection-path-view';
 import type { RuntimeData } from '../../src/features/control-plane/core/state';
 import { RecoveryReason } from '../../src/features/control-plane/core/recovery-reason';
+import type { RecoveryTrace } from '../../src/features/control-plane/diagnostics/recovery-traces';
 import { startPhone } from '../whole-phone';
 import type { Scenario, Stage } from './scenario';
 
@@ -29,6 +30,9 @@ function shown(state: RuntimeData): string {
   });
   return [describeConnectionPath(view, CONNECTION_COPY.zh).stateLine, pill?.text].filter(Boolean).join(' | ');
 }
+
+/** What the phone itself has asked for. */
+const withoutTelemetry = ({ log }: World) => log.find().filter(({ door, path }) => door !== 'tunnel' && !path.includes('/link/v1'));
 
 /** A phone that is connected through the cloud; nothing of its computer can be reached at home. */
 async function moveIn({ say }: Stage) {
@@ -95,7 +99,7 @@ async function healsByItself(stage: Stage) {
   await clock.advance(15_000);
   world.log.clear();
   await clock.advance(3_600_000);
-  equal(world.log.find().filter(({ path }) => !path.includes('/link/v1')).length, 0);
+  equal(withoutTelemetry(world).length, 0);
   appState.set('active');
   await clock.advance(1000);
   deepEqual([isConnected(), attempts()], [true, 0]);
@@ -148,11 +152,44 @@ async function makesOneAttempt(stage: Stage) {
   host.dispose();
 }
 
+/** With a conversation in front, on the tunnel. */
+async function restsWhileAllIsWell(stage: Stage) {
+  const { clock, studio, world, state, finish, isConnected, host } = await moveIn(stage);
+  const [session] = studio.engine.sessions.all().filter(({ busy }) => !busy);
+  await finish(state().setActiveSession(session?.id ?? ''));
+  await finish(state().refreshConversation(session?.id ?? ''));
+  await clock.advance(1000);
+  world.log.clear();
+  const start = clock.wall() - clock.monotonic();
+  await clock.advance(3_600_000);
+  const asked = withoutTelemetry(world).map(({ at, path }) => `${Math.round((at - start) / 60_000)} ${/\w+(?=\?|$)/.exec(path)?.[0]}`);
+  deepEqual(asked, ['5 connect', '5 settings', '20 connect', '20 settings', '50 connect', '50 settings']);
+  ok(isConnected());
+  stage.say('an hour with a conversation in front: three looks for a better road, and no other request');
+  host.dispose();
+}
+
+async function leavesTrace(stage: Stage) {
+  const { clock, appState, files, host } = await moveIn(stage);
+  appState.set('background');
+  await clock.advance(20_000);
+  appState.set('active');
+  await clock.advance(10_000);
+  host.dispose();
+  await clock.advance(5000);
+  const traces = JSON.parse(files.readText(`${files.documentDirectory}connection-recovery.json`)) as RecoveryTrace[];
+  const { reason, rpcAt = 0, streamAt = 0, readyAt = 0 } = traces.findLast((trace) => trace.reason === RecoveryReason.Foreground) ?? {};
+  ok(rpcAt > 0 && rpcAt <= streamAt && streamAt <= readyAt);
+  stage.say(`the record of "${reason}": answered, heard and in step within ${readyAt - rpcAt} ms`);
+}
+
 export const scenario: Scenario = {
   about: 'takes the tunnel away and gives it back, in every way; says what the user sees meanwhile',
   async run(stage) {
     await healsByItself(stage);
     await givesUp(stage);
     await makesOneAttempt(stage);
+    await restsWhileAllIsWell(stage);
+    await leavesTrace(stage);
   },
 };
