@@ -37,7 +37,7 @@ export function InlineAppTextInput({ editor, isShown, placeholder, editable, sen
   const input = useInput({ editor, projection, moved, focused, onMentionKey });
   const hasMentions = projection.mentions.length > 0;
   return (
-    <View style={styles.place}>
+    <View style={[styles.place, sending && styles.sending]}>
       <TextInput
         {...input}
         multiline
@@ -53,7 +53,7 @@ export function InlineAppTextInput({ editor, isShown, placeholder, editable, sen
         }}
         onFocus={onFocus}
         onBlur={onBlur}
-        style={[inputText, inputStyle, styles.input, sending && styles.sending, hasMentions && styles.hidden]}
+        style={[inputText, inputStyle, styles.input, hasMentions && styles.hidden]}
       />
       {hasMentions && <MentionLayer projection={projection} offset={offset} />}
     </View>
@@ -63,6 +63,6 @@ export function InlineAppTextInput({ editor, isShown, placeholder, editable, sen
 const useStyles = makeStyles(({ colors }) => ({
   place: { flexGrow: 1, flexShrink: 1, minWidth: 0 },
   input: { maxHeight: MAX_INPUT_HEIGHT, color: colors.text1, textAlignVertical: 'top' },
-  sending: { color: colors.text2 },
+  sending: { opacity: 0.65 },
   hidden: { color: 'rgba(255,255,255,0)' },
 }));

@@ -27,7 +27,12 @@ export function useInput({ editor, projection, moved, focused, onMentionKey }: I
       replaceText(element, text);
     }
     // Some browsers give the focus to an input whose cursor is moved.
-    if (moved !== null && focused) element.setSelectionRange(toDisplay(moved.start), toDisplay(moved.end, 'end'));
+    if (moved !== null && focused) {
+      const end = toDisplay(moved.end, 'end');
+      element.setSelectionRange(toDisplay(moved.start), end);
+      // The browser follows only the cursor that its user moves.
+      if (end === text.length) element.scrollTop = element.scrollHeight;
+    }
     if (!growsByItself) {
       element.style.height = 'auto';
       element.style.height = `${element.scrollHeight}px`;
