@@ -13,3 +13,6 @@ export function createSeededRandom(seed: number): Random {
     return ((mixed ^ (mixed >>> 14)) >>> 0) / 4_294_967_296;
   };
 }
+
+/** A name that nobody else has: the prefix, "_" and eight letters or digits. */
+export const makeId = (random: Random, prefix: string): string => `${prefix}_${random().toString(36).slice(2, 10)}`;

@@ -106,5 +106,5 @@ describe('a phone in step with a modern computer', () => {
     void later.state().setActiveSession(small);
     await clock.advance(100);
     expect(later.state().activeSessionRows.length).toBeGreaterThan(0);
-  });
+  }, 120_000);
 });

@@ -14,7 +14,7 @@ function createPhone() {
   const intents = createIntentScope({
     read: store.getState,
     normalizeConfig: (config) => ({ ...testConfig, ...config, environment: 'production' }),
-    generation: () => phone.logins,
+    authentication: { read: () => phone.logins },
     subscribe(listener) {
       phone.listeners++;
       const leave = store.subscribe(listener);
@@ -23,22 +23,24 @@ function createPhone() {
         leave();
       };
     },
-    lifecycle: lifecycle.signal,
+    signal: lifecycle.signal,
   });
   return { phone, intents, lifecycle, domains, submit };
 }
 
+const clock = createManualClock();
+const inTime = new RequestBudget(clock, 1000);
 const cancelled = expect.objectContaining({ name: 'AbortError', message: 'intent_scope_cancelled' });
 
 it('stays with its workspace and ends with its computer', async () => {
   const { phone, intents, domains, submit } = createPhone();
-  const intent = intents.captureIntent('');
+  const intent = intents.captureIntent('', inTime);
   intent.resolveDirectory('/one');
   intent.resolveDirectory('/two');
   await submit(domains.workspace.configureHint('/two'));
   intent.assertCurrent();
   expect(intent.scope).toMatchObject({ accountId: 'ann', deviceId: 'pc1', directory: '/one' });
-  expect(() => intents.captureIntent('/two', intent.scope)).toThrow('outbox_scope_mismatch');
+  expect(() => intents.captureIntent('/two', inTime, intent.scope)).toThrow('outbox_scope_mismatch');
 
   await submit(domains.device.configureDevice({ deviceId: 'pc2', pcBaseUrl: '' }));
   expect(intent.controller.signal.aborted).toBe(true);
@@ -50,15 +52,14 @@ it('stays with its workspace and ends with its computer', async () => {
 
 it('ends with the login, the caller and the runtime, and tells that apart from a lack of time', async () => {
   const { phone, intents, lifecycle } = createPhone();
-  const clock = createManualClock();
-  const late = intents.captureIntent('/one', undefined, undefined, new RequestBudget(clock, 10));
+  const late = intents.captureIntent('/one', new RequestBudget(clock, 10));
   await clock.advance(10);
   expect(() => late.assertCurrent()).toThrow('request_timeout');
-  expect(() => intents.captureIntent('/one', undefined, AbortSignal.abort()).assertCurrent()).toThrow(cancelled);
+  expect(() => intents.captureIntent('/one', inTime, undefined, AbortSignal.abort()).assertCurrent()).toThrow(cancelled);
 
-  const before = intents.captureIntent('/one');
+  const before = intents.captureIntent('/one', inTime);
   phone.logins++;
-  expect([before.isCurrent(), intents.captureIntent('/one').isCurrent()]).toEqual([false, true]);
+  expect([before.isCurrent(), intents.captureIntent('/one', inTime).isCurrent()]).toEqual([false, true]);
   lifecycle.abort();
-  expect(() => intents.captureIntent('/one').assertCurrent()).toThrow(cancelled);
+  expect(() => intents.captureIntent('/one', inTime).assertCurrent()).toThrow(cancelled);
 });

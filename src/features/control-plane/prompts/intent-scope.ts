@@ -6,36 +6,35 @@ import type { RequestBudget } from '../../../../lib/request-budget';
 import { createScope } from '../../../../lib/scope';
 import { outboxScopeKey, outboxScopeOf } from '../core/owner-keys';
 import type { OutboxScope } from '../core/owner-keys';
-import type { RuntimeConfigNormalizer } from '../core/runtime-config';
 import type { RuntimeData } from '../core/state';
+import type { Core } from '../runtime/core';
 
-export interface IntentScopeDeps {
-  read(): Pick<RuntimeData, 'accessToken' | 'accountUser' | 'runtimeConfig'>;
-  readonly normalizeConfig: RuntimeConfigNormalizer;
-  /** Rises with every login and logout. */
-  generation(): number;
-  /** Calls back after every change of the store. */
-  subscribe(listener: () => void): () => void;
-  /** Aborts when the runtime ends. */
-  readonly lifecycle: AbortSignal;
+type Owner = Pick<RuntimeData, 'accessToken' | 'accountUser' | 'runtimeConfig'>;
+
+export interface IntentScopeDeps extends Pick<Core, 'normalizeConfig' | 'signal'> {
+  readonly authentication: Pick<Core['authentication'], 'read'>;
+  read(): Owner;
+  subscribe(listener: (state: Owner, previous: Owner) => void): () => void;
 }
 
-export interface IntentCapture {
+export interface Intent {
   /** A new record once the workspace is known. */
   readonly scope: OutboxScope;
   /** Its signal goes with every request of the intent. */
   readonly controller: AbortController;
-  readonly budget: RequestBudget | undefined;
+  readonly budget: RequestBudget;
   isCurrent(): boolean;
   /** Throws when the intent is stale, cancelled or out of time. */
   assertCurrent(): void;
+  /** `take(await …)`: hands the value on, unless the intent is stale or cancelled. */
+  take<T>(value: T): T;
   /** Names the workspace, unless it has one. */
   resolveDirectory(directory: string): void;
   /** Ends the watching; the budget stays with its owner. */
   dispose(): void;
 }
 
-export function createIntentScope({ read, normalizeConfig, generation, subscribe, lifecycle }: IntentScopeDeps) {
+export function createIntentScope({ read, normalizeConfig, authentication, subscribe, signal: lifecycle }: IntentScopeDeps) {
   const currentScope = (directory: string): OutboxScope => {
     const { accessToken, accountUser, runtimeConfig } = read();
     const config = accessToken === null ? normalizeConfig(runtimeConfig) : runtimeConfig;
@@ -45,11 +44,11 @@ export function createIntentScope({ read, normalizeConfig, generation, subscribe
   return {
     currentScope,
     /** Names the current owner: work that is shared is shared within it. */
-    ownerFor: (directory: string) => JSON.stringify([generation(), outboxScopeKey(currentScope(directory))]),
+    ownerFor: (directory: string) => JSON.stringify([authentication.read(), outboxScopeKey(currentScope(directory))]),
 
     /** With `expected` the intent takes up stored work, which must belong to the current owner. */
-    captureIntent(directory: string, expected?: OutboxScope, signal?: AbortSignal, budget?: RequestBudget): IntentCapture {
-      const startedAt = generation();
+    captureIntent(directory: string, budget: RequestBudget, expected?: OutboxScope, signal?: AbortSignal): Intent {
+      const startedAt = authentication.read();
       let scope = currentScope(directory);
       if (expected !== undefined && outboxScopeKey(expected) !== outboxScopeKey(scope)) throw codedError('outbox_scope_mismatch');
 
@@ -57,7 +56,8 @@ export function createIntentScope({ read, normalizeConfig, generation, subscribe
       const cancel = () => {
         controller.abort(abortError('intent_scope_cancelled'));
       };
-      const isCurrent = () => generation() === startedAt && outboxScopeKey(currentScope(scope.directory)) === outboxScopeKey(scope);
+      const isCurrent = () =>
+        authentication.read() === startedAt && outboxScopeKey(currentScope(scope.directory)) === outboxScopeKey(scope);
       const assertOwner = () => {
         if (isCurrent() && !controller.signal.aborted) return;
         cancel();
@@ -66,8 +66,13 @@ export function createIntentScope({ read, normalizeConfig, generation, subscribe
 
       const watching = createScope();
       watching.own(
-        subscribe(() => {
-          if (!isCurrent()) cancel();
+        subscribe((state, before) => {
+          const isSame =
+            state.accountUser === before.accountUser &&
+            state.runtimeConfig === before.runtimeConfig &&
+            state.accessToken === before.accessToken &&
+            authentication.read() === startedAt;
+          if (!isSame && !isCurrent()) cancel();
         }),
       );
       for (const owner of [signal, lifecycle]) {
@@ -85,7 +90,11 @@ export function createIntentScope({ read, normalizeConfig, generation, subscribe
         isCurrent,
         assertCurrent() {
           assertOwner();
-          budget?.remaining();
+          budget.remaining();
+        },
+        take(value) {
+          assertOwner();
+          return value;
         },
         resolveDirectory(found) {
           assertOwner();

@@ -19,7 +19,7 @@ import { createRoads, type Roads } from '../connection/roads';
 import { createTransportDiagnostics, type TransportDiagnostics } from '../diagnostics/transport-diagnostics';
 import type { Answers } from '../prompts/answers';
 import { createOutbox, type Outbox } from '../prompts/outbox';
-import type { Prompts } from '../prompts/prompts';
+import { createPrompts, type Prompts } from '../prompts/prompts';
 import { createBootstrap, type Bootstrap } from '../realtime/bootstrap';
 import { createCatchUp, type CatchUp } from '../realtime/catch-up';
 import { createLedger, type Ledger } from '../realtime/ledger';
@@ -104,6 +104,7 @@ export function createServices(core: Core): Services {
   services.direct = createDirect(core, ask);
   services.readiness = createReadiness(core, ask);
   services.transport = createTransportDiagnostics(core, ask);
+  services.prompts = createPrompts(core, ask);
   services.roster = createDeviceRoster(core);
   services.choice = createDeviceChoice(core, ask);
   services.account = createAccount(core, ask);
@@ -124,6 +125,7 @@ export const actionsOf = ({
   recovery,
   direct,
   transport,
+  prompts,
   roster,
   choice,
   account,
@@ -163,6 +165,7 @@ export const actionsOf = ({
   createWorkspaceDirectory: workspaces.createWorkspaceDirectory,
   selectWorkspaceDirectory: workspaces.selectWorkspaceDirectory,
   probeWorkspaceVcs: workspaces.probeWorkspaceVcs,
+  ...prompts,
   ...preferences,
 });
 export type RuntimeActions = ReturnType<typeof actionsOf>;

@@ -106,9 +106,11 @@ export function asMessagesPage(value: unknown): JsonRecord | null {
   return isRecord(value) && Array.isArray(value['messages']) ? value : null;
 }
 
-const isRunning = (record: unknown) => fieldsOf(record)['status'] === 'running';
-const ended = (records: unknown, end: object) =>
-  listOf(records).map((record) => (isRunning(record) ? { ...fieldsOf(record), ...end } : record));
+/** The records, of which those that `goes` picks out have come to `end`. */
+const atRest = (records: unknown, goes: (record: JsonRecord) => boolean, end: object) =>
+  listOf(records).map((record) => (isRecord(record) && goes(record) ? { ...record, ...end } : record));
+
+const isRunning = ({ status }: JsonRecord) => status === 'running';
 
 /** The page of a session of which nothing is heard: whatever went on in it, its end is not known. */
 export function offlineSessionPage(page: JsonRecord): JsonRecord {
@@ -117,10 +119,10 @@ export function offlineSessionPage(page: JsonRecord): JsonRecord {
   return {
     ...page,
     ...resting,
-    tools: ended(page['tools'], { status: 'success', historyResultMissing: true }),
-    subagents: ended(page['subagents'], { status: 'parked' }),
+    tools: atRest(page['tools'], isRunning, { status: 'success', historyResultMissing: true }),
+    subagents: atRest(page['subagents'], isRunning, { status: 'parked' }),
     ...(isRecord(view)
-      ? { view: { ...view, ...resting, items: listOf(view['items']).map((item) => ({ ...fieldsOf(item), streaming: false })) } }
+      ? { view: { ...view, ...resting, items: atRest(view['items'], ({ streaming }) => streaming === true, { streaming: false }) } }
       : {}),
   };
 }

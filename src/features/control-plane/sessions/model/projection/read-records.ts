@@ -21,8 +21,9 @@ const fieldsThat = <T>(holds: (value: unknown) => boolean, ...names: readonly (k
 
 /** The record without the fields that fail their check; the very same one when all hold. */
 function checked<T>(record: JsonRecord, checks: Checks<T>): JsonRecord {
-  const wrong = checks.filter(([field, holds]) => record[field] !== undefined && !holds(record[field]));
-  if (wrong.length === 0) return record;
+  const isWrong = ([field, holds]: Checks<T>[number]) => record[field] !== undefined && !holds(record[field]);
+  if (!checks.some(isWrong)) return record;
+  const wrong = checks.filter(isWrong);
   const copy: Record<string, unknown> = { ...record };
   for (const [field] of wrong) delete copy[field];
   return copy;

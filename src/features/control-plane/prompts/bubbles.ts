@@ -1,0 +1,51 @@
+// How a prompt shows while it is on its way: as a bubble in its session, and in the session's row of the list.
+import { canonicalUserMessageId } from '../../../../lib/sha256';
+import { type Command, requireCommitted } from '../../../../lib/transition';
+import type { Guard } from '../core/state-domain';
+import type { Core } from '../runtime/core';
+import { addOptimisticUser, dropOptimisticUser } from '../sessions/model/projection/optimistic-user';
+import { createLiveProjection, type SessionProjection } from '../sessions/model/projection/session-projection';
+import { sortConversations } from '../sessions/model/state/conversation';
+import type { OutboxEntry } from './model/outbox-entry';
+import { promptTexts } from './texts';
+
+type Prompt = Pick<OutboxEntry, 'sessionId' | 'clientRequestId' | 'text' | 'ts'>;
+type Change = (session: SessionProjection) => SessionProjection;
+
+/** In place of the bubble that the prompt may have already. */
+export function bubbleFor({ sessionId, clientRequestId, text, ts }: Prompt): Change {
+  const expectedMessageId = canonicalUserMessageId(sessionId, clientRequestId);
+  const bubble = { localId: clientRequestId, text: text || promptTexts.attachment, ts, expectedMessageId };
+  return (session) => addOptimisticUser(dropOptimisticUser(session, clientRequestId), bubble);
+}
+
+export function createBubbles({ clock, domains, submit }: Pick<Core, 'clock' | 'domains' | 'submit'>) {
+  const { sessions, conversations } = domains;
+
+  const change = async (sessionId: string, derive: Change, guard: Guard, ...others: readonly Command[]) => {
+    const session = sessions.publishSession(sessionId, (known) => derive(known ?? createLiveProjection()), {}, guard);
+    requireCommitted(await submit([session, ...others]), 'intent_scope_cancelled');
+  };
+
+  return {
+    change,
+    show(prompt: Prompt, guard: Guard): Promise<void> {
+      const sent = {
+        status: 'queued',
+        preview: prompt.text || promptTexts.attachment,
+        updatedAt: new Date(clock.wall()).toISOString(),
+      } as const;
+      const row = conversations.update(
+        (own, { pinnedSessionIds }) => ({
+          conversations: sortConversations(
+            own.conversations.map((known) => (known.id === prompt.sessionId ? { ...known, ...sent } : known)),
+            pinnedSessionIds,
+          ),
+        }),
+        guard,
+      );
+      return change(prompt.sessionId, bubbleFor(prompt), guard, row);
+    },
+  };
+}
+export type Bubbles = ReturnType<typeof createBubbles>;

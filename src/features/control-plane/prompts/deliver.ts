@@ -1,0 +1,52 @@
+// Brings a saved prompt to the computer: one request, whatever becomes of it.
+import { bindRequestBudget } from '../../../../lib/request-budget';
+import { canReleasePromptPayload, type PromptAcceptance } from '../../../../shared/agent-contract/prompt-acceptance';
+import { pcEntryMeter } from '../account/model/pc-entry-meter';
+import { withWorkspacePath } from '../core/runtime-config';
+import type { Core } from '../runtime/core';
+import type { Ask } from '../runtime/services';
+import type { Intent } from './intent-scope';
+import type { OutboxEntry } from './model/outbox-entry';
+import { readPromptReply } from './model/prompt-reply';
+import { isInCloud, refusedAttachments } from './model/refused-attachments';
+import { promptTexts } from './texts';
+
+/** Answers what the computer has said; undefined when it has taken the prompt without a word. */
+export type Deliver = (prompt: OutboxEntry, intent: Intent, onIssue?: () => void) => Promise<PromptAcceptance | undefined>;
+
+export function createDeliver({ calls, domains, read, submit }: Core, ask: Ask<'computer' | 'outbox'>): Deliver {
+  const requireCarrier = (attachments: NonNullable<OutboxEntry['attachments']>) => {
+    if (read().networkType === 'none') throw new Error(promptTexts.offline);
+    const refusal = refusedAttachments(attachments);
+    if (refusal !== undefined) throw new Error(promptTexts[refusal]);
+    if (attachments.some(isInCloud) && read().accountAccessToken === null) throw new Error(promptTexts.accountChanged);
+  };
+
+  return async function deliver(prompt, intent, onIssue = () => undefined) {
+    const { sessionId, clientRequestId, text, attachments = [], queue, model, thinkingLevel } = prompt;
+    requireCarrier(attachments);
+    const { budget, scope, controller } = intent;
+    const options = { clientRequestId, signal: controller.signal, attachments, queue, model, thinkingLevel };
+    const reply = intent.take(
+      await ask.computer.write((_, at) => {
+        onIssue();
+        pcEntryMeter.hit('execution');
+        const { runtimeConfig, accountAccessToken } = read();
+        if (!attachments.some(isInCloud)) return at(scope.directory).sendPromptRich(sessionId, text, options);
+        // The account's own token: the computer's home network has another one.
+        const config = withWorkspacePath(bindRequestBudget(runtimeConfig, budget), scope.directory);
+        return calls.computer.sendPromptRich(config, accountAccessToken ?? '', sessionId, text, options);
+      }, budget),
+    );
+    const acceptance = readPromptReply(reply, clientRequestId);
+    if (acceptance === undefined || canReleasePromptPayload(acceptance)) await ask.outbox.release(clientRequestId);
+    else await ask.outbox.acknowledge(clientRequestId, acceptance, controller.signal);
+    intent.take(undefined);
+    if (acceptance !== undefined) {
+      // Without a word on stops, the answer ends the chain of those before it.
+      const endsChain = acceptance.status !== 'acceptance_unknown';
+      await submit([domains.interaction.acceptedStop(sessionId, acceptance['stopEpisode'], endsChain, intent.isCurrent)]);
+    }
+    return acceptance;
+  };
+}

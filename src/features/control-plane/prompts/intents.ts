@@ -1,0 +1,53 @@
+// What the user asks for is done for whoever they were at that moment, and within the time of one call.
+import { codedError } from '../../../../lib/coded-error';
+import { DEFAULT_REQUEST_TIMEOUT_MS, type RequestBudget } from '../../../../lib/request-budget';
+import { fieldsOf, isText, type Optional } from '../../../../lib/json';
+import type { OutboxScope } from '../core/owner-keys';
+import type { Core } from '../runtime/core';
+import type { Ask } from '../runtime/services';
+import { directoryOf } from '../sessions/model/state/conversation';
+import { createIntentScope, type Intent } from './intent-scope';
+
+type IntentOptions = Optional<{
+  /** Whom the stored work belongs to that is taken up. */
+  owner: OutboxScope;
+  signal: AbortSignal;
+  /** The work that this is a part of. */
+  within: RequestBudget;
+}>;
+
+export type Intents = ReturnType<typeof createIntents>;
+
+export function createIntents(core: Core, ask: Ask<'link' | 'computer'>) {
+  const { read } = core;
+  const { captureIntent, ...scope } = createIntentScope(core);
+  return {
+    ...scope,
+    /** The workspace that a session works in, or else the chosen one. */
+    workspaceOf: (sessionId: string) => directoryOf(read(), sessionId) || read().runtimeConfig.workspacePath,
+
+    /** Has the intent know its workspace before anything is saved or sent. */
+    async findWorkspace(intent: Intent): Promise<void> {
+      if (intent.scope.directory !== '') return;
+      const { current } = fieldsOf(intent.take(await ask.computer.read((calls) => calls.getWorkspace(), intent.budget)));
+      if (!isText(current) || current.trim() === '') throw codedError('workspace_current_unknown');
+      intent.resolveDirectory(current);
+    },
+
+    /** Fails with "outbox_scope_mismatch" when the work belongs to somebody else. */
+    async act<T>(directory: string, work: (intent: Intent) => Promise<T>, { owner, signal, within }: IntentOptions = {}): Promise<T> {
+      const owners = signal === undefined ? [] : [signal];
+      const budget = within?.child(owners) ?? ask.link.budget(DEFAULT_REQUEST_TIMEOUT_MS, owners);
+      try {
+        const intent = captureIntent(directory, budget, owner, signal);
+        try {
+          return await work(intent);
+        } finally {
+          intent.dispose();
+        }
+      } finally {
+        budget.dispose();
+      }
+    },
+  };
+}

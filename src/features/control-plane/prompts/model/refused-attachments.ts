@@ -1,0 +1,19 @@
+// Attachments that no road carries as they are.
+import type { PromptAttachment } from './prompt-attachment';
+import { MEDIUM_RELAY_STAGING_REF, S5_STAGING_REF, smallPromptImageFact } from './small-prompt-image';
+
+/** Staged with the computer itself. */
+const ENGINE_STAGING_REF = /^staging:[\da-f]{24}$/;
+
+export const isInCloud = (attachment: PromptAttachment) => 'stagingRef' in attachment && S5_STAGING_REF.test(attachment.stagingRef);
+
+const isKnownPlace = (attachment: PromptAttachment) =>
+  !('stagingRef' in attachment) ||
+  [ENGINE_STAGING_REF, S5_STAGING_REF, MEDIUM_RELAY_STAGING_REF].some((form) => form.test(attachment.stagingRef));
+
+/** "mixedImages": what waits in the cloud travels with other small images only. */
+export function refusedAttachments(attachments: readonly PromptAttachment[]): 'cloudFile' | 'mixedImages' | undefined {
+  if (!attachments.every(isKnownPlace)) return 'cloudFile';
+  const isMixed = attachments.some(isInCloud) && attachments.some((attachment) => smallPromptImageFact(attachment) === null);
+  return isMixed ? 'mixedImages' : undefined;
+}

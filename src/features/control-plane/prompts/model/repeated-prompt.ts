@@ -1,0 +1,9 @@
+// The user presses send again on a draft that did not leave: it goes out as the prompt that was saved then.
+import { sameFact } from '../../../../../shared/agent-contract/mobile-sync/same-fact';
+import type { OutboxEntry } from './outbox-entry';
+
+const contentOf = ({ clientRequestId: _id, ts: _ts, queue: _queue, workTargetKey: _target, ...content }: OutboxEntry) => content;
+
+/** A prompt of which the computer has said something is never repeated. */
+export const repeatedPrompt = (saved: readonly OutboxEntry[], prompt: OutboxEntry): OutboxEntry | undefined =>
+  saved.find((entry) => sameFact(contentOf(entry), contentOf(prompt)));

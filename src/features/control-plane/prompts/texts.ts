@@ -1,0 +1,36 @@
+import { messageOf } from '../../../../lib/coded-error';
+import { failureText } from '../account/model/failure-text';
+
+export const promptTexts = {
+  offline: '手机当前没有网络，消息未发送，草稿已保留',
+  accountChanged: '账号连接已变化，草稿已保留',
+  cloudFile: '已存的云端附件不能经备用通道发送，请与电脑直连后重新选择附件（Wi-Fi 或蜂窝网络均可）',
+  mixedImages: '请将封网小图与其他附件分开发送，草稿已保留',
+  attachment: '[附件]',
+  scopeChanged: '发送作用域已变化',
+  savedUnreadable: '历史发送记录无法读取',
+  sendFailed: '发送指令失败',
+  unconfirmed: '发送结果待确认，请重试查询',
+  entryIncomplete: '原发送载荷不完整，请确认后重新发送',
+  retryFailed: '恢复发送失败',
+  outboxUnreadable: '本地未送达记录无法读取，原文件已保留',
+  entryGone: '原发送记录已不存在，无法查询送达状态',
+  otherOwner: '账号或工作区已变化，不能查询原请求',
+  queryUnsupported: '电脑端版本暂不支持查询送达状态，消息仍待确认，可稍后重试',
+  noReceiptYet: '暂时查不到送达回执，可稍后重试查询',
+  noReceipt: '暂时查不到送达回执，请稍后再试',
+  queryFailed: '查询送达状态失败，请稍后再试',
+  nothingToRetry: '没有可重试的失败回合',
+  turnRetryFailed: (reason: string) => `重试失败：${reason}`,
+  turnRetryUnknown: '重试结果待确认',
+  tryLater: '请稍后再试',
+} as const;
+
+/** What some failures mean for the user. */
+const meanings: Readonly<Record<string, string>> = {
+  outbox_full: '未送达的消息已满 50 条，请先重试它们',
+  outbox_integrity: promptTexts.outboxUnreadable,
+  outbox_scope_mismatch: promptTexts.scopeChanged,
+};
+
+export const promptFailure = (error: unknown, fallback: string): string => meanings[messageOf(error)] ?? failureText(error, fallback);

@@ -1,0 +1,77 @@
+// What the user asks of a session besides prompts: to try its failed turn again, and to let go of messages that wait, or to take
+// one back.
+import { codedError, isAbort } from '../../../../lib/coded-error';
+import { fieldsOf } from '../../../../lib/json';
+import { makeId } from '../../../../lib/random';
+import type { Core } from '../runtime/core';
+import type { Ask } from '../runtime/services';
+import type { Intents } from './intents';
+import { readPromptReply } from './model/prompt-reply';
+import { promptFailure, promptTexts } from './texts';
+
+/** The computer takes it for a command of its own. */
+const RETRY_COMMAND = '/retry';
+
+export type TurnRetry = 'busy' | 'accepted' | 'completed' | 'cancelled' | 'failed';
+export type Notify = (news: { readonly kind: 'info' | 'error'; readonly text: string }) => void;
+
+export function createTurnRequests(core: Core, ask: Ask<'computer', 'conversations'>, { act, findWorkspace, workspaceOf }: Intents) {
+  const { deps, domains, read, submit } = core;
+  const { interaction, sessions } = domains;
+  const retrying = new Set<string>();
+
+  const isBusy = (id: string) => {
+    const { busy = false, optimistic = [] } = sessions.readProjection(id) ?? {};
+    const isAtWork = read().conversations.some((row) => row.id === id && (row.status === 'running' || row.status === 'queued'));
+    return isAtWork || busy || optimistic.some(({ failed }) => failed !== true) || retrying.has(id);
+  };
+
+  const retry = (sessionId: string): Promise<TurnRetry> =>
+    act(workspaceOf(sessionId), async (intent) => {
+      await findWorkspace(intent);
+      const { controller, scope, budget, isCurrent } = intent;
+      const clientRequestId = makeId(deps.platform.random, 'cr');
+      const reply = await ask.computer.write(
+        (_, at) => at(scope.directory).sendPromptRich(sessionId, RETRY_COMMAND, { clientRequestId, signal: controller.signal }),
+        budget,
+      );
+      const acceptance = readPromptReply(intent.take(reply), clientRequestId);
+      if (acceptance !== undefined) await submit([interaction.acceptedStop(sessionId, acceptance['stopEpisode'], true, isCurrent)]);
+      if (acceptance?.status === 'acceptance_unknown') throw new Error(promptTexts.turnRetryUnknown);
+      if (acceptance?.status === 'completed') return 'completed';
+      ask.later.conversations.refreshConversation(sessionId);
+      return 'accepted';
+    });
+
+  return {
+    async retryFailedTurn(sessionId: string, notify: Notify): Promise<TurnRetry> {
+      if (isBusy(sessionId)) return 'busy';
+      retrying.add(sessionId);
+      try {
+        const result = await retry(sessionId);
+        if (result === 'completed') notify({ kind: 'info', text: promptTexts.nothingToRetry });
+        return result;
+      } catch (error) {
+        if (isAbort(error)) return 'cancelled';
+        notify({ kind: 'error', text: promptTexts.turnRetryFailed(promptFailure(error, promptTexts.tryLater)) });
+        return 'failed';
+      } finally {
+        retrying.delete(sessionId);
+      }
+    },
+
+    /** Fails when the computer does not say that it has given the message back. */
+    async recallQueuedMessage(sessionId: string, messageId: string): Promise<void> {
+      const reply = await ask.computer.write((calls) => calls.deleteQueuedMessage(sessionId, messageId));
+      if (!reply) throw codedError('recall_not_confirmed');
+    },
+
+    /** Lets the session go on with what waits. */
+    async drainQueuedMessages(sessionId: string): Promise<void> {
+      await act(workspaceOf(sessionId), async ({ take, budget, isCurrent }) => {
+        const reply = take(await ask.computer.write((calls) => calls.drainQueuedMessages(sessionId), budget));
+        await submit([interaction.acceptedStop(sessionId, fieldsOf(reply)['stopEpisode'], true, isCurrent)]);
+      });
+    },
+  };
+}

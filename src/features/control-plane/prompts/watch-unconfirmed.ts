@@ -1,0 +1,61 @@
+// Asks after every prompt whose fate is unknown: once for each stretch of good connection, as soon as it begins.
+import { isHealthy } from '../connection/model/healthy-road';
+import { outboxScopeKey } from '../core/owner-keys';
+import type { RuntimeData } from '../core/state';
+import type { Core } from '../runtime/core';
+import type { Intents } from './intents';
+import { PENDING_SESSION, type QueryDelivery } from './query-delivery';
+
+const WATCHED = [
+  'pendingFirstMessage',
+  'activeSessionRows',
+  'activeSessionId',
+  'connectionState',
+  'realtimeHealth',
+  'realtimeSyncStatus',
+  'networkType',
+  'currentWorkspacePath',
+  'runtimeConfig',
+  'accountUser',
+] as const satisfies readonly (keyof RuntimeData)[];
+
+export function watchUnconfirmed(
+  { domains, onStart, read, subscribe }: Core,
+  { ownerFor, currentScope }: Intents,
+  { keyFor, queryUnknownPrompt }: QueryDelivery,
+): void {
+  const asked = new Set<string>();
+  let stretch: string | null = null;
+
+  const unconfirmed = (workspace: string): readonly (readonly [sessionId: string, clientRequestId: string])[] => {
+    const { pendingFirstMessage: first, activeSessionId: id } = read();
+    const isHere = first?.status === 'unconfirmed' && outboxScopeKey(first.scope) === outboxScopeKey(currentScope(workspace));
+    const bubbles = id === null ? [] : (domains.sessions.readProjection(id)?.optimistic ?? []);
+    return [
+      ...(isHere ? [[PENDING_SESSION, first.clientRequestId] as const] : []),
+      ...bubbles.filter((bubble) => bubble.unconfirmed === true).map(({ localId }) => [id ?? '', localId] as const),
+    ];
+  };
+
+  const look = () => {
+    const state = read();
+    const workspace = state.currentWorkspacePath || state.runtimeConfig.workspacePath;
+    const now = isHealthy(state) && state.networkType !== 'none' ? ownerFor(workspace) : null;
+    if (now !== stretch) asked.clear();
+    stretch = now;
+    if (now === null) return;
+    for (const [sessionId, id] of unconfirmed(workspace)) {
+      const key = keyFor(sessionId, id);
+      if (asked.has(key)) continue;
+      asked.add(key);
+      void queryUnknownPrompt(sessionId, id);
+    }
+  };
+
+  onStart('unconfirmed-prompts', () => {
+    look();
+    return subscribe((state, before) => {
+      if (WATCHED.some((field) => state[field] !== before[field])) look();
+    });
+  });
+}
