@@ -1,4 +1,6 @@
 // What a build decides, from its environment: the app reads it through src/platform/app-config. The rest stands in app.json.
+const { version } = require('./package.json');
+
 const settings = {
   environment: 'ORVO_ENVIRONMENT',
   accountBaseUrl: 'ORVO_ACCOUNT_BASE_URL',
@@ -12,7 +14,13 @@ const settings = {
   linkUrl: 'ORVO_LINK_URL',
 };
 
-module.exports = ({ config }) => ({
-  ...config,
-  extra: Object.fromEntries(Object.entries(settings).map(([name, variable]) => [name, process.env[variable] ?? ''])),
-});
+/** Passwords travel to these: a release that would send them in the clear is not built. */
+const secret = ['accountBaseUrl', 'serverBaseUrl', 'linkUrl'];
+
+module.exports = ({ config }) => {
+  const extra = Object.fromEntries(Object.entries(settings).map(([name, variable]) => [name, process.env[variable] ?? '']));
+  if (!['dev', 'development', 'test'].includes(extra.environment))
+    for (const name of secret)
+      if (extra[name] !== '' && !extra[name].startsWith('https://')) throw new Error(`${settings[name]} must begin with https://`);
+  return { ...config, version, extra };
+};

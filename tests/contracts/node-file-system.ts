@@ -83,10 +83,15 @@ class Directory extends Place {
   }
 }
 
-export function createNodeFileSystem(folder: string): FileSystem {
+export function createNodeFileSystem(folder: string): FileSystem<'r' | 'rw'> {
   const place = (name: string) => {
     fs.mkdirSync(join(folder, name), { recursive: true });
     return { uri: `${pathToFileURL(join(folder, name)).href}/` };
   };
-  return { File, Directory, Paths: { document: place('documents'), cache: place('cache'), availableDiskSpace: 2 ** 36 } };
+  return {
+    File,
+    Directory,
+    FileMode: { ReadOnly: 'r', ReadWrite: 'rw' },
+    Paths: { document: place('documents'), cache: place('cache'), availableDiskSpace: 2 ** 36 },
+  };
 }

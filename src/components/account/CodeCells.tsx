@@ -11,7 +11,10 @@ interface CodeCellsProps {
   readonly onChange: (code: string) => void;
 }
 
-/** The digits of a text message, one a cell. An invisible input lies over them and takes what is typed or filled in. */
+/**
+ * The digits of a text message, one a cell. An input lies over them that nobody sees and takes what is typed or filled in; a
+ * screen reader skips what is wholly transparent.
+ */
 export function CodeCells({ code, inputRef, onChange }: CodeCellsProps) {
   const styles = useStyles();
   const [focused, setFocused] = useState(false);
@@ -64,5 +67,5 @@ const useStyles = makeStyles(({ colors, spacing, radius, size, fontSize }) => ({
     backgroundColor: colors.inputFill,
   },
   next: { borderColor: colors.accent, backgroundColor: colors.inputFillFocus },
-  input: { position: 'absolute', top: 0, right: 0, bottom: 0, left: 0, opacity: 0, fontSize: fontSize.input },
+  input: { position: 'absolute', top: 0, right: 0, bottom: 0, left: 0, opacity: 0.02, fontSize: fontSize.input },
 }));

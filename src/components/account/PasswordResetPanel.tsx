@@ -1,5 +1,6 @@
 import { ScrollView, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { useBackButton } from '../../platform/back-button';
 import { makeStyles } from '../../theme/make-styles';
 import { useKeyboardDock } from '../shell/use-keyboard-dock';
 import { Button } from '../ui/Button';
@@ -15,6 +16,7 @@ export function PasswordResetPanel(options: PasswordResetOptions) {
   const insets = useSafeAreaInsets();
   const { host, onLayout, keyboardBottom } = useKeyboardDock(0);
   const form = usePasswordReset(options);
+  useBackButton(form.cancel);
   const { busy, countdown } = form;
   const secret = {
     secureTextEntry: true,

@@ -1,5 +1,6 @@
 import { View } from 'react-native';
 import { useAppViewPool } from '../../features/app-shell/app-view-pool';
+import { useBackButton } from '../../platform/back-button';
 import { makeStyles } from '../../theme/make-styles';
 import { shellTexts as texts } from '../shell/texts';
 import { TitledPage } from '../shell/TitledPage';
@@ -9,6 +10,7 @@ import { ScreenState } from '../ui/ScreenState';
 export default function OwnFailureHistory() {
   const styles = useStyles();
   const close = useAppViewPool((pool) => pool.close);
+  useBackButton(close);
   return (
     <View style={styles.above}>
       <TitledPage title={texts.pages.failureHistory} onBack={close}>

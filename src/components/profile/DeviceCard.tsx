@@ -1,6 +1,7 @@
 import { useShallow } from 'zustand/react/shallow';
 import { isComputerDevice } from '../../features/control-plane/account/model/computer';
 import type { RuntimeData } from '../../features/control-plane/core/state';
+import { leaveApp } from '../../platform/back-button';
 import { useApp } from '../shell/app-core';
 import { useChatStatusNotice } from '../status/use-chat-status-notice';
 import { StatusModal } from '../status/StatusModal';
@@ -41,7 +42,7 @@ export function DeviceCard({ selectionRequired = false, websiteUrl, onFailureHis
         visible={visible}
         transparent={!selectionRequired}
         animationType="fade"
-        onRequestClose={selectionRequired ? undefined : choice.hide}
+        onRequestClose={selectionRequired ? leaveApp : choice.hide}
       >
         <DevicePicker computers={computers} choice={choice} selectionRequired={selectionRequired} onFailureHistory={onFailureHistory} />
       </StatusModal>

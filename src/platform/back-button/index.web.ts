@@ -34,3 +34,6 @@ export const useBackButton: UseBackButton = (onBack) => {
     };
   }, [taken]);
 };
+
+/** The browser's own button does it by itself. */
+export const leaveApp: (() => void) | undefined = undefined;

@@ -1,5 +1,5 @@
 /**
- * While `onBack` is there, the browser's back button runs it in place of leaving the page; of several the latest. On the phone a
- * modal hears the back button by itself.
+ * While `onBack` is there, the back button of the phone or the browser runs it in place of leaving the page; of several the
+ * latest. On the phone a modal hears the button by itself.
  */
 export type UseBackButton = (onBack: (() => void) | undefined) => void;

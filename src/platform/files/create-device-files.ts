@@ -2,8 +2,9 @@ import { codedError } from '../../../lib/coded-error';
 import type { Files } from './port';
 
 /** The part of the phone's file system that is used here; tests bring another one. */
-export interface FileSystem {
-  readonly File: new (uri: string) => DeviceFile;
+export interface FileSystem<Mode> {
+  readonly File: new (uri: string) => DeviceFile<Mode>;
+  readonly FileMode: { readonly ReadOnly: Mode; readonly ReadWrite: Mode };
   readonly Directory: new (uri: string) => DeviceDirectory;
   readonly Paths: {
     readonly document: { readonly uri: string };
@@ -12,7 +13,7 @@ export interface FileSystem {
   };
 }
 
-interface DeviceFile {
+interface DeviceFile<Mode> {
   readonly uri: string;
   readonly exists: boolean;
   readonly md5: string | null;
@@ -20,8 +21,8 @@ interface DeviceFile {
   textSync(): string;
   write(text: string): void;
   create(): void;
-  open(mode: 'r' | 'rw'): FileHandle;
-  moveSync(to: DeviceFile, options: { readonly overwrite: true }): void;
+  open(mode: Mode): FileHandle;
+  moveSync(to: DeviceFile<Mode>, options: { readonly overwrite: true }): void;
   delete(): void;
 }
 
@@ -41,7 +42,7 @@ interface DeviceDirectory {
   delete(): void;
 }
 
-export function createDeviceFiles({ File, Directory, Paths }: FileSystem): Files {
+export function createDeviceFiles<Mode>({ File, Directory, Paths, FileMode }: FileSystem<Mode>): Files {
   const isDirectory = (uri: string) => new Directory(uri).exists;
 
   return {
@@ -68,7 +69,7 @@ export function createDeviceFiles({ File, Directory, Paths }: FileSystem): Files
       new File(uri).write(text);
     },
     readBytes(uri, offset, length) {
-      const handle = new File(uri).open('r');
+      const handle = new File(uri).open(FileMode.ReadOnly);
       try {
         handle.offset = offset;
         return handle.readBytes(length);
@@ -79,7 +80,7 @@ export function createDeviceFiles({ File, Directory, Paths }: FileSystem): Files
     writeBytes(uri, offset, bytes) {
       const file = new File(uri);
       if (!file.exists) file.create();
-      const handle = file.open('rw');
+      const handle = file.open(FileMode.ReadWrite);
       try {
         if (offset > (handle.size ?? 0)) throw codedError('file_offset_invalid');
         handle.offset = offset;

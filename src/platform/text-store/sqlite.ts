@@ -6,19 +6,44 @@ export interface SqlDatabase {
   execAsync(source: string): Promise<void>;
   runAsync(source: string, values: string[]): Promise<unknown>;
   getAllAsync<Row>(source: string, values: string[]): Promise<Row[]>;
+  closeAsync?(): Promise<void>;
 }
 
 const places = (values: readonly unknown[], place: string) => values.map(() => place).join();
 
-export function createSqliteTextStore(openDatabase: () => Promise<SqlDatabase>): TextStore {
+/** SQLite's words for a file that is damaged, and for one that is no database at all. */
+const DAMAGED = /malformed|not a database/i;
+
+async function close(database: SqlDatabase | undefined): Promise<void> {
+  try {
+    await database?.closeAsync?.();
+  } catch {
+    // The file is taken away all the same.
+  }
+}
+
+/** `setAside` takes a file away that can never be opened again; an empty one then takes its place. */
+export function createSqliteTextStore(openDatabase: () => Promise<SqlDatabase>, setAside?: () => Promise<void>): TextStore {
   let opened: Promise<SqlDatabase> | undefined;
-  const open = async () => {
-    opened ??= openDatabase().then(async (database) => {
+  let isSetAside = false;
+  const prepare = async (): Promise<SqlDatabase> => {
+    let database: SqlDatabase | undefined;
+    try {
+      database = await openDatabase();
       await database.execAsync(
         'PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL; CREATE TABLE IF NOT EXISTS texts (key TEXT PRIMARY KEY, text TEXT NOT NULL) WITHOUT ROWID;',
       );
       return database;
-    });
+    } catch (error) {
+      if (setAside === undefined || isSetAside || !DAMAGED.test(String(error))) throw error;
+      isSetAside = true;
+      await close(database);
+      await setAside();
+      return prepare();
+    }
+  };
+  const open = async () => {
+    opened ??= prepare();
     try {
       return await opened;
     } catch (error) {
