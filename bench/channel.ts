@@ -4,7 +4,7 @@ import { DC_CHUNK_V1 } from '../shared/mobile-net-core/dc-chunk-format';
 import { createChannelServer } from '../sandbox/channel/serve-channel';
 import { listen } from '../sandbox/serve/listen';
 import { realClock } from '../sandbox/serve/real-clock';
-import { realPeers } from '../sandbox/serve/real-peers';
+import { createRealPeers } from '../sandbox/serve/real-peers';
 import type { Peer } from '../sandbox/wire/peer';
 import type { DataChannel } from '../src/platform/peer-connection/port';
 import { browserPath } from '../tests/browser/browser-path';
@@ -44,9 +44,10 @@ export const benchmark: Benchmark = {
   async run({ size, report }) {
     const executablePath = await browserPath();
     const [modules, machine, browser] = await Promise.all([serveModules(), listen(), chromium.launch({ executablePath })]);
+    const peers = createRealPeers();
     machine.answerWith(async ({ body: offer }) => {
       const calls = createChannelServer({ peer: engine, clock: realClock, caps: DC_CHUNK_V1, commit: () => true });
-      const { sdp } = await realPeers.answer(new TextDecoder().decode(offer), (channel, label) => {
+      const { sdp } = await peers.answer(new TextDecoder().decode(offer), (channel, label) => {
         if (label === 'bare') answerBare(channel);
         else calls.serve(channel);
       });
@@ -72,6 +73,7 @@ export const benchmark: Benchmark = {
       report({ figure: 'round trip of 300 bytes, ms', ...compare('roundTrip'), goal: 1.15 });
     } finally {
       await browser.close();
+      peers.close();
       await machine.close();
       await modules.stop();
     }

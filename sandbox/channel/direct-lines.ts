@@ -61,6 +61,7 @@ export function createDirectLines({ clock, answering, peer, generation, admits }
           end() {
             open.delete(server);
             byIceId.delete(iceId);
+            line.close();
           },
         });
       });

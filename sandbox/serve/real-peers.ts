@@ -1,44 +1,56 @@
 // Direct lines over the real network, for phones and browsers that call this machine.
-import type { DataChannel as NativeChannel } from 'node-datachannel';
+import type { DataChannel as NativeChannel, PeerConnection as NativePeer } from 'node-datachannel';
 import { codedError } from '../../lib/coded-error';
 import type { DataChannel } from '../../src/platform/peer-connection/port';
 import type { Answering } from '../channel/answering';
 
-/** Those that nobody holds on to would be cleared away, and their lines with them. */
-const open = new Set<unknown>();
+interface RealPeers extends Answering {
+  /** Ends every line. Until then the process goes on. */
+  close(): void;
+}
 
-export const realPeers: Answering = {
-  async answer(offer, hear) {
-    // Loaded with the first call: it brings a library of the system's with it.
-    const { default: native } = await import('node-datachannel');
-    const peer = new native.PeerConnection('computer', { iceServers: [] });
-    open.add(peer);
-    peer.onStateChange((state) => {
-      if (state === 'closed' || state === 'failed') open.delete(peer);
-    });
-    const gathered = new Promise<void>((resolve) => {
-      peer.onGatheringStateChange((state) => {
-        if (state === 'complete') resolve();
+export function createRealPeers(): RealPeers {
+  /** One that nobody holds on to would be cleared away, and its line with it. */
+  const open = new Set<NativePeer>();
+  const close = (peer: NativePeer) => {
+    if (open.delete(peer)) peer.close();
+  };
+  return {
+    async answer(offer, hear) {
+      // Loaded with the first call: it brings a library of the system's with it.
+      const { default: native } = await import('node-datachannel');
+      const peer = new native.PeerConnection('computer', { iceServers: [] });
+      open.add(peer);
+      peer.onStateChange((state) => {
+        if (state === 'closed' || state === 'failed') close(peer);
       });
-    });
-    peer.onDataChannel((channel) => {
-      hear(channelOver(channel), channel.getLabel());
-    });
-    peer.setRemoteDescription(offer, 'offer');
-    await gathered;
-    const sdp = peer.localDescription()?.sdp;
-    if (sdp === undefined) throw codedError('no_answer');
-    return {
-      sdp,
-      addCandidate(text) {
-        peer.addRemoteCandidate(text, '0');
-      },
-      close() {
-        peer.close();
-      },
-    };
-  },
-};
+      const gathered = new Promise<void>((resolve) => {
+        peer.onGatheringStateChange((state) => {
+          if (state === 'complete') resolve();
+        });
+      });
+      peer.onDataChannel((channel) => {
+        hear(channelOver(channel), channel.getLabel());
+      });
+      peer.setRemoteDescription(offer, 'offer');
+      await gathered;
+      const sdp = peer.localDescription()?.sdp;
+      if (sdp === undefined) throw codedError('no_answer');
+      return {
+        sdp,
+        addCandidate(text) {
+          if (open.has(peer)) peer.addRemoteCandidate(text, '0');
+        },
+        close() {
+          close(peer);
+        },
+      };
+    },
+    close() {
+      for (const peer of open) close(peer);
+    },
+  };
+}
 
 function channelOver(native: NativeChannel): DataChannel {
   const messages = new Set<(text: string) => void>();

@@ -2,7 +2,7 @@ import { RTCPeerConnection } from 'node-datachannel/polyfill';
 import { describe, expect, it } from 'vitest';
 import { createSeededRandom } from '../../lib/random';
 import { createMemoryPeers } from '../../sandbox/channel/memory-peers';
-import { realPeers } from '../../sandbox/serve/real-peers';
+import { createRealPeers } from '../../sandbox/serve/real-peers';
 import { clock } from '../../src/platform/clock';
 import { createPeerConnections, type RtcPeerConnection } from '../../src/platform/peer-connection/create-peer-connections';
 import { peerContract, repeatOver, type PeerSide } from './platform-peers';
@@ -14,7 +14,7 @@ const sides: readonly (readonly [string, PeerSide])[] = [
     'over the network',
     {
       connections: createPeerConnections((configuration) => new RTCPeerConnection(configuration) as unknown as RtcPeerConnection),
-      call: repeatOver(realPeers),
+      call: repeatOver(createRealPeers()),
     },
   ],
 ];

@@ -1,0 +1,37 @@
+import type { Page } from 'playwright-core';
+import { expect, inject, it } from 'vitest';
+import { open, signIn } from './app';
+
+const COMPUTER = 'pc-studio';
+const ask = (method: string, path: string) => fetch(`${inject('sandbox')}/sandbox/${path}`, { method });
+const doorsOf = async (path: string): Promise<readonly string[]> => {
+  const reply = await ask('GET', `requests?computer=${COMPUTER}&path=${path}`);
+  return [...new Set(((await reply.json()) as readonly { readonly door: string }[]).map(({ door }) => door))];
+};
+
+/** Waits until the user's page names the road. */
+async function arrive(page: Page, road: string) {
+  await page.getByRole('button', { name: '我的', exact: true }).click();
+  await page.getByText(`${road} · 事实已就绪`).waitFor();
+  await page.goBack();
+}
+
+it('talks to the computer over the network at home, and directly from elsewhere', async () => {
+  const page = await open();
+  await signIn(page, '13800138001');
+  await page.getByRole('button', { name: /晓禾的工作电脑/ }).click();
+  await arrive(page, '局域网直连');
+
+  await ask('POST', `switches/${COMPUTER}-lan`);
+  try {
+    await page.context().setOffline(true);
+    await page.context().setOffline(false);
+    await arrive(page, 'P2P 直连');
+    await ask('DELETE', 'requests');
+    await page.getByText('按海拔给茶园上色').click();
+    await page.getByText('低的嫩绿，高的墨绿').waitFor();
+    expect(await doorsOf('mobile-window')).toEqual(['channel']);
+  } finally {
+    await ask('POST', `switches/${COMPUTER}-lan`);
+  }
+});
