@@ -70,9 +70,28 @@ async function losesTheReply(stage: Stage) {
   deepEqual([shown('继续'), arrivals(), taken('继续'), await saved()], [['there'], [2], 1, []]);
 }
 
+async function startsASession(stage: Stage) {
+  const { world, state, phone, computer, clock, arrivals } = await moveIn(
+    stage,
+    'A session is made ahead, and its first message adopts it:',
+  );
+  const directory = state().runtimeConfig.workspacePath;
+  const settings = { model: { providerId: 'dedide', modelId: 'tidewater-3' }, thinkingLevel: 'high' };
+  await phone.finish(Promise.resolve(state().prepareConversation(directory, settings)));
+  const before = state().conversations.length;
+  await clock.advance(1000);
+  void state().startPendingFirstMessage({ text: '写一首诗', attachments: [], ...settings });
+  stage.say(JSON.stringify(state().pendingFirstMessage));
+  await clock.advance(1000);
+  stage.say(JSON.stringify(state().pendingFirstMessage));
+  stage.say(JSON.stringify([before, state().conversations.length, state().conversations[0], world.log.perRequest({ method: 'POST' })]));
+  stage.say(JSON.stringify([await phone.deps.storage.loadOutbox(), arrivals(), computer.engine.sessions.all().length]));
+}
+
 export const scenario: Scenario = {
   about: 'prompts that meet trouble on their way: each is on the phone or with the computer, and never sent twice by itself',
   async run(stage) {
     await losesTheReply(stage);
+    await startsASession(stage);
   },
 };

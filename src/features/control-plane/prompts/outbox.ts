@@ -2,6 +2,7 @@
 import { messageOf } from '../../../../lib/coded-error';
 import { canonicalUserMessageId } from '../../../../lib/sha256';
 import type { PromptAcceptance } from '../../../../shared/agent-contract/prompt-acceptance';
+import type { OutboxScope } from '../core/owner-keys';
 import type { Core } from '../runtime/core';
 import { requestIsConfirmed } from '../sessions/model/projection/canonical-view';
 import type { DraftHandoff } from './model/draft-handoff';
@@ -12,11 +13,13 @@ export interface Outbox {
   find(clientRequestId: string): Promise<OutboxEntry | undefined>;
   /** Saves a prompt and only then uses up the draft that it came from. Again, it changes nothing. */
   keep(entry: OutboxEntry, draft?: DraftHandoff): Promise<void>;
+  /** Gives a first message the session that was made for it. */
+  bind(clientRequestId: string, sessionId: string, scope: OutboxScope, signal: AbortSignal): Promise<OutboxEntry>;
   /** Remembers what the computer has said of a prompt. */
   acknowledge(clientRequestId: string, acceptance: PromptAcceptance, signal: AbortSignal): Promise<void>;
   /** Whether the session's view shows that the computer has the prompt. */
   isConfirmed(sessionId: string, clientRequestId: string): boolean;
-  /** The computer has it. Settles an unconfirmed first message too. */
+  /** Nobody needs it any more: the computer has it, or the user has taken it back. Settles an unconfirmed first message too. */
   release(clientRequestId: string): Promise<void>;
 }
 
@@ -30,6 +33,7 @@ export function createOutbox({ deps: { storage, drafts }, domains, read, submit,
       await storage.saveOutboxEntry(entry);
       if (draft !== undefined) await drafts.consumeDraftHandoff(draft, entry.clientRequestId);
     },
+    bind: storage.bindOutboxCreatedSession,
     async acknowledge(id, acceptance, signal) {
       try {
         await storage.recordOutboxAcknowledgement(id, acceptance, signal);

@@ -18,6 +18,7 @@ import { createRecovery, type Recovery } from '../connection/recovery';
 import { createRoads, type Roads } from '../connection/roads';
 import { createTransportDiagnostics, type TransportDiagnostics } from '../diagnostics/transport-diagnostics';
 import type { Answers } from '../prompts/answers';
+import { createFirstMessages, type FirstMessages } from '../prompts/first-message';
 import { createOutbox, type Outbox } from '../prompts/outbox';
 import { createPrompts, type Prompts } from '../prompts/prompts';
 import { createBootstrap, type Bootstrap } from '../realtime/bootstrap';
@@ -60,6 +61,7 @@ export interface Services {
   readonly catalog: Catalog;
   readonly answers: Answers;
   readonly prompts: Prompts;
+  readonly firstMessage: FirstMessages;
   readonly roster: DeviceRoster;
   readonly choice: DeviceChoiceService;
   readonly account: Account;
@@ -105,6 +107,7 @@ export function createServices(core: Core): Services {
   services.readiness = createReadiness(core, ask);
   services.transport = createTransportDiagnostics(core, ask);
   services.prompts = createPrompts(core, ask);
+  services.firstMessage = createFirstMessages(core, ask);
   services.roster = createDeviceRoster(core);
   services.choice = createDeviceChoice(core, ask);
   services.account = createAccount(core, ask);
@@ -126,6 +129,7 @@ export const actionsOf = ({
   direct,
   transport,
   prompts,
+  firstMessage,
   roster,
   choice,
   account,
@@ -166,6 +170,7 @@ export const actionsOf = ({
   selectWorkspaceDirectory: workspaces.selectWorkspaceDirectory,
   probeWorkspaceVcs: workspaces.probeWorkspaceVcs,
   ...prompts,
+  ...firstMessage,
   ...preferences,
 });
 export type RuntimeActions = ReturnType<typeof actionsOf>;
