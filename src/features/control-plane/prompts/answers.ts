@@ -1,9 +1,153 @@
-// Permissions, questions and stops: one write each, never repeated.
+// Answers what running sessions ask of the user: one write each, never repeated. What was answered leaves the screen at once, and
+// only the computer brings it back.
+import { isAbort, messageOf } from '../../../../lib/coded-error';
+import { fieldsOf } from '../../../../lib/json';
+import { entryOf, withEntry } from '../../../../lib/records';
+import { requireCommitted } from '../../../../lib/transition';
+import type { PermissionReply } from '../clients/calls/interactions';
+import type { ComputerCalls } from '../clients/computer';
+import type { Core } from '../runtime/core';
+import type { Ask } from '../runtime/services';
+import { createIntents } from './intents';
+import { isNextOfSeries } from './model/answer-series';
+import { askDialogAnswerFromRows } from './model/ask-dialog-answer';
+import type { AskDialogQuestion } from './model/ask-dialog';
+import { ANSWERED_MS, type InteractionChange } from './model/interaction-state';
+import { answersFor, nextAnswer } from './model/multi-select';
+import type { PendingQuestion } from './model/pending-request';
+import { createStops } from './stops';
+import { answerTexts } from './texts';
 
-export interface Answers {
-  /** The computer asks the next part of a question that the user has already answered as a whole. */
-  answerNext(sessionId: string, question: unknown): Promise<void>;
-  respondToPermission(requestId: string, decision: string): Promise<void>;
-  respondToQuestion(requestId: string, answer: unknown): Promise<void>;
-  stopGeneration(sessionId: string): Promise<void>;
+/** Hears the text of a failure in place of the whole app. */
+type OnFailure = (text: string) => void;
+type Rows = readonly (readonly string[])[];
+
+interface Answer {
+  readonly sessionId: string;
+  readonly requestId: string;
+  readonly what: keyof typeof answerTexts;
+  /** Takes what was asked off the screen. */
+  readonly remove: InteractionChange;
+  readonly send: (calls: ComputerCalls) => Promise<unknown>;
+  readonly onFailure?: OnFailure | undefined;
+}
+
+const withoutRequest = <Request extends { readonly id: string }>(
+  open: Readonly<Record<string, readonly Request[]>>,
+  { sessionId, requestId }: Pick<Answer, 'sessionId' | 'requestId'>,
+) =>
+  withEntry(
+    open,
+    sessionId,
+    (entryOf(open, sessionId) ?? []).filter(({ id }) => id !== requestId),
+  );
+
+export type Answers = ReturnType<typeof createAnswers>;
+
+export function createAnswers(core: Core, ask: Ask<'link' | 'computer', 'conversations'>) {
+  const { clock, domains, log, read, submit } = core;
+  const { interaction, ui } = domains;
+  const intents = createIntents(core, ask);
+  const { act, workspaceOf } = intents;
+
+  /** Answers whether the computer has it. */
+  const give = async ({ sessionId, requestId, what, remove, send, onFailure }: Answer): Promise<boolean> => {
+    const texts = answerTexts[what];
+    const name = requestId.slice(0, 12);
+    try {
+      return await act(workspaceOf(sessionId), async ({ budget, scope, isCurrent, take }) => {
+        requireCommitted(await submit([interaction.update(remove, isCurrent)]), 'intent_scope_cancelled');
+        const since = clock.monotonic();
+        try {
+          take(await ask.computer.write((_, at) => send(at(scope.directory)), budget));
+          log('ask', `${texts.name}成功 id=${name} rtt=${Math.round(clock.monotonic() - since)}ms via ${read().transportMode}`, true);
+          ask.later.conversations.refreshConversation(sessionId);
+          return true;
+        } catch (error) {
+          take(undefined);
+          log('ask', `${texts.name}失败 id=${name}: ${messageOf(error)}`, false);
+          const isGone = fieldsOf(error)['status'] === 404;
+          const text = isGone ? texts.gone : texts.failed(error);
+          if (onFailure === undefined) await submit([ui.notice('interaction', text, 'failure', isCurrent)]);
+          else onFailure(text);
+          ask.later.conversations.refreshConversations();
+          // A question that was answered a moment ago is not shown: it comes back when it may.
+          if (what !== 'permission' && !isGone) ask.link.schedule(() => ask.later.conversations.refreshConversations(), ANSWERED_MS);
+          return false;
+        }
+      });
+    } catch (error) {
+      if (isAbort(error)) return false;
+      throw error;
+    }
+  };
+
+  const questionOf = (sessionId: string, requestId: string): PendingQuestion | undefined =>
+    entryOf(read().pendingQuestionsByConversation, sessionId)?.find(({ id }) => id === requestId);
+
+  const giveToQuestion = (question: Omit<Answer, 'remove'>): Promise<boolean> => {
+    interaction.noteAnswered(question.requestId, clock.wall());
+    return give({
+      ...question,
+      remove: ({ pendingQuestionsByConversation: open }) => ({ pendingQuestionsByConversation: withoutRequest(open, question) }),
+    });
+  };
+
+  const answer = (sessionId: string, requestId: string, rows: Rows, onFailure?: OnFailure, isTimedOut = false): Promise<boolean> => {
+    const form = questionOf(sessionId, requestId)?.nativeAsk as readonly AskDialogQuestion[] | undefined;
+    const send = async (calls: ComputerCalls) =>
+      form === undefined
+        ? calls.replyQuestion(requestId, rows)
+        : calls.replyNativeAsk(requestId, askDialogAnswerFromRows(form, rows, isTimedOut));
+    return giveToQuestion({ sessionId, requestId, what: 'question', send, onFailure });
+  };
+
+  return {
+    async respondToPermission(sessionId: string, requestId: string, decision: PermissionReply, onFailure?: OnFailure): Promise<void> {
+      await give({
+        sessionId,
+        requestId,
+        what: 'permission',
+        remove: ({ pendingPermissionsByConversation: open }) => ({
+          pendingPermissionsByConversation: withoutRequest(open, { sessionId, requestId }),
+        }),
+        send: (calls) => calls.replyPermission(requestId, decision),
+        onFailure,
+      });
+    },
+
+    /** One row of chosen or written texts for each question. */
+    async respondToQuestion(sessionId: string, requestId: string, rows: Rows, onFailure?: OnFailure, isTimedOut?: boolean): Promise<void> {
+      await answer(sessionId, requestId, rows, onFailure, isTimedOut);
+    },
+
+    /** The whole selection at once, however the computer asks for it. */
+    async respondToQuestionMulti(sessionId: string, requestId: string, wanted: readonly string[], onFailure?: OnFailure): Promise<void> {
+      const question = questionOf(sessionId, requestId);
+      if (question?.nativeAsk !== undefined) {
+        await answer(sessionId, requestId, [wanted], onFailure);
+        return;
+      }
+      const { first, series } = answersFor(question ?? { sessionID: sessionId, questions: [] }, wanted);
+      interaction.setSeries(series);
+      await answer(sessionId, requestId, [[first]], onFailure);
+    },
+
+    async rejectQuestion(sessionId: string, requestId: string, onFailure?: OnFailure): Promise<void> {
+      interaction.setSeries(null);
+      await giveToQuestion({ sessionId, requestId, what: 'rejection', send: (calls) => calls.rejectQuestion(requestId), onFailure });
+    },
+
+    /** The computer asks the next part of a question that the user has already answered as a whole. */
+    async answerNext(sessionId: string, question: PendingQuestion): Promise<void> {
+      const series = interaction.series();
+      if (series === null || !isNextOfSeries(series, question) || interaction.wasAnswered(question.id, clock.wall())) return;
+      const { answer: label, left } = nextAnswer(series, question);
+      interaction.setSeries(left);
+      // The question is the user's again.
+      if (!(await answer(sessionId, question.id, [[label]]))) interaction.setSeries(null);
+    },
+
+    ...createStops(core, ask, intents),
+  };
 }

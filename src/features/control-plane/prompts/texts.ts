@@ -26,6 +26,7 @@ export const promptTexts = {
   originalFirst: '原发送记录需要先确认，修改后的草稿已保留',
   restored: '上次发送尚未确认，请重试查询',
   withdrawFailed: '撤回未完成，原发送记录已保留',
+  stopFailed: '停止生成失败',
   nothingToRetry: '没有可重试的失败回合',
   turnRetryFailed: (reason: string) => `重试失败：${reason}`,
   turnRetryUnknown: '重试结果待确认',
@@ -40,3 +41,24 @@ const meanings: Readonly<Record<string, string>> = {
 };
 
 export const promptFailure = (error: unknown, fallback: string): string => meanings[messageOf(error)] ?? failureText(error, fallback);
+
+/** The reason within a sentence. */
+const reasonOf = (error: unknown) => (messageOf(error) === 'request_timeout' ? '请求超时' : failureText(error, '网络异常'));
+
+export const answerTexts = {
+  permission: {
+    name: '权限应答',
+    gone: '该审批请求已失效（会话已停止）',
+    failed: (error: unknown) => `权限应答提交失败，请重试（${reasonOf(error)}）`,
+  },
+  question: {
+    name: '问题应答',
+    gone: '该问题已失效（会话已停止）',
+    failed: (error: unknown) => `答案提交失败，请重试（${reasonOf(error)}）`,
+  },
+  rejection: {
+    name: '问题拒绝',
+    gone: '该问题已失效（会话已停止）',
+    failed: (error: unknown) => promptFailure(error, '拒绝问题失败'),
+  },
+} as const;

@@ -17,7 +17,7 @@ import { createReadiness, type Readiness } from '../connection/readiness';
 import { createRecovery, type Recovery } from '../connection/recovery';
 import { createRoads, type Roads } from '../connection/roads';
 import { createTransportDiagnostics, type TransportDiagnostics } from '../diagnostics/transport-diagnostics';
-import type { Answers } from '../prompts/answers';
+import { createAnswers, type Answers } from '../prompts/answers';
 import { createFirstMessages, type FirstMessages } from '../prompts/first-message';
 import { createOutbox, type Outbox } from '../prompts/outbox';
 import { createPrompts, type Prompts } from '../prompts/prompts';
@@ -106,6 +106,7 @@ export function createServices(core: Core): Services {
   services.direct = createDirect(core, ask);
   services.readiness = createReadiness(core, ask);
   services.transport = createTransportDiagnostics(core, ask);
+  services.answers = createAnswers(core, ask);
   services.prompts = createPrompts(core, ask);
   services.firstMessage = createFirstMessages(core, ask);
   services.roster = createDeviceRoster(core);
@@ -128,6 +129,7 @@ export const actionsOf = ({
   recovery,
   direct,
   transport,
+  answers: { answerNext: _told, ...answers },
   prompts,
   firstMessage,
   roster,
@@ -169,6 +171,7 @@ export const actionsOf = ({
   createWorkspaceDirectory: workspaces.createWorkspaceDirectory,
   selectWorkspaceDirectory: workspaces.selectWorkspaceDirectory,
   probeWorkspaceVcs: workspaces.probeWorkspaceVcs,
+  ...answers,
   ...prompts,
   ...firstMessage,
   ...preferences,

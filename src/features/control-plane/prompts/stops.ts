@@ -1,0 +1,50 @@
+// Stops what runs. Each stop names the one before it, so that the computer can tell a second press from a late first one.
+import { fieldsOf } from '../../../../lib/json';
+import { makeId } from '../../../../lib/random';
+import { entryOf, withEntry } from '../../../../lib/records';
+import type { Core } from '../runtime/core';
+import type { Ask } from '../runtime/services';
+import type { Intents } from './intents';
+import { promptFailure, promptTexts } from './texts';
+
+export function createStops(core: Core, ask: Ask<'computer', 'conversations'>, { act, workspaceOf }: Intents) {
+  const { clock, deps, domains, submit } = core;
+  const { interaction, ui } = domains;
+
+  return {
+    async stopGeneration(sessionId: string): Promise<void> {
+      await act(workspaceOf(sessionId), async ({ budget, scope, isCurrent, take }) => {
+        const actionId = `${makeId(deps.platform.random, 'stop')}_${Math.round(clock.wall()).toString(36)}`;
+        const { command, read: started } = interaction.startStop(sessionId, actionId, isCurrent);
+        await submit([command]);
+        const start = started();
+        if (start === undefined) return;
+        try {
+          const { afterActionId, ownerEpoch } = start;
+          const reply = await ask.computer.write(
+            (_, at) => at(scope.directory).abortPrompt(sessionId, actionId, afterActionId, ownerEpoch),
+            budget,
+          );
+          await submit([interaction.acceptedStop(sessionId, fieldsOf(take(reply))['stop'], false, isCurrent)]);
+        } catch (error) {
+          await submit([ui.notice('interaction', promptFailure(error, promptTexts.stopFailed), 'failure', isCurrent)]);
+        } finally {
+          const isOver = interaction.update(
+            ({ stopRequestsBySessionId: open }) => ({
+              stopRequestsBySessionId: withEntry(open, sessionId, Math.max(0, (entryOf(open, sessionId) ?? 1) - 1)),
+            }),
+            isCurrent,
+          );
+          if ((await submit([isOver])).status === 'committed') ask.later.conversations.refreshConversation(sessionId);
+        }
+      });
+    },
+
+    /** Its failures are the caller's. */
+    async stopSubagent(sessionId: string, subagentId: string): Promise<void> {
+      await act(workspaceOf(sessionId), async ({ budget, scope, take }) => {
+        take(await ask.computer.write((_, at) => at(scope.directory).abortSubagent(sessionId, subagentId), budget));
+      });
+    },
+  };
+}
