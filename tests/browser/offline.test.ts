@@ -9,6 +9,8 @@ it('shows after a reload without a network what was there before', async () => {
   await page.getByText('整理下载文件夹').click();
   const prompt = page.getByText('下载文件夹乱成一团，帮我整理一下。');
   await prompt.waitFor();
+  // It is shown before it is kept.
+  await page.waitForTimeout(1500);
 
   await page.route(
     (url) => url.origin !== origin,
