@@ -53,7 +53,7 @@ export function InlineAppTextInput({ editor, isShown, placeholder, editable, sen
         }}
         onFocus={onFocus}
         onBlur={onBlur}
-        style={[inputText, inputStyle, styles.input, hasMentions && styles.hidden]}
+        style={[inputText, styles.input, hasMentions && styles.hidden]}
       />
       {hasMentions && <MentionLayer projection={projection} offset={offset} />}
     </View>
@@ -62,7 +62,7 @@ export function InlineAppTextInput({ editor, isShown, placeholder, editable, sen
 
 const useStyles = makeStyles(({ colors }) => ({
   place: { flexGrow: 1, flexShrink: 1, minWidth: 0 },
-  input: { maxHeight: MAX_INPUT_HEIGHT, color: colors.text1, textAlignVertical: 'top' },
+  input: { ...inputStyle(colors.accent), maxHeight: MAX_INPUT_HEIGHT, color: colors.text1, textAlignVertical: 'top' },
   sending: { opacity: 0.65 },
   hidden: { color: 'rgba(255,255,255,0)' },
 }));

@@ -53,11 +53,11 @@ const Line = memo(
 );
 
 const useStyles = makeStyles(({ colors }) => {
-  const { fontSize, lineHeight, ...padding } = inputText;
+  const { paddingVertical, paddingLeft, paddingRight, ...letters } = inputText;
   return {
     layer: { position: 'absolute', top: 0, left: 0, right: 0, bottom: 0, overflow: 'hidden', pointerEvents: 'none' },
-    text: padding,
-    line: { fontSize, lineHeight, minHeight: lineHeight, color: colors.text1 },
-    name: { fontSize, lineHeight, textDecorationLine: 'underline' },
+    text: { paddingVertical, paddingLeft, paddingRight },
+    line: { ...letters, minHeight: letters.lineHeight, color: colors.text1 },
+    name: { ...letters, textDecorationLine: 'underline' },
   };
 });

@@ -5,6 +5,7 @@ const PADDING = 14;
 export const inputText = {
   fontSize: 16,
   lineHeight: 22,
+  includeFontPadding: false,
   paddingVertical: PADDING,
   paddingLeft: 18,
   paddingRight: 18,

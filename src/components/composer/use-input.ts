@@ -26,7 +26,7 @@ export function useInput({ editor, projection: { text, toDisplay }, moved, onMen
 }
 
 /** It grows with its text by itself. */
-export const inputStyle: TextStyle = {};
+export const inputStyle = (_accent: string): TextStyle => ({});
 
 /** An input that is not editable would lose the keyboard. */
 export const restsWhileSending = false;

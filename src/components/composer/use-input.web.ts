@@ -85,7 +85,8 @@ function replaceText(element: HTMLTextAreaElement, text: string): void {
 
 const growsByItself = CSS.supports('field-sizing', 'content');
 
-export const inputStyle = { fieldSizing: 'content', scrollbarWidth: 'none' } as TextStyle;
+/** The cursor would take the colour of the text, which may be hidden. */
+export const inputStyle = (accent: string) => ({ fieldSizing: 'content', scrollbarWidth: 'none', caretColor: accent }) as TextStyle;
 
 export const restsWhileSending = true;
 
