@@ -1,3 +1,3 @@
-import { PlainConversation } from '../../src/components/home/PlainConversation';
+import { ConversationScreen } from '../../src/components/conversation/ConversationScreen';
 
-export default PlainConversation;
+export default ConversationScreen;

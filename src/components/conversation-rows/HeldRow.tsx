@@ -9,6 +9,7 @@ import { makeStyles } from '../../theme/make-styles';
 import { Icon } from '../ui/Icon';
 import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
+import { OwnBubble } from './OwnBubble';
 
 const ARMED_MS = 3000;
 
@@ -16,21 +17,22 @@ const ARMED_MS = 3000;
 export const HeldRow = memo(function HeldRow({ row, onRecall }: { readonly row: Row; readonly onRecall?: (() => void) | undefined }) {
   const styles = useStyles();
   const { ink } = useTheme();
-  return (
-    <View style={styles.row}>
-      <View style={styles.bubble}>
-        <Text variant="reading" tone="quiet">
-          {row.text}
-        </Text>
-      </View>
-      <View style={styles.caption}>
-        <Icon name="clock" size={12} color={ink.faint} />
-        <Text variant="tiny" tone="faint" style={styles.state}>
-          {stateText(row.queue)}
-        </Text>
-        {onRecall !== undefined && <Recall onRecall={onRecall} />}
-      </View>
+  const isOnItsWay = row.queue === 'sending' || row.queue === 'confirming';
+  const caption = (
+    <View style={styles.caption}>
+      <Icon name="clock" size={12} color={ink.faint} />
+      <Text variant="tiny" tone="faint" style={styles.state}>
+        {stateText(row.queue)}
+      </Text>
+      {onRecall !== undefined && <Recall onRecall={onRecall} />}
     </View>
+  );
+  return (
+    <OwnBubble ground={isOnItsWay ? 'pale' : 'grey'} caption={caption}>
+      <Text variant="reading" tone={isOnItsWay ? 'plain' : 'quiet'}>
+        {row.text}
+      </Text>
+    </OwnBubble>
   );
 });
 
@@ -70,16 +72,7 @@ function Recall({ onRecall }: { readonly onRecall: () => void }) {
   );
 }
 
-const useStyles = makeStyles(({ colors, radius, spacing }) => ({
-  row: { alignItems: 'flex-end', gap: spacing.xs },
-  bubble: {
-    maxWidth: '88%',
-    paddingVertical: 10,
-    paddingHorizontal: 14,
-    borderRadius: radius.bubble,
-    borderBottomRightRadius: 5,
-    backgroundColor: colors.bgPanel2,
-  },
+const useStyles = makeStyles(({ colors }) => ({
   caption: { minHeight: 26, maxWidth: '100%', flexDirection: 'row', alignItems: 'center', gap: 5, paddingRight: 2 },
   state: { flexShrink: 1 },
   recall: { minHeight: 32, marginVertical: -3, marginLeft: 2, paddingHorizontal: 10, borderRadius: 16, justifyContent: 'center' },

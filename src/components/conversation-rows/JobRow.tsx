@@ -30,10 +30,10 @@ export const JobRow = memo(function JobRow({ row }: { readonly row: Row }) {
       <SideBar tone={ink.ok} style={styles.bar}>
         <View style={styles.line}>
           <Icon name="check-circle" size={14} color={ink.ok} />
-          <Text variant="label" tone="ok" numberOfLines={1} style={styles.title}>
+          <Text variant="label" tone="ok" style={styles.title}>
             {texts.jobsDone}
           </Text>
-          <Text variant="caption" tone="faint">
+          <Text variant="caption" tone="faint" numberOfLines={1} style={styles.hint}>
             {texts.jobsHint(jobs.length, expanded)}
           </Text>
         </View>
@@ -71,7 +71,8 @@ const useStyles = makeStyles(({ spacing, monoFont }) => ({
   pressed: { opacity: 0.75 },
   bar: { gap: 6, paddingVertical: 11 },
   line: { flexDirection: 'row', alignItems: 'center', gap: spacing.sm },
-  title: { flex: 1, fontWeight: '700' },
+  title: { flexGrow: 1, fontWeight: '700' },
+  hint: { flexShrink: 1 },
   fill: { flex: 1 },
   mono: { fontFamily: monoFont },
 }));

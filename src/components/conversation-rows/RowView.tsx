@@ -19,10 +19,10 @@ import { MessageTarget } from './MessageTarget';
 import { NoticeRow } from './NoticeRow';
 import { PermissionRow } from './PermissionRow';
 import { QuestionRow } from './QuestionRow';
-import { SubagentRow, type StopSubagent } from './SubagentRow';
-import { TaskSpawnRow } from './TaskSpawnRow';
+import { SubagentRow, type StopSubagent } from './work/SubagentRow';
+import { TaskSpawnRow } from './work/TaskSpawnRow';
 import { TodoRow } from './TodoRow';
-import { ToolGroupRow } from './ToolGroupRow';
+import { ToolGroupRow } from './work/ToolGroupRow';
 import { UserRow } from './UserRow';
 
 /** What rows can set off. Without its handler a row shows no control for it. */

@@ -1,8 +1,8 @@
-import { LinearGradient } from 'expo-linear-gradient';
 import { memo } from 'react';
-import { StyleSheet, View } from 'react-native';
+import { View } from 'react-native';
 import { CONNECTION_COPY } from '../../features/control-plane/connection/model/connection-copy';
 import { deviceConnectionLocale } from '../../features/control-plane/connection/model/connection-path-view';
+import type { DeliveryState } from '../../features/control-plane/prompts/model/delivery-state';
 import type { UserRow as Row, UserRowPart } from '../../features/control-plane/sessions/model/rows/chat-row';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
@@ -10,38 +10,25 @@ import { FileName } from '../rich-text/FileName';
 import { Icon } from '../ui/Icon';
 import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
+import { OwnBubble } from './OwnBubble';
 import { rowTexts as texts } from './texts';
 
 interface UserRowProps {
-  readonly row: Row;
+  readonly row: Omit<Row, 'deliveryState'> & { readonly deliveryState?: DeliveryState | undefined };
   /** Asks the computer again whether it has the message. */
   readonly onQueryUnknown?: (() => void) | undefined;
   /** The first message of a session that does not exist yet: the ground is pale, the words are not. */
   readonly pale?: boolean;
 }
 
-const start = { x: 0, y: 0 };
-const end = { x: 1, y: 1 };
-
-/** The user's own words, and below them how they fare until the computer shows them. */
+/** What the user has sent, and below it how that fares until the computer shows it. */
 export const UserRow = memo(function UserRow({ row, onQueryUnknown, pale = false }: UserRowProps) {
-  const styles = useStyles();
-  const { bubbleGradient } = useTheme();
   return (
-    <View style={styles.row}>
-      <View style={styles.bubble}>
-        <LinearGradient
-          colors={bubbleGradient}
-          start={start}
-          end={end}
-          style={[StyleSheet.absoluteFill, styles.ground, pale && styles.pale]}
-        />
-        {row.parts.map((part, index) => (
-          <Part key={index} part={part} pale={pale} />
-        ))}
-      </View>
-      <Caption row={row} onQueryUnknown={onQueryUnknown} />
-    </View>
+    <OwnBubble ground={pale ? 'pale' : 'full'} caption={<Caption row={row} onQueryUnknown={onQueryUnknown} />}>
+      {row.parts.map((part, index) => (
+        <Part key={index} part={part} pale={pale} />
+      ))}
+    </OwnBubble>
   );
 });
 
@@ -97,23 +84,11 @@ function Caption({ row, onQueryUnknown }: Pick<UserRowProps, 'row' | 'onQueryUnk
   );
 }
 
-const useStyles = makeStyles(({ ink, radius, size, spacing }) => ({
-  row: { alignItems: 'flex-end', gap: spacing.xs },
-  bubble: {
-    maxWidth: '88%',
-    gap: 6,
-    paddingVertical: 10,
-    paddingHorizontal: 14,
-    borderRadius: radius.bubble,
-    borderBottomRightRadius: 5,
-    overflow: 'hidden',
-  },
-  ground: {},
-  pale: { opacity: 0.55 },
+const useStyles = makeStyles(({ ink, size, spacing }) => ({
   caption: { minHeight: 20, flexDirection: 'row', alignItems: 'center', gap: 5, paddingRight: 2 },
   waiting: { color: ink.waiting },
   unsent: { color: ink.unsent },
   underlined: { textDecorationLine: 'underline' },
   // Drawn as one word, as easy to hit as a button.
-  query: { height: size.touchMin, marginVertical: -12, marginRight: -2, paddingHorizontal: spacing.sm, justifyContent: 'center' },
+  query: { height: size.touchMin, marginVertical: -12, marginRight: -spacing.sm, paddingHorizontal: spacing.sm, justifyContent: 'center' },
 }));

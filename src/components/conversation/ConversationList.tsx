@@ -13,7 +13,7 @@ const NEAR = 80;
 const REST_MS = 300;
 const FIRST_ROWS = 40;
 
-interface ConversationListRef {
+export interface ConversationListRef {
   toNewest(): void;
 }
 
@@ -21,6 +21,8 @@ interface ConversationListProps {
   readonly ref?: Ref<ConversationListRef>;
   readonly rows: readonly ChatRow[];
   readonly handlers: RowHandlers;
+  /** The one error that may be tried again. */
+  readonly retryableErrorId?: string | null;
   /** The line of what goes on, below the rows. */
   readonly tail?: ReactNode;
   /** What floats over the newest end. */
@@ -31,17 +33,28 @@ interface ConversationListProps {
   readonly onNewest: (isThere: boolean) => void;
 }
 
-const Drawing = createContext<{ readonly handlers: RowHandlers; readonly tail: ReactNode; readonly heights: Map<string, number> }>({
-  handlers: {},
-  tail: null,
-  heights: new Map(),
-});
+interface DrawingTools {
+  readonly handlersOf: (row: ChatRow) => RowHandlers;
+  readonly tail: ReactNode;
+  readonly heights: Map<string, number>;
+}
+
+const Drawing = createContext<DrawingTools>({ handlersOf: () => ({}), tail: null, heights: new Map() });
 
 /**
  * The rows of a conversation, the newest at the bottom. Whoever reads there sees what comes; whoever reads elsewhere is left in peace.
  * Another conversation is another list: give it a key.
  */
-export function ConversationList({ ref, rows, handlers, tail = null, endSpace, onOldest, onNewest }: ConversationListProps) {
+export function ConversationList({
+  ref,
+  rows,
+  handlers,
+  retryableErrorId = null,
+  tail = null,
+  endSpace,
+  onOldest,
+  onNewest,
+}: ConversationListProps) {
   // Even to know what older rows are made of takes time that nobody has when a conversation opens.
   const [oldest, setOldest] = useState(rows.at(-FIRST_ROWS)?.id);
   const start =
@@ -91,8 +104,10 @@ export function ConversationList({ ref, rows, handlers, tail = null, endSpace, o
       else scroll.current?.toEnd(true);
     },
   }));
+  const { onRetryError: _, ...withoutRetry } = handlers;
+  const handlersOf = ({ kind, id }: ChatRow) => (kind === 'error' && id !== retryableErrorId ? withoutRetry : handlers);
   return (
-    <Drawing value={{ handlers, tail, heights }}>
+    <Drawing value={{ handlersOf, tail, heights }}>
       <HeldScroll ref={scroll} follows={follows} onMove={onMove} endSpace={endSpace}>
         {items.slice(from, to).map((item) => (
           <Item key={item.id} item={item} />
@@ -111,7 +126,7 @@ function useItems(rows: readonly ChatRow[], start: number, hasTail: boolean): re
 }
 
 const Item = memo(function Item({ item }: { readonly item: ConversationItem }) {
-  const { handlers, tail, heights } = useContext(Drawing);
+  const { handlersOf, tail, heights } = useContext(Drawing);
   return (
     <View
       style={{ paddingTop: item.space }}
@@ -119,7 +134,7 @@ const Item = memo(function Item({ item }: { readonly item: ConversationItem }) {
         heights.set(item.id, nativeEvent.layout.height);
       }}
     >
-      {'row' in item ? <RowView row={item.row} part={item.part} handlers={handlers} /> : tail}
+      {'row' in item ? <RowView row={item.row} part={item.part} handlers={handlersOf(item.row)} /> : tail}
     </View>
   );
 });

@@ -1,14 +1,14 @@
 import { memo } from 'react';
 import { View } from 'react-native';
-import type { TaskSpawnRow as Row } from '../../features/control-plane/sessions/model/rows/chat-row';
-import { useTheme } from '../../theme/AppThemeProvider';
-import { makeStyles } from '../../theme/make-styles';
-import { Icon } from '../ui/Icon';
-import { Text } from '../ui/Text';
-import { formatTokenCount } from './formats';
-import { Mono } from './Mono';
-import { Spinning } from './motions';
-import { rowTexts as texts } from './texts';
+import type { TaskSpawnRow as Row } from '../../../features/control-plane/sessions/model/rows/chat-row';
+import { useTheme } from '../../../theme/AppThemeProvider';
+import { makeStyles } from '../../../theme/make-styles';
+import { Icon } from '../../ui/Icon';
+import { Text } from '../../ui/Text';
+import { formatTokenCount } from '../formats';
+import { Mono } from '../Mono';
+import { Spinning } from '../motions';
+import { rowTexts as texts } from '../texts';
 
 /** The headline over the helpers that one call has set to work. */
 export const TaskSpawnRow = memo(function TaskSpawnRow({ row }: { readonly row: Row }) {
@@ -27,12 +27,17 @@ export const TaskSpawnRow = memo(function TaskSpawnRow({ row }: { readonly row: 
       <Text variant="label" numberOfLines={1} style={styles.title}>
         {title}
       </Text>
-      {count > 0 && <Mono>{`${texts.totalCalls(totalCalls)}${totalTokens > 0 ? ` · ${formatTokenCount(totalTokens)}` : ''}`}</Mono>}
+      {count > 0 && (
+        <View style={styles.totals}>
+          <Mono>{`${texts.totalCalls(totalCalls)}${totalTokens > 0 ? ` · ${formatTokenCount(totalTokens)}` : ''}`}</Mono>
+        </View>
+      )}
     </View>
   );
 });
 
 const useStyles = makeStyles(({ size, spacing }) => ({
   headline: { minHeight: size.touchMin, flexDirection: 'row', alignItems: 'center', gap: spacing.sm, paddingHorizontal: 14 },
-  title: { flex: 1, minWidth: 0 },
+  title: { flex: 1, minWidth: '40%' },
+  totals: { flexShrink: 1 },
 }));

@@ -1,6 +1,6 @@
-import type { ToolIcon } from '../../features/control-plane/sessions/model/rows/chat-row';
-import { Icon } from '../ui/Icon';
-import type { IconName } from '../ui/icon-shapes';
+import type { ToolIcon } from '../../../features/control-plane/sessions/model/rows/chat-row';
+import { Icon } from '../../ui/Icon';
+import type { IconName } from '../../ui/icon-shapes';
 
 const glyphs: Readonly<Record<ToolIcon, IconName>> = {
   read: 'file-text',

@@ -1,5 +1,5 @@
 import { View } from 'react-native';
-import { Mono } from './Mono';
+import { Mono } from '../Mono';
 import type { ChangeTotals } from './tool-group';
 
 /** Lines added and removed. */

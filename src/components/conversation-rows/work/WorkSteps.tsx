@@ -1,19 +1,19 @@
 import { useState } from 'react';
 import { View } from 'react-native';
-import type { ToolGroupItem } from '../../features/control-plane/sessions/model/rows/chat-row';
-import { useTheme } from '../../theme/AppThemeProvider';
-import { makeStyles } from '../../theme/make-styles';
-import { Icon } from '../ui/Icon';
-import { Pressable } from '../ui/Pressable';
-import { Text } from '../ui/Text';
+import type { ToolGroupItem } from '../../../features/control-plane/sessions/model/rows/chat-row';
+import { useTheme } from '../../../theme/AppThemeProvider';
+import { makeStyles } from '../../../theme/make-styles';
+import { Icon } from '../../ui/Icon';
+import { Pressable } from '../../ui/Pressable';
+import { Text } from '../../ui/Text';
 import { ChangeBadge } from './ChangeBadge';
-import { formatDurationMs, truncateText } from './formats';
-import { Mono } from './Mono';
-import { PictureNames } from './PictureNames';
-import { rowTexts as texts } from './texts';
+import { formatDurationMs, truncateText } from '../formats';
+import { Mono } from '../Mono';
+import { PictureNames } from '../PictureNames';
+import { rowTexts as texts } from '../texts';
 import { changeTotals, toolResultSummary } from './tool-group';
 import { ToolGlyph } from './ToolGlyph';
-import { useNow } from './use-now';
+import { useNow } from '../use-now';
 
 /** Every step of a run, oldest first. One result is open at a time. */
 export function WorkSteps({ items }: { readonly items: readonly ToolGroupItem[] }) {

@@ -1,18 +1,18 @@
 import { memo } from 'react';
 import { View } from 'react-native';
-import type { SubagentRow } from '../../features/control-plane/sessions/model/rows/chat-row';
-import { useTheme } from '../../theme/AppThemeProvider';
-import { makeStyles } from '../../theme/make-styles';
-import { Icon } from '../ui/Icon';
-import { Pressable } from '../ui/Pressable';
-import { Text } from '../ui/Text';
-import { formatDurationMs, formatTokenCount } from './formats';
-import { Mono } from './Mono';
-import { Breathing } from './motions';
+import type { SubagentRow } from '../../../features/control-plane/sessions/model/rows/chat-row';
+import { useTheme } from '../../../theme/AppThemeProvider';
+import { makeStyles } from '../../../theme/make-styles';
+import { Icon } from '../../ui/Icon';
+import { Pressable } from '../../ui/Pressable';
+import { Text } from '../../ui/Text';
+import { formatDurationMs, formatTokenCount } from '../formats';
+import { Mono } from '../Mono';
+import { Breathing } from '../motions';
 import { subagentActivity, subagentProgress, subagentStatusTone } from './subagent';
-import { rowTexts as texts } from './texts';
-import { Track } from './Track';
-import { useNow } from './use-now';
+import { rowTexts as texts } from '../texts';
+import { Track } from '../Track';
+import { useNow } from '../use-now';
 
 type SubagentData = Omit<SubagentRow, 'kind' | 'id' | 'subagentId'>;
 

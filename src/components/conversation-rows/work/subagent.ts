@@ -1,7 +1,7 @@
 // How far a helper has come, and what it is at.
-import type { SubagentRow } from '../../features/control-plane/sessions/model/rows/chat-row';
-import type { TextTone } from '../ui/Text';
-import { rowTexts as texts } from './texts';
+import type { SubagentRow } from '../../../features/control-plane/sessions/model/rows/chat-row';
+import type { TextTone } from '../../ui/Text';
+import { rowTexts as texts } from '../texts';
 
 const tones: Readonly<Record<SubagentRow['status'], TextTone>> = { running: 'plain', done: 'ok', error: 'danger', aborted: 'danger' };
 

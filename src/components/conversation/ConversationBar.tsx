@@ -1,0 +1,67 @@
+import { View } from 'react-native';
+import type { VersionControlEntry } from '../../features/control-plane/core/state';
+import { makeStyles } from '../../theme/make-styles';
+import { IconButton } from '../ui/IconButton';
+import { Pressable } from '../ui/Pressable';
+import { Text } from '../ui/Text';
+import { conversationTexts as texts } from './texts';
+
+/** Bars grow with the user's letters, but only so far: the room belongs to what is read. */
+export const LARGEST = 1.5;
+
+interface ConversationBarProps {
+  readonly title: string;
+  readonly vcs?: readonly VersionControlEntry[] | undefined;
+  readonly onBack: () => void;
+  readonly sync?: { readonly label: string; readonly busy: boolean; readonly onPress: () => void };
+  readonly onOpenDrawer?: (() => void) | undefined;
+}
+
+const branchOf = ({ type, branch }: VersionControlEntry) => (type === 'git' ? branch : type === 'p4' ? `p4:${branch}` : 'svn');
+
+/** Where one is, and the way back. The line under the title keeps its place while it is empty, so that the title never moves. */
+export function ConversationBar({ title, vcs = [], onBack, sync, onOpenDrawer }: ConversationBarProps) {
+  const styles = useStyles();
+  return (
+    <View style={styles.bar}>
+      <IconButton icon="arrow-left" label={texts.back} onPress={onBack} />
+      <View style={styles.title}>
+        <Text variant="title" role="heading" numberOfLines={1} maxFontSizeMultiplier={LARGEST}>
+          {title}
+        </Text>
+        {(vcs.length > 0 ? vcs.map((entry) => `⎇ ${entry.repoName} · ${branchOf(entry)}`) : ['\u00a0']).map((line) => (
+          <Text key={line} variant="tiny" tone="faint" numberOfLines={1} maxFontSizeMultiplier={LARGEST}>
+            {line}
+          </Text>
+        ))}
+      </View>
+      {sync !== undefined && (
+        <Pressable
+          role="button"
+          aria-disabled={sync.busy}
+          disabled={sync.busy}
+          onPress={sync.onPress}
+          style={({ pressed }) => [styles.sync, (pressed || sync.busy) && styles.dimmed]}
+        >
+          <Text variant="label" tone="quiet" maxFontSizeMultiplier={LARGEST}>
+            {sync.label}
+          </Text>
+        </Pressable>
+      )}
+      {onOpenDrawer === undefined ? (
+        <View style={styles.noDrawer} />
+      ) : (
+        <IconButton icon="sidebar" label={texts.openDrawer} onPress={onOpenDrawer} />
+      )}
+    </View>
+  );
+}
+
+const useStyles = makeStyles(({ size }) => ({
+  bar: { minHeight: size.touchMin, flexDirection: 'row', alignItems: 'center', paddingHorizontal: 1 },
+  // Clear of the notice above.
+  title: { flex: 1, minWidth: 0, paddingTop: 5 },
+  sync: { minHeight: size.touchMin, paddingHorizontal: 10, justifyContent: 'center' },
+  dimmed: { opacity: 0.6 },
+  noDrawer: { width: size.touchMin },
+}));

@@ -1,0 +1,28 @@
+import { Stack, useLocalSearchParams } from 'expo-router';
+import { useSafeBack } from '../shell/use-safe-back';
+import { useSurfaceTag } from '../shell/use-surface-tag';
+import { useChatStatusNotice } from '../status/use-chat-status-notice';
+import { BarePage } from './BarePage';
+import { PENDING_ID, PendingScreen } from './PendingScreen';
+import { SessionScreen } from './SessionScreen';
+import { conversationTexts as texts } from './texts';
+
+/** The page of a conversation, whether its session exists already or not. */
+export function ConversationScreen() {
+  const { id, history } = useLocalSearchParams<{ id?: string; history?: string }>();
+  useSurfaceTag('session');
+  return (
+    <>
+      <Stack.Screen options={{ headerShown: false }} />
+      {!id && <Nowhere />}
+      {id === PENDING_ID && <PendingScreen />}
+      {id && id !== PENDING_ID && <SessionScreen key={id} id={id} quiet={history === '1'} />}
+    </>
+  );
+}
+
+function Nowhere() {
+  const back = useSafeBack();
+  useChatStatusNotice({ kind: 'error', text: texts.missing, details: texts.missingId }, { surface: 'conversation', active: true });
+  return <BarePage onBack={back} />;
+}

@@ -1,0 +1,107 @@
+import type { ReactNode } from 'react';
+import { View } from 'react-native';
+import type { SessionExtras, UsageLine } from '../../features/control-plane/sessions/model/rows/chat-row';
+import { useTheme } from '../../theme/AppThemeProvider';
+import { makeStyles } from '../../theme/make-styles';
+import { Icon } from '../ui/Icon';
+import type { IconName } from '../ui/icon-shapes';
+import { Pressable } from '../ui/Pressable';
+import { Text } from '../ui/Text';
+import { CtxRing } from './CtxRing';
+import { LARGEST } from './ConversationBar';
+import { conversationTexts as texts } from './texts';
+
+interface ConversationToolsProps {
+  readonly model: string | undefined;
+  readonly onOpenModels?: (() => void) | undefined;
+  readonly extras: SessionExtras;
+  readonly usage: UsageLine | null;
+}
+
+/** The model, and what the session has to show for itself. Signs join from the right end, so that none pushes another. */
+export function ConversationTools({ model, onOpenModels, extras, usage }: ConversationToolsProps) {
+  const styles = useStyles();
+  const { queued, queuedEngine, todos, subagents, changes } = extras;
+  const waiting = queuedEngine + queued.length;
+  const helping = subagents.some(({ status }) => status === 'running');
+  return (
+    <View style={styles.tools}>
+      <Pressable
+        role="button"
+        aria-label={texts.currentModel(model ?? texts.none)}
+        disabled={onOpenModels === undefined}
+        onPress={onOpenModels}
+        style={({ pressed }) => [styles.cap, pressed && styles.pressed]}
+      >
+        <Text variant="caption" numberOfLines={1} maxFontSizeMultiplier={LARGEST}>
+          {model ?? texts.model}
+        </Text>
+      </Pressable>
+      <View style={styles.space} />
+      {waiting > 0 && <Sign icon="list" label={texts.queueCount(waiting)} count={waiting} />}
+      {todos.length > 0 && <Sign icon="check-square" label={texts.todoCount(todos.length)} count={todos.length} />}
+      {subagents.length > 0 && <Sign icon="users" label={texts.subagentCount(subagents.length)} count={subagents.length} lit={helping} />}
+      {(changes.additions > 0 || changes.deletions > 0) && (
+        <Sign icon="edit" label={texts.changes(changes.additions, changes.deletions)}>
+          <Figure tone="ok">{`+${changes.additions}`}</Figure>
+          <Figure tone="danger">{`-${changes.deletions}`}</Figure>
+        </Sign>
+      )}
+      {usage !== null && Number.isFinite(usage.contextLimit) && usage.contextLimit > 0 && <CtxRing pct={usage.ctxPercent} />}
+    </View>
+  );
+}
+
+interface SignProps {
+  readonly icon: IconName;
+  readonly label: string;
+  readonly count?: number;
+  /** Something of it goes on right now. */
+  readonly lit?: boolean;
+  readonly children?: ReactNode;
+}
+
+function Sign({ icon, label, count, lit = false, children }: SignProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  return (
+    <View accessible role="img" aria-label={label} style={styles.sign}>
+      <Icon name={icon} size={18} color={lit ? colors.accentBright : colors.text2} />
+      {count !== undefined && <Figure tone={lit ? 'accent' : 'quiet'}>{String(count)}</Figure>}
+      {children}
+    </View>
+  );
+}
+
+function Figure({ tone, children }: { readonly tone: 'ok' | 'danger' | 'accent' | 'quiet'; readonly children: string }) {
+  return (
+    <Text variant="tiny" tone={tone} maxFontSizeMultiplier={LARGEST} style={useStyles().figure}>
+      {children}
+    </Text>
+  );
+}
+
+const useStyles = makeStyles(({ colors, spacing }) => ({
+  tools: {
+    minHeight: 41,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: spacing.xxs,
+    paddingHorizontal: spacing.md,
+    borderBottomWidth: 1,
+    borderBottomColor: colors.hairline,
+  },
+  cap: {
+    minHeight: 28,
+    maxWidth: 170,
+    flexShrink: 1,
+    justifyContent: 'center',
+    paddingHorizontal: 10,
+    borderRadius: 14,
+    backgroundColor: colors.inputFill,
+  },
+  pressed: { opacity: 0.6 },
+  space: { flex: 1 },
+  sign: { minWidth: 40, height: 40, flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 4, paddingHorizontal: 6 },
+  figure: { fontWeight: '600', fontVariant: ['tabular-nums'] },
+}));

@@ -1,0 +1,144 @@
+import { router } from 'expo-router';
+import { useEffect } from 'react';
+import { ScrollView, View } from 'react-native';
+import { CONNECTION_COPY } from '../../features/control-plane/connection/model/connection-copy';
+import { deviceConnectionLocale } from '../../features/control-plane/connection/model/connection-path-view';
+import { pendingDeliveryState } from '../../features/control-plane/prompts/model/delivery-state';
+import type { PendingFirstMessage } from '../../features/control-plane/prompts/model/pending-first-message';
+import { makeStyles } from '../../theme/make-styles';
+import { Composer } from '../composer/Composer';
+import { UserRow } from '../conversation-rows/UserRow';
+import { useApp } from '../shell/app-core';
+import { useSafeBack } from '../shell/use-safe-back';
+import { useChatStatusNotice } from '../status/use-chat-status-notice';
+import { Button } from '../ui/Button';
+import { Pressable } from '../ui/Pressable';
+import { Text } from '../ui/Text';
+import { ConversationBar, LARGEST } from './ConversationBar';
+import { ConversationFrame } from './ConversationFrame';
+import { TailStatus } from './TailStatus';
+import { conversationTexts as texts } from './texts';
+
+export const PENDING_ID = '__pending__';
+
+const nothing = () => undefined;
+
+/** The page of a session that does not exist yet: its first message, and how that fares. It becomes the session by itself. */
+export function PendingScreen() {
+  const styles = useStyles();
+  const pending = useApp((state) => state.pendingFirstMessage);
+  const back = useSafeBack();
+  useBecomeSession(pending, back);
+  const copy = CONNECTION_COPY[deviceConnectionLocale()];
+  const state = pending === null ? 'sending' : pendingDeliveryState(pending);
+  return (
+    <ConversationFrame
+      onBack={back}
+      bar={<ConversationBar title={texts.newSession} onBack={back} />}
+      tools={<Choices pending={pending} />}
+      dock={
+        <>
+          <View style={styles.line}>
+            <View style={styles.state}>
+              <TailStatus label={copy.outbox[state]} sinceMs={pending?.since} />
+            </View>
+            {pending !== null && <WayOut pending={pending} onBack={back} />}
+          </View>
+          <Composer draftContext={null} disabled busy={false} onSend={nothing} onStop={nothing} />
+        </>
+      }
+    >
+      {() => pending !== null && <FirstMessage pending={pending} />}
+    </ConversationFrame>
+  );
+}
+
+/** On with the session once it is there; back to where it was written when it could not be sent. */
+function useBecomeSession(pending: PendingFirstMessage | null, back: () => void): void {
+  const consume = useApp((state) => state.consumePendingFirstMessage);
+  const { status, sessionId } = pending ?? {};
+  useEffect(() => {
+    if (status === 'ready' && sessionId !== undefined) {
+      router.setParams({ id: sessionId });
+      void consume();
+    } else if (status === 'error') back();
+  }, [status, sessionId, consume, back]);
+}
+
+function Choices({ pending }: { readonly pending: PendingFirstMessage | null }) {
+  const styles = useStyles();
+  return (
+    <View style={styles.choices}>
+      {[pending?.model?.modelId ?? texts.model, pending?.thinkingLevel ?? texts.thinkingLevel].map((choice, index) => (
+        <Text key={index} variant="caption" tone="quiet" numberOfLines={1} maxFontSizeMultiplier={LARGEST}>
+          {choice}
+        </Text>
+      ))}
+    </View>
+  );
+}
+
+function FirstMessage({ pending }: { readonly pending: PendingFirstMessage }) {
+  const styles = useStyles();
+  const query = useApp((state) => state.queryUnknownPrompt);
+  const { clientRequestId, text, status } = pending;
+  const isUnclear = status === 'unconfirmed';
+  const ask = () => void query(PENDING_ID, clientRequestId);
+  const row = {
+    kind: 'user',
+    id: `opt_${clientRequestId}`,
+    parts: [{ type: 'text', text: text.trim() || texts.attachment }],
+    deliveryState: pendingDeliveryState(pending),
+    unconfirmed: isUnclear ? true : undefined,
+  } as const;
+  return (
+    <ScrollView contentContainerStyle={styles.content}>
+      <Pressable accessible={false} disabled={!isUnclear} onPress={ask}>
+        <UserRow row={row} pale onQueryUnknown={ask} />
+      </Pressable>
+    </ScrollView>
+  );
+}
+
+/** Back with it while nothing has left the phone; or asking what became of it. */
+function WayOut({ pending, onBack }: { readonly pending: PendingFirstMessage; readonly onBack: () => void }) {
+  const withdraw = useApp((state) => state.withdrawPendingFirstMessage);
+  const query = useApp((state) => state.queryUnknownPrompt);
+  const { publish, clear } = useChatStatusNotice(null, { surface: 'conversation-action', sessionId: PENDING_ID, active: true });
+  const { deliveryActions } = CONNECTION_COPY[deviceConnectionLocale()];
+  const { status, clientRequestId, originalOutboxDurable, promptIssued, sessionId } = pending;
+  if (status === 'unconfirmed') {
+    return <Button kind="quiet" size="small" label={deliveryActions.query} onPress={() => void query(PENDING_ID, clientRequestId)} />;
+  }
+  if (status !== 'creating' || !originalOutboxDurable || promptIssued || sessionId !== undefined) return null;
+  const takeBack = async () => {
+    try {
+      if (await withdraw(clientRequestId)) onBack();
+    } catch {
+      publish({ kind: 'error', text: deliveryActions.recallUnknown, actions: [{ label: texts.understood, onPress: clear }] });
+    }
+  };
+  return <Button kind="quiet" size="small" label={deliveryActions.withdraw} onPress={() => void takeBack()} />;
+}
+
+const useStyles = makeStyles(({ colors, size, spacing }) => ({
+  choices: {
+    minHeight: 41,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 14,
+    paddingHorizontal: 22,
+    borderBottomWidth: 1,
+    borderBottomColor: colors.hairline,
+  },
+  content: { paddingTop: 14, paddingHorizontal: spacing.md },
+  line: {
+    minHeight: size.touchMin,
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'space-between',
+    marginRight: -spacing.sm,
+    paddingBottom: 2,
+  },
+  state: { flexShrink: 1 },
+}));

@@ -1,0 +1,91 @@
+import { useRef, useState } from 'react';
+import { Keyboard } from 'react-native';
+import { Composer } from '../composer/Composer';
+import { useApp } from '../shell/app-core';
+import { useKeyboardDock } from '../shell/use-keyboard-dock';
+import { useSafeBack } from '../shell/use-safe-back';
+import { BarePage } from './BarePage';
+import { ConversationBar } from './ConversationBar';
+import { ConversationFrame } from './ConversationFrame';
+import { ConversationList, type ConversationListRef } from './ConversationList';
+import { ConversationTools } from './ConversationTools';
+import { MessageActionSheet } from './MessageActionSheet';
+import { retryableErrorRowId } from './row-actions';
+import { TailListRow } from './TailListRow';
+import { TextSelectSheet } from './TextSelectSheet';
+import { ToNewest } from './ToNewest';
+import { useSessionPage } from './use-session-page';
+import { WaitingBubble } from './WaitingBubble';
+
+interface SessionScreenProps {
+  readonly id: string;
+  /** Opened to look something up: nothing is fetched until the user asks for it. */
+  readonly quiet: boolean;
+}
+
+const tail = <TailListRow />;
+
+/** One session, live. Another session is another component. */
+export function SessionScreen({ id, quiet }: SessionScreenProps) {
+  const page = useSessionPage(id, quiet);
+  const { rows, sheets } = page;
+  const extras = useApp((state) => state.activeSessionExtras);
+  const usage = useApp((state) => state.activeUsageLine);
+  const loadOlder = useApp((state) => state.loadOlderMessages);
+  const back = useSafeBack();
+  const { host, onLayout, keyboardOpen, keyboardBottom } = useKeyboardDock(0);
+  const list = useRef<ConversationListRef>(null);
+  const [isAtNewest, setAtNewest] = useState(true);
+  const toNewest = () => list.current?.toNewest();
+
+  if (page.isMissing) return <BarePage onBack={back} />;
+  return (
+    <ConversationFrame
+      ref={host}
+      onLayout={onLayout}
+      onBack={back}
+      keyboard={{ open: keyboardOpen, height: keyboardBottom }}
+      bar={<ConversationBar title={page.title} vcs={page.vcs} sync={page.sync} onBack={back} />}
+      tools={<ConversationTools model={page.selection.model?.modelId} extras={extras} usage={usage} />}
+      floating={<ToNewest shown={!isAtNewest} onPress={toNewest} />}
+      dock={
+        <Composer
+          sessionId={id}
+          draftContext={page.draft}
+          draftSelection={page.selection}
+          onDraftRestored={page.restore}
+          disabled={page.draft === null}
+          busy={page.isBusy}
+          onSend={(...prompt) => {
+            Keyboard.dismiss();
+            toNewest();
+            return page.send(...prompt);
+          }}
+          stopActive={page.stop.isActive}
+          stopDisabled={page.stop.isDisabled}
+          onStop={page.stop.press}
+        />
+      }
+    >
+      {(endSpace) => (
+        <>
+          {rows.length === 0 && page.isWaiting && <WaitingBubble />}
+          {rows.length > 0 && (
+            <ConversationList
+              ref={list}
+              rows={rows}
+              handlers={page.handlers}
+              retryableErrorId={retryableErrorRowId(rows)}
+              tail={page.isAtWork ? tail : null}
+              endSpace={endSpace}
+              onOldest={() => void loadOlder(id)}
+              onNewest={setAtNewest}
+            />
+          )}
+          <MessageActionSheet row={sheets.held} onSelect={sheets.select} onClose={sheets.close} />
+          <TextSelectSheet text={sheets.selecting} onClose={sheets.close} />
+        </>
+      )}
+    </ConversationFrame>
+  );
+}

@@ -1,0 +1,58 @@
+// The last look at a prompt before it goes on its way: it is sent only where and for what it was written.
+import { ownerOrNull } from '../../features/control-plane/core/snapshot-owner';
+import { composerDraftKey } from '../../features/control-plane/prompts/drafts/model/draft-key';
+import { isDraftSelection, type DraftSelection } from '../../features/control-plane/prompts/model/draft-selection';
+import type { DraftHandoff } from '../../features/control-plane/prompts/model/draft-handoff';
+import { toPromptAttachment, type ComposerAttachment } from '../../features/control-plane/prompts/model/prompt-attachment';
+import type { OrvoState } from '../../features/control-plane/runtime/published-state';
+import { directoryOf } from '../../features/control-plane/sessions/model/state/conversation';
+import type { DraftContext } from '../composer/composer-editor';
+import { conversationTexts as texts } from './texts';
+
+type State = Pick<OrvoState, 'accountUser' | 'runtimeConfig' | 'conversations' | 'sendPrompt'>;
+
+/** The draft of a session: null while its workspace or its owner is not known. */
+export function sessionDraft(state: Omit<State, 'sendPrompt'>, sessionId: string): DraftContext | null {
+  const directory = directoryOf(state, sessionId);
+  if (directory === '') return null;
+  const ownerKey = ownerOrNull({ ...state.runtimeConfig, accountId: state.accountUser?.id ?? null, workspacePath: directory }, 'pc');
+  const key = ownerKey === null ? null : composerDraftKey(sessionId, directory, ownerKey);
+  return ownerKey === null || key === null ? null : { ownerKey, key };
+}
+
+interface Written {
+  readonly text: string;
+  readonly attachments: readonly ComposerAttachment[];
+  readonly handoff: DraftHandoff | undefined;
+}
+
+interface Place {
+  readonly sessionId: string;
+  /** The draft and the model as the page shows them. */
+  readonly context: DraftContext | null;
+  readonly selection: DraftSelection;
+  readonly isFocused: boolean;
+}
+
+const isSameDraft = (a: DraftContext | null, b: DraftContext | null) => a !== null && a.ownerKey === b?.ownerKey && a.key === b.key;
+
+const isSameSelection = (a: DraftSelection, b: DraftSelection) =>
+  a.model?.providerId === b.model?.providerId && a.model?.modelId === b.model?.modelId && a.thinkingLevel === b.thinkingLevel;
+
+/** Settles as soon as the prompt is safe on the phone; how it fares from there is told by its row. */
+export async function sendInSession(state: State, { text, attachments, handoff }: Written, place: Place): Promise<void> {
+  const { sessionId, context, selection, isFocused } = place;
+  const isHere =
+    isFocused && isSameDraft(sessionDraft(state, sessionId), context) && (handoff === undefined || isSameDraft(handoff, context));
+  if (!isHere) throw new Error(texts.scopeChanged);
+  const written = handoff?.draftSelection ?? selection;
+  if (!isDraftSelection(written)) throw new Error(texts.modelUnclear);
+  if (handoff !== undefined && !isSameSelection(written, selection)) throw new Error(texts.selectionChanged);
+  await new Promise<void>((resolve, reject) => {
+    const directory = directoryOf(state, sessionId);
+    const options = { directory, draftHandoff: handoff, onDurable: resolve };
+    state.sendPrompt(sessionId, text, attachments.map(toPromptAttachment), options).then(() => {
+      reject(new Error(texts.notSaved));
+    }, reject);
+  });
+}

@@ -1,0 +1,24 @@
+import { useMemo } from 'react';
+import { PanResponder, type ViewProps } from 'react-native';
+
+const EDGE = 24;
+const BEGUN = 10;
+const FAR = 48;
+
+/** A finger that comes in from the left edge leads back, once. Whoever else wants the touch gets it. */
+export function useEdgeSwipe(back: () => void): ViewProps {
+  return useMemo(() => {
+    let isDone = false;
+    return PanResponder.create({
+      onMoveShouldSetPanResponderCapture: (_event, { moveX, dx, dy }) => moveX - dx <= EDGE && dx > BEGUN && dx > Math.abs(dy),
+      onPanResponderGrant() {
+        isDone = false;
+      },
+      onPanResponderMove(_event, { dx }) {
+        if (isDone || dx <= FAR) return;
+        isDone = true;
+        back();
+      },
+    }).panHandlers;
+  }, [back]);
+}

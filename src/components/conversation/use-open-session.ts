@@ -1,0 +1,57 @@
+import { useIsFocused, useNavigation } from 'expo-router';
+import { useEffect, useState } from 'react';
+import { useApp, useCore } from '../shell/app-core';
+import { createFocusedSessionLease } from './focused-session-lease';
+
+/**
+ * Opens a session for as long as the calling page is in front: its saved copy and what was not sent first, then the computer's
+ * word, and that again whenever the line of events has begun anew. Quietly, what is saved is all. Answers whether the session had
+ * its chance to show. Another session is another component.
+ */
+export function useOpenSession(id: string, quiet: boolean): boolean {
+  const { store } = useCore();
+  const navigation = useNavigation();
+  const focused = useIsFocused();
+  const connected = useApp((state) => state.connectionState === 'connected');
+  const line = useApp((state) => state.realtimeSyncNonce);
+  const prime = useApp((state) => state.primeSessionFromCache);
+  const showUnsent = useApp((state) => state.reinjectOutbox);
+  const refresh = useApp((state) => state.refreshConversation);
+  const [settled, setSettled] = useState(false);
+  /** The line that was open when the session was last read; null before that. */
+  const [readOn, setReadOn] = useState<number | null>(null);
+  const isRead = readOn !== null;
+  const reads = connected && !quiet;
+
+  useEffect(() => {
+    if (!focused) return undefined;
+    return createFocusedSessionLease(store, { sessionId: id, cacheOnly: quiet, isFocused: navigation.isFocused }).dispose;
+  }, [store, navigation, id, quiet, focused]);
+
+  useEffect(() => {
+    if (!focused || isRead) return undefined;
+    let isCurrent = true;
+    const settle = () => {
+      if (isCurrent && !reads) setSettled(true);
+    };
+    void showUnsent(id);
+    void prime(id).then(settle, settle);
+    return () => {
+      isCurrent = false;
+    };
+  }, [id, focused, reads, isRead, prime, showUnsent]);
+
+  useEffect(() => {
+    if (!focused || !reads || readOn === line) return undefined;
+    let isCurrent = true;
+    void refresh(id).then((published) => {
+      if (!isCurrent) return;
+      setSettled(true);
+      if (published) setReadOn(line);
+    });
+    return () => {
+      isCurrent = false;
+    };
+  }, [id, focused, reads, line, readOn, refresh]);
+  return settled;
+}

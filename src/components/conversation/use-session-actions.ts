@@ -1,0 +1,97 @@
+import { router } from 'expo-router';
+import { useState } from 'react';
+import { fieldsOf } from '../../../lib/json';
+import { CONNECTION_COPY } from '../../features/control-plane/connection/model/connection-copy';
+import { deviceConnectionLocale } from '../../features/control-plane/connection/model/connection-path-view';
+import type { ChatRow } from '../../features/control-plane/sessions/model/rows/chat-row';
+import { heldRowMessageId } from '../../features/control-plane/sessions/model/rows/row-cache';
+import { clipboard } from '../../platform/clipboard';
+import type { RowHandlers } from '../conversation-rows/RowView';
+import { useApp } from '../shell/app-core';
+import type { ChatStatusPublisher } from '../status/use-chat-status-notice';
+import { messageActionText, type RowAction } from './row-actions';
+import { requestIdOf } from './session-notice';
+import { conversationTexts as texts } from './texts';
+
+/** What the rows of a session set off. Once the page shows something else than when it was drawn, nothing happens any more. */
+export function useSessionActions(sessionId: string, rows: readonly ChatRow[], notices: ChatStatusPublisher) {
+  const retryPrompt = useApp((state) => state.retryFailedPrompt);
+  const queryPrompt = useApp((state) => state.queryUnknownPrompt);
+  const retryTurn = useApp((state) => state.retryFailedTurn);
+  const recallMessage = useApp((state) => state.recallQueuedMessage);
+  const drainMessages = useApp((state) => state.drainQueuedMessages);
+  const stopSubagent = useApp((state) => state.stopSubagent);
+  /** The message that was held down, as it stands now, and the text that is being selected. */
+  const [heldId, setHeldId] = useState<string | null>(null);
+  const held = rows.find(({ id }) => id === heldId) ?? null;
+  const [selecting, setSelecting] = useState('');
+
+  const understood = { label: texts.understood, onPress: notices.clear };
+  const tell = (kind: 'error' | 'info', text: string) => notices.publish({ kind, text, actions: [understood] });
+  const fail = (text: string) => {
+    tell('error', text);
+  };
+
+  const recall = async (row: ChatRow) => {
+    const messageId = heldRowMessageId(row.id);
+    if (messageId === null || !notices.isCurrent()) return;
+    try {
+      await recallMessage(sessionId, messageId);
+    } catch {
+      fail(CONNECTION_COPY[deviceConnectionLocale()].deliveryActions.recallUnknown);
+    }
+  };
+  const drain = async () => {
+    try {
+      await drainMessages(sessionId);
+    } catch (error) {
+      const { status, message } = fieldsOf(error);
+      fail(status === 409 ? texts.busy : texts.sendFailed(typeof message === 'string' ? message : texts.tryAgain));
+    }
+  };
+  const handlers: RowHandlers = {
+    onRetryFailed(row) {
+      const id = requestIdOf(row);
+      if (id !== null && notices.isCurrent()) void retryPrompt(sessionId, id);
+    },
+    onQueryUnknown(row) {
+      const id = requestIdOf(row);
+      if (id !== null && notices.isCurrent()) void queryPrompt(sessionId, id);
+    },
+    onRetryError() {
+      if (notices.isCurrent()) void retryTurn(sessionId, ({ kind, text }) => void tell(kind, text));
+    },
+    onRecallHeld: (row) => void recall(row),
+    onLongPressRow({ id }) {
+      setHeldId(id);
+    },
+    onStopSubagent: (subagentId) => stopSubagent(sessionId, subagentId),
+    onRecharge() {
+      router.push('/recharge');
+    },
+  };
+  const select = (key: RowAction['key']) => {
+    if (held === null || !notices.isCurrent()) return;
+    setHeldId(null);
+    const text = messageActionText(held);
+    if (key === 'recall') void recall(held);
+    else if (key === 'drain') void drain();
+    else if (text.trim() !== '') {
+      if (key === 'copy') void clipboard.setText(text).catch(() => undefined);
+      else setSelecting(text);
+    }
+  };
+  return {
+    handlers,
+    fail,
+    sheets: {
+      held,
+      select,
+      selecting,
+      close() {
+        setHeldId(null);
+        setSelecting('');
+      },
+    },
+  };
+}

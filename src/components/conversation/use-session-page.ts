@@ -1,0 +1,88 @@
+import { useIsFocused } from 'expo-router';
+import { useEffect } from 'react';
+import { useShallow } from 'zustand/react/shallow';
+import { entryOf } from '../../../lib/records';
+import { useAppViewPool } from '../../features/app-shell/app-view-pool';
+import { CONNECTION_COPY } from '../../features/control-plane/connection/model/connection-copy';
+import { deviceConnectionLocale } from '../../features/control-plane/connection/model/connection-path-view';
+import { stopControlVisible } from '../../features/control-plane/prompts/model/stop-episode';
+import type { ChatRow } from '../../features/control-plane/sessions/model/rows/chat-row';
+import type { OnSend } from '../composer/send-draft';
+import { useApp, useCore } from '../shell/app-core';
+import { useChatStatusNotice } from '../status/use-chat-status-notice';
+import { usePreparationNotice } from '../status/use-preparation-notice';
+import { sendInSession, sessionDraft } from './send-in-session';
+import { sessionNotice } from './session-notice';
+import { conversationTexts as texts } from './texts';
+import { useOpenSession } from './use-open-session';
+import { useSessionActions } from './use-session-actions';
+import { useSessionSelection } from './use-session-selection';
+import { useSessionSync } from './use-session-sync';
+
+const NO_ROWS: readonly ChatRow[] = [];
+const WAITING_SHOWS_AFTER_MS = 200;
+
+/** What the page of a session shows and does, and the one line above it that says what is the matter. */
+export function useSessionPage(id: string, quiet: boolean) {
+  const { store } = useCore();
+  const focused = useIsFocused();
+  const active = useAppViewPool((pool) => pool.activeId === null) && focused;
+  const settled = useOpenSession(id, quiet);
+  const copy = CONNECTION_COPY[deviceConnectionLocale()];
+
+  const conversation = useApp(({ conversations }) => conversations.find((row) => row.id === id));
+  const directory = conversation?.directory ?? '';
+  const vcs = useApp(({ vcsByWorkspace }) => entryOf(vcsByWorkspace, directory));
+  const probeVcs = useApp((state) => state.probeWorkspaceVcs);
+  useEffect(() => {
+    if (directory !== '' && !quiet) void probeVcs(directory);
+  }, [directory, quiet, probeVcs]);
+
+  const rows = useApp((state) => (state.activeSessionId === id ? state.activeSessionRows : NO_ROWS));
+  const isAtWork = useApp((state) => state.activeSessionId === id && state.activeTailStatus !== null);
+  const connected = useApp((state) => state.connectionState === 'connected');
+  const isLoadingOlder = useApp(({ loadingOlderBySession }) => entryOf(loadingOlderBySession, id) === true);
+  const draft = useApp(useShallow((state) => sessionDraft(state, id)));
+  const { selection, restore } = useSessionSelection(id, draft);
+
+  const draftId = draft === null ? id : JSON.stringify([draft.ownerKey, draft.key]);
+  const notices = useChatStatusNotice(null, { surface: 'conversation-action', sessionId: draftId, active });
+  const { handlers, sheets, fail } = useSessionActions(id, rows, notices);
+  const stops = useApp(({ stopRequestsBySessionId }) => entryOf(stopRequestsBySessionId, id) ?? 0);
+  const canStop = useApp(({ stopEpisodeBySessionId }) => stopControlVisible(entryOf(stopEpisodeBySessionId, id), stops));
+  const stopGeneration = useApp((state) => state.stopGeneration);
+  const isMissing = !quiet && conversation === undefined && settled && rows.length === 0;
+  useChatStatusNotice(sessionNotice({ rows, isMissing: isMissing && connected, isLoadingOlder }, handlers, copy), {
+    surface: 'conversation',
+    sessionId: id,
+    active,
+  });
+  const isLost = usePreparationNotice(isMissing && !connected, { scopeKey: id });
+
+  const send: OnSend = (text, attachments, handoff) =>
+    sendInSession(store.getState(), { text, attachments, handoff }, { sessionId: id, context: draft, selection, isFocused: focused });
+  return {
+    title: conversation?.title || (quiet ? copy.workHistory.unnamed : texts.newSession),
+    vcs,
+    sync: useSessionSync(id, fail),
+    rows,
+    isAtWork,
+    isBusy: isAtWork || conversation?.status === 'running',
+    isMissing: isLost || (isMissing && connected),
+    isWaiting: usePreparationNotice(!settled && rows.length === 0, { delayMs: WAITING_SHOWS_AFTER_MS, scopeKey: id }),
+    handlers,
+    sheets,
+    stop: {
+      isActive: canStop,
+      // Twice: what goes on, and what would follow.
+      isDisabled: stops >= 2,
+      press() {
+        if (notices.isCurrent()) void stopGeneration(id);
+      },
+    },
+    draft,
+    selection,
+    restore,
+    send,
+  };
+}

@@ -1,0 +1,26 @@
+import { useState } from 'react';
+import { isDraftSelection, type DraftSelection } from '../../features/control-plane/prompts/model/draft-selection';
+import { entryOf } from '../../../lib/records';
+import type { DraftContext } from '../composer/composer-editor';
+import { useApp } from '../shell/app-core';
+
+interface RestoredDraft extends DraftContext {
+  readonly draftSelection?: unknown;
+}
+
+/** The model and thinking level that the next prompt is written for: the session's own, else those that the draft was written with. */
+export function useSessionSelection(sessionId: string, context: DraftContext | null) {
+  const model = useApp(({ sessionModelById }) => entryOf(sessionModelById, sessionId));
+  const thinkingLevel = useApp(({ sessionThinkingById }) => entryOf(sessionThinkingById, sessionId));
+  const [drafted, setDrafted] = useState<(DraftContext & { readonly selection: DraftSelection }) | null>(null);
+  const isOwn = (draft: DraftContext) => draft.ownerKey === context?.ownerKey && draft.key === context.key;
+  const known = drafted !== null && isOwn(drafted) ? drafted.selection : undefined;
+  const level = thinkingLevel ?? known?.thinkingLevel;
+  const selection: DraftSelection = { model: model ?? known?.model ?? null, ...(level === undefined ? {} : { thinkingLevel: level }) };
+  return {
+    selection,
+    restore({ ownerKey, key, draftSelection }: RestoredDraft) {
+      if (isOwn({ ownerKey, key }) && isDraftSelection(draftSelection)) setDrafted({ ownerKey, key, selection: draftSelection });
+    },
+  };
+}

@@ -1,0 +1,22 @@
+import { useState } from 'react';
+import { CONNECTION_COPY } from '../../features/control-plane/connection/model/connection-copy';
+import { deviceConnectionLocale } from '../../features/control-plane/connection/model/connection-path-view';
+import { useApp } from '../shell/app-core';
+
+/** The button that asks the computer how the session stands. */
+export function useSessionSync(id: string, fail: (text: string) => void) {
+  const connected = useApp((state) => state.connectionState === 'connected');
+  const refresh = useApp((state) => state.refreshConversation);
+  const [busy, setBusy] = useState(false);
+  const { workHistory: copy } = CONNECTION_COPY[deviceConnectionLocale()];
+  const sync = async () => {
+    if (!connected) {
+      fail(copy.offline);
+      return;
+    }
+    setBusy(true);
+    if (!(await refresh(id))) fail(copy.failure);
+    setBusy(false);
+  };
+  return { label: busy ? copy.syncing : copy.sync, busy, onPress: () => void sync() };
+}
