@@ -61,7 +61,7 @@ describe('a call to the computer', () => {
     const { connection } = core.domains;
     const answered = computer.read(listWorkspaces);
     await clock.advance(100);
-    await core.submit([connection.beginRoute({})]);
+    await core.submit([connection.beginRoute()]);
     await answered;
     expect(told).toEqual(['new episode', 'connect']);
 

@@ -30,7 +30,7 @@ export function createRoadChanges({ domains, submit }: Core) {
   return {
     /** Another road is being looked for. Whatever stood in the way of a connection is tried once more. */
     begin: (config: RuntimeConfig, quiet: boolean, guard: Guard) =>
-      submit([...place(config, guard), connection.beginRoute({ quiet, liftFence: true, lanBaseUrl: config.lanBaseUrl }, guard)]),
+      submit([...place(config, guard), connection.beginRoute({ quiet, lanBaseUrl: config.lanBaseUrl }, guard)]),
     tunnel: (deviceId: string, road: TunnelRoad, guard: Guard) =>
       submit([...place({ ...road, deviceId }, guard), connection.publishTunnel(undefined, guard)], { givesUp: 'road' }),
     lan: (road: LanRoad, guard: Guard) => submit([connection.publishLan(road, guard)], { givesUp: 'road' }),

@@ -5,7 +5,7 @@ import { createCloudAccess } from './cloud-access';
 import type { LanRoad } from './model/judge-road';
 import type { Search } from './race';
 
-export function createLanRoad(core: Pick<Core, 'calls' | 'read' | 'deps'>, ask: Ask<'phone'>) {
+export function createLanRoad(core: Pick<Core, 'calls' | 'read' | 'deps'>, ask: Ask<'phone', 'transport'>) {
   const { calls, deps } = core;
   const { telemetry } = deps.diagnostics;
   const accessOf = createCloudAccess(core, ask);
@@ -21,6 +21,7 @@ export function createLanRoad(core: Pick<Core, 'calls' | 'read' | 'deps'>, ask: 
     try {
       if (lanBaseUrl === '' || !take(await deps.storage.loadLanDirectEnabled())) return null;
       end = telemetry.startLinkRoute('lan');
+      ask.later.transport.bump('lanTry');
       const access = take(await accessOf(search));
       const probe = async () => {
         const answers = await calls.probeLan(lanBaseUrl, undefined, signal, budget);

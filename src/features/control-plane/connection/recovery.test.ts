@@ -14,7 +14,7 @@ const reason = RecoveryReason;
 type Find = (attempt: Attempt, core: Core) => Promise<Outcome>;
 
 const connects: Find = async ({ isCurrent, plan }, { submit, domains: { connection, mobileSync } }) => {
-  await submit([connection.beginRoute({ quiet: plan.isQuiet, liftFence: true }, isCurrent)]);
+  await submit([connection.beginRoute({ quiet: plan.isQuiet }, isCurrent)]);
   await submit([connection.publishTunnel(undefined, isCurrent), mobileSync.publishStatus('ready')]);
   await submit([connection.health('live', {}, isCurrent)]);
   return 'taken';
@@ -72,7 +72,7 @@ it('tries four times, asks the user, and begins anew when the user does somethin
   expect([attempts(), link.counts().timers]).toEqual([[], 0]);
 
   // Another network is news, and so is a call of the user's.
-  await core.submit([core.domains.connection.network('wifi', 7)]);
+  await core.submit([core.domains.connection.networkTransition('wifi', 7)]);
   void recovery.request(reason.NetworkChanged);
   await clock.advance(60_000);
   expect(attempts().length).toBe(4);
@@ -130,7 +130,7 @@ it('gives an attempt five seconds from its cause, and says why it was not enough
   // The line is open and everything is read: the first sign of life completes what the time was too short for.
   const { connection, mobileSync } = core.domains;
   world.find = async ({ isCurrent }) => {
-    await core.submit([connection.beginRoute({ liftFence: true }), mobileSync.publishStatus('ready')]);
+    await core.submit([connection.beginRoute(), mobileSync.publishStatus('ready')]);
     await core.submit([connection.publishTunnel(undefined, isCurrent)]);
     await core.submit([connection.health('reconnecting')]);
     return 'taken';
@@ -201,7 +201,7 @@ it('leaves nothing behind when the computer changes, the network goes or the app
     () => core.submit([device.restoreSelection({ deviceId: 'another', pcBaseUrl: '' })]),
   ];
   for (const leave of ways) {
-    await core.submit([connection.network('wifi', 0)]);
+    await core.submit([connection.networkTransition('wifi', 0)]);
     void recovery.connect();
     await clock.settle();
     expect(link.counts().timers).toBe(1);

@@ -16,6 +16,7 @@ import { createLanRoad } from './lan-road';
 import { isHealthy } from './model/healthy-road';
 import { judgeRoad, rankOf, type Road } from './model/judge-road';
 import { race, type Runners } from './race';
+import { createRoadRecords } from './record-road';
 import { createTunnelRoad } from './tunnel-road';
 
 /** "kept": the same road as before; "taken": another one, or the same anew. */
@@ -32,13 +33,14 @@ const SUPERSEDED = 'recovery_superseded';
 
 export function createRoads(
   core: Core,
-  ask: Ask<'phone' | 'link' | 'bootstrap' | 'stream', 'catchUp' | 'recovery' | 'readiness' | 'transport'>,
+  ask: Ask<'phone' | 'link' | 'bootstrap' | 'stream', 'catchUp' | 'recovery' | 'readiness' | 'sync' | 'transport'>,
 ): Roads {
   const { clock, read, calls, log, deps } = core;
   const changes = createRoadChanges(core);
   const channel = createChannelInUse(core, ask);
   const adopt = createAdoptRoad(core, ask, changes, channel);
   const keep = createKeepRoad(core, ask, channel);
+  const record = createRoadRecords(core, ask);
   const runners: Runners = {
     lan: createLanRoad(core, ask),
     channel: createChannelRoad(core, ask, channel),
@@ -97,6 +99,8 @@ export function createRoads(
       const token = take(read().accountAccessToken);
       if (token === null) return 'none';
 
+      // What is kept of the computer is read on the way, so that the line need not wait for it.
+      if (core.domains.mobileSync.cursor() === null) ask.later.sync.saved();
       const search = { ...attempt, token };
       const roads = race(search, runners);
       let proven = plan.isQuiet && isHealthy(read()) ? rankOf(read()) : 0;
@@ -105,9 +109,11 @@ export function createRoads(
       const judge = async (road: Road): Promise<Outcome | undefined> => {
         const verdict = isCurrent() ? judgeRoad(road, { ...read(), transport: calls.transports.getWebRtcTransport() }, proven) : 'close';
         if (verdict === 'adopt') {
+          const old = channel.transport();
           if (!(await adopt(road, attempt))) return undefined;
           established = identity();
           startOn(attempt, road.kind === 'lan' ? undefined : road.bootstrap);
+          record(road, attempt, startedAt, road.kind !== 'channel' || road.transport !== old);
         } else if (road.kind === 'tunnel') await hearOf(road.pcBaseUrl, attempt);
         if (verdict === 'close') {
           if (road.kind === 'channel' && road.transport !== channel.transport()) road.transport.close();

@@ -74,8 +74,10 @@ export function createAttempts(
         const job = startJob(() => isOurs() && !limit.signal.aborted, 'recovery_superseded');
         const found = await ask.roads.find({ ...job, id, reason, plan, config, budget: limit, signal });
         if (found !== 'none') await untilState(core, isHealthy, limit.signal);
-        else if (!looksForBetter || !isHealthy(read()))
+        else if (!looksForBetter || !isHealthy(read())) {
           await fail(plan.isQuiet ? null : RECOVERY_FAILED, { usable: plan.isQuiet, lostRoad: true });
+          if (isOurs()) deps.diagnostics.traces.failRecoveryTrace('pc_unavailable');
+        }
         return found;
       });
     } catch (error) {

@@ -12,14 +12,10 @@ import type { Guard } from '../../core/state-domain';
 type Health = ConnectionData['realtimeHealth'];
 type Fence = Exclude<ConnectionData['connectionFence'], 'none'>;
 
-interface Quiet {
+interface RouteBegin {
   /** The user sees nothing of it. */
   readonly quiet?: boolean;
-}
-interface RouteBegin extends Quiet {
   readonly lanBaseUrl?: string | undefined;
-  readonly retireRtc?: boolean;
-  readonly liftFence?: boolean;
 }
 interface Ticket<Held extends string | null> {
   readonly lanTicket: Held;
@@ -66,16 +62,14 @@ export function createConnectionState() {
   return {
     registration,
     exposeToken: (guard?: Guard) => update((_, reads) => expose(reads), guard),
-    beginRecovery: ({ quiet = false }: Quiet = {}, guard?: Guard) =>
-      update((_, reads) => ({ ...expose(reads), ...(quiet ? {} : connecting) }), guard),
-    beginRoute: ({ quiet = false, lanBaseUrl, retireRtc = false, liftFence = false }: RouteBegin, guard?: Guard) =>
+    /** Another way is looked for. */
+    beginRoute: ({ quiet = false, lanBaseUrl }: RouteBegin = {}, guard?: Guard) =>
       update(
         (_, reads) => ({
           ...expose(reads),
           'runtimeConfig.lanBaseUrl': lanBaseUrl,
-          ...(liftFence ? { connectionFence: 'none' } : {}),
+          connectionFence: 'none',
           ...(quiet ? {} : connecting),
-          ...(retireRtc ? rtcRetired : {}),
         }),
         guard,
       ),
@@ -134,14 +128,10 @@ export function createConnectionState() {
         }),
         guard,
       ),
-    rejectRtc: (guard?: Guard) => update(() => ({ transportMode: 'tunnel', dcActive: false, rtcRoute: 'unknown' }), guard),
     sourceLost: (guard?: Guard) => update(() => ({ transportMode: 'tunnel', ...rtcRetired }), guard),
-    tunnelMode: (guard?: Guard) => update(() => ({ transportMode: 'tunnel' }), guard),
     dropLan: (guard?: Guard) => update(() => ({ transportMode: 'tunnel', ...rtcRetired, ...lanCleared }), guard),
     renewLan: (lanTicket: string, lanTicketExpiresAtMs: number, guard?: Guard) =>
       update(() => ({ lanTicket, lanTicketExpiresAtMs }), guard),
-    rtcClosed: (guard?: Guard) => update(() => ({ dcActive: false, rtcRoute: 'unknown' }), guard),
-    dataChannel: (dcActive: boolean, guard?: Guard) => update(() => ({ dcActive }), guard),
     /** `refused`: the line ended because the sign-in was refused. */
     health: (realtimeHealth: Health, { refused = false }: { readonly refused?: boolean } = {}, guard?: Guard) =>
       update(({ connectionState, connectionFence }, { accountAccessToken }) => {
@@ -186,8 +176,6 @@ export function createConnectionState() {
       ),
     deviceSelected: (guard?: Guard) =>
       update(() => ({ ...rtcRetired, ...connecting, accessToken: null, transportMode: 'tunnel', ...lanCleared }), guard),
-    network: (networkType: string, networkRevision: number, guard?: Guard) => update(() => ({ networkType, networkRevision }), guard),
-    networkOffline: (guard?: Guard) => update(() => ({ transportMode: 'tunnel', ...lanCleared }), guard),
     /** What a mini app sees of the direct way that it asked for. */
     preparation: (
       directPreparationStatus: ConnectionData['directPreparationStatus'],
