@@ -7,7 +7,7 @@ const answer = (status: number, body: unknown) => ({
   body: JSON.stringify(body),
 });
 const engineError = (status: number, code: string) => answer(status, { error: { code } });
-const events = { door: 'tunnel', path: '/agent/events' } as const;
+const events = { path: '/agent/events' } as const;
 
 export const troubles = {
   /** The line of events breaks after so many of them; the first two say where the log stands. */

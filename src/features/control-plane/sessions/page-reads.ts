@@ -64,7 +64,8 @@ export function createPageReads(core: Core, ask: Ask<'computer' | 'sync'>, { sav
 
   const readOlder = async (sessionId: string, job: Reading): Promise<boolean> => {
     const directory = directoryOf(read(), sessionId);
-    const wanted = sessions.readProjection(sessionId)?.loadedHistoryPages ?? 1;
+    const before = sessions.readProjection(sessionId);
+    const wanted = before?.loadedHistoryPages ?? 1;
     const noteBytes = (lastMessagesPageBytes: number) => {
       void submit([conversations.update(() => ({ lastMessagesPageBytes }), job.isCurrent)]);
     };
@@ -86,7 +87,9 @@ export function createPageReads(core: Core, ask: Ask<'computer' | 'sync'>, { sav
     const config = directory === '' ? runtimeConfig : { ...runtimeConfig, workspacePath: directory };
     const found = { sessionId, page, statuses: fieldsOf(statuses), config, at };
     const derive = remembering((known) => {
-      const session = applyConversationHistoryPage(known, { page, loaded, todos, queue }, at);
+      // The tasks that were asked for are the newer ones, unless the line has told others meanwhile.
+      const isOutdated = todos !== undefined && known !== undefined && known.todos === before?.todos;
+      const session = applyConversationHistoryPage(isOutdated ? { ...known, todos: null } : known, { page, loaded, todos, queue }, at);
       return session && withAsked(session, sessionId, { permissions, questions }, at);
     });
     const after = () => derive(sessions.readProjection(sessionId));
