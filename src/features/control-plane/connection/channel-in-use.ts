@@ -13,7 +13,6 @@ export interface ChannelInUse {
   adopt(next: WebRtcTransport, lost: () => void): void;
   /** Fails when the computer does not answer over it. A proof under way is joined. */
   prove(transport: WebRtcTransport, budget: RequestBudget): Promise<MobileBootstrap | null>;
-  isBeingProven(): boolean;
 }
 
 export function createChannelInUse({ calls, resources }: Pick<Core, 'calls' | 'resources'>, ask: Ask<'bootstrap'>): ChannelInUse {
@@ -30,6 +29,10 @@ export function createChannelInUse({ calls, resources }: Pick<Core, 'calls' | 'r
     return () => old?.transport.leave();
   };
   resources.provide('channel', () => change());
+  resources.provide('heartbeat', () => {
+    current?.transport.pauseHeartbeat();
+    return undefined;
+  });
 
   return {
     transport: () => current?.transport ?? null,
@@ -37,6 +40,5 @@ export function createChannelInUse({ calls, resources }: Pick<Core, 'calls' | 'r
       resources.capture('channel', undefined, () => change(next, lost));
     },
     prove: (transport, budget) => proofs.join(transport, () => ask.bootstrap.prove({ kind: 'channel', transport }, budget), budget.signal),
-    isBeingProven: () => current !== undefined && proofs.has(current.transport),
   };
 }

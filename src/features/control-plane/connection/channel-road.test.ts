@@ -64,3 +64,17 @@ it('takes the local network in place of a channel when it comes home', async () 
   expect([road(), computer.direct.open.length]).toEqual(['lan-direct unknown connected live', 0]);
   phone.host.dispose();
 });
+
+it('lets a channel rest while the app is away, and uses it again', async () => {
+  const { clock, world, phone, road, computer } = await onTheWay();
+  const [line] = computer.direct.open;
+  phone.appState.set('background');
+  await clock.advance(20_000);
+  world.log.clear();
+  await clock.advance(600_000);
+  expect(world.log.find({ door: 'channel' })).toEqual([]);
+  phone.appState.set('active');
+  await clock.advance(1000);
+  expect([road(), computer.direct.open]).toEqual(['webrtc direct connected live', [line]]);
+  phone.host.dispose();
+});

@@ -20,6 +20,8 @@ export const RESOURCES = [
   'sessions',
   'sync',
   'answers',
+  /** The data channel's signs of life: those of a phone that sleeps would only wake it. */
+  'heartbeat',
   /** The peers' data channel. */
   'channel',
   /** The ticket of the local network. */
@@ -40,7 +42,7 @@ export const GIVEN_UP = {
   /** The network is gone. */
   offline: ['recovery', 'reads', 'stream'],
   /** The app has been behind others for 15 seconds. */
-  background: ['recovery', 'reads', 'direct', 'stream'],
+  background: ['recovery', 'reads', 'direct', 'stream', 'heartbeat'],
   /** Another session is opened, or the open one is left. The line stays until the new one is there. */
   session: ['reads', 'starting'],
   /** Local network or tunnel adopted, the local network dropped, or no road found. */

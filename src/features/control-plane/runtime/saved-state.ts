@@ -85,6 +85,7 @@ function createPreparation(core: Core, ask: Ask<Needed, 'transport' | 'readiness
     check();
     if (!(await commit(domains.hydration.begin(isCurrent)))) return;
     check();
+    beside(deps.lanTickets.prime());
     const [config, account, preference] = await Promise.all([
       load('config', storage.loadRuntimeConfig()),
       load('account', storage.loadAccountSession()),
