@@ -78,7 +78,8 @@ export async function connectedPhone({ computer: id = 'pc-studio', user = '13800
   const clock = createManualClock();
   const world = createWorld({ clock, random: createSeededRandom(1), chores });
   prepare?.(world);
-  const phone = startPhone(world, clock);
+  const kept = newPhone();
+  const phone = startPhone(world, clock, kept);
   await phone.finish(phone.state().loginToAccount(user, 'Orvo2027'));
   await phone.finish(phone.state().connectToDevice(id));
   const computer = world.computer(id);
@@ -86,6 +87,7 @@ export async function connectedPhone({ computer: id = 'pc-studio', user = '13800
     clock,
     world,
     phone,
+    kept,
     computer,
     /** Sessions that rest, newest first. */
     resting: computer.engine.sessions.all().flatMap((session) => (session.busy ? [] : [session.id])),

@@ -14,6 +14,7 @@ import { confirmedPrompts } from './model/confirmed-prompts';
 import { type EventEffect, effectsOf } from './model/effects-of';
 import type { EventFrame, EventSink, FrameIdentity } from './model/event-sink';
 import { type Known, type News, newsOf } from './model/news-of';
+import { createSessionCopies } from './session-copies';
 
 const CANCELLED = 'realtime_scope_cancelled';
 const unchanged = () => ({});
@@ -21,7 +22,7 @@ const unchanged = () => ({});
 export function createEventEffects(core: Core, ask: Ask<'sessions' | 'outbox' | 'checkpoints', 'conversations' | 'answers' | 'catalog'>) {
   const { clock, deps, domains, log, read, submit, cacheOwner } = core;
   const { sessions, interaction } = domains;
-  const keepFacts = createFactKeeper(core, ask);
+  const keepFacts = createFactKeeper(core, ask, createSessionCopies(core, ask));
 
   const known = ({ boot, scope }: FrameIdentity): Known => {
     const { runtimeConfig, activeSessionId } = read();
@@ -136,6 +137,7 @@ export function createEventEffects(core: Core, ask: Ask<'sessions' | 'outbox' | 
     const news = newsOf(data, known(identity));
     await change(news, identity);
     const sessionId = textOr(data.sessionId, '');
+    if (sessionId !== '') sessions.noteAppliedSequence(sessionId, identity.seq ?? 0);
     if (news.previewAt !== undefined) sessions.notePreviewTime(sessionId, news.previewAt);
     if (news.receipts !== undefined) ask.checkpoints.noteReceipts(sessionId, news.receipts);
     tell(sessionId, news);

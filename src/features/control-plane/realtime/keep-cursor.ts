@@ -1,4 +1,5 @@
 // Writes down how far the events have been applied, once everything before that is on disk: the next start goes on right behind it.
+import type { Clock } from '../../../../lib/clock';
 import { sameReadCutContext } from '../storage/model/read-cut';
 import { controlSnapshotOwner, sameCursor } from '../storage/model/snapshot-format';
 import type { SnapshotCursor } from '../storage/model/snapshot-format';
@@ -6,14 +7,19 @@ import type { CheckpointRuntime } from '../storage/checkpoints/checkpoint-runtim
 import type { RealtimeCursor } from './realtime-cursor';
 
 interface KeepCursorDeps {
+  readonly clock: Pick<Clock, 'monotonic'>;
   readonly cursor: RealtimeCursor;
-  readonly checkpoints: Pick<CheckpointRuntime, 'context' | 'settle' | 'enqueue' | 'cursorReceipt' | 'validReceipt'>;
+  readonly checkpoints: Pick<CheckpointRuntime, 'context' | 'settle' | 'enqueue' | 'publication' | 'cursorReceipt' | 'validReceipt'>;
   readonly failed: (error: unknown) => void;
 }
 
-export function createCursorKeeper({ cursor, checkpoints, failed }: KeepCursorDeps) {
+/** While only text streams in, nothing else is written. Heard again after a start, it does no harm. */
+const TEXT_MS = 10_000;
+
+export function createCursorKeeper({ clock, cursor, checkpoints, failed }: KeepCursorDeps) {
   let isKeeping = false;
   let isMore = false;
+  let last = { at: -Infinity, publication: checkpoints.publication() };
 
   const isWritten = (owner: string, place: SnapshotCursor) => {
     const receipt = checkpoints.cursorReceipt();
@@ -22,6 +28,7 @@ export function createCursorKeeper({ cursor, checkpoints, failed }: KeepCursorDe
   };
 
   const keep = async () => {
+    if (clock.monotonic() - last.at < TEXT_MS && checkpoints.publication() === last.publication) return;
     const context = checkpoints.context();
     const isCurrent = () => {
       const now = checkpoints.context();
@@ -40,6 +47,7 @@ export function createCursorKeeper({ cursor, checkpoints, failed }: KeepCursorDe
       // As far as it has come by then.
       capture: () => ({ updates: [], cursor: place() }),
     });
+    last = { at: clock.monotonic(), publication: checkpoints.publication() };
   };
 
   /** May be called as often as the cursor may have moved. */

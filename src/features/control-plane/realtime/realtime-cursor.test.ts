@@ -2,6 +2,7 @@ import { expect, it } from 'vitest';
 import { createManualClock } from '../../../../lib/manual-clock';
 import { createCheckpointCoalescer } from '../storage/checkpoints/checkpoint-coalescer';
 import type { CursorReceipt } from '../storage/checkpoints/checkpoint-runtime';
+import type { ReadCutPublication } from '../storage/model/read-cut';
 import type { SnapshotReceipt } from '../storage/model/snapshot-change';
 import { createCursorKeeper } from './keep-cursor';
 import type { ResyncReason } from './model/resync';
@@ -59,7 +60,9 @@ it('writes the cursor down when it has moved and everything before it is written
   });
   const keep = createCursorKeeper({
     cursor,
+    clock,
     checkpoints: {
+      publication: () => ({}) as ReadCutPublication,
       enqueue,
       context: () => present,
       settle: () => Promise.resolve(),

@@ -37,6 +37,11 @@ interface Line {
   isAlive: boolean;
 }
 
+function hasSpoken({ consumer }: RealtimeCursor): boolean {
+  const { lastHeartbeat, lastBaseline } = consumer.status();
+  return (lastHeartbeat ?? lastBaseline) !== undefined;
+}
+
 export function createStream(
   core: Core,
   ask: Ask<'link' | 'computer' | 'checkpoints' | 'ledger', 'recovery' | 'conversations' | 'readiness'>,
@@ -65,6 +70,7 @@ export function createStream(
       const openedAt = clock.monotonic();
       let spokeAt = openedAt;
       const keepCursor = createCursorKeeper({
+        clock,
         cursor,
         checkpoints: ask.checkpoints,
         failed() {
@@ -75,8 +81,7 @@ export function createStream(
       const hear = async (piece: string | Uint8Array) => {
         // A restored checkpoint may have taken the place of the ledger that the line began with.
         const applied = cursor.feedChunk(piece, cursor.consumer.status().connectionGeneration);
-        const { lastHeartbeat, lastBaseline } = cursor.consumer.status();
-        if (!line.isAlive && (lastHeartbeat ?? lastBaseline) !== undefined) {
+        if (!line.isAlive && hasSpoken(cursor)) {
           line.isAlive = true;
           void submit([connection.health('live', {}, () => present === line)]);
           ask.later.readiness.note('event');

@@ -23,6 +23,7 @@ import { parseSessionModelRef } from '../../sessions/model/state/listed-metadata
 import type { MetadataFloor } from '../../sessions/model/state/session-store';
 import type { ReceiptFact } from '../../storage/checkpoints/event-facts';
 import type { EngineEnvelope } from './realtime-frame';
+import { isPieceOfText } from './effects-of';
 
 /** What is read of the present state. */
 export interface Known {
@@ -202,7 +203,7 @@ function sessionNews({ event, sessionId: id, data }: Heard, { readProjection, no
       kind: 'heard',
       id,
       derive: (current) => (current === known ? after : applyEvent(current ?? createLiveProjection(), event, now)),
-      isText: type === 'message.delta' || type === 'session.view.delta',
+      isText: isPieceOfText(type),
     },
     confirmed: before.optimistic
       .filter((bubble) => requestIsConfirmed(view, bubbleTarget(bubble), bubble.localId))

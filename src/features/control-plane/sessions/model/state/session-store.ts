@@ -50,7 +50,18 @@ export function createSessionStore(pcOwner: () => string | null) {
   const gone = new Set<string>();
   let runtime: ReadModelRuntime | undefined;
 
-  const keyOf = (id: string) => workSessionKey(pcOwner(), id);
+  const keys: { owner: string | null; readonly of: Map<string, string> } = { owner: null, of: new Map() };
+  /** Every event asks for it, and making it takes time. */
+  const keyOf = (id: string): string => {
+    const owner = pcOwner();
+    if (owner !== keys.owner) {
+      keys.owner = owner;
+      keys.of.clear();
+    }
+    const key = keys.of.get(id) ?? workSessionKey(owner, id);
+    keys.of.set(id, key);
+    return key;
+  };
   const idOf = (key: string) => parseSessionTargetKey(key)?.sessionId ?? key;
 
   const readProjection = (id: string): SessionProjection | undefined => sessions.get(keyOf(id))?.projection;
