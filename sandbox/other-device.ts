@@ -34,6 +34,8 @@ export function createOtherDevice(engine: Peer) {
       );
       return ask('PUT', path, { workspace, model, thinkingLevel, baseRevision });
     },
+    hideModel: ({ providerId, modelId }: ModelSelection) =>
+      ask('PUT', `/agent/providers/${providerId}/model-selection`, { modelId, selected: false }),
     /** "count", "icons", "grouped" or "recent". */
     chooseToolStyle: (style: string) => ask('PUT', '/agent/settings/display-style', { style }),
   };

@@ -1,4 +1,5 @@
 // What a running generation starts from before anything saved is back.
+import { NO_HOME_DEFAULT } from '../catalog/model/home-default';
 import type { SessionExtras } from '../sessions/model/rows/chat-row';
 import type { RuntimeConfig } from './runtime-config';
 import type { RuntimeData, TransportStats } from './state';
@@ -60,6 +61,7 @@ export function createInitialData(defaults: RuntimeConfig, emptyExtras: SessionE
     stopEpisodeBySessionId: {},
     stopRequestsBySessionId: {},
     agentCatalog: null,
+    homeDefault: NO_HOME_DEFAULT,
     extCatalogVersion: 0,
     pendingFirstMessage: null,
     remotePreference: 'webrtc',

@@ -1,7 +1,8 @@
 // Everything that the store publishes, divided among thirteen domains. A field changes only through its own domain.
 //
 // Maps are plain records keyed by id; read them with `entryOf` where the id comes from outside.
-import type { MobileModelInfo, MobileProviderSummary, ModelSelection } from '../../../../shared/agent-contract/mobile-sync/catalog';
+import type { MobileCatalogDisplay, MobileModelInfo, ModelSelection } from '../../../../shared/agent-contract/mobile-sync/catalog';
+import type { HomeDefault } from '../catalog/model/home-default';
 import type { AccountUser } from '../account/model/account-user';
 import type { Computer } from '../account/model/computer';
 import type { PendingFirstMessage } from '../prompts/model/pending-first-message';
@@ -134,14 +135,15 @@ export interface InteractionData {
   readonly stopRequestsBySessionId: ById<number>;
 }
 
-export interface AgentCatalog {
+/** All that the computer offers to choose from, as of one moment. */
+export interface AgentCatalog extends MobileCatalogDisplay {
   readonly models: readonly MobileModelInfo[];
-  readonly providers: readonly (MobileProviderSummary & { readonly models: readonly MobileModelInfo[] })[];
-  readonly at: number;
 }
 
 export interface CatalogData {
+  /** Null until somebody has asked for it. */
   readonly agentCatalog: AgentCatalog | null;
+  readonly homeDefault: HomeDefault;
   /** Rises whenever the computer's mini apps change. */
   readonly extCatalogVersion: number;
 }
@@ -251,7 +253,7 @@ export const DOMAIN_FIELDS = {
     'activeSessionExtras',
   ],
   interaction: ['pendingPermissionsByConversation', 'pendingQuestionsByConversation', 'stopEpisodeBySessionId', 'stopRequestsBySessionId'],
-  catalog: ['agentCatalog', 'extCatalogVersion'],
+  catalog: ['agentCatalog', 'homeDefault', 'extCatalogVersion'],
   prompt: ['pendingFirstMessage'],
   ui: [
     'remotePreference',

@@ -8,7 +8,8 @@ import { createAccount, type Account } from '../account/account';
 import { createDeviceChoice, type DeviceChoiceService } from '../account/device-choice';
 import { createDeviceRoster, type DeviceRoster } from '../account/device-roster';
 import { createPhoneIdentity, type PhoneIdentity } from '../account/phone-identity';
-import type { Catalog } from '../catalog/catalog';
+import { createCatalog, type Catalog } from '../catalog/catalog';
+import { createHomeModel, type HomeModel } from '../catalog/home-model';
 import { createComputer, type Computer } from '../clients/computer';
 import { createDirect, type Direct } from '../connection/direct';
 import { createLan, type Lan } from '../connection/lan';
@@ -50,6 +51,8 @@ export interface Services {
   readonly ledger: Ledger;
   readonly stream: Stream;
   readonly bootstrap: Bootstrap;
+  readonly catalog: Catalog;
+  readonly homeModel: HomeModel;
   readonly sync: Sync;
   readonly conversations: Conversations;
   readonly catchUp: CatchUp;
@@ -58,7 +61,6 @@ export interface Services {
   readonly direct: Direct;
   readonly readiness: Readiness;
   readonly transport: TransportDiagnostics;
-  readonly catalog: Catalog;
   readonly answers: Answers;
   readonly prompts: Prompts;
   readonly firstMessage: FirstMessages;
@@ -98,6 +100,8 @@ export function createServices(core: Core): Services {
   services.ledger = createLedger(core, ask);
   services.stream = createStream(core, ask);
   services.bootstrap = createBootstrap(core, ask);
+  services.catalog = createCatalog(core, ask);
+  services.homeModel = createHomeModel(core, ask);
   services.sync = createSync(core, ask);
   services.conversations = createConversations(core, ask);
   services.catchUp = createCatchUp(core, ask);
@@ -124,6 +128,8 @@ export const actionsOf = ({
   phone,
   computer,
   workspaces,
+  catalog,
+  homeModel,
   sync,
   conversations,
   recovery,
@@ -171,6 +177,8 @@ export const actionsOf = ({
   createWorkspaceDirectory: workspaces.createWorkspaceDirectory,
   selectWorkspaceDirectory: workspaces.selectWorkspaceDirectory,
   probeWorkspaceVcs: workspaces.probeWorkspaceVcs,
+  loadAgentCatalog: catalog.loadAgentCatalog,
+  ...homeModel,
   ...answers,
   ...prompts,
   ...firstMessage,

@@ -1,13 +1,20 @@
 import { describe, expect, it } from 'vitest';
 import { createDomainStore, testConfig } from '../../../../tests/domain-store';
 import { ALL_DATA_PATHS } from '../core/state';
-import type { RuntimeData } from '../core/state';
+import type { AgentCatalog, RuntimeData } from '../core/state';
 import { RealtimeCursor } from '../realtime/realtime-cursor';
 import type { Conversation } from '../sessions/model/state/conversation';
 import { createLiveProjection } from '../sessions/model/projection/session-projection';
 
 const user = { id: 'ann', name: 'Ann', email: '' };
 const tokens = { accessToken: 'access', refreshToken: 'refresh' };
+const agentCatalog: AgentCatalog = {
+  version: 1,
+  contentHead: { models: 'm', providers: 'p', defaults: 'd' },
+  defaults: { status: 'unset', selection: null, thinkingLevel: null },
+  providers: [],
+  models: [],
+};
 const row = (id: string, updatedAt = '2027-01-01') => ({ id, updatedAt }) as Conversation;
 
 /** Signed in, with one session of the chosen computer on screen. */
@@ -21,7 +28,7 @@ async function atWork() {
     conversations.update(() => ({ conversations: [row('s1')] })),
     sessions.publishSession('s1', createLiveProjection, { activate: true, model: { providerId: 'p', modelId: 'm' } }),
     interaction.update(() => ({ stopRequestsBySessionId: { s1: 1 } })),
-    catalog.update(() => ({ agentCatalog: { models: [], providers: [], at: 1 } })),
+    catalog.update(() => ({ agentCatalog })),
   );
   return test;
 }
@@ -31,7 +38,7 @@ describe('the domains of the store', () => {
     // The engine refuses a path without an owner or with two.
     const { read } = createDomainStore();
     expect(new Set(ALL_DATA_PATHS.map((path) => path.split('.')[0]))).toEqual(new Set(Object.keys(read())));
-    expect([ALL_DATA_PATHS.length, Object.keys(read()).length]).toEqual([69, 63]);
+    expect([ALL_DATA_PATHS.length, Object.keys(read()).length]).toEqual([70, 64]);
   });
 
   it('keep nothing of a computer that is left, whoever leaves it', async () => {

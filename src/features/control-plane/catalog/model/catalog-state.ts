@@ -1,14 +1,15 @@
 import { createOwnedSlice } from '../../core/owned-slice';
 import { DOMAIN_FIELDS } from '../../core/state';
 import type { Guard } from '../../core/state-domain';
+import { NO_HOME_DEFAULT } from './home-default';
 
-/** The models and providers of the chosen computer, and the version of its mini apps. */
+/** What the chosen computer offers, with what new sessions start, and the version of its mini apps. */
 export function createCatalogState() {
   const slice = createOwnedSlice({
     name: 'catalog',
     fields: DOMAIN_FIELDS.catalog,
     resets: ['pc'],
-    reset: () => ({ agentCatalog: null }),
+    reset: () => ({ agentCatalog: null, homeDefault: NO_HOME_DEFAULT }),
   });
   return {
     ...slice,

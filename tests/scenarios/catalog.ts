@@ -1,0 +1,94 @@
+// What the phone asks of the computer to know its models: only what it does not know yet.
+import { deepEqual, equal, ok } from 'node:assert/strict';
+import { createManualClock } from '../../lib/manual-clock';
+import { createSeededRandom } from '../../lib/random';
+import { createWorld } from '../../sandbox/world';
+import { newPhone, startPhone, type WholePhone } from '../whole-phone';
+import type { Scenario, Stage } from './scenario';
+
+const swift = { providerId: 'dedide', modelId: 'tidewater-3-swift' };
+
+async function moveIn(isOld = false) {
+  const clock = createManualClock();
+  const world = createWorld({ clock, random: createSeededRandom(1), chores: 0 });
+  if (isOld) world.faults.add({ path: 'mobile-bootstrap-v1', answer: { status: 404 } });
+  const kept = newPhone();
+  const phone = startPhone(world, clock, kept);
+  await phone.finish(phone.state().loginToAccount('13800138001', 'Orvo2027'));
+  await phone.finish(phone.state().connectToDevice('pc-studio'));
+  await clock.advance(2000);
+  world.log.clear();
+  return {
+    clock,
+    world,
+    phone,
+    restart: () => startPhone(world, clock, kept),
+    computer: world.computer('pc-studio'),
+    /** What has been asked since the last look. */
+    asked() {
+      const paths = world.log.find({ computer: 'pc-studio', path: /^\/agent\/(settings|models|providers)/ }).map(({ path }) => path);
+      world.log.clear();
+      return paths.map((path) => {
+        const url = new URL(path, 'http://computer');
+        const profile = url.searchParams.get('profile') === null ? 'all of ' : '';
+        return `${profile}${url.pathname.slice('/agent/'.length)}${url.searchParams.get('knownVersion') === null ? '' : ' since'}`;
+      });
+    },
+  };
+}
+
+const load = async (phone: WholePhone, force = false) => {
+  const outcome = await phone.finish(phone.state().loadAgentCatalog(force));
+  if (outcome?.status !== 'fulfilled') throw new Error('no catalogue', { cause: outcome?.reason });
+  return outcome.value;
+};
+
+async function asksForWhatIsNew({ say }: Stage) {
+  const { phone, clock, computer, asked, restart, world } = await moveIn();
+  const first = await load(phone);
+  deepEqual([first.models.length, first.providers.length, asked()], [5, 3, ['models']]);
+  say('first: the models; everything else has come with the synchronisation');
+  await load(phone);
+  deepEqual(asked(), []);
+  say('again: nothing');
+  await load(phone, true);
+  deepEqual(asked(), ['settings', 'models since']);
+  equal(phone.state().agentCatalog?.models, first.models);
+  say('when the user insists: both, and the answer is that nothing has changed');
+
+  await computer.otherDevice.hideModel(swift);
+  await clock.advance(1000);
+  deepEqual([phone.state().agentCatalog?.models.length, new Set(asked())], [4, new Set(['settings', 'models since'])]);
+  say('another device takes a model away: it goes here too');
+
+  phone.host.dispose();
+  const heal = world.faults.add({ lose: 'request' });
+  const later = restart();
+  await clock.advance(10);
+  void later
+    .state()
+    .loadAgentCatalog()
+    .catch(() => undefined);
+  await clock.advance(10);
+  equal(later.state().agentCatalog?.models.length, 4);
+  say('the next start shows it before the computer has answered');
+  heal();
+  later.host.dispose();
+}
+
+async function readsAnOlderComputer({ say }: Stage) {
+  const { phone, asked } = await moveIn(true);
+  const { contentHead, defaults, models } = await load(phone);
+  ok([contentHead.models, contentHead.providers, contentHead.defaults].every((version) => version.startsWith('legacy-sha256:')));
+  deepEqual([defaults.status === 'ready' && defaults.selection.modelId, models.length], ['tidewater-3', 5]);
+  deepEqual(new Set(asked().filter((what) => what !== 'settings')), new Set(['all of settings', 'all of models', 'all of providers']));
+  say('an older computer is read whole, and its lists get versions of their own');
+}
+
+export const scenario: Scenario = {
+  about: "the computer's models on the phone: only what is new is asked for, and the last ones are there at once",
+  async run(stage) {
+    await asksForWhatIsNew(stage);
+    await readsAnOlderComputer(stage);
+  },
+};
