@@ -25,7 +25,7 @@ const rooms: Readonly<Record<string, readonly string[]>> = {
 };
 
 /** Rooms whose exports wait for callers that are still to be built. Shorten this list with every room that gets its callers. */
-const awaitingCallers: readonly string[] = ['src/platform/', `${core}/`, 'shared/', 'lib/', 'src/components/composer/Composer.tsx'];
+const awaitingCallers: readonly string[] = ['src/platform/', `${core}/`, 'shared/', 'lib/'];
 
 const entries = /^(screens|tests|bench|scripts)\/|^sandbox\/main\.ts$|\.test\.tsx?$|\.config\.m?ts$|^index(\.web)?\.ts$|\.d\.ts$/;
 
