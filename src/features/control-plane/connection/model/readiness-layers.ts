@@ -1,12 +1,6 @@
 // How far the app may go for the present computer: each layer is proven by evidence of its own, and a later one may come before
 // an earlier one.
 
-/** Up to where the computer's events are contained in what is shown. */
-export interface Receipt {
-  readonly boot: string;
-  readonly seq: number;
-}
-
 /** When each thing was first seen, on the monotonic clock. All of it belongs to one attempt, owner and open session. */
 export interface Evidence {
   /** Saved content is on screen. */
