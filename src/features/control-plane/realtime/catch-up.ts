@@ -78,27 +78,36 @@ export function createCatchUp(
     if (starting === own) starting = undefined;
   };
 
-  return {
-    async start(options = {}) {
-      if (core.cacheOwner() === null || !core.canRecover() || isInStep()) return;
-      if (starting === undefined) {
-        starting = { result: Promise.resolve(), isWantedAgain: false };
-        starting.result = begin(starting, options);
-      } else starting.isWantedAgain = true;
-      const { result } = starting;
-      await (options.budget === undefined ? result : options.budget.run(() => result));
-    },
+  const start = async (options: StartOptions = {}) => {
+    if (core.cacheOwner() === null || !core.canRecover() || isInStep()) return;
+    if (starting === undefined) {
+      starting = { result: Promise.resolve(), isWantedAgain: false };
+      starting.result = begin(starting, options);
+    } else starting.isWantedAgain = true;
+    const { result } = starting;
+    await (options.budget === undefined ? result : options.budget.run(() => result));
+  };
 
+  const heal = async () => {
+    const { isCurrent, ...reads } = reading();
+    if (await runMend({ isCurrent, ...reads })) return;
+    // No read makes up for a frame that came without its number, or for a change that may have happened: another ledger does.
+    ask.ledger.begin();
+    await start();
+    if (!isCurrent() || isInStep()) return;
+    const { mobileSync, ui } = domains;
+    await submit([mobileSync.publishStatus('failed', isCurrent), ui.notice('sync', '同步重试已耗尽，请手动重试', 'failure', isCurrent)]);
+    ask.link.changeEpisode((episode) => ({ ...episode, hasGivenUp: true }));
+  };
+
+  return {
+    start,
     async mend() {
       // A start reads everything anyway.
       await starting?.result;
-      mending ??= runMend(reading())
-        .then((isMended) => {
-          if (!isMended) ask.link.changeEpisode((episode) => ({ ...episode, hasGivenUp: true }));
-        })
-        .finally(() => {
-          mending = undefined;
-        });
+      mending ??= heal().finally(() => {
+        mending = undefined;
+      });
       await mending;
     },
   };

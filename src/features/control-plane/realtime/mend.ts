@@ -11,7 +11,7 @@ const PAUSES_MS = [200, 400, 800];
 const TRY_LIMIT_MS = 5000;
 
 export function createMend({ clock, deps, domains, log, submit }: Core, _ask: Ask, reach: ReachComputer) {
-  const { mobileSync, ui } = domains;
+  const { mobileSync } = domains;
   const isWhole = () => mobileSync.cursor()?.consumer.status().degraded !== true;
 
   /** Answers whether it has worked. */
@@ -37,10 +37,6 @@ export function createMend({ clock, deps, domains, log, submit }: Core, _ask: As
         budget.dispose();
       }
     }
-    await submit([
-      mobileSync.publishStatus('failed', job.isCurrent),
-      ui.notice('sync', '同步重试已耗尽，请手动重试', 'failure', job.isCurrent),
-    ]);
     return false;
   };
 }

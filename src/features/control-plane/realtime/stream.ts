@@ -33,6 +33,7 @@ export interface NextLine {
 interface Line {
   /** Where it leads. */
   readonly key: string;
+  readonly cursor: RealtimeCursor;
   readonly close: () => void;
   isAlive: boolean;
 }
@@ -94,6 +95,7 @@ export function createStream(
       const stopWatching = watch(() => spokeAt);
       const line: Line = {
         key,
+        cursor,
         isAlive: false,
         close() {
           stopWatching();
@@ -126,7 +128,7 @@ export function createStream(
       if (resume === undefined) void submit([mobileSync.bumpNonce()]);
       await follow(cursor, keyOfNow(), (handlers) => openLine(core, resume, handlers, budget));
     },
-    isHealthy: () => present?.isAlive === true && present.key === keyOfNow(),
+    isHealthy: () => present?.isAlive === true && present.cursor === ask.ledger.cursor() && present.key === keyOfNow(),
 
     async prepare(channel, bootstrap, budget) {
       const cursor = ask.ledger.cursor();

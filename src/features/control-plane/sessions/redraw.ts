@@ -1,4 +1,5 @@
 // The beat at which text that streams in reaches the screen: many pieces, one drawing.
+import { messageOf } from '../../../../lib/coded-error';
 import type { PowerSaveLevel } from '../storage/preferences';
 import type { Core } from '../runtime/core';
 
@@ -6,7 +7,7 @@ const BEAT_MS: Readonly<Record<PowerSaveLevel, number>> = { performance: 100, ba
 
 type Release = () => void;
 
-export function createRedraw({ clock, domains, read, submit, resources }: Core) {
+export function createRedraw({ clock, domains, log, read, submit, resources }: Core) {
   let drawnAt = -Infinity;
   let next: { readonly drawn: Promise<void>; readonly end: Release; readonly cancel: Release } | undefined;
 
@@ -14,8 +15,12 @@ export function createRedraw({ clock, domains, read, submit, resources }: Core) 
     drawnAt = clock.monotonic();
     const { end } = next ?? {};
     next = undefined;
-    // Another change of the session may have drawn it meanwhile.
-    if (!domains.sessions.isDrawn(read().activeSessionId)) await submit([domains.sessions.projectActive()]);
+    try {
+      // Another change of the session may have drawn it meanwhile.
+      if (!domains.sessions.isDrawn(read().activeSessionId)) await submit([domains.sessions.projectActive()]);
+    } catch (error) {
+      log('probe', `会话刷新未完成：${messageOf(error)}`, false);
+    }
     end?.();
   };
 
