@@ -277,6 +277,14 @@ describe('a token that has expired', () => {
     expect(shown(await restart(home, phone)).slice(0, 1)).toEqual([xiaohe.id]);
   });
 
+  it('does not bring a login back that another page of the app has ended', async () => {
+    const home = await signIn();
+    home.kept.saved.delete('orvo.mobile.account-session');
+    await refresh(home);
+    expect([home.phone.state().accountUser, home.kept.saved.has('orvo.mobile.account-session')]).toEqual([null, false]);
+    home.phone.host.dispose();
+  });
+
   it('is not replaced by that of the next account', async () => {
     const { phone, world } = await signIn();
     const { accountAccessToken: former, runtimeConfig } = phone.state();

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import type { Core } from '../../src/features/control-plane/runtime/core';
 import { createDefaultRuntimeHost } from '../../src/features/control-plane/runtime/host';
-import { RESOURCES } from '../../src/features/control-plane/runtime/given-up';
+import { GIVEN_UP, RESOURCES } from '../../src/features/control-plane/runtime/given-up';
 import { buildServices } from '../../src/features/control-plane/runtime/services';
 import { createMemoryRuntime } from '../memory-runtime';
 import type { Scenario, Stage } from './scenario';
@@ -109,7 +109,8 @@ async function leavesComputersInOrder({ say }: Stage) {
 
   const stopped = inside.steps.filter((step) => step.startsWith('stop'));
   const released = inside.steps.slice(stopped.length);
-  const order = RESOURCES.filter((name) => name !== 'starting');
+  const given: readonly string[] = [...GIVEN_UP.computer, 'protection'];
+  const order = RESOURCES.filter((name) => given.includes(name));
   assert.equal(stopped.length, order.length);
   assert.deepEqual(
     released,

@@ -10,6 +10,7 @@ import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import { createAccountCommits } from './account-commits';
 
+const SIGNED_OUT = Symbol('signed out');
 const LOGIN_IS_OVER: readonly unknown[] = ['invalid_grant', 'device_session_invalid', 'cloud_jwt_expired'];
 
 /** Stands in for a user whom the phone does not know yet. */
@@ -64,13 +65,18 @@ export function createAccountRefresh(core: Core, ask: Ask<'phone'>, writes: Seri
             })
             .catch(warnRecoverableRefresh);
         };
-        return await writes.run(async () => {
+        const renewed = await writes.run(async () => {
           if (!job.isCurrent()) return null;
+          // Another page of the app has signed out: saved here, the login would come back.
+          if ((await storage.loadAccountSession().catch(() => undefined)) === null) return SIGNED_OUT;
           await save().catch(saveLater);
           if (accountAccessToken !== null) noteUsedUp(accountAccessToken);
           const { status } = await commits.renewTokens(tokens, job.isCurrent);
           return status === 'committed' ? accessToken : null;
         });
+        if (renewed !== SIGNED_OUT) return renewed;
+        await endLogin();
+        return null;
       } catch (error) {
         if (!job.isCurrent()) return null;
         if (error instanceof OrvoRequestError && LOGIN_IS_OVER.includes(error.code)) await endLogin().catch(warnRecoverableRefresh);

@@ -33,7 +33,7 @@ export function createDeviceChoice(core: Core, ask: Ask<'workspaces' | 'conversa
   const { snapshots } = core.deps;
   const commits = createDeviceCommits(core);
   /** Under way, by owner. */
-  const choosing = new Map<string, Promise<void>>();
+  const choosing = new Map<string, Promise<RuntimeConfig>>();
   let restores = 0;
 
   const loadChoice = async (owner: string) => {
@@ -78,7 +78,8 @@ export function createDeviceChoice(core: Core, ask: Ask<'workspaces' | 'conversa
     void ask.workspaces.restore();
   };
 
-  const choose = async (deviceId: string, job: OwnerJob) => {
+  /** Answers where the computer is to be looked for. */
+  const choose = async (deviceId: string, job: OwnerJob): Promise<RuntimeConfig> => {
     try {
       const computer = read().availableDevices.find((candidate) => candidate.id === deviceId && isComputerDevice(candidate));
       if (computer === undefined) throw new Error('未找到所选的电脑');
@@ -95,7 +96,9 @@ export function createDeviceChoice(core: Core, ask: Ask<'workspaces' | 'conversa
       restores++;
       requireCommitted(await commits.choice(device.restoreSelection(config, job.isCurrent), config.workspacePath), OWNER_CHANGED);
       showKept();
-      job.take(await ask.recovery.connect(config));
+      // Without it the next start would not know the computer's address at home.
+      core.deps.storage.saveRuntimeConfig(read().runtimeConfig).catch(() => undefined);
+      return config;
     } catch (error) {
       const failure = job.caught(error);
       const text = failureText(failure, '电脑选择保存失败');
@@ -142,11 +145,9 @@ export function createDeviceChoice(core: Core, ask: Ask<'workspaces' | 'conversa
       if (choosing.has(owner)) throw new Error('正在保存电脑选择，请稍候');
       const work = choose(deviceId, job);
       choosing.set(owner, work);
-      try {
-        await work;
-      } finally {
-        choosing.delete(owner);
-      }
+      // Only until the choice is kept: a login waits for it, and must not wait for a computer that is slow to answer.
+      const config = await work.finally(() => choosing.delete(owner));
+      if (job.isCurrent()) await ask.recovery.connect(config);
     },
 
     async connectSelectedDevice(): Promise<void> {

@@ -1,9 +1,10 @@
 import { describe, expect, it } from 'vitest';
 import { openCore } from '../../../../tests/core';
+import type { RuntimeData } from '../core/state';
 import { createPreferences } from './preferences';
 
 /** Preferences over the real store, with a storage that can fail to read. */
-function open(saved = { pins: ['saved'], reads: { s1: 5 } as Record<string, number> }) {
+function open(saved = { pins: ['saved'], reads: { s1: 5 } as Record<string, number> }, seed: Partial<RuntimeData> = {}) {
   const phone = { readable: true, ...saved, log: [] as string[] };
   const load = <Value>(value: Value) => (phone.readable ? Promise.resolve(value) : Promise.reject(new Error('unreadable')));
   const note = (text: string) => {
@@ -11,6 +12,7 @@ function open(saved = { pins: ['saved'], reads: { s1: 5 } as Record<string, numb
     return Promise.resolve();
   };
   const { core, clock, read } = openCore({
+    seed,
     changes: ({ storage }) => ({
       storage: {
         ...storage,
@@ -55,6 +57,11 @@ describe('what the user sets', () => {
       ['s1', 's2'],
       ['saved', 'new'],
     ]);
+    // After a fault the next generation shows what was pinned before, while the saved pins are still to be read.
+    const again = open({ pins: ['a', 'b'], reads: {} }, { pinnedSessionIds: new Set(['a', 'b']) });
+    again.preferences.togglePinnedSession('a');
+    await again.settle();
+    expect([again.phone.pins, [...again.read().pinnedSessionIds]]).toEqual([['b'], ['b']]);
     // What was read at the start arrives at last: it must not bring back what the user has removed since.
     preferences.togglePinnedSession('saved');
     await core.submit([core.domains.ui.restoreConversationMarks(new Set(['saved']), {})]);

@@ -12,12 +12,12 @@ import type { StartupMark } from './startup-timing';
 import { createNativeStartClock } from './native-start-clock';
 import type { Ask } from './services';
 
-type Needed = 'phone' | 'roster' | 'choice' | 'account' | 'recovery';
+type Needed = 'phone' | 'roster' | 'choice' | 'account';
 
 /** How much of a failure's text is kept. */
 const MAX_MESSAGE = 1200;
 
-function createPreparation(core: Core, ask: Ask<Needed, 'transport' | 'readiness'>) {
+function createPreparation(core: Core, ask: Ask<Needed, 'transport' | 'readiness' | 'recovery'>) {
   const { deps, clock, domains, read, submit } = core;
   const { storage, timing } = deps;
   const stamp = (...marks: readonly StartupMark[]) => {
@@ -134,7 +134,8 @@ function createPreparation(core: Core, ask: Ask<Needed, 'transport' | 'readiness
     deps.diagnostics.traces.completeLocalStartupTrace();
     ask.later.readiness.note('local-frame');
     beside(restoreDiagnostics(isCurrent));
-    if (read().selectedDeviceId !== null) await ask.recovery.connect().catch(() => undefined);
+    // How that goes, and how long it takes, is for the recovery to tell.
+    if (read().selectedDeviceId !== null) ask.later.recovery.connect();
     ask.later.transport.hydrate();
     beside(moveOldRecords());
     if (read().accountAccessToken !== null) beside(catchUp(isCurrent));
@@ -142,7 +143,7 @@ function createPreparation(core: Core, ask: Ask<Needed, 'transport' | 'readiness
 }
 
 /** What the phone has saved, back in the store. */
-export function createSavedState(core: Core, ask: Ask<Needed, 'transport' | 'readiness'>): Hydration {
+export function createSavedState(core: Core, ask: Ask<Needed, 'transport' | 'readiness' | 'recovery'>): Hydration {
   const { deps, domains, gates, submit } = core;
   const prepare = createPreparation(core, ask);
   const { traces } = deps.diagnostics;

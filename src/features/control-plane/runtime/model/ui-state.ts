@@ -10,6 +10,14 @@ import type { Guard } from '../../core/state-domain';
 type Change = SliceChange<(typeof DOMAIN_FIELDS.ui)[number], 'connectionState'>;
 type Marks = UiData['conversationReadAtById'];
 
+interface Intent {
+  readonly change: Change;
+  readonly restoresMarks?: true;
+  /** The session whose pin is put on or taken off. */
+  readonly pin?: string;
+}
+type Local = { readonly restored: true } | { readonly pin: string; readonly on: boolean };
+
 const show = (notice: Notice | null) => ({ notice, error: notice?.text ?? null });
 
 /** The later time wins: a session that was read meanwhile stays read. */
@@ -21,14 +29,20 @@ function mergeMarks(saved: Marks, current: Marks): Marks {
 
 export function createUiState() {
   let marksRestored = false;
+  /** Taken off before the saved pins were there: they must not bring them back. */
+  const unpinned = new Set<string>();
 
-  const domain = defineStateDomain<{ readonly change: Change; readonly restoresMarks?: true }, 'marks restored'>()({
+  const domain = defineStateDomain<Intent, Local>()({
     name: 'ui',
     fields: DOMAIN_FIELDS.ui,
     reads: ['connectionState'],
     plan: ({ own, reads, intent }) => ({
       patch: intent?.change(own, reads) ?? {},
-      local: intent?.restoresMarks && 'marks restored',
+      local: intent?.restoresMarks
+        ? { restored: true }
+        : intent?.pin === undefined
+          ? undefined
+          : { pin: intent.pin, on: !own.pinnedSessionIds.has(intent.pin) },
     }),
   });
   const update = (change: Change, guard?: Guard) => domain.command({ change }, guard);
@@ -36,15 +50,25 @@ export function createUiState() {
   return {
     registration: domain.registration,
     applyLocal(locals: Locals) {
-      if (domain.localOf(locals) !== undefined) marksRestored = true;
+      const local = domain.localOf(locals);
+      if (local === undefined) return;
+      if ('restored' in local) marksRestored = true;
+      else if (local.on) unpinned.delete(local.pin);
+      else unpinned.add(local.pin);
     },
     setRemotePreference: (remotePreference: UiData['remotePreference'], guard?: Guard) => update(() => ({ remotePreference }), guard),
     togglePin: (id: string, guard?: Guard) =>
-      update(({ pinnedSessionIds }) => {
-        const pins = new Set(pinnedSessionIds);
-        if (!pins.delete(id)) pins.add(id);
-        return { pinnedSessionIds: pins };
-      }, guard),
+      domain.command(
+        {
+          pin: id,
+          change({ pinnedSessionIds }) {
+            const pins = new Set(pinnedSessionIds);
+            if (!pins.delete(id)) pins.add(id);
+            return { pinnedSessionIds: pins };
+          },
+        },
+        guard,
+      ),
     markRead: (id: string, at: number, guard?: Guard) =>
       update(({ conversationReadAtById: marks }) => (id === '' ? {} : { conversationReadAtById: withEntry(marks, id, at) }), guard),
     /**
@@ -55,7 +79,7 @@ export function createUiState() {
       domain.command(
         {
           change: ({ pinnedSessionIds, conversationReadAtById }) => ({
-            pinnedSessionIds: new Set([...pins, ...pinnedSessionIds]),
+            pinnedSessionIds: new Set([...[...pins].filter((id) => !unpinned.has(id)), ...pinnedSessionIds]),
             conversationReadAtById: mergeMarks(marks, conversationReadAtById),
           }),
           restoresMarks: true,

@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest';
+import { abortError } from '../../../../../lib/coded-error';
 import { createManualClock } from '../../../../../lib/manual-clock';
 import { isBalance, isFriendRequestPage, isNotificationCount, isUsageStats } from '../model/display-payloads';
 import type { Balance } from '../model/display-payloads';
@@ -99,6 +100,15 @@ it('lets a commit and an announced change outrun a running read', async () => {
   await reads.answer({ balance: 6 });
   await reads.answer({ balance: 7 });
   expect([(await cancelled).data, (await next).data]).toEqual([null, { balance: 7 }]);
+});
+
+it('asks once more when the choice of a computer has ended its read, and speaks of no failure', async () => {
+  const { refresh, peek, request, answer } = start();
+  const refreshed = refresh(request());
+  await answer(abortError('stale_read_cancelled'));
+  expect(peek(request())).toMatchObject({ loading: true, error: null });
+  await answer({ balance: 3 });
+  expect(await refreshed).toMatchObject({ data: { balance: 3 }, error: null });
 });
 
 it('keeps what it has when disk or network fail, and says so', async () => {

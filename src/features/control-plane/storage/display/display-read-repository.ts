@@ -3,7 +3,7 @@
 // Every read belongs to an account, or to a computer of it. When that changes, what is on its way is dropped. A change that is
 // committed or announced meanwhile outruns a running read just so.
 import type { Clock } from '../../../../../lib/clock';
-import { codedError } from '../../../../../lib/coded-error';
+import { codedError, isAbort } from '../../../../../lib/coded-error';
 import { createListeners } from '../../../../../lib/listeners';
 import type { SnapshotOwnerKind } from '../../core/snapshot-owner';
 import type { SnapshotFact } from '../model/snapshot-format';
@@ -176,7 +176,11 @@ export function createDisplayReadRepository(deps: DisplayReadDeps): DisplayReadR
         const marked: Held = { ...known, loading: true, error: null };
         store(id, marked);
         try {
-          const payload = await request.fetch();
+          // Choosing a computer, among other things, ends every read: this one is still wanted.
+          const payload = await request.fetch().catch((error: unknown) => {
+            if (!isAbort(error) || !isCurrent()) throw error;
+            return request.fetch();
+          });
           if (!isCurrent()) return;
           if (!request.validate(payload)) throw codedError('display_response_invalid');
           await keep(owner, request, payload);
