@@ -2,6 +2,7 @@ import { deepEqual, equal, ok } from 'node:assert/strict';
 import { setMaxListeners } from 'node:events';
 import { createManualClock } from '../../lib/manual-clock';
 import { createSeededRandom, type Random } from '../../lib/random';
+import type { Door } from '../../sandbox/wire/request-log';
 import { createWorld } from '../../sandbox/world';
 import { RecoveryReason } from '../../src/features/control-plane/core/recovery-reason';
 import { startPhone } from '../whole-phone';
@@ -18,6 +19,8 @@ const ROADS: Readonly<Record<Place, string>> = {
   hotel: 'webrtc relay',
   cellar: 'tunnel unknown',
 };
+/** By which a prompt reaches the computer from there. */
+const DOORS: Readonly<Record<Place, Door>> = { home: 'lan', street: 'channel', hotel: 'channel', cellar: 'tunnel' };
 const places = Object.keys(ROADS) as Place[];
 const computers = [
   { id: 'pc-studio', user: '13800138001' },
@@ -45,7 +48,7 @@ async function moveIn({ id, user }: (typeof computers)[number], random: Random) 
   const { state, host, finish } = phone;
   await finish(state().loginToAccount(user, 'Orvo2027'));
   await finish(state().connectToDevice(id));
-  const session = engine.sessions.all().find(({ busy }) => !busy)?.id ?? '';
+  const [session = '', other = ''] = engine.sessions.all().flatMap((one) => (one.busy ? [] : [one.id]));
   await finish(state().setActiveSession(session));
   await finish(state().refreshConversation(session));
 
@@ -104,6 +107,11 @@ async function moveIn({ id, user }: (typeof computers)[number], random: Random) 
       ok(isThere(place), `${place}: ${state().transportMode} ${state().rtcRoute} ${state().realtimeHealth}`);
       return clock.monotonic() - since;
     },
+    /** Sends a prompt to another session, and answers by which ways it came to the computer. */
+    async send(text: string): Promise<readonly Door[]> {
+      await finish(state().sendPrompt(other, text));
+      return world.log.find({ computer: id, method: 'POST', body: text }).flatMap(({ door }) => (door === 'server' ? [] : [door]));
+    },
     async end(): Promise<number> {
       isWriting = false;
       await clock.advance(3000);
@@ -120,17 +128,21 @@ async function moveIn({ id, user }: (typeof computers)[number], random: Random) 
 async function travels({ say }: Stage, seed: number) {
   const random = createSeededRandom(seed);
   const computer = computers[seed % 2] ?? computers[0];
-  const { clock, networkInfo, surround, cut, arrive, end } = await moveIn(computer, random);
+  const { clock, networkInfo, surround, cut, arrive, send, end } = await moveIn(computer, random);
   const steps: string[] = [];
-  for (const place of wayThroughAll(random)) {
+  for (const [step, place] of wayThroughAll(random).entries()) {
     surround(place);
+    networkInfo.set({ type: 'none', connected: false });
     cut();
+    await clock.advance(Math.floor(random() * 500));
     networkInfo.set({ type: place === 'street' ? 'cellular' : 'wifi', connected: true });
     steps.push(`${place} ${await arrive(place)} ms`);
+    deepEqual(await send(`${step}: hello from the ${place}`), [DOORS[place]]);
+    if (random() < 0.5) cut();
     await clock.advance(2000 + Math.floor(random() * 3000));
   }
   say(`seed ${seed}, ${computer.id}: ${steps.join(', ')}`);
-  say(`  ${await end()} events, each applied once`);
+  say(`  ${await end()} events, each applied once; each prompt came once, by the road of its place`);
 }
 
 async function climbs({ say }: Stage) {
