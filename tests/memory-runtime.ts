@@ -72,7 +72,8 @@ export function createMemoryRuntime(
     process,
   }: Surroundings = {},
 ): MemoryRuntime {
-  const random = createSeededRandom(1);
+  // A later start draws other names.
+  const random = createSeededRandom(clock.wall());
   const timing = {};
   const contentCache = createMemoryContentCache(texts, process);
   const savedFiles = createMemoryFiles(files, process);

@@ -1,97 +1,404 @@
-// What a prompt can meet on its way. The computer's own log is the witness: one request for each thing that the user does.
-import { deepEqual } from 'node:assert/strict';
+// What a prompt can meet on its way. The computer's own log is the witness: one request for each thing that the user does, and each
+// prompt taken once.
+import { deepEqual, equal, ok } from 'node:assert/strict';
+import { createManualClock } from '../../lib/manual-clock';
+import { createSeededRandom } from '../../lib/random';
+import { createWorld } from '../../sandbox/world';
+import { CONNECTION_COPY } from '../../src/features/control-plane/connection/model/connection-copy';
+import { buildSnapshotOwner } from '../../src/features/control-plane/core/snapshot-owner';
+import { pendingDeliveryState } from '../../src/features/control-plane/prompts/model/delivery-state';
 import type { ChatRow } from '../../src/features/control-plane/sessions/model/rows/chat-row';
-import { connectedPhone } from '../whole-phone';
+import { troubles } from '../../sandbox/wire/troubles';
+import { heldRowMessageId } from '../../src/features/control-plane/sessions/model/rows/row-cache';
+import { newPhone, startPhone, type WholePhone } from '../whole-phone';
 import type { Scenario, Stage } from './scenario';
 
-type Household = Awaited<ReturnType<typeof moveIn>>;
+/** The one has no history of its work, the other has. */
+const MIDDLE = { user: '13800138002', id: 'pc-nordlicht' };
+const MODERN = { user: '13800138001', id: 'pc-studio' };
+
+const isSaying = (text: string) => (row: ChatRow) =>
+  row.kind === 'user' && row.parts.some((part) => part.type === 'text' && part.text === text);
+const wordsOf = (row: ChatRow) =>
+  row.kind !== 'user' ? '' : row.unconfirmed ? 'unconfirmed' : row.failed ? 'failed' : (row.deliveryState ?? 'there');
 
 /** A phone with a resting session open. */
-async function moveIn(stage: Stage, title: string) {
+async function moveIn(stage: Stage, title: string, { user, id } = MODERN) {
   stage.say(`\n${title}`);
-  const home = await connectedPhone();
-  const { phone, world, computer, clock } = home;
-  const [session = ''] = home.resting;
-  await home.open(session);
-  await clock.advance(2000);
-  world.log.clear();
+  const clock = createManualClock();
+  const world = createWorld({ clock, random: createSeededRandom(1), chores: 0 });
+  const kept = newPhone();
+  let phone = startPhone(world, clock, kept);
+  await phone.finish(phone.state().loginToAccount(user, 'Orvo2027'));
+  await phone.finish(phone.state().connectToDevice(id));
+  const computer = world.computer(id);
+  const resting = computer.engine.sessions.all().filter(({ busy }) => !busy);
+  const session = resting[0]?.id ?? '';
 
-  const wordsOf = (row: ChatRow | undefined) => {
-    if (row?.kind !== 'user') return 'nothing';
-    return (row.unconfirmed && 'unconfirmed') ?? (row.failed && 'failed') ?? row.deliveryState ?? 'there';
+  /** How the first message of a new session stood, one word after the other. */
+  let first: string[] = [];
+  const watchFirst = () => {
+    first = [];
+    phone.host.store.subscribe(({ pendingFirstMessage: message }) => {
+      const word = message === null ? '' : CONNECTION_COPY.zh.outbox[pendingDeliveryState(message)];
+      if (word !== (first.at(-1) ?? '')) first.push(word);
+    });
   };
-  const isSaying = (text: string) => (row: ChatRow) =>
-    row.kind === 'user' && row.parts.some((part) => part.type === 'text' && part.text === text);
+  watchFirst();
+
+  const open = async () => {
+    await phone.finish(phone.state().setActiveSession(session));
+    await phone.finish(phone.state().refreshConversation(session));
+    await clock.advance(3000);
+    world.log.clear();
+  };
+  await open();
+  const state = () => phone.state();
   return {
-    ...home,
+    clock,
+    world,
+    computer,
     session,
-    say: stage.say,
-    state: phone.state,
-    send: (text: string) => phone.finish(phone.state().sendPrompt(session, text)),
+    open,
+    state,
+    finish: <T>(work: Promise<T>) => phone.finish(work),
+    phone: (): WholePhone => phone,
+    send: (text: string) => phone.finish(state().sendPrompt(session, text)),
     /** What the user sees of a prompt, once for each row that shows it. */
-    shown: (text: string) => phone.state().activeSessionRows.filter(isSaying(text)).map(wordsOf),
+    shown: (text: string) => state().activeSessionRows.filter(isSaying(text)).map(wordsOf),
+    /** The id under which a prompt shows. */
+    requestOf: (text: string) => state().activeSessionRows.find(isSaying(text))?.id.replace(/^opt_/, '') ?? '',
     /** How often each prompt has reached the computer. */
     arrivals: () => Object.values(world.log.perRequest({ method: 'POST' })),
-    /** How often the computer has taken it into the session. */
+    /** How often the computer has taken it. */
     taken: (text: string) =>
       computer.engine.sessions
-        .get(session)
-        ?.items.filter(({ message }) => message.role === 'user' && message.parts.some((part) => part.text === text)).length,
+        .all()
+        .flatMap(({ items }) => items)
+        .filter(({ message }) => message.role === 'user' && message.parts.some((part) => part.text === text)).length,
     saved: () => phone.deps.storage.loadOutbox(),
+    first: () => first,
+    /** No event reaches the phone any more. */
+    async deafen() {
+      world.faults.add({ path: '/agent/events', muteAfter: 2 });
+      world.lines.break();
+      await clock.advance(1000);
+      world.log.clear();
+    },
+    /** The app ends in the middle of everything and is started again. */
+    async restart() {
+      phone.host.dispose();
+      phone = startPhone(world, clock, kept);
+      watchFirst();
+      await clock.advance(3000);
+    },
   };
 }
+type Household = Awaited<ReturnType<typeof moveIn>>;
+type Story = (stage: Stage) => Promise<unknown>;
 
-/** No event reaches the phone any more, until the result is called. */
-async function deafen({ world, clock }: Household) {
-  world.faults.add({ path: '/agent/events', muteAfter: 2 });
-  world.lines.break();
-  await clock.advance(1000);
-  world.log.clear();
-  return async () => {
-    world.faults.clear();
-    world.lines.break();
-    await clock.advance(3000);
-  };
-}
+const tell = ({ say }: Stage, { state, shown }: Household, text: string, what = '') => {
+  say(
+    `  ${what}“${text}” ${shown(text).join(' and ') || 'is gone'}${state().notice === null ? '' : `, and the app says “${state().notice?.text}”`}`,
+  );
+};
 
-async function losesTheReply(stage: Stage) {
+const losesTheReply: Story = async (stage) => {
   const home = await moveIn(stage, 'The reply is lost, and no event comes either:');
-  const { world, state, send, shown, arrivals, taken, saved, phone, session, clock } = home;
-  await deafen(home);
+  const { world, state, send, shown, arrivals, taken, saved, session, clock, finish, requestOf } = home;
+  await home.deafen();
   world.faults.add({ method: 'POST', path: '/prompt', times: 1, silent: true });
   const before = clock.monotonic();
   await send('继续');
-  const took = clock.monotonic() - before;
-  stage.say(`  after ${took} ms: ${shown('继续').join()}, “${state().notice?.text}”`);
-  deepEqual([took, shown('继续'), arrivals(), taken('继续'), (await saved()).length], [5000, ['failed'], [1], 1, 1]);
-  await phone.finish(state().retryFailedPrompt(session, state().activeSessionRows.at(-1)?.id.replace(/^opt_/, '') ?? ''));
+  tell(stage, home, '继续', `after ${clock.monotonic() - before} ms `);
+  deepEqual([clock.monotonic() - before, shown('继续'), arrivals(), taken('继续'), (await saved()).length], [5000, ['failed'], [1], 1, 1]);
+  await finish(state().retryFailedPrompt(session, requestOf('继续')));
   await clock.advance(1000);
-  stage.say(`  the user sends it again: ${shown('继续').join()}`);
+  tell(stage, home, '继续', 'the user sends it again: ');
   deepEqual([shown('继续'), arrivals(), taken('继续'), await saved()], [['there'], [2], 1, []]);
+};
+
+const leavesItOpen: Story = async (stage) => {
+  const home = await moveIn(stage, 'The computer does not know yet whether it has the prompt:');
+  const { computer, clock, send, shown, arrivals, taken, saved, world, state } = home;
+  computer.engine.turns.doubtNext(20_000);
+  await send('继续');
+  tell(stage, home, '继续');
+  deepEqual([shown('继续'), arrivals()], [['unconfirmed'], [1]]);
+  await clock.advance(5000);
+  const asked = () => world.log.find({ method: 'GET', path: 'mobile-bootstrap-v1' }).length;
+  const questions = asked();
+  await clock.advance(10_000);
+  equal(asked(), questions);
+  world.lines.break();
+  await clock.advance(3000);
+  stage.say(`  the computer was asked ${questions} time in the first stretch of good connection, and ${asked() - questions} in the next`);
+  deepEqual([questions, asked()], [1, 2]);
+  await clock.advance(10_000);
+  tell(stage, home, '继续', 'after 20 s ');
+  deepEqual([shown('继续'), arrivals(), taken('继续'), await saved(), state().notice], [['there'], [1], 1, [], null]);
+};
+
+/** What stands in the composer, saved as the composer does it. */
+async function writeDraft({ phone, state, session, finish }: Household, text: string) {
+  const { drafts } = phone().deps;
+  const { runtimeConfig, accountUser, conversations } = state();
+  const workspacePath = conversations.find(({ id }) => id === session)?.directory ?? '';
+  const ownerKey = buildSnapshotOwner({ ...runtimeConfig, accountId: accountUser?.id ?? '', workspacePath });
+  const key = `session:${session}`;
+  const content = { text, attachments: [], selection: { start: 0, end: 0 }, draftSelection: { model: null } };
+  await finish(drafts.saveComposerDraft(ownerKey, key, content));
+  const prepared = await finish(drafts.prepareDraftHandoff(ownerKey, key, content));
+  if (prepared?.status !== 'fulfilled') throw new Error('no draft');
+  let isSafe = false;
+  return {
+    draftHandoff: prepared.value,
+    onDurable() {
+      isSafe = true;
+    },
+    isSafe: () => isSafe,
+    isThere: async () => (await drafts.loadComposerDraft(ownerKey, key)) !== null,
+  };
 }
 
-async function startsASession(stage: Stage) {
-  const { world, state, phone, computer, clock, arrivals } = await moveIn(
-    stage,
-    'A session is made ahead, and its first message adopts it:',
+const hasNoNetwork: Story = async (stage) => {
+  const home = await moveIn(stage, 'There is no network, and the computer keeps no history of its work:', MIDDLE);
+  const { phone, world, state, finish, session, shown, saved, taken, clock, requestOf } = home;
+  const { isSafe, isThere, ...draft } = await writeDraft(home, '继续');
+  phone().networkInfo.set({ type: 'none', connected: false });
+  await clock.advance(100);
+  world.log.clear();
+  await finish(state().sendPrompt(session, '继续', [], draft));
+  tell(stage, home, '继续');
+  deepEqual([world.log.find().length, shown('继续'), isSafe(), await isThere(), (await saved()).length], [0, ['failed'], true, false, 1]);
+  equal(state().notice?.text, '手机当前没有网络，消息未发送，草稿已保留');
+
+  await home.restart();
+  phone().networkInfo.set({ type: 'wifi', connected: true });
+  await clock.advance(5000);
+  await home.open();
+  await finish(state().reinjectOutbox(session));
+  tell(stage, home, '继续', 'the app starts again, with a network: ');
+  deepEqual([shown('继续'), taken('继续')], [['failed'], 0]);
+  await finish(state().retryFailedPrompt(session, requestOf('继续')));
+  await clock.advance(1000);
+  tell(stage, home, '继续', 'the user sends it: ');
+  deepEqual([shown('继续'), taken('继续'), await saved()], [['there'], 1, []]);
+};
+
+const answersOddly: Story = async (stage) => {
+  for (const [what, body] of [
+    ['speaks of another prompt', { messageId: 'u_m_1', clientRequestId: 'cr_other' }],
+    ['names no message', { status: 'accepted' }],
+  ] as const) {
+    const home = await moveIn(stage, `The computer ${what}:`);
+    await home.deafen();
+    const headers = { 'content-type': 'application/json' };
+    home.world.faults.add({ method: 'POST', path: '/prompt', instead: { status: 200, headers, body: JSON.stringify(body) } });
+    await home.send('继续');
+    tell(stage, home, '继续');
+    deepEqual([home.shown('继续'), home.arrivals(), (await home.saved()).length], [['failed'], [1], 1]);
+  }
+};
+
+const changesTheComputer: Story = async (stage) => {
+  const home = await moveIn(stage, 'The user changes the computer while the reply is on its way:');
+  const { world, state, finish, session, clock, saved, arrivals, shown, taken } = home;
+  await home.deafen();
+  world.faults.add({ method: 'POST', path: '/prompt', replyMs: 3000 });
+  const sending = state().sendPrompt(session, '继续');
+  await clock.advance(500);
+  await finish(state().connectToDevice('pc-attic'));
+  await finish(sending);
+  await clock.advance(5000);
+  const [entry] = await saved();
+  stage.say(`  nothing is told, and the prompt waits for its owner, ${entry?.scope?.deviceId}`);
+  deepEqual([state().notice, arrivals(), entry?.scope?.deviceId], [null, [1], 'pc-studio']);
+  world.faults.clear();
+  await finish(state().connectToDevice('pc-studio'));
+  await home.open();
+  await finish(state().reinjectOutbox(session));
+  tell(stage, home, '继续', 'back at the computer: ');
+  deepEqual([shown('继续'), taken('继续'), await saved()], [['there'], 1, []]);
+};
+
+const settings = { model: { providerId: 'dedide', modelId: 'tidewater-3' }, thinkingLevel: 'high' };
+const poem = { text: '写一首诗', attachments: [], ...settings };
+
+const beginsASession: Story = async (stage) => {
+  const home = await moveIn(stage, 'A session is made ahead, and its first message adopts it:');
+  const { world, state, finish, computer, clock, taken, saved } = home;
+  const listed = () => state().conversations.length;
+  const before = [listed(), computer.engine.sessions.all().length] as const;
+  await finish(Promise.resolve(state().prepareConversation(state().runtimeConfig.workspacePath, settings)));
+  await clock.advance(1000);
+  equal(listed(), before[0]);
+  void state().startPendingFirstMessage(poem);
+  equal(state().pendingFirstMessage?.status, 'creating');
+  await clock.advance(1000);
+  const [id = '', ...others] = Object.keys(world.log.perRequest({ method: 'POST', path: /\/agent\/sessions$/ }));
+  const { status, clientRequestId } = state().pendingFirstMessage ?? {};
+  stage.say(`  ${id} has asked for it twice; the message is ${status}`);
+  deepEqual([id, others, world.log.perRequest({ method: 'POST' })[id]], [clientRequestId, [], 3]);
+  deepEqual([listed(), computer.engine.sessions.all().length], [before[0] + 1, before[1] + 1]);
+  deepEqual([status, taken(poem.text), await saved()], ['ready', 1, []]);
+};
+
+const diesBeforeTheSession: Story = async (stage) => {
+  const home = await moveIn(stage, 'The app ends after a first message was saved, before the computer hears of it:');
+  const { world, state, clock, taken, saved, computer, first } = home;
+  const before = computer.engine.sessions.all().length;
+  const heal = world.faults.add({ method: 'POST', path: '/agent/sessions', delayMs: 2000 });
+  void state().startPendingFirstMessage(poem);
+  await clock.advance(500);
+  deepEqual([first(), (await saved()).length], [['发送中', '排队中', '发送中'], 1]);
+  heal();
+  await home.restart();
+  stage.say(`  it is there after the start, and the computer is asked: ${first().join(' → ')}`);
+  deepEqual([first(), taken(poem.text)], [['待核对', '发送失败'], 0]);
+  void state().startPendingFirstMessage(poem);
+  await clock.advance(1000);
+  stage.say(`  the user sends it again: ${first().slice(2).join(' → ')}`);
+  deepEqual([first().at(-1), taken(poem.text), await saved(), computer.engine.sessions.all().length], ['已送达', 1, [], before + 1]);
+};
+
+const cannotAlign: Story = async (stage) => {
+  const home = await moveIn(stage, "The history of the computer's work cannot be read:");
+  const { world, state, finish, session, shown, saved, arrivals, taken } = home;
+  const { isSafe, isThere, ...draft } = await writeDraft(home, '继续');
+  const heal = world.faults.add({ path: 'mobile-work-batch-v1', silent: true });
+  await finish(state().sendPrompt(session, '继续', [], draft));
+  tell(stage, home, '继续');
+  deepEqual([shown('继续'), isSafe(), await isThere(), arrivals()], [[], false, true, []]);
+  const [first] = await saved();
+  heal();
+  await finish(state().sendPrompt(session, '继续', [], draft));
+  tell(stage, home, '继续', 'the user sends the same draft: ');
+  deepEqual(Object.keys(world.log.perRequest({ method: 'POST' })), [first?.clientRequestId]);
+  deepEqual([isSafe(), await isThere(), taken('继续'), await saved()], [true, false, 1, []]);
+};
+
+const stopsTwice: Story = async (stage) => {
+  const home = await moveIn(stage, 'The user stops a turn twice within 100 ms:');
+  const { world, state, send, session, clock, finish } = home;
+  await send('写长一点');
+  await clock.advance(1000);
+  world.log.clear();
+  const stops = [state().stopGeneration(session)];
+  await clock.advance(100);
+  stops.push(state().stopGeneration(session));
+  await finish(Promise.all(stops));
+  const [one, two, ...others] = world.log
+    .find({ method: 'POST', path: '/abort' })
+    .map(({ body }) => JSON.parse(body) as Record<string, unknown>);
+  stage.say(`  the second names the first: ${String(two?.['afterStopActionId'])}`);
+  deepEqual([two?.['afterStopActionId'], others], [one?.['stopActionId'], []]);
+  const episode = state().stopEpisodeBySessionId[session];
+  world.faults.add({
+    path: '/abort',
+    instead: { status: 200, headers: { 'content-type': 'application/json' }, body: '{"stop":{"epoch":0,"count":0,"phase":"idle"}}' },
+  });
+  await finish(state().stopGeneration(session));
+  deepEqual([state().stopEpisodeBySessionId[session], state().stopRequestsBySessionId[session]], [episode, 0]);
+};
+
+const isAsked: Story = async (stage) => {
+  const home = await moveIn(stage, 'The computer asks something, and an answer comes too late or not at all:');
+  const { world, state, send, session, clock, finish, computer } = home;
+  const permission = () => state().pendingPermissionsByConversation[session]?.[0];
+  const question = () => state().pendingQuestionsByConversation[session]?.[0];
+  const until = async (isThere: () => unknown) => {
+    const since = clock.monotonic();
+    while (isThere() === undefined && clock.monotonic() - since < 60_000) await clock.advance(100);
+    return clock.monotonic() - since;
+  };
+  const told: string[] = [];
+  const hear = (text: string) => void told.push(text);
+
+  await send('删除缓存');
+  await until(permission);
+  const isGone = world.faults.add(troubles.refuse('/agent/permissions/', 404, 'request_not_found'));
+  await finish(state().respondToPermission(session, permission()?.id ?? '', 'once', hear));
+  isGone();
+  ok((await until(permission)) < 1000);
+  await finish(state().respondToPermission(session, permission()?.id ?? '', 'once', hear));
+  await until(() => (computer.engine.sessions.get(session)?.busy === true ? undefined : 'over'));
+
+  await send('每一种问题');
+  while (question() === undefined) {
+    await until(() => permission() ?? question());
+    if (permission() !== undefined) await finish(state().respondToPermission(session, permission()?.id ?? '', 'once', hear));
+  }
+  const heal = world.faults.add(troubles.refuse('/agent/questions/', 500, 'busy'));
+  await finish(state().rejectQuestion(session, question()?.id ?? '', hear));
+  heal();
+  const hidden = await until(question);
+  stage.say(`  “${told.join('” “')}”: the permission is there again at once, the question after ${hidden} ms`);
+  deepEqual(told, ['该审批请求已失效（会话已停止）', '请求失败：500 {"error":{"code":"busy"}}']);
+  ok(hidden >= 9000 && hidden < 11_000);
+
+  const asked: string[] = [];
+  world.log.clear();
+  while (computer.engine.sessions.get(session)?.busy === true) {
+    await clock.advance(100);
+    if (permission() !== undefined) await finish(state().respondToPermission(session, permission()?.id ?? '', 'once', hear));
+    const open = question();
+    if (open === undefined) continue;
+    const [first] = open.questions;
+    asked.push(first?.header ?? '');
+    if (first?.multiple === true && open.nativeAsk === undefined)
+      await finish(state().respondToQuestionMulti(session, open.id, ['首页', '关于我们'], hear));
+    else await finish(state().rejectQuestion(session, open.id, hear));
+  }
+  const several = '哪些页面一起更新？';
+  const answers = world.log
+    .find({ method: 'POST', path: '/agent/questions/' })
+    .map(({ body }) => (JSON.parse(body) as { answer: unknown }).answer);
+  stage.say(`  “${several}” is asked once, and answered with ${answers.filter(Boolean).join(', ')}`);
+  deepEqual(
+    [asked.filter((title) => title.includes(several)), answers.filter(Boolean)],
+    [[several], ['首页', '关于我们', '✔ Done selecting']],
   );
-  const directory = state().runtimeConfig.workspacePath;
-  const settings = { model: { providerId: 'dedide', modelId: 'tidewater-3' }, thinkingLevel: 'high' };
-  await phone.finish(Promise.resolve(state().prepareConversation(directory, settings)));
-  const before = state().conversations.length;
-  await clock.advance(1000);
-  void state().startPendingFirstMessage({ text: '写一首诗', attachments: [], ...settings });
-  stage.say(JSON.stringify(state().pendingFirstMessage));
-  await clock.advance(1000);
-  stage.say(JSON.stringify(state().pendingFirstMessage));
-  stage.say(JSON.stringify([before, state().conversations.length, state().conversations[0], world.log.perRequest({ method: 'POST' })]));
-  stage.say(JSON.stringify([await phone.deps.storage.loadOutbox(), arrivals(), computer.engine.sessions.all().length]));
-}
+};
+
+const waitsInTheQueue: Story = async (stage) => {
+  const home = await moveIn(stage, 'A prompt waits behind a running turn:');
+  const { world, state, send, session, clock, finish, saved, computer } = home;
+  await send('写长一点');
+  await clock.advance(300);
+  computer.engine.turns.send(session, { text: '再短一点', clientRequestId: 'pc_1', queue: 'followUp' });
+  await clock.advance(300);
+  const held = state().activeSessionRows.find((row) => row.kind === 'held');
+  const id = heldRowMessageId(held?.id ?? '') ?? '';
+  const heal = world.faults.add({ method: 'DELETE', path: '/queue/', times: 1, answer: { status: 204 } });
+  const silent = await finish(state().recallQueuedMessage(session, id));
+  heal();
+  const busy = await finish(state().drainQueuedMessages(session));
+  const reasons = [silent, busy].map((outcome) => (outcome?.status === 'rejected' ? (outcome.reason as Error).message : 'done'));
+  await finish(state().recallQueuedMessage(session, id));
+  await clock.advance(300);
+  stage.say(`  taken back without a word: ${reasons[0]}; asked to go on: ${reasons[1]}; then taken back`);
+  equal(reasons[0], 'recall_not_confirmed');
+  ok(reasons[1]?.includes('409'));
+  deepEqual([state().activeSessionRows.some((row) => row.kind === 'held'), await saved()], [false, []]);
+};
 
 export const scenario: Scenario = {
   about: 'prompts that meet trouble on their way: each is on the phone or with the computer, and never sent twice by itself',
   async run(stage) {
-    await losesTheReply(stage);
-    await startsASession(stage);
+    const stories = {
+      losesTheReply,
+      leavesItOpen,
+      hasNoNetwork,
+      answersOddly,
+      changesTheComputer,
+      beginsASession,
+      diesBeforeTheSession,
+      cannotAlign,
+      stopsTwice,
+      isAsked,
+      waitsInTheQueue,
+    };
+    for (const [name, story] of Object.entries(stories)) if (stage.words.length === 0 || stage.words.includes(name)) await story(stage);
   },
 };

@@ -55,7 +55,7 @@ export function createRoadChanges({ domains, submit }: Core) {
         givesUp: lostRoad ? 'road' : undefined,
       });
     },
-    healthy: (guard: Guard) => submit([ui.clearHealthyRecovery(guard)]),
+    healthy: (guard: Guard) => submit([ui.takeBack('recovery', guard)]),
   };
 }
 export type RoadChanges = ReturnType<typeof createRoadChanges>;

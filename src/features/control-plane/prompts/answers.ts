@@ -9,12 +9,14 @@ import type { ComputerCalls } from '../clients/computer';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import { createIntents } from './intents';
+import { lastingRead } from './lasting-read';
 import { isNextOfSeries } from './model/answer-series';
 import { askDialogAnswerFromRows } from './model/ask-dialog-answer';
 import type { AskDialogQuestion } from './model/ask-dialog';
 import { ANSWERED_MS, type InteractionChange } from './model/interaction-state';
 import { answersFor, nextAnswer } from './model/multi-select';
 import type { PendingQuestion } from './model/pending-request';
+import { takeAsked } from '../sessions/model/list-plan';
 import { createStops } from './stops';
 import { answerTexts } from './texts';
 
@@ -50,6 +52,26 @@ export function createAnswers(core: Core, ask: Ask<'link' | 'computer', 'convers
   const intents = createIntents(core, ask);
   const { act, workspaceOf } = intents;
 
+  /** What the computer still asks comes back. */
+  const showOpen = async (sessionId: string) => {
+    const asked = act(workspaceOf(sessionId), async ({ controller, isCurrent, scope }) => {
+      const [permissions, questions] = await lastingRead(
+        () =>
+          ask.computer.read((_, at) => {
+            const calls = at(scope.directory);
+            return Promise.all([calls.listPendingPermissions(), calls.listPendingQuestions()]);
+          }),
+        () => controller.signal.aborted,
+      );
+      const now = clock.wall();
+      const isAnswered = (id: string) => interaction.wasAnswered(id, now);
+      await submit([interaction.update(takeAsked(new Set([sessionId]), { permissions, questions }, isAnswered), isCurrent)]);
+    });
+    await asked.catch((error: unknown) => {
+      if (!isAbort(error)) log('ask', `待答问题未能读取: ${messageOf(error)}`, false);
+    });
+  };
+
   /** Answers whether the computer has it. */
   const give = async ({ sessionId, requestId, what, remove, send, onFailure }: Answer): Promise<boolean> => {
     const texts = answerTexts[what];
@@ -70,9 +92,9 @@ export function createAnswers(core: Core, ask: Ask<'link' | 'computer', 'convers
           const text = isGone ? texts.gone : texts.failed(error);
           if (onFailure === undefined) await submit([ui.notice('interaction', text, 'failure', isCurrent)]);
           else onFailure(text);
-          ask.later.conversations.refreshConversations();
-          // A question that was answered a moment ago is not shown: it comes back when it may.
-          if (what !== 'permission' && !isGone) ask.link.schedule(() => ask.later.conversations.refreshConversations(), ANSWERED_MS);
+          void showOpen(sessionId);
+          // A question that was answered a moment ago does not show: it comes back when it may.
+          if (what !== 'permission' && !isGone) ask.link.schedule(() => void showOpen(sessionId), ANSWERED_MS);
           return false;
         }
       });

@@ -53,6 +53,7 @@ export function createOutbox({ deps: { storage, drafts }, domains, read, submit,
       if (first?.status === 'unconfirmed' && first.clientRequestId === id && sessionId !== '')
         await submit([domains.prompt.ready(id, first.scope, sessionId)]);
       await storage.removeOutboxEntry(id);
+      if (read().notice?.source === 'prompt') await submit([domains.ui.takeBack('prompt')]);
       const { ownerKey, attachments = [] } = entry.composer ?? {};
       if (ownerKey === undefined || attachments.every(({ localRef }) => localRef === undefined)) return;
       // What stays behind is found by the next start.

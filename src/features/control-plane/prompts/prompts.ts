@@ -7,6 +7,8 @@ import { isAbort } from '../../../../lib/coded-error';
 import { type Optional, present } from '../../../../lib/json';
 import { makeId } from '../../../../lib/random';
 import type { ModelSelection } from '../../../../shared/agent-contract/mobile-sync/catalog';
+import { CONNECTION_COPY } from '../connection/model/connection-copy';
+import { deviceConnectionLocale } from '../connection/model/connection-path-view';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import { bindOptimisticUser, markOptimisticFailed, markOptimisticUnconfirmed } from '../sessions/model/projection/optimistic-user';
@@ -36,11 +38,14 @@ export type SendOptions = Optional<{
   thinkingLevel: string;
 }>;
 
+/** Why a prompt has to wait, as a name in the connection's copy. */
+const unaligned = { timeout: 'alignmentTimeout', account_changed: 'alignmentOwner', failed: 'alignmentFailure' } as const;
+
 export type Prompts = ReturnType<typeof createPrompts>;
 
 export function createPrompts(
   core: Core,
-  ask: Ask<'link' | 'recovery' | 'outbox' | 'computer' | 'conversations', 'conversations' | 'readiness'>,
+  ask: Ask<'link' | 'recovery' | 'outbox' | 'computer' | 'workHistory' | 'conversations', 'conversations' | 'readiness'>,
 ) {
   const { clock, deps, domains, read, submit } = core;
   const intents = createIntents(core, ask);
@@ -55,16 +60,25 @@ export function createPrompts(
 
   const report = (text: string, guard?: () => boolean) => submit([domains.ui.notice('prompt', text, 'failure', guard)]);
 
-  /** Ends when the attempt is over. Its failures are told to the user. */
-  const send = async (intent: Intent, prompt: OutboxEntry, { draftHandoff, onDurable }: SendOptions = {}): Promise<void> => {
+  /** Ends when the attempt is over. Its failures are told to the user. Without options a prompt goes out again that has failed. */
+  const send = async (intent: Intent, prompt: OutboxEntry, options?: SendOptions): Promise<void> => {
     const { sessionId, clientRequestId: id } = prompt;
     const { isCurrent } = intent;
     if (underWay.has(id)) return;
     underWay.add(id);
     try {
-      await bubbles.show(prompt, isCurrent);
-      await ask.outbox.keep(prompt, draftHandoff);
-      onDurable?.();
+      if (options === undefined) await bubbles.show(prompt, isCurrent);
+      const alignment = await ask.workHistory.align(sessionId, intent);
+      if (alignment !== 'aligned') {
+        // The draft stays: sent again unchanged, it goes out as this very prompt.
+        await ask.outbox.keep(prompt);
+        if (options === undefined) await bubbles.change(sessionId, (session) => markOptimisticFailed(session, id), isCurrent);
+        await report(CONNECTION_COPY[deviceConnectionLocale()].workHistory[unaligned[alignment]], isCurrent);
+        return;
+      }
+      if (options !== undefined) await bubbles.show(prompt, isCurrent);
+      await ask.outbox.keep(prompt, options?.draftHandoff);
+      options?.onDurable?.();
       const acceptance = await deliver(prompt, intent);
       if (acceptance?.status === 'acceptance_unknown') {
         await bubbles.change(sessionId, (session) => markOptimisticUnconfirmed(session, id), isCurrent);

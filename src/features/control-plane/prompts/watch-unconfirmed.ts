@@ -19,8 +19,11 @@ const WATCHED = [
   'accountUser',
 ] as const satisfies readonly (keyof RuntimeData)[];
 
+/** How the id of a bubble's row begins. */
+const BUBBLE = /^opt_/;
+
 export function watchUnconfirmed(
-  { domains, onStart, read, subscribe }: Core,
+  { onStart, read, subscribe }: Core,
   { ownerFor, currentScope }: Intents,
   { keyFor, queryUnknownPrompt }: QueryDelivery,
 ): void {
@@ -28,12 +31,12 @@ export function watchUnconfirmed(
   let stretch: string | null = null;
 
   const unconfirmed = (workspace: string): readonly (readonly [sessionId: string, clientRequestId: string])[] => {
-    const { pendingFirstMessage: first, activeSessionId: id } = read();
+    const { pendingFirstMessage: first, activeSessionId, activeSessionRows } = read();
     const isHere = first?.status === 'unconfirmed' && outboxScopeKey(first.scope) === outboxScopeKey(currentScope(workspace));
-    const bubbles = id === null ? [] : (domains.sessions.readProjection(id)?.optimistic ?? []);
+    const bubbles = activeSessionRows.filter((row) => row.kind === 'user' && row.unconfirmed === true);
     return [
       ...(isHere ? [[PENDING_SESSION, first.clientRequestId] as const] : []),
-      ...bubbles.filter((bubble) => bubble.unconfirmed === true).map(({ localId }) => [id ?? '', localId] as const),
+      ...bubbles.map(({ id }) => [activeSessionId ?? '', id.replace(BUBBLE, '')] as const),
     ];
   };
 

@@ -32,6 +32,8 @@ export interface Bootstrap {
   /** What the order of workspaces was before a bootstrap was asked for. */
   workspacesBefore(bootstrap: MobileBootstrap): number | undefined;
   invalidate(): void;
+  /** Whether the chosen computer can tell the history of its work, as far as it has said. */
+  keepsWorkHistory(): boolean;
 }
 
 /** What was asked, and for whom. */
@@ -55,6 +57,8 @@ export function createBootstrap(core: Core, ask: Ask<'computer', 'catalog'>): Bo
   let held: MobileBootstrap | null = null;
   /** The computer that has none. */
   let tooOld: string | null = null;
+  /** The computer that keeps a history of its work. */
+  let historian: string | null = null;
   let running: { readonly question: Question; readonly answer: Promise<MobileBootstrap | null> } | undefined;
 
   const windowNow = () => {
@@ -102,6 +106,7 @@ export function createBootstrap(core: Core, ask: Ask<'computer', 'catalog'>): Bo
       requireAnswer(bootstrap, asked.query);
       questions.set(bootstrap, asked);
       tooOld = null;
+      historian = bootstrap.workHistoryProfile === undefined ? null : cacheOwner();
       take(bootstrap);
       return bootstrap;
     } catch (error) {
@@ -161,5 +166,6 @@ export function createBootstrap(core: Core, ask: Ask<'computer', 'catalog'>): Bo
     invalidate() {
       held = null;
     },
+    keepsWorkHistory: () => historian !== null && historian === cacheOwner(),
   };
 }

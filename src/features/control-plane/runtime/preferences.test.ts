@@ -84,10 +84,10 @@ describe('what the user sets', () => {
     const { preferences, core, read } = open();
     const { ui, connection } = core.domains;
     preferences.reportError('no connection', 'recovery');
-    await core.submit([ui.clearHealthyRecovery()]);
+    await core.submit([ui.takeBack('recovery')]);
     expect(read()).toMatchObject({ error: null, notice: null });
     preferences.reportError('broken', 'prompt');
-    await core.submit([ui.clearHealthyRecovery()]);
+    await core.submit([ui.takeBack('recovery')]);
     await core.submit([ui.clearAfterRefresh()]);
     expect(read()).toMatchObject({ error: 'broken', notice: { source: 'prompt', kind: 'failure', text: 'broken' } });
     await core.submit([connection.lifecycle('connected'), ui.clearAfterRefresh()]);

@@ -21,6 +21,7 @@ import { createTransportDiagnostics, type TransportDiagnostics } from '../diagno
 import { createAnswers, type Answers } from '../prompts/answers';
 import { createFirstMessages, type FirstMessages } from '../prompts/first-message';
 import { createOutbox, type Outbox } from '../prompts/outbox';
+import { createWorkHistory, type WorkHistoryService } from '../prompts/work-history';
 import { createPrompts, type Prompts } from '../prompts/prompts';
 import { createBootstrap, type Bootstrap } from '../realtime/bootstrap';
 import { createCatchUp, type CatchUp } from '../realtime/catch-up';
@@ -61,6 +62,7 @@ export interface Services {
   readonly direct: Direct;
   readonly readiness: Readiness;
   readonly transport: TransportDiagnostics;
+  readonly workHistory: WorkHistoryService;
   readonly answers: Answers;
   readonly prompts: Prompts;
   readonly firstMessage: FirstMessages;
@@ -110,6 +112,7 @@ export function createServices(core: Core): Services {
   services.direct = createDirect(core, ask);
   services.readiness = createReadiness(core, ask);
   services.transport = createTransportDiagnostics(core, ask);
+  services.workHistory = createWorkHistory(core, ask);
   services.answers = createAnswers(core, ask);
   services.prompts = createPrompts(core, ask);
   services.firstMessage = createFirstMessages(core, ask);
@@ -136,6 +139,7 @@ export const actionsOf = ({
   direct,
   readiness,
   transport,
+  workHistory,
   answers: { answerNext: _told, ...answers },
   prompts,
   firstMessage,
@@ -181,6 +185,8 @@ export const actionsOf = ({
   probeWorkspaceVcs: workspaces.probeWorkspaceVcs,
   loadAgentCatalog: catalog.loadAgentCatalog,
   ...homeModel,
+  readWorkHistory: workHistory.readWorkHistory,
+  loadWorkHistory: workHistory.loadWorkHistory,
   ...answers,
   ...prompts,
   ...firstMessage,

@@ -96,8 +96,8 @@ export function createUiState() {
     /** Without a text whatever notice is up goes away. */
     notice: (source: Notice['source'], text: string | null, kind: Notice['kind'] = 'failure', guard?: Guard) =>
       update(() => show(text === null ? null : { source, kind, text }), guard),
-    /** The connection works: what was told of its recovery is true no longer. */
-    clearHealthyRecovery: (guard?: Guard) => update(({ notice }) => (notice?.source === 'recovery' ? show(null) : {}), guard),
+    /** What this source has told is true no longer. */
+    takeBack: (source: Notice['source'], guard?: Guard) => update(({ notice }) => (notice?.source === source ? show(null) : {}), guard),
     /** After fresh data arrived. */
     clearAfterRefresh: (guard?: Guard) => update((_, { connectionState }) => (connectionState === 'connected' ? show(null) : {}), guard),
   };

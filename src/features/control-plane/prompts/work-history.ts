@@ -1,0 +1,135 @@
+// The history of the computer's work sessions: brought up to date when the user asks for it, and for one session before a prompt
+// goes to it, so that the phone knows what it adds to.
+import { messageOf } from '../../../../lib/coded-error';
+import { fieldsOf, isName, listOf } from '../../../../lib/json';
+import { entryOf } from '../../../../lib/records';
+import { createSerialQueue, type SerialQueue } from '../../../../lib/serial-queue';
+import { createSingleFlight } from '../../../../lib/single-flight';
+import type { WorkBatch } from '../../../../shared/agent-contract/work-batch';
+import type { Core } from '../runtime/core';
+import type { Ask } from '../runtime/services';
+import type { WorkHistoryStorage } from '../storage/work-history-storage';
+import type { Intent } from './intent-scope';
+import { createIntents } from './intents';
+import { lastingRead } from './lasting-read';
+import { cursorsOf, joinBatch, nothingKept, readWorkHistoryText, type WorkCursors, type WorkHistory } from './model/work-history';
+import { readWorkPages, readWorkSession } from './read-work-pages';
+import { historyTexts } from './texts';
+
+/** One owner's history. */
+interface Shelf {
+  readonly owner: string;
+  readonly storage: WorkHistoryStorage;
+  /** One read after another. */
+  readonly turns: SerialQueue;
+  readonly ready: Promise<unknown>;
+  kept: WorkHistory;
+}
+
+export type Alignment = 'aligned' | 'timeout' | 'account_changed' | 'failed';
+
+export type WorkHistoryService = ReturnType<typeof createWorkHistory>;
+
+export function createWorkHistory(core: Core, ask: Ask<'link' | 'computer' | 'bootstrap'>) {
+  const { clock, deps, log, read } = core;
+  const { act } = createIntents(core, ask);
+  const alignments = createSingleFlight<string>({ abortWhenLeft: true });
+  let shelf: Shelf | undefined;
+  const notKept = () => {
+    log('probe', '工作历史未落盘，下次同步补齐', false);
+  };
+
+  /** That of the present account, computer and workspace; undefined while there is none. */
+  const shelfNow = (): Shelf | undefined => {
+    const { accountUser, runtimeConfig, currentWorkspacePath } = read();
+    const { environment, deviceId } = runtimeConfig;
+    if (!accountUser?.id || deviceId === '') return undefined;
+    const owner = JSON.stringify([environment, accountUser.id, 'work', 'pc', deviceId, currentWorkspacePath]);
+    if (shelf?.owner === owner) return shelf;
+    const storage = deps.storage.workHistoryStorage(owner);
+    const load = async () => {
+      try {
+        opened.kept = readWorkHistoryText(await storage.read()) ?? opened.kept;
+      } catch (error) {
+        if (shelf === opened) shelf = undefined;
+        throw error;
+      }
+    };
+    const opened: Shelf = { owner, storage, turns: createSerialQueue(), ready: Promise.resolve().then(load), kept: nothingKept };
+    opened.ready.catch(() => undefined);
+    shelf = opened;
+    return opened;
+  };
+
+  const readHistory = async (given: WorkCursors, signal?: AbortSignal, sessionId?: string): Promise<WorkBatch> => {
+    if (read().connectionState !== 'connected') throw new Error(historyTexts.offline);
+    const own = shelfNow();
+    if (own === undefined) throw new Error(historyTexts.nobody);
+    if (!ask.bootstrap.keepsWorkHistory()) throw new Error(historyTexts.unsupported);
+
+    const work = async ({ budget, controller, take }: Intent) => {
+      const check = <T>(value: T): T => {
+        take(undefined);
+        if (shelfNow() !== own) throw new Error(historyTexts.changed);
+        return value;
+      };
+      check(await own.ready);
+      const keep = (batch: WorkBatch) => {
+        own.kept = joinBatch(own.kept, batch, clock.wall());
+        // Nobody waits for the disk: what it lacks is read again after the next start.
+        if (batch.sessions.length > 0) own.storage.write(JSON.stringify(own.kept)).catch(notKept);
+      };
+      const pages = {
+        cursors: { ...given, ...cursorsOf(own.kept) },
+        async read(cursors: WorkCursors, id?: string) {
+          const batch = check(await ask.computer.read((calls) => calls.readWorkBatch(cursors, controller.signal, id), budget));
+          keep(batch);
+          return batch;
+        },
+        async list() {
+          const { sessions } = fieldsOf(check(await ask.computer.read((calls) => calls.listSessions(), budget)));
+          return listOf(sessions)
+            .map((session) => fieldsOf(session)['id'])
+            .filter(isName);
+        },
+        keep,
+      };
+      return sessionId === undefined ? readWorkPages(pages) : readWorkSession(pages, sessionId);
+    };
+    return own.turns.run(() => act('', work, { signal }));
+  };
+
+  return {
+    readWorkHistory: (cursors: WorkCursors, signal: AbortSignal, sessionId?: string) => readHistory(cursors, signal, sessionId),
+
+    /** What the phone keeps; null while nobody is signed in or no computer is chosen. */
+    async loadWorkHistory(): Promise<WorkHistory | null> {
+      const own = shelfNow();
+      await own?.ready;
+      return own === undefined || shelfNow() !== own ? null : own.kept;
+    },
+
+    /** Never fails. "aligned" also where there is nothing to align. */
+    async align(sessionId: string, { budget, isCurrent }: Intent): Promise<Alignment> {
+      const { conversations, runtimeConfig } = read();
+      const row = conversations.find(({ id }) => id === sessionId);
+      const own = shelfNow();
+      const directory = row?.directory || (own && entryOf(own.kept.sessions, sessionId)?.directory);
+      if (own === undefined || !directory || !ask.bootstrap.keepsWorkHistory()) return 'aligned';
+      if (row !== undefined && row.deviceId !== runtimeConfig.deviceId) return 'account_changed';
+      try {
+        const key = `${own.owner} ${sessionId}`;
+        const bringUp = (signal: AbortSignal) =>
+          lastingRead(
+            () => readHistory({}, signal, sessionId),
+            () => signal.aborted,
+          );
+        await budget.run(() => alignments.join(key, bringUp, budget.signal));
+        return isCurrent() ? 'aligned' : 'account_changed';
+      } catch (error) {
+        if (!isCurrent()) return 'account_changed';
+        return messageOf(error) === 'request_timeout' ? 'timeout' : 'failed';
+      }
+    },
+  };
+}
