@@ -1,101 +1,18 @@
 // What a prompt can meet on its way. The computer's own log is the witness: one request for each thing that the user does, and each
 // prompt taken once.
 import { deepEqual, equal, ok } from 'node:assert/strict';
-import { createManualClock } from '../../lib/manual-clock';
-import { createSeededRandom } from '../../lib/random';
-import { createWorld } from '../../sandbox/world';
-import { CONNECTION_COPY } from '../../src/features/control-plane/connection/model/connection-copy';
-import { buildSnapshotOwner } from '../../src/features/control-plane/core/snapshot-owner';
-import { pendingDeliveryState } from '../../src/features/control-plane/prompts/model/delivery-state';
-import type { ChatRow } from '../../src/features/control-plane/sessions/model/rows/chat-row';
 import { troubles } from '../../sandbox/wire/troubles';
 import { heldRowMessageId } from '../../src/features/control-plane/sessions/model/rows/row-cache';
-import { newPhone, startPhone, type WholePhone } from '../whole-phone';
+import { atEveryPoint, flows, troublesOnTheWay } from './prompts/every-point';
+import { type Household, MIDDLE, moveIn, writeDraft } from './prompts/household';
 import type { Scenario, Stage } from './scenario';
 
-/** The one has no history of its work, the other has. */
-const MIDDLE = { user: '13800138002', id: 'pc-nordlicht' };
-const MODERN = { user: '13800138001', id: 'pc-studio' };
-
-const isSaying = (text: string) => (row: ChatRow) =>
-  row.kind === 'user' && row.parts.some((part) => part.type === 'text' && part.text === text);
-const wordsOf = (row: ChatRow) =>
-  row.kind !== 'user' ? '' : row.unconfirmed ? 'unconfirmed' : row.failed ? 'failed' : (row.deliveryState ?? 'there');
-
-/** A phone with a resting session open. */
-async function moveIn(stage: Stage, title: string, { user, id } = MODERN) {
-  stage.say(`\n${title}`);
-  const clock = createManualClock();
-  const world = createWorld({ clock, random: createSeededRandom(1), chores: 0 });
-  const kept = newPhone();
-  let phone = startPhone(world, clock, kept);
-  await phone.finish(phone.state().loginToAccount(user, 'Orvo2027'));
-  await phone.finish(phone.state().connectToDevice(id));
-  const computer = world.computer(id);
-  const resting = computer.engine.sessions.all().filter(({ busy }) => !busy);
-  const session = resting[0]?.id ?? '';
-
-  /** How the first message of a new session stood, one word after the other. */
-  let first: string[] = [];
-  const watchFirst = () => {
-    first = [];
-    phone.host.store.subscribe(({ pendingFirstMessage: message }) => {
-      const word = message === null ? '' : CONNECTION_COPY.zh.outbox[pendingDeliveryState(message)];
-      if (word !== (first.at(-1) ?? '')) first.push(word);
-    });
-  };
-  watchFirst();
-
-  const open = async () => {
-    await phone.finish(phone.state().setActiveSession(session));
-    await phone.finish(phone.state().refreshConversation(session));
-    await clock.advance(3000);
-    world.log.clear();
-  };
-  await open();
-  const state = () => phone.state();
-  return {
-    clock,
-    world,
-    computer,
-    session,
-    open,
-    state,
-    finish: <T>(work: Promise<T>) => phone.finish(work),
-    phone: (): WholePhone => phone,
-    send: (text: string) => phone.finish(state().sendPrompt(session, text)),
-    /** What the user sees of a prompt, once for each row that shows it. */
-    shown: (text: string) => state().activeSessionRows.filter(isSaying(text)).map(wordsOf),
-    /** The id under which a prompt shows. */
-    requestOf: (text: string) => state().activeSessionRows.find(isSaying(text))?.id.replace(/^opt_/, '') ?? '',
-    /** How often each prompt has reached the computer. */
-    arrivals: () => Object.values(world.log.perRequest({ method: 'POST' })),
-    /** How often the computer has taken it. */
-    taken: (text: string) =>
-      computer.engine.sessions
-        .all()
-        .flatMap(({ items }) => items)
-        .filter(({ message }) => message.role === 'user' && message.parts.some((part) => part.text === text)).length,
-    saved: () => phone.deps.storage.loadOutbox(),
-    first: () => first,
-    /** No event reaches the phone any more. */
-    async deafen() {
-      world.faults.add({ path: '/agent/events', muteAfter: 2 });
-      world.lines.break();
-      await clock.advance(1000);
-      world.log.clear();
-    },
-    /** The app ends in the middle of everything and is started again. */
-    async restart() {
-      phone.host.dispose();
-      phone = startPhone(world, clock, kept);
-      watchFirst();
-      await clock.advance(3000);
-    },
-  };
-}
-type Household = Awaited<ReturnType<typeof moveIn>>;
 type Story = (stage: Stage) => Promise<unknown>;
+
+const enter = ({ say }: Stage, title: string, computer?: typeof MIDDLE) => {
+  say(`\n${title}`);
+  return moveIn(computer);
+};
 
 const tell = ({ say }: Stage, { state, shown }: Household, text: string, what = '') => {
   say(
@@ -104,7 +21,7 @@ const tell = ({ say }: Stage, { state, shown }: Household, text: string, what = 
 };
 
 const losesTheReply: Story = async (stage) => {
-  const home = await moveIn(stage, 'The reply is lost, and no event comes either:');
+  const home = await enter(stage, 'The reply is lost, and no event comes either:');
   const { world, state, send, shown, arrivals, taken, saved, session, clock, finish, requestOf } = home;
   await home.deafen();
   world.faults.add({ method: 'POST', path: '/prompt', times: 1, silent: true });
@@ -119,7 +36,7 @@ const losesTheReply: Story = async (stage) => {
 };
 
 const leavesItOpen: Story = async (stage) => {
-  const home = await moveIn(stage, 'The computer does not know yet whether it has the prompt:');
+  const home = await enter(stage, 'The computer does not know yet whether it has the prompt:');
   const { computer, clock, send, shown, arrivals, taken, saved, world, state } = home;
   computer.engine.turns.doubtNext(20_000);
   await send('继续');
@@ -139,32 +56,10 @@ const leavesItOpen: Story = async (stage) => {
   deepEqual([shown('继续'), arrivals(), taken('继续'), await saved(), state().notice], [['there'], [1], 1, [], null]);
 };
 
-/** What stands in the composer, saved as the composer does it. */
-async function writeDraft({ phone, state, session, finish }: Household, text: string) {
-  const { drafts } = phone().deps;
-  const { runtimeConfig, accountUser, conversations } = state();
-  const workspacePath = conversations.find(({ id }) => id === session)?.directory ?? '';
-  const ownerKey = buildSnapshotOwner({ ...runtimeConfig, accountId: accountUser?.id ?? '', workspacePath });
-  const key = `session:${session}`;
-  const content = { text, attachments: [], selection: { start: 0, end: 0 }, draftSelection: { model: null } };
-  await finish(drafts.saveComposerDraft(ownerKey, key, content));
-  const prepared = await finish(drafts.prepareDraftHandoff(ownerKey, key, content));
-  if (prepared?.status !== 'fulfilled') throw new Error('no draft');
-  let isSafe = false;
-  return {
-    draftHandoff: prepared.value,
-    onDurable() {
-      isSafe = true;
-    },
-    isSafe: () => isSafe,
-    isThere: async () => (await drafts.loadComposerDraft(ownerKey, key)) !== null,
-  };
-}
-
 const hasNoNetwork: Story = async (stage) => {
-  const home = await moveIn(stage, 'There is no network, and the computer keeps no history of its work:', MIDDLE);
+  const home = await enter(stage, 'There is no network, and the computer keeps no history of its work:', MIDDLE);
   const { phone, world, state, finish, session, shown, saved, taken, clock, requestOf } = home;
-  const { isSafe, isThere, ...draft } = await writeDraft(home, '继续');
+  const { isSafe, isThere, ...draft } = await writeDraft(home, '继续', session);
   phone().networkInfo.set({ type: 'none', connected: false });
   await clock.advance(100);
   world.log.clear();
@@ -191,7 +86,7 @@ const answersOddly: Story = async (stage) => {
     ['speaks of another prompt', { messageId: 'u_m_1', clientRequestId: 'cr_other' }],
     ['names no message', { status: 'accepted' }],
   ] as const) {
-    const home = await moveIn(stage, `The computer ${what}:`);
+    const home = await enter(stage, `The computer ${what}:`);
     await home.deafen();
     const headers = { 'content-type': 'application/json' };
     home.world.faults.add({ method: 'POST', path: '/prompt', instead: { status: 200, headers, body: JSON.stringify(body) } });
@@ -202,7 +97,7 @@ const answersOddly: Story = async (stage) => {
 };
 
 const changesTheComputer: Story = async (stage) => {
-  const home = await moveIn(stage, 'The user changes the computer while the reply is on its way:');
+  const home = await enter(stage, 'The user changes the computer while the reply is on its way:');
   const { world, state, finish, session, clock, saved, arrivals, shown, taken } = home;
   await home.deafen();
   world.faults.add({ method: 'POST', path: '/prompt', replyMs: 3000 });
@@ -226,7 +121,7 @@ const settings = { model: { providerId: 'dedide', modelId: 'tidewater-3' }, thin
 const poem = { text: '写一首诗', attachments: [], ...settings };
 
 const beginsASession: Story = async (stage) => {
-  const home = await moveIn(stage, 'A session is made ahead, and its first message adopts it:');
+  const home = await enter(stage, 'A session is made ahead, and its first message adopts it:');
   const { world, state, finish, computer, clock, taken, saved } = home;
   const listed = () => state().conversations.length;
   const before = [listed(), computer.engine.sessions.all().length] as const;
@@ -245,7 +140,7 @@ const beginsASession: Story = async (stage) => {
 };
 
 const diesBeforeTheSession: Story = async (stage) => {
-  const home = await moveIn(stage, 'The app ends after a first message was saved, before the computer hears of it:');
+  const home = await enter(stage, 'The app ends after a first message was saved, before the computer hears of it:');
   const { world, state, clock, taken, saved, computer, first } = home;
   const before = computer.engine.sessions.all().length;
   const heal = world.faults.add({ method: 'POST', path: '/agent/sessions', delayMs: 2000 });
@@ -263,9 +158,9 @@ const diesBeforeTheSession: Story = async (stage) => {
 };
 
 const cannotAlign: Story = async (stage) => {
-  const home = await moveIn(stage, "The history of the computer's work cannot be read:");
+  const home = await enter(stage, "The history of the computer's work cannot be read:");
   const { world, state, finish, session, shown, saved, arrivals, taken } = home;
-  const { isSafe, isThere, ...draft } = await writeDraft(home, '继续');
+  const { isSafe, isThere, ...draft } = await writeDraft(home, '继续', session);
   const heal = world.faults.add({ path: 'mobile-work-batch-v1', silent: true });
   await finish(state().sendPrompt(session, '继续', [], draft));
   tell(stage, home, '继续');
@@ -279,7 +174,7 @@ const cannotAlign: Story = async (stage) => {
 };
 
 const stopsTwice: Story = async (stage) => {
-  const home = await moveIn(stage, 'The user stops a turn twice within 100 ms:');
+  const home = await enter(stage, 'The user stops a turn twice within 100 ms:');
   const { world, state, send, session, clock, finish } = home;
   await send('写长一点');
   await clock.advance(1000);
@@ -303,7 +198,7 @@ const stopsTwice: Story = async (stage) => {
 };
 
 const isAsked: Story = async (stage) => {
-  const home = await moveIn(stage, 'The computer asks something, and an answer comes too late or not at all:');
+  const home = await enter(stage, 'The computer asks something, and an answer comes too late or not at all:');
   const { world, state, send, session, clock, finish, computer } = home;
   const permission = () => state().pendingPermissionsByConversation[session]?.[0];
   const question = () => state().pendingQuestionsByConversation[session]?.[0];
@@ -362,7 +257,7 @@ const isAsked: Story = async (stage) => {
 };
 
 const waitsInTheQueue: Story = async (stage) => {
-  const home = await moveIn(stage, 'A prompt waits behind a running turn:');
+  const home = await enter(stage, 'A prompt waits behind a running turn:');
   const { world, state, send, session, clock, finish, saved, computer } = home;
   await send('写长一点');
   await clock.advance(300);
@@ -399,6 +294,14 @@ export const scenario: Scenario = {
       isAsked,
       waitsInTheQueue,
     };
-    for (const [name, story] of Object.entries(stories)) if (stage.words.length === 0 || stage.words.includes(name)) await story(stage);
+    const { say, words } = stage;
+    for (const [name, story] of Object.entries(stories)) if (words.length === 0 || words.includes(name)) await story(stage);
+    if (!words.includes('everywhere')) {
+      say('\n“npm run scenario prompts everywhere” lets each trouble meet a prompt at every point of its way');
+      return;
+    }
+    for (const flow of flows)
+      for (const trouble of troublesOnTheWay)
+        say(`${flow}: ${trouble.name}, at each of ${await atEveryPoint(flow, trouble)} points: as promised`);
   },
 };

@@ -110,7 +110,10 @@ export function createFirstDelivery(
     const mark = isUnclear ? markOptimisticUnconfirmed : dropOptimisticUser;
     if (sessionId === undefined) await submit([state]);
     else await bubbles.change(sessionId, (session) => mark(session, id), isCurrent, state);
-    if (isUnclear) await submit([domains.ui.notice('prompt', text, 'failure', isCurrent)]);
+    if (!isUnclear) return text;
+    await submit([domains.ui.notice('prompt', text, 'failure', isCurrent)]);
+    // An event may have told of it meanwhile.
+    if (sessionId !== undefined && (await ask.outbox.find(id)) === undefined) await ask.outbox.release(id);
     return text;
   };
 

@@ -47,14 +47,14 @@ export function createOutbox({ deps: { storage, drafts }, domains, read, submit,
 
     async release(id) {
       const entry = await find(id);
-      if (entry === undefined) return;
-      const { pendingFirstMessage: first } = read();
-      const sessionId = first?.sessionId ?? entry.sessionId;
+      if (entry !== undefined) await storage.removeOutboxEntry(id);
+      // Only now: whoever finds the message unclear from here on finds it released, too.
+      const { pendingFirstMessage: first, notice } = read();
+      const sessionId = first?.sessionId ?? entry?.sessionId ?? '';
       if (first?.status === 'unconfirmed' && first.clientRequestId === id && sessionId !== '')
         await submit([domains.prompt.ready(id, first.scope, sessionId)]);
-      await storage.removeOutboxEntry(id);
-      if (read().notice?.source === 'prompt') await submit([domains.ui.takeBack('prompt')]);
-      const { ownerKey, attachments = [] } = entry.composer ?? {};
+      if (notice?.source === 'prompt') await submit([domains.ui.takeBack('prompt')]);
+      const { ownerKey, attachments = [] } = entry?.composer ?? {};
       if (ownerKey === undefined || attachments.every(({ localRef }) => localRef === undefined)) return;
       // What stays behind is found by the next start.
       await drafts.releaseOutboxAttachmentBytes(ownerKey, id).catch(() => {

@@ -11,7 +11,12 @@ import { CONNECTION_COPY } from '../connection/model/connection-copy';
 import { deviceConnectionLocale } from '../connection/model/connection-path-view';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
-import { bindOptimisticUser, markOptimisticFailed, markOptimisticUnconfirmed } from '../sessions/model/projection/optimistic-user';
+import {
+  bindOptimisticUser,
+  dropOptimisticUser,
+  markOptimisticFailed,
+  markOptimisticUnconfirmed,
+} from '../sessions/model/projection/optimistic-user';
 import { createBubbles } from './bubbles';
 import { createDeliver } from './deliver';
 import type { Intent } from './intent-scope';
@@ -66,6 +71,8 @@ export function createPrompts(
     const { isCurrent } = intent;
     if (underWay.has(id)) return;
     underWay.add(id);
+    /** Until it is saved, the text stands in the composer. */
+    let isInComposer = options?.draftHandoff !== undefined;
     try {
       if (options === undefined) await bubbles.show(prompt, isCurrent);
       const alignment = await ask.workHistory.align(sessionId, intent);
@@ -78,6 +85,7 @@ export function createPrompts(
       }
       if (options !== undefined) await bubbles.show(prompt, isCurrent);
       await ask.outbox.keep(prompt, options?.draftHandoff);
+      isInComposer = false;
       options?.onDurable?.();
       const acceptance = await deliver(prompt, intent);
       if (acceptance?.status === 'acceptance_unknown') {
@@ -94,7 +102,8 @@ export function createPrompts(
         await ask.outbox.release(id);
         return;
       }
-      await bubbles.change(sessionId, (session) => markOptimisticFailed(session, id), isCurrent);
+      const end = isInComposer ? dropOptimisticUser : markOptimisticFailed;
+      await bubbles.change(sessionId, (session) => end(session, id), isCurrent);
       await report(promptFailure(error, promptTexts.sendFailed), isCurrent);
     } finally {
       underWay.delete(id);

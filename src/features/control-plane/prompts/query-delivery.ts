@@ -105,7 +105,11 @@ export function createQueryDelivery(core: Core, ask: Ask<'outbox' | 'computer' |
         isCurrent = () => intent.isCurrent() && !intent.controller.signal.aborted && isInWorkspace();
         const job = startJob(isCurrent, 'intent_scope_cancelled');
         const prompt = job.take(await ask.outbox.find(id));
-        if (prompt === undefined) throw new Error(promptTexts.entryGone);
+        if (prompt === undefined) {
+          if (first === null) throw new Error(promptTexts.entryGone);
+          await ask.outbox.release(id);
+          return;
+        }
         if (prompt.scope === undefined || outboxScopeKey(prompt.scope) !== outboxScopeKey(intent.scope))
           throw new Error(promptTexts.otherOwner);
         if (sessionId !== PENDING_SESSION && prompt.sessionId !== '' && prompt.sessionId !== sessionId) return;

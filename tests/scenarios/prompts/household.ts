@@ -1,0 +1,126 @@
+// A phone whose prompts can be followed from the composer to the computer.
+import { createManualClock } from '../../../lib/manual-clock';
+import { createSeededRandom } from '../../../lib/random';
+import { createWorld } from '../../../sandbox/world';
+import { CONNECTION_COPY } from '../../../src/features/control-plane/connection/model/connection-copy';
+import { buildSnapshotOwner } from '../../../src/features/control-plane/core/snapshot-owner';
+import { composerDraftKey } from '../../../src/features/control-plane/prompts/drafts/model/draft-key';
+import { pendingDeliveryState } from '../../../src/features/control-plane/prompts/model/delivery-state';
+import type { DraftSelection } from '../../../src/features/control-plane/prompts/model/draft-selection';
+import type { ChatRow } from '../../../src/features/control-plane/sessions/model/rows/chat-row';
+import type { Http } from '../../../src/platform/http/port';
+import type { StorageProcess } from '../../../src/platform/storage-faults';
+import { newPhone, startPhone, type WholePhone } from '../../whole-phone';
+
+/** An app that has ended asks nobody any more. */
+const until = (process: StorageProcess, http: Http): Http => ({
+  request: (request) => (process.ended ? new Promise<never>(() => undefined) : http.request(request)),
+});
+
+/** The one has no history of its work, the other has. */
+export const MIDDLE = { user: '13800138002', id: 'pc-nordlicht' };
+export const MODERN = { user: '13800138001', id: 'pc-studio' };
+
+const isSaying = (text: string) => (row: ChatRow) =>
+  row.kind === 'user' && row.parts.some((part) => part.type === 'text' && part.text === text);
+const wordsOf = (row: ChatRow) =>
+  row.kind !== 'user' ? '' : row.unconfirmed ? 'unconfirmed' : row.failed ? 'failed' : (row.deliveryState ?? 'there');
+
+/** A phone with a resting session open. */
+export async function moveIn({ user, id } = MODERN) {
+  const clock = createManualClock();
+  const world = createWorld({ clock, random: createSeededRandom(1), chores: 0 });
+  const kept = newPhone();
+  let phone = startPhone(world, clock, kept);
+  await phone.finish(phone.state().loginToAccount(user, 'Orvo2027'));
+  await phone.finish(phone.state().connectToDevice(id));
+  const computer = world.computer(id);
+  const resting = computer.engine.sessions.all().filter(({ busy }) => !busy);
+  const session = resting[0]?.id ?? '';
+
+  /** How the first message of a new session stood, one word after the other. */
+  let first: string[] = [];
+  const watchFirst = () => {
+    first = [];
+    phone.host.store.subscribe(({ pendingFirstMessage: message }) => {
+      const word = message === null ? '' : CONNECTION_COPY.zh.outbox[pendingDeliveryState(message)];
+      if (word !== (first.at(-1) ?? '')) first.push(word);
+    });
+  };
+  watchFirst();
+
+  const open = async () => {
+    await phone.finish(phone.state().setActiveSession(session));
+    await phone.finish(phone.state().refreshConversation(session));
+    await clock.advance(3000);
+    world.log.clear();
+  };
+  await open();
+  const state = () => phone.state();
+  return {
+    clock,
+    world,
+    computer,
+    session,
+    open,
+    state,
+    finish: <T>(work: Promise<T>) => phone.finish(work),
+    phone: (): WholePhone => phone,
+    send: (text: string) => phone.finish(state().sendPrompt(session, text)),
+    /** What the user sees of a prompt, once for each row that shows it. */
+    shown: (text: string) => state().activeSessionRows.filter(isSaying(text)).map(wordsOf),
+    /** The id under which a prompt shows. */
+    requestOf: (text: string) => state().activeSessionRows.find(isSaying(text))?.id.replace(/^opt_/, '') ?? '',
+    /** How often each prompt has reached the computer. */
+    arrivals: () => Object.values(world.log.perRequest({ method: 'POST' })),
+    /** How often the computer has taken it. */
+    taken: (text: string) =>
+      computer.engine.sessions
+        .all()
+        .flatMap(({ items }) => items)
+        .filter(({ message }) => message.role === 'user' && message.parts.some((part) => part.text === text)).length,
+    saved: () => phone.deps.storage.loadOutbox(),
+    first: () => first,
+    /** No event reaches the phone any more. */
+    async deafen() {
+      world.faults.add({ path: '/agent/events', muteAfter: 2 });
+      world.lines.break();
+      await clock.advance(1000);
+      world.log.clear();
+    },
+    /** The app ends in the middle of everything and is started again. */
+    async restart(process?: StorageProcess) {
+      phone.host.dispose();
+      phone = startPhone({ ...world, http: process === undefined ? world.http : until(process, world.http) }, clock, kept, process);
+      watchFirst();
+      await clock.advance(3000);
+    },
+  };
+}
+export type Household = Awaited<ReturnType<typeof moveIn>>;
+/** What stands in the composer, saved as the composer does it. */
+export async function writeDraft(
+  { phone, state, finish }: Household,
+  text: string,
+  session?: string,
+  chosen: DraftSelection = { model: null },
+) {
+  const { drafts } = phone().deps;
+  const { runtimeConfig, accountUser, conversations } = state();
+  const workspacePath = conversations.find(({ id }) => id === session)?.directory ?? runtimeConfig.workspacePath;
+  const ownerKey = buildSnapshotOwner({ ...runtimeConfig, accountId: accountUser?.id ?? '', workspacePath });
+  const key = composerDraftKey(session, workspacePath, ownerKey) ?? '';
+  const content = { text, attachments: [], selection: { start: 0, end: 0 }, draftSelection: chosen };
+  await finish(drafts.saveComposerDraft(ownerKey, key, content));
+  const prepared = await finish(drafts.prepareDraftHandoff(ownerKey, key, content));
+  if (prepared?.status !== 'fulfilled') throw new Error('no draft');
+  let isSafe = false;
+  return {
+    draftHandoff: prepared.value,
+    onDurable() {
+      isSafe = true;
+    },
+    isSafe: () => isSafe,
+    isThere: async () => (await drafts.loadComposerDraft(ownerKey, key)) !== null,
+  };
+}
