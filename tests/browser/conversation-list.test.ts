@@ -5,9 +5,12 @@ import type { ConversationPage } from '../conversation/page';
 
 declare const conversation: ConversationPage;
 
-/** Looks at every frame while something happens: how far the text that was in the middle strays, and the newest end. */
-async function during(page: Page, happens: () => unknown, ms = 300): Promise<{ readonly text: number; readonly end: number }> {
-  const watching = page.evaluate(async () => {
+const TEXT = '#root [dir=auto]';
+const HEADLINE = '#root [aria-expanded]';
+
+/** Looks at every frame while something happens: how far what was in the middle strays, and the newest end. */
+async function during(page: Page, happens: () => unknown, { ms = 300, of = TEXT } = {}) {
+  const watching = page.evaluate(async (selector) => {
     // Sizes are told last of all, right before a frame is painted.
     const painting = () =>
       new Promise((resolve) => {
@@ -19,8 +22,8 @@ async function during(page: Page, happens: () => unknown, ms = 300): Promise<{ r
         });
       });
     const scroller = Array.from(document.querySelectorAll('#root *')).find((each) => getComputedStyle(each).overflowY === 'auto');
-    const places = Array.from(document.querySelectorAll('#root [dir=auto]'), (text) => ({ text, top: text.getBoundingClientRect().top }));
-    const read = places.filter(({ top }) => top > 100 && top < 500).at(-1);
+    const places = Array.from(document.querySelectorAll(selector), (text) => ({ text, top: text.getBoundingClientRect().top }));
+    const read = places.filter(({ top }) => top > 100 && top < 650).at(-1);
     const worst = { text: 0, end: 0 };
     const watch = { goesOn: true as boolean };
     Object.assign(globalThis, { watch });
@@ -30,7 +33,7 @@ async function during(page: Page, happens: () => unknown, ms = 300): Promise<{ r
       if (scroller) worst.end = Math.max(worst.end, scroller.scrollHeight - scroller.clientHeight - scroller.scrollTop);
     }
     return worst;
-  });
+  }, of);
   await page.evaluate(happens);
   await page.waitForTimeout(ms);
   await page.evaluate('watch.goesOn = false');
@@ -52,12 +55,22 @@ it('leaves the reader in peace, and never loses the newest end', async () => {
     expect((await during(page, () => conversation.stream(3000, 30, 30))).end).toBeLessThan(1);
     expect((await during(page, () => conversation.append(5))).end).toBeLessThan(1);
 
+    // What opens at a tap stays under the finger, also where one follows; closed again, one follows as before.
+    const tap = () => {
+      Array.from(document.querySelectorAll<HTMLElement>('#root [aria-expanded]')).at(-1)?.click();
+    };
+    const opening = await during(page, tap, { ms: 500, of: HEADLINE });
+    expect(opening.text).toBeLessThan(1);
+    expect(opening.end).toBeGreaterThan(30);
+    await during(page, tap, { ms: 900 });
+    expect((await during(page, () => conversation.append(3))).end).toBeLessThan(1);
+
     await page.evaluate(() => void conversation.stream(9000, 100, 30));
     await page.waitForTimeout(600);
     await page.mouse.move(200, 400);
     await page.mouse.wheel(0, -400);
     await page.waitForTimeout(300);
-    const growing = await during(page, () => undefined, 1500);
+    const growing = await during(page, () => undefined, { ms: 1500 });
     expect(growing.end).toBeGreaterThan(500);
     const shifts = [growing.text];
     await page.mouse.wheel(0, -1500);

@@ -1,4 +1,4 @@
-import { memo, useState } from 'react';
+import { memo } from 'react';
 import { View } from 'react-native';
 import type { CompactionSummaryRow as Row } from '../../features/control-plane/sessions/model/rows/chat-row';
 import { useTheme } from '../../theme/AppThemeProvider';
@@ -10,6 +10,7 @@ import { ArchiveLink, type OpenArchive } from './ArchiveLink';
 import { formatTokenCount } from './formats';
 import { SideBar } from './RowPlates';
 import { rowTexts as texts } from './texts';
+import { useUnfolding } from './use-unfolding';
 
 interface CompactionSummaryRowProps {
   readonly row: Row;
@@ -20,7 +21,7 @@ interface CompactionSummaryRowProps {
 export const CompactionSummaryRow = memo(function CompactionSummaryRow({ row, onOpenArchive }: CompactionSummaryRowProps) {
   const styles = useStyles();
   const { colors } = useTheme();
-  const [expanded, setExpanded] = useState(false);
+  const [expanded, toggle] = useUnfolding(row.id);
   const { summary, tokensBefore = 0, compactionId } = row;
   return (
     <SideBar style={styles.bar}>
@@ -28,9 +29,7 @@ export const CompactionSummaryRow = memo(function CompactionSummaryRow({ row, on
         role="button"
         aria-label={texts.summarySpoken(summary)}
         aria-expanded={expanded}
-        onPress={() => {
-          setExpanded(!expanded);
-        }}
+        onPress={toggle}
         style={({ pressed }) => [styles.target, pressed && styles.pressed]}
       >
         <View style={styles.head}>

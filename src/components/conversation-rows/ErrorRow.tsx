@@ -1,15 +1,16 @@
-import { memo, useState } from 'react';
+import { memo } from 'react';
 import { View } from 'react-native';
 import type { ErrorRow as Row } from '../../features/control-plane/sessions/model/rows/chat-row';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { Button } from '../ui/Button';
-import { Icon } from '../ui/Icon';
+import { Chevron } from '../ui/Chevron';
 import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
 import { ProblemCard } from './ProblemCard';
 import { providerErrorPresentation } from './provider-error';
 import { rowTexts as texts } from './texts';
+import { useUnfolding } from './use-unfolding';
 
 interface ErrorRowProps {
   readonly row: Row;
@@ -41,7 +42,7 @@ export const ErrorRow = memo(function ErrorRow({ row, onRetry, onRecharge }: Err
       <Text variant="line" tone="quiet">
         {presentation?.body ?? text}
       </Text>
-      {presentation !== undefined && <RawMessage text={text} />}
+      {presentation !== undefined && <RawMessage id={row.id} text={text} />}
       {cls === 'credits_required' && presentation === undefined
         ? onRecharge !== undefined && <Button size="small" label={texts.recharge} onPress={onRecharge} style={styles.button} />
         : onRetry !== undefined && (
@@ -58,21 +59,14 @@ export const ErrorRow = memo(function ErrorRow({ row, onRetry, onRecharge }: Err
   );
 });
 
-function RawMessage({ text }: { readonly text: string }) {
+function RawMessage({ id, text }: { readonly id: string; readonly text: string }) {
   const styles = useStyles();
   const { ink } = useTheme();
-  const [open, setOpen] = useState(false);
+  const [open, toggle] = useUnfolding(id);
   return (
     <>
-      <Pressable
-        role="button"
-        aria-expanded={open}
-        onPress={() => {
-          setOpen(!open);
-        }}
-        style={styles.toggle}
-      >
-        <Icon name={open ? 'chevron-down' : 'chevron-right'} size={13} color={ink.faint} />
+      <Pressable role="button" aria-expanded={open} onPress={toggle} style={styles.toggle}>
+        <Chevron open={open} size={13} color={ink.faint} />
         <Text variant="line" tone="faint">
           {texts.rawMessage}
         </Text>

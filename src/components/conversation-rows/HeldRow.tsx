@@ -72,8 +72,8 @@ function Recall({ onRecall }: { readonly onRecall: () => void }) {
   );
 }
 
-const useStyles = makeStyles(({ colors }) => ({
-  caption: { minHeight: 26, maxWidth: '100%', flexDirection: 'row', alignItems: 'center', gap: 5, paddingRight: 2 },
+const useStyles = makeStyles(({ colors, spacing }) => ({
+  caption: { minHeight: 26, marginTop: spacing.xs, maxWidth: '100%', flexDirection: 'row', alignItems: 'center', gap: 5, paddingRight: 2 },
   state: { flexShrink: 1 },
   recall: { minHeight: 32, marginVertical: -3, marginLeft: 2, paddingHorizontal: 10, borderRadius: 16, justifyContent: 'center' },
   armed: { backgroundColor: colors.dangerSoft },

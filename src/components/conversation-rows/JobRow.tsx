@@ -1,4 +1,4 @@
-import { memo, useState } from 'react';
+import { memo } from 'react';
 import { View } from 'react-native';
 import { humanizeDurationMs, noticeJobLabel } from '../../features/control-plane/sessions/model/projection/notice-jobs';
 import type { JobRow as Row } from '../../features/control-plane/sessions/model/rows/chat-row';
@@ -10,21 +10,20 @@ import { Text } from '../ui/Text';
 import { Mono } from './Mono';
 import { SideBar } from './RowPlates';
 import { rowTexts as texts } from './texts';
+import { useUnfolding } from './use-unfolding';
 
 /** Work in the background that has ended; a tap shows what it reported. */
 export const JobRow = memo(function JobRow({ row }: { readonly row: Row }) {
   const styles = useStyles();
   const { ink } = useTheme();
-  const [expanded, setExpanded] = useState(false);
+  const [expanded, toggle] = useUnfolding(row.id);
   const { jobs, segments } = row;
   return (
     <Pressable
       role="button"
       aria-label={texts.jobsSpoken(jobs.length)}
       aria-expanded={expanded}
-      onPress={() => {
-        setExpanded(!expanded);
-      }}
+      onPress={toggle}
       style={({ pressed }) => pressed && styles.pressed}
     >
       <SideBar tone={ink.ok} style={styles.bar}>

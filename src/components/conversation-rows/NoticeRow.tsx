@@ -1,4 +1,4 @@
-import { memo, useState } from 'react';
+import { memo } from 'react';
 import { View } from 'react-native';
 import type { NoticeRow as Row } from '../../features/control-plane/sessions/model/rows/chat-row';
 import { makeStyles } from '../../theme/make-styles';
@@ -9,11 +9,12 @@ import { Mono } from './Mono';
 import { resolveNoticeDisplay } from './notice-families';
 import { SideBar } from './RowPlates';
 import { useToneColor } from './use-tone-color';
+import { useUnfolding } from './use-unfolding';
 
 /** A line of information about the session; a tap shows all of it. */
 export const NoticeRow = memo(function NoticeRow({ row }: { readonly row: Row }) {
   const styles = useStyles();
-  const [expanded, setExpanded] = useState(false);
+  const [expanded, toggle] = useUnfolding(row.id);
   const { icon, label, tone } = resolveNoticeDisplay(row);
   const color = useToneColor(tone);
   const { text, customType, attribution } = row;
@@ -22,9 +23,7 @@ export const NoticeRow = memo(function NoticeRow({ row }: { readonly row: Row })
       role="button"
       aria-label={`${label}：${text}`}
       aria-expanded={expanded}
-      onPress={() => {
-        setExpanded(!expanded);
-      }}
+      onPress={toggle}
       style={({ pressed }) => [styles.target, pressed && styles.pressed]}
     >
       <SideBar tone={color} style={styles.bar}>

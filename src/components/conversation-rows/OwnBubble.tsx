@@ -8,7 +8,7 @@ interface OwnBubbleProps {
   /** "pale": on its way; "grey": it waits at the computer. */
   readonly ground?: 'full' | 'pale' | 'grey';
   readonly children: ReactNode;
-  /** Below the bubble. */
+  /** Below the bubble, with its distance. */
   readonly caption: ReactNode;
 }
 
@@ -38,7 +38,7 @@ export function OwnBubble({ ground = 'full', children, caption }: OwnBubbleProps
 }
 
 const useStyles = makeStyles(({ colors, radius, spacing }) => ({
-  row: { alignItems: 'flex-end', gap: spacing.xs },
+  row: { alignItems: 'flex-end' },
   bubble: {
     maxWidth: '88%',
     gap: 6,

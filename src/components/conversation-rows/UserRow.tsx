@@ -1,4 +1,4 @@
-import { memo } from 'react';
+import { memo, useState } from 'react';
 import { View } from 'react-native';
 import { CONNECTION_COPY } from '../../features/control-plane/connection/model/connection-copy';
 import { deviceConnectionLocale } from '../../features/control-plane/connection/model/connection-path-view';
@@ -7,6 +7,7 @@ import type { UserRow as Row, UserRowPart } from '../../features/control-plane/s
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { FileName } from '../rich-text/FileName';
+import { Fold } from '../ui/Fold';
 import { Icon } from '../ui/Icon';
 import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
@@ -45,28 +46,29 @@ function Part({ part, pale }: { readonly part: UserRowPart; readonly pale: boole
   return <FileName name={name || texts.file[icon]} icon={icon} color="#FFFFFF" />;
 }
 
+type Fate = DeliveryState | 'unknown' | 'failed' | undefined;
+
+const fateOf = ({ unconfirmed, failed, deliveryState }: UserRowProps['row']): Fate =>
+  unconfirmed === true ? 'unknown' : failed === true ? 'failed' : deliveryState;
+
+/** Closes when there is nothing more to say. */
 function Caption({ row, onQueryUnknown }: Pick<UserRowProps, 'row' | 'onQueryUnknown'>) {
+  const fate = fateOf(row);
+  const [last, setLast] = useState(fate);
+  if (fate !== undefined && fate !== last) setLast(fate);
+  if (last === undefined) return null;
+  return (
+    <Fold open={fate !== undefined} ms={200}>
+      <FateLine fate={last} onQueryUnknown={onQueryUnknown} />
+    </Fold>
+  );
+}
+
+function FateLine({ fate, onQueryUnknown }: { readonly fate: NonNullable<Fate>; readonly onQueryUnknown: UserRowProps['onQueryUnknown'] }) {
   const styles = useStyles();
   const { ink } = useTheme();
   const { outbox, deliveryActions } = CONNECTION_COPY[deviceConnectionLocale()];
-  if (row.unconfirmed === true) {
-    return (
-      <View style={styles.caption}>
-        <Icon name="clock" size={12} color={ink.waiting} />
-        <Text variant="tiny" style={styles.waiting}>
-          {outbox.unknown}
-        </Text>
-        {onQueryUnknown !== undefined && (
-          <Pressable role="button" aria-label={deliveryActions.query} onPress={onQueryUnknown} style={styles.query}>
-            <Text variant="tiny" style={[styles.waiting, styles.underlined]}>
-              {deliveryActions.query}
-            </Text>
-          </Pressable>
-        )}
-      </View>
-    );
-  }
-  if (row.failed === true) {
+  if (fate === 'failed') {
     return (
       <View style={styles.caption}>
         <Icon name="alert-circle" size={12} color={ink.unsent} />
@@ -74,18 +76,25 @@ function Caption({ row, onQueryUnknown }: Pick<UserRowProps, 'row' | 'onQueryUnk
       </View>
     );
   }
-  if (row.deliveryState === undefined) return null;
   return (
     <View style={styles.caption}>
+      {fate === 'unknown' && <Icon name="clock" size={12} color={ink.waiting} />}
       <Text variant="tiny" style={styles.waiting}>
-        {outbox[row.deliveryState]}
+        {outbox[fate]}
       </Text>
+      {fate === 'unknown' && onQueryUnknown !== undefined && (
+        <Pressable role="button" aria-label={deliveryActions.query} onPress={onQueryUnknown} style={styles.query}>
+          <Text variant="tiny" style={[styles.waiting, styles.underlined]}>
+            {deliveryActions.query}
+          </Text>
+        </Pressable>
+      )}
     </View>
   );
 }
 
 const useStyles = makeStyles(({ ink, size, spacing }) => ({
-  caption: { minHeight: 20, flexDirection: 'row', alignItems: 'center', gap: 5, paddingRight: 2 },
+  caption: { minHeight: 20 + spacing.xs, paddingTop: spacing.xs, flexDirection: 'row', alignItems: 'center', gap: 5, paddingRight: 2 },
   waiting: { color: ink.waiting },
   unsent: { color: ink.unsent },
   underlined: { textDecorationLine: 'underline' },

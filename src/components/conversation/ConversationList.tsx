@@ -1,8 +1,21 @@
-import { createContext, memo, useContext, useEffect, useImperativeHandle, useRef, useState, type ReactNode, type Ref } from 'react';
+import {
+  createContext,
+  Fragment,
+  memo,
+  useContext,
+  useEffect,
+  useImperativeHandle,
+  useRef,
+  useState,
+  type ReactNode,
+  type Ref,
+} from 'react';
 import { View } from 'react-native';
 import type { ChatRow } from '../../features/control-plane/sessions/model/rows/chat-row';
 import { clock } from '../../platform/clock';
 import { RowView, type RowHandlers } from '../conversation-rows/RowView';
+import { UnfoldingRows } from '../conversation-rows/use-unfolding';
+import { createMotion } from '../ui/create-motion';
 import { conversationItems, NO_ITEMS, type ConversationItem } from './conversation-items';
 import type { HeldScrollRef, ScrollPlace } from './held-scroll';
 import { HeldScroll } from './HeldScroll';
@@ -12,6 +25,11 @@ import { FIRST_ITEMS, nextWindow } from './list-window';
 const NEAR = 80;
 const REST_MS = 300;
 const FIRST_ROWS = 40;
+/** So many of the last items may have come just now. */
+const NEWEST = 5;
+const Arriving = createMotion({ ms: 150, once: true, frames: [{ opacity: 0 }, { opacity: 1 }] });
+/** The phone must have let go of the newest end before something opens, or it would hold that. */
+const LET_GO_MS = 32;
 
 export interface ConversationListRef {
   toNewest(): void;
@@ -34,12 +52,14 @@ interface ConversationListProps {
 }
 
 interface DrawingTools {
+  /** Whether it has come just now, where one follows. */
+  readonly arrives: (item: ConversationItem) => boolean;
   readonly handlersOf: (row: ChatRow) => RowHandlers;
   readonly tail: ReactNode;
   readonly heights: Map<string, number>;
 }
 
-const Drawing = createContext<DrawingTools>({ handlersOf: () => ({}), tail: null, heights: new Map() });
+const Drawing = createContext<DrawingTools>({ arrives: () => false, handlersOf: () => ({}), tail: null, heights: new Map() });
 
 /**
  * The rows of a conversation, the newest at the bottom. Whoever reads there sees what comes; whoever reads elsewhere is left in peace.
@@ -84,10 +104,10 @@ export function ConversationList({
       setEnds({ first: items[window.from]?.id, last: window.to === items.length ? undefined : items[window.to - 1]?.id });
     if (window.from < FIRST_ITEMS && start > 0) setOldest(rows[Math.max(0, start - FIRST_ROWS)]?.id);
     if (from === 0 && start === 0 && place.above < place.height) onOldest();
-    if (!scrolled) return follows;
+    if (follows && !scrolled) return true;
     const below = to === items.length ? place.below : Infinity;
     const isLeaving = below > last.current.below + 1;
-    const stays = !isLeaving && (follows || below < 1);
+    const stays = scrolled && !isLeaving && (follows || below < 1);
     setFollows(stays);
     last.current = { ...place, below };
     onNewest(below <= NEAR);
@@ -104,16 +124,32 @@ export function ConversationList({
       else scroll.current?.toEnd(true);
     },
   }));
+  const [unfolding] = useState(() => ({
+    opened: new Set<string>(),
+    hold(change: () => void) {
+      setFollows(false);
+      clock.schedule(change, LET_GO_MS);
+    },
+  }));
   const { onRetryError: _, ...withoutRetry } = handlers;
   const handlersOf = ({ kind, id }: ChatRow) => (kind === 'error' && id !== retryableErrorId ? withoutRetry : handlers);
+  const arrives = (item: ConversationItem) =>
+    follows &&
+    heights.size > 0 &&
+    !heights.has(item.id) &&
+    items.indexOf(item, -NEWEST) >= 0 &&
+    'row' in item &&
+    item.row.kind !== 'assistant';
   return (
-    <Drawing value={{ handlersOf, tail, heights }}>
-      <HeldScroll ref={scroll} follows={follows} onMove={onMove} endSpace={endSpace}>
-        {items.slice(from, to).map((item) => (
-          <Item key={item.id} item={item} />
-        ))}
-      </HeldScroll>
-    </Drawing>
+    <UnfoldingRows value={unfolding}>
+      <Drawing value={{ arrives, handlersOf, tail, heights }}>
+        <HeldScroll ref={scroll} follows={follows} onMove={onMove} endSpace={endSpace}>
+          {items.slice(from, to).map((item) => (
+            <Item key={item.id} item={item} />
+          ))}
+        </HeldScroll>
+      </Drawing>
+    </UnfoldingRows>
   );
 }
 
@@ -126,7 +162,8 @@ function useItems(rows: readonly ChatRow[], start: number, hasTail: boolean): re
 }
 
 const Item = memo(function Item({ item }: { readonly item: ConversationItem }) {
-  const { handlersOf, tail, heights } = useContext(Drawing);
+  const { arrives, handlersOf, tail, heights } = useContext(Drawing);
+  const [Ground] = useState(() => (arrives(item) ? Arriving : Fragment));
   return (
     <View
       style={{ paddingTop: item.space }}
@@ -134,7 +171,7 @@ const Item = memo(function Item({ item }: { readonly item: ConversationItem }) {
         heights.set(item.id, nativeEvent.layout.height);
       }}
     >
-      {'row' in item ? <RowView row={item.row} part={item.part} handlers={handlersOf(item.row)} /> : tail}
+      <Ground>{'row' in item ? <RowView row={item.row} part={item.part} handlers={handlersOf(item.row)} /> : tail}</Ground>
     </View>
   );
 });

@@ -11,9 +11,10 @@ import { ConversationList, type ConversationListRef } from './ConversationList';
 import { ConversationTools } from './ConversationTools';
 import { MessageActionSheet } from './MessageActionSheet';
 import { retryableErrorRowId } from './row-actions';
-import { TailListRow } from './TailListRow';
+import { TAIL_CLOSES_MS, TailListRow } from './TailListRow';
 import { TextSelectSheet } from './TextSelectSheet';
 import { ToNewest } from './ToNewest';
+import { useLinger } from './use-linger';
 import { useSessionPage } from './use-session-page';
 import { WaitingBubble } from './WaitingBubble';
 
@@ -36,6 +37,7 @@ export function SessionScreen({ id, quiet }: SessionScreenProps) {
   const { host, onLayout, keyboardOpen, keyboardBottom } = useKeyboardDock(0);
   const list = useRef<ConversationListRef>(null);
   const [isAtNewest, setAtNewest] = useState(true);
+  const showsTail = useLinger(page.isAtWork, 2 * TAIL_CLOSES_MS);
   const toNewest = () => list.current?.toNewest();
 
   if (page.isMissing) return <BarePage onBack={back} />;
@@ -76,7 +78,7 @@ export function SessionScreen({ id, quiet }: SessionScreenProps) {
               rows={rows}
               handlers={page.handlers}
               retryableErrorId={retryableErrorRowId(rows)}
-              tail={page.isAtWork ? tail : null}
+              tail={showsTail ? tail : null}
               endSpace={endSpace}
               onOldest={() => void loadOlder(id)}
               onNewest={setAtNewest}

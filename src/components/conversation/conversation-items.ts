@@ -48,7 +48,8 @@ export function conversationItems(rows: readonly ChatRow[], hasTail: boolean, be
   return { byId, items };
 }
 
-const TAIL: ConversationItem = { id: TAIL_ID, space: GAP };
+// It brings its own space, which closes with it.
+const TAIL: ConversationItem = { id: TAIL_ID, space: 0 };
 
 function itemsOf(row: ChatRow, space: number, known: RowItems | undefined): RowItems {
   if (row.kind !== 'assistant') return { row, items: [{ id: row.id, row, space }] };

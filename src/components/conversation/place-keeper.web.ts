@@ -14,6 +14,7 @@ export function createPlaceKeeper(scroller: HTMLElement, content: HTMLElement): 
   let onMove: OnMove = () => follows;
   /** The first child in sight and the next ones, in case it goes. */
   let held: { readonly child: Element; readonly top: number }[] = [];
+  let size = '';
 
   const note = () => {
     const { top } = scroller.getBoundingClientRect();
@@ -25,8 +26,11 @@ export function createPlaceKeeper(scroller: HTMLElement, content: HTMLElement): 
   const hold = () => {
     const { scrollHeight, clientHeight, scrollTop } = scroller;
     const mark = held.find(({ child }) => child.isConnected);
+    const before = size;
+    size = `${scrollHeight} ${clientHeight}`;
     if (follows) {
-      if (scrollHeight - clientHeight - scrollTop >= 1) scroller.scrollTop = scrollHeight;
+      // Whoever stops near the end is not taken there before something happens.
+      if (size !== before && scrollHeight - clientHeight - scrollTop >= 1) scroller.scrollTop = scrollHeight;
     } else if (mark !== undefined) {
       const by = mark.child.getBoundingClientRect().top - content.getBoundingClientRect().top - mark.top;
       if (by !== 0) scroller.scrollTop = scrollTop + by;

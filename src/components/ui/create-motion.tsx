@@ -3,8 +3,8 @@ import { Animated, Easing } from 'react-native';
 import type { MotionFrame, MotionPlan, MotionProps } from './motion-plan';
 import { useReducedMotion } from './use-reduced-motion';
 
-/** A view that moves without the script's help. Who wants things to stand still sees its first frame. */
-export function createMotion({ ms, steady = false, frames }: MotionPlan): (props: MotionProps) => ReactNode {
+/** A view that moves without the script's help. Who wants things to stand still sees its first frame, or how it ends. */
+export function createMotion({ ms, once = false, steady = false, frames }: MotionPlan): (props: MotionProps) => ReactNode {
   const inputRange = frames.map((_, index) => index);
   const names = Object.keys(frames[0] ?? {}) as (keyof MotionFrame)[];
   const duration = ms / (frames.length - 1);
@@ -19,9 +19,12 @@ export function createMotion({ ms, steady = false, frames }: MotionPlan): (props
       return { transform, ...(names.includes('opacity') ? { opacity: valueOf('opacity') } : {}) };
     })[0];
     useEffect(() => {
-      if (reduced) return undefined;
+      if (reduced) {
+        frame.setValue(once ? frames.length - 1 : 0);
+        return undefined;
+      }
       const steps = inputRange.slice(1).map((toValue) => Animated.timing(frame, { toValue, duration, easing, useNativeDriver: true }));
-      const loop = Animated.loop(Animated.sequence(steps));
+      const loop = Animated.loop(Animated.sequence(steps), { iterations: once ? 1 : -1 });
       loop.start();
       return () => {
         loop.stop();

@@ -3,13 +3,13 @@ import { StyleSheet, View } from 'react-native';
 import type { MotionFrame, MotionPlan, MotionProps } from './motion-plan';
 import { useReducedMotion } from './use-reduced-motion';
 
-/** A view that moves without the script's help. Who wants things to stand still sees its first frame. */
-export function createMotion({ ms, steady = false, frames }: MotionPlan): (props: MotionProps) => ReactNode {
+/** A view that moves without the script's help. Who wants things to stand still sees its first frame, or how it ends. */
+export function createMotion({ ms, once = false, steady = false, frames }: MotionPlan): (props: MotionProps) => ReactNode {
   const styles = StyleSheet.create({
-    still: lookOf(frames[0] ?? {}),
+    still: lookOf(frames.at(once ? -1 : 0) ?? {}),
     moving: {
       animationDuration: `${ms}ms`,
-      animationIterationCount: 'infinite',
+      animationIterationCount: once ? 1 : 'infinite',
       animationTimingFunction: steady ? 'linear' : 'ease-in-out',
       animationKeyframes: Object.fromEntries(frames.map((frame, index) => [`${(100 * index) / (frames.length - 1)}%`, lookOf(frame)])),
     } as object,

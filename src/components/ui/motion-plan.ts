@@ -10,9 +10,10 @@ export interface MotionFrame {
   readonly scale?: number;
 }
 
-/** What goes on without end: the last frame looks like the first, and the same time passes between any two. */
+/** What goes on without end, its last frame like its first, or happens once. The same time passes between any two frames. */
 export interface MotionPlan {
   readonly ms: number;
+  readonly once?: boolean;
   /** At the same speed all the time, instead of setting off and arriving gently at every frame. */
   readonly steady?: boolean;
   readonly frames: readonly MotionFrame[];

@@ -1,9 +1,10 @@
-import { memo, useState } from 'react';
+import { memo } from 'react';
 import { View } from 'react-native';
 import type { ToolGroupRow as Row } from '../../../features/control-plane/sessions/model/rows/chat-row';
 import { useTheme } from '../../../theme/AppThemeProvider';
 import { makeStyles } from '../../../theme/make-styles';
-import { Icon } from '../../ui/Icon';
+import { Chevron } from '../../ui/Chevron';
+import { Fold } from '../../ui/Fold';
 import { Pressable } from '../../ui/Pressable';
 import { ChangeBadge } from './ChangeBadge';
 import { GroupSummary } from './GroupSummary';
@@ -12,13 +13,14 @@ import { rowTexts as texts } from '../texts';
 import { groupChangeTotals, groupHeaderTools, toolGroupDisplayTitle } from './tool-group';
 import { useToolGroupStyle } from './use-tool-group-style';
 import { WorkSteps } from './WorkSteps';
+import { useUnfolding } from '../use-unfolding';
 
 /** What the assistant did between two texts: one quiet line that opens to every step. */
 export const ToolGroupRow = memo(function ToolGroupRow({ row }: { readonly row: Row }) {
   const styles = useStyles();
   const { ink } = useTheme();
   const style = useToolGroupStyle();
-  const [expanded, setExpanded] = useState(false);
+  const [expanded, toggle] = useUnfolding(row.id);
   const { items } = row;
   const { length } = groupHeaderTools(items);
   return (
@@ -27,19 +29,19 @@ export const ToolGroupRow = memo(function ToolGroupRow({ row }: { readonly row: 
         role="button"
         aria-label={texts.toolGroup(toolGroupDisplayTitle(items), length)}
         aria-expanded={expanded}
-        onPress={() => {
-          setExpanded(!expanded);
-        }}
+        onPress={toggle}
         style={({ pressed }) => [styles.headline, pressed && styles.pressed]}
       >
-        <Icon name={expanded ? 'chevron-down' : 'chevron-right'} size={14} color={ink.faint} />
+        <Chevron open={expanded} size={14} color={ink.faint} />
         <View style={styles.gist}>
           <GroupSummary tools={items} style={style} />
           {style === 'recent' && length > 0 && <Mono>{texts.steps(length)}</Mono>}
         </View>
         <ChangeBadge totals={groupChangeTotals(items)} />
       </Pressable>
-      {expanded && <WorkSteps items={items} />}
+      <Fold open={expanded}>
+        <WorkSteps items={items} />
+      </Fold>
     </View>
   );
 });

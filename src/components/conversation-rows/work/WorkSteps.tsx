@@ -1,8 +1,9 @@
-import { useState } from 'react';
+import { useContext, useState } from 'react';
 import { View } from 'react-native';
 import type { ToolGroupItem } from '../../../features/control-plane/sessions/model/rows/chat-row';
 import { useTheme } from '../../../theme/AppThemeProvider';
 import { makeStyles } from '../../../theme/make-styles';
+import { Fold } from '../../ui/Fold';
 import { Icon } from '../../ui/Icon';
 import { Pressable } from '../../ui/Pressable';
 import { Text } from '../../ui/Text';
@@ -14,10 +15,12 @@ import { rowTexts as texts } from '../texts';
 import { changeTotals, toolResultSummary } from './tool-group';
 import { ToolGlyph } from './ToolGlyph';
 import { useNow } from '../use-now';
+import { UnfoldingRows } from '../use-unfolding';
 
 /** Every step of a run, oldest first. One result is open at a time. */
 export function WorkSteps({ items }: { readonly items: readonly ToolGroupItem[] }) {
   const styles = useStyles();
+  const { hold } = useContext(UnfoldingRows);
   const [open, setOpen] = useState<number | null>(null);
   const now = useNow(items.some(({ status, startedAt }) => status === 'running' && startedAt !== undefined));
   return (
@@ -29,7 +32,9 @@ export function WorkSteps({ items }: { readonly items: readonly ToolGroupItem[] 
           now={now}
           open={open === index}
           onPress={() => {
-            setOpen(open === index ? null : index);
+            hold(() => {
+              setOpen(open === index ? null : index);
+            });
           }}
         />
       ))}
@@ -94,13 +99,13 @@ function Step({ item, now, open, onPress }: StepProps) {
         {line}
         <Icon name={open ? 'chevron-up' : 'chevron-down'} size={14} color={ink.faint} />
       </Pressable>
-      {open && (
+      <Fold open={open}>
         <View style={styles.result}>
           <Text variant="caption" selectable style={styles.mono}>
             {truncateText(result)}
           </Text>
         </View>
-      )}
+      </Fold>
     </>
   );
 }
