@@ -37,7 +37,7 @@ export function OwnBubble({ ground = 'full', children, caption }: OwnBubbleProps
   );
 }
 
-const useStyles = makeStyles(({ colors, radius, spacing }) => ({
+const useStyles = makeStyles(({ colors, radius }) => ({
   row: { alignItems: 'flex-end' },
   bubble: {
     maxWidth: '88%',

@@ -1,6 +1,7 @@
 import { useRef, useState } from 'react';
 import { Keyboard } from 'react-native';
 import { Composer } from '../composer/Composer';
+import { ToolGroupStyleInForce } from '../conversation-rows/work/use-tool-group-style';
 import { useApp } from '../shell/app-core';
 import { useKeyboardDock } from '../shell/use-keyboard-dock';
 import { useSafeBack } from '../shell/use-safe-back';
@@ -32,6 +33,7 @@ export function SessionScreen({ id, quiet }: SessionScreenProps) {
   const { rows, sheets } = page;
   const extras = useApp((state) => state.activeSessionExtras);
   const usage = useApp((state) => state.activeUsageLine);
+  const toolGroupStyle = useApp((state) => state.toolGroupStyle);
   const loadOlder = useApp((state) => state.loadOlderMessages);
   const back = useSafeBack();
   const { host, onLayout, keyboardOpen, keyboardBottom } = useKeyboardDock(0);
@@ -73,16 +75,18 @@ export function SessionScreen({ id, quiet }: SessionScreenProps) {
         <>
           {rows.length === 0 && page.isWaiting && <WaitingBubble />}
           {rows.length > 0 && (
-            <ConversationList
-              ref={list}
-              rows={rows}
-              handlers={page.handlers}
-              retryableErrorId={retryableErrorRowId(rows)}
-              tail={showsTail ? tail : null}
-              endSpace={endSpace}
-              onOldest={() => void loadOlder(id)}
-              onNewest={setAtNewest}
-            />
+            <ToolGroupStyleInForce value={toolGroupStyle}>
+              <ConversationList
+                ref={list}
+                rows={rows}
+                handlers={page.handlers}
+                retryableErrorId={retryableErrorRowId(rows)}
+                tail={showsTail ? tail : null}
+                endSpace={endSpace}
+                onOldest={() => void loadOlder(id)}
+                onNewest={setAtNewest}
+              />
+            </ToolGroupStyleInForce>
           )}
           <MessageActionSheet row={sheets.held} onSelect={sheets.select} onClose={sheets.close} />
           <TextSelectSheet text={sheets.selecting} onClose={sheets.close} />

@@ -5,7 +5,7 @@ import { useTheme } from '../../../theme/AppThemeProvider';
 import { makeStyles } from '../../../theme/make-styles';
 import { Text } from '../../ui/Text';
 import { fitGroupTokens, groupCountLabel, groupTokens, toolGroupDisplayTitle, type GroupToken } from './tool-group';
-import type { ToolGroupStyle } from './tool-group-style';
+import type { ToolGroupStyle } from '../../../features/control-plane/catalog/model/tool-group-style';
 import { ToolGlyph } from './ToolGlyph';
 
 const GLYPH = 14;

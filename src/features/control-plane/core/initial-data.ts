@@ -71,6 +71,7 @@ export function createInitialData(defaults: RuntimeConfig, emptyExtras: SessionE
     favEditing: false,
     powerSaveLevel: 'performance',
     diagnosticsUnlocked: false,
+    toolGroupStyle: 'count',
     error: null,
     notice: null,
   };

@@ -5,6 +5,7 @@ import type { MobileCatalogDisplay, MobileModelInfo, ModelSelection } from '../.
 import type { HomeDefault } from '../catalog/model/home-default';
 import type { AccountUser } from '../account/model/account-user';
 import type { Computer } from '../account/model/computer';
+import type { ToolGroupStyle } from '../catalog/model/tool-group-style';
 import type { PendingFirstMessage } from '../prompts/model/pending-first-message';
 import type { PendingPermission, PendingQuestion } from '../prompts/model/pending-request';
 import type { StopEpisode } from '../prompts/model/stop-episode';
@@ -170,6 +171,8 @@ export interface UiData {
   readonly favEditing: boolean;
   readonly powerSaveLevel: PowerSaveLevel;
   readonly diagnosticsUnlocked: boolean;
+  /** Set on the computer. */
+  readonly toolGroupStyle: ToolGroupStyle;
   /** The text of `notice`. */
   readonly error: string | null;
   readonly notice: Notice | null;
@@ -263,6 +266,7 @@ export const DOMAIN_FIELDS = {
     'favEditing',
     'powerSaveLevel',
     'diagnosticsUnlocked',
+    'toolGroupStyle',
     'error',
     'notice',
   ],

@@ -19,7 +19,10 @@ import { createSessionCopies } from './session-copies';
 const CANCELLED = 'realtime_scope_cancelled';
 const unchanged = () => ({});
 
-export function createEventEffects(core: Core, ask: Ask<'sessions' | 'outbox' | 'checkpoints', 'conversations' | 'answers' | 'catalog'>) {
+export function createEventEffects(
+  core: Core,
+  ask: Ask<'sessions' | 'outbox' | 'checkpoints', 'conversations' | 'answers' | 'catalog' | 'toolGroupStyle'>,
+) {
   const { clock, deps, domains, log, read, submit, cacheOwner } = core;
   const { sessions, interaction } = domains;
   const keepFacts = createFactKeeper(core, ask, createSessionCopies(core, ask));
@@ -61,7 +64,10 @@ export function createEventEffects(core: Core, ask: Ask<'sessions' | 'outbox' | 
     if (endsSeries !== undefined) interaction.setSeries(null);
     if (nextQuestion !== undefined) ask.later.answers.answerNext(sessionId, nextQuestion);
     if (readAgain !== undefined) ask.later.conversations.readAgain(sessionId, readAgain);
-    if (changedConfig !== undefined) ask.later.catalog.changed(changedConfig);
+    if (changedConfig !== undefined) {
+      ask.later.catalog.changed(changedConfig);
+      ask.later.toolGroupStyle.changed(changedConfig);
+    }
     try {
       if (tone === 'question') deps.notifications.notifyQuestionArrived();
       if (tone === 'turn') deps.notifications.notifyTurnDone();

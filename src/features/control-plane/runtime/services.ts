@@ -10,6 +10,7 @@ import { createDeviceRoster, type DeviceRoster } from '../account/device-roster'
 import { createPhoneIdentity, type PhoneIdentity } from '../account/phone-identity';
 import { createCatalog, type Catalog } from '../catalog/catalog';
 import { createHomeModel, type HomeModel } from '../catalog/home-model';
+import { createToolGroupStyle, type ToolGroupStyleService } from '../catalog/tool-group-style';
 import { createComputer, type Computer } from '../clients/computer';
 import { createDirect, type Direct } from '../connection/direct';
 import { createLan, type Lan } from '../connection/lan';
@@ -63,6 +64,7 @@ export interface Services {
   readonly readiness: Readiness;
   readonly transport: TransportDiagnostics;
   readonly workHistory: WorkHistoryService;
+  readonly toolGroupStyle: ToolGroupStyleService;
   readonly answers: Answers;
   readonly prompts: Prompts;
   readonly firstMessage: FirstMessages;
@@ -113,6 +115,7 @@ export function createServices(core: Core): Services {
   services.readiness = createReadiness(core, ask);
   services.transport = createTransportDiagnostics(core, ask);
   services.workHistory = createWorkHistory(core, ask);
+  services.toolGroupStyle = createToolGroupStyle(core, ask);
   services.answers = createAnswers(core, ask);
   services.prompts = createPrompts(core, ask);
   services.firstMessage = createFirstMessages(core, ask);

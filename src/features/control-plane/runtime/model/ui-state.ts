@@ -91,6 +91,7 @@ export function createUiState() {
     setPowerSaveLevel: (powerSaveLevel: UiData['powerSaveLevel'], guard?: Guard) => update(() => ({ powerSaveLevel }), guard),
     toggleDiagnostics: (guard?: Guard) => update(({ diagnosticsUnlocked }) => ({ diagnosticsUnlocked: !diagnosticsUnlocked }), guard),
     restoreDiagnosticsUnlocked: (diagnosticsUnlocked: boolean, guard?: Guard) => update(() => ({ diagnosticsUnlocked }), guard),
+    setToolGroupStyle: (toolGroupStyle: UiData['toolGroupStyle'], guard?: Guard) => update(() => ({ toolGroupStyle }), guard),
     setFavEditing: (favEditing: boolean, guard?: Guard) => update(() => ({ favEditing }), guard),
     setRailDragging: (railDragging: boolean, guard?: Guard) => update(() => ({ railDragging }), guard),
     /** Without a text whatever notice is up goes away. */
