@@ -47,7 +47,7 @@ export const sampleRows: readonly ChatRow[] = [
     kind: 'user',
     id: 'u_1',
     parts: [
-      { type: 'text', text: '顾客说在手机上填完地址，结账按钮被键盘挡住了，点不到。' },
+      { type: 'text', text: '顾客在 [泡茶计时](orvo-app://tea-timer) 里填完地址，结账按钮被键盘挡住了，点不到。' },
       { type: 'image', uri: 'data:image/png;base64,AAAA', name: '结账页截图.png' },
       { type: 'file', file: { name: '一份名字很长很长很长很长很长很长很长很长的报告.pdf' } },
     ],

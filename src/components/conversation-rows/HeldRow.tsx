@@ -9,6 +9,7 @@ import { makeStyles } from '../../theme/make-styles';
 import { Icon } from '../ui/Icon';
 import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
+import { MentionedText } from './MentionedText';
 import { OwnBubble } from './OwnBubble';
 
 const ARMED_MS = 3000;
@@ -30,7 +31,7 @@ export const HeldRow = memo(function HeldRow({ row, onRecall }: { readonly row: 
   return (
     <OwnBubble ground={isOnItsWay ? 'pale' : 'grey'} caption={caption}>
       <Text variant="reading" tone={isOnItsWay ? 'plain' : 'quiet'}>
-        {row.text}
+        <MentionedText text={row.text} />
       </Text>
     </OwnBubble>
   );

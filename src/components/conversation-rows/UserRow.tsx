@@ -11,6 +11,7 @@ import { Fold } from '../ui/Fold';
 import { Icon } from '../ui/Icon';
 import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
+import { MentionedText } from './MentionedText';
 import { OwnBubble } from './OwnBubble';
 import { rowTexts as texts } from './texts';
 
@@ -38,7 +39,7 @@ function Part({ part, pale }: { readonly part: UserRowPart; readonly pale: boole
     if (part.text === '') return null;
     return (
       <Text variant="reading" tone={pale ? 'plain' : 'onAccent'}>
-        {part.text}
+        <MentionedText text={part.text} />
       </Text>
     );
   }

@@ -3,6 +3,7 @@ import { useWindowDimensions, View } from 'react-native';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { formatDurationMs } from '../conversation-rows/formats';
+import { MentionedText } from '../conversation-rows/MentionedText';
 import { Mono } from '../conversation-rows/Mono';
 import { Tag } from '../conversation-rows/RowPlates';
 import { useNow } from '../conversation-rows/use-now';
@@ -39,7 +40,7 @@ export const TailStatus = memo(function TailStatus({ queueOnly = false, queued =
             <Icon name="clock" size={14} color={ink.faint} />
           </View>
           <Text variant="line" tone="quiet" numberOfLines={1} style={styles.text}>
-            {text}
+            <MentionedText text={text} />
           </Text>
           {!queueOnly && <Tag>{texts.waits}</Tag>}
         </View>

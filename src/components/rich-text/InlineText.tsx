@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { Text } from 'react-native';
+import { parseAppDeepLink } from '../../features/app-shell/app-deep-link';
 import { makeStyles } from '../../theme/make-styles';
 import { LinkText } from './LinkText';
 import type { Inline } from './parse-markdown';
@@ -14,7 +15,12 @@ export function InlineText({ content }: { readonly content: readonly Inline[] })
   return content.map((piece, index) => {
     if (typeof piece === 'string') return piece;
     if (piece.kind === 'picture') return pictureName(piece);
-    const inside = piece.kind === 'code' ? piece.text : <InlineText content={piece.content} />;
+    const inside =
+      piece.kind === 'code' ? (
+        piece.text
+      ) : (
+        <InlineText content={piece.content.length > 0 || piece.kind !== 'link' ? piece.content : unnamed(piece.address)} />
+      );
     if (piece.kind === 'link' && OPENABLE.test(piece.address)) {
       return (
         <LinkText key={index} address={piece.address} style={styles.link}>
@@ -29,6 +35,9 @@ export function InlineText({ content }: { readonly content: readonly Inline[] })
     );
   });
 }
+
+/** A link to an app goes by the app's id. */
+const unnamed = (address: string): readonly Inline[] => [parseAppDeepLink(address)?.appId ?? ''];
 
 const useStyles = makeStyles(({ colors, fontSize, monoFont }) => ({
   strong: { fontWeight: '700' },
