@@ -63,7 +63,7 @@ export const RowView = memo(function RowView({ row, part, handlers = none }: Row
         });
       return (
         <MessageTarget row={row} onLongPressRow={onLongPressRow} onPress={row.unconfirmed ? query : row.failed ? retry : undefined}>
-          <UserRow row={row} onQueryUnknown={query} />
+          <UserRow row={row} onQueryUnknown={query} onRetryFailed={retry} />
         </MessageTarget>
       );
     }

@@ -19,14 +19,16 @@ interface UserRowProps {
   readonly row: Omit<Row, 'deliveryState'> & { readonly deliveryState?: DeliveryState | undefined };
   /** Asks the computer again whether it has the message. */
   readonly onQueryUnknown?: (() => void) | undefined;
+  /** Sends it once more. */
+  readonly onRetryFailed?: (() => void) | undefined;
   /** The first message of a session that does not exist yet: the ground is pale, the words are not. */
   readonly pale?: boolean;
 }
 
 /** What the user has sent, and below it how that fares until the computer shows it. */
-export const UserRow = memo(function UserRow({ row, onQueryUnknown, pale = false }: UserRowProps) {
+export const UserRow = memo(function UserRow({ row, pale = false, ...settle }: UserRowProps) {
   return (
-    <OwnBubble ground={pale ? 'pale' : 'full'} caption={<Caption row={row} onQueryUnknown={onQueryUnknown} />}>
+    <OwnBubble ground={pale ? 'pale' : 'full'} caption={<Caption row={row} {...settle} />}>
       {row.parts.map((part, index) => (
         <Part key={index} part={part} pale={pale} />
       ))}
@@ -52,20 +54,22 @@ type Fate = DeliveryState | 'unknown' | 'failed' | undefined;
 const fateOf = ({ unconfirmed, failed, deliveryState }: UserRowProps['row']): Fate =>
   unconfirmed === true ? 'unknown' : failed === true ? 'failed' : deliveryState;
 
+type Settle = Pick<UserRowProps, 'onQueryUnknown' | 'onRetryFailed'>;
+
 /** Closes when there is nothing more to say. */
-function Caption({ row, onQueryUnknown }: Pick<UserRowProps, 'row' | 'onQueryUnknown'>) {
+function Caption({ row, ...settle }: Pick<UserRowProps, 'row'> & Settle) {
   const fate = fateOf(row);
   const [last, setLast] = useState(fate);
   if (fate !== undefined && fate !== last) setLast(fate);
   if (last === undefined) return null;
   return (
     <Fold open={fate !== undefined} ms={200}>
-      <FateLine fate={last} onQueryUnknown={onQueryUnknown} />
+      <FateLine fate={last} {...settle} />
     </Fold>
   );
 }
 
-function FateLine({ fate, onQueryUnknown }: { readonly fate: NonNullable<Fate>; readonly onQueryUnknown: UserRowProps['onQueryUnknown'] }) {
+function FateLine({ fate, onQueryUnknown, onRetryFailed }: { readonly fate: NonNullable<Fate> } & Settle) {
   const styles = useStyles();
   const { ink } = useTheme();
   const { outbox, deliveryActions } = CONNECTION_COPY[deviceConnectionLocale()];
@@ -73,7 +77,12 @@ function FateLine({ fate, onQueryUnknown }: { readonly fate: NonNullable<Fate>; 
     return (
       <View style={styles.caption}>
         <Icon name="alert-circle" size={12} color={ink.unsent} />
-        <Text variant="tiny" style={styles.unsent}>{`${outbox.failed} · ${deliveryActions.retry}`}</Text>
+        <Text variant="tiny" style={styles.unsent}>{`${outbox.failed} · `}</Text>
+        <Pressable role="button" disabled={onRetryFailed === undefined} onPress={onRetryFailed} style={[styles.action, styles.close]}>
+          <Text variant="tiny" style={styles.unsent}>
+            {deliveryActions.retry}
+          </Text>
+        </Pressable>
       </View>
     );
   }
@@ -84,7 +93,7 @@ function FateLine({ fate, onQueryUnknown }: { readonly fate: NonNullable<Fate>; 
         {outbox[fate]}
       </Text>
       {fate === 'unknown' && onQueryUnknown !== undefined && (
-        <Pressable role="button" aria-label={deliveryActions.query} onPress={onQueryUnknown} style={styles.query}>
+        <Pressable role="button" onPress={onQueryUnknown} style={styles.action}>
           <Text variant="tiny" style={[styles.waiting, styles.underlined]}>
             {deliveryActions.query}
           </Text>
@@ -100,5 +109,6 @@ const useStyles = makeStyles(({ ink, size, spacing }) => ({
   unsent: { color: ink.unsent },
   underlined: { textDecorationLine: 'underline' },
   // Drawn as one word, as easy to hit as a button.
-  query: { height: size.touchMin, marginVertical: -12, marginRight: -spacing.sm, paddingHorizontal: spacing.sm, justifyContent: 'center' },
+  action: { height: size.touchMin, marginVertical: -12, marginRight: -spacing.sm, paddingHorizontal: spacing.sm, justifyContent: 'center' },
+  close: { marginLeft: -5, paddingLeft: 0 },
 }));

@@ -40,6 +40,7 @@ export const rowTexts = {
     skipped: '已跳过',
   },
 
+  messageActions: '消息操作',
   rawMessage: '查看原始报文',
   recharge: '去充值',
   retry: '重试',
