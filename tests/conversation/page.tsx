@@ -8,6 +8,7 @@ import { ConversationList } from '../../src/components/conversation/Conversation
 import { RowView } from '../../src/components/conversation-rows/RowView';
 import type { ChatRow } from '../../src/features/control-plane/sessions/model/rows/chat-row';
 import { createWriter } from './generate-rows';
+import { watchFrames, type SeenFrames } from './watch-frames';
 
 const writer = createWriter(1);
 let rows: readonly ChatRow[] = [];
@@ -41,7 +42,13 @@ function Conversation({ plain }: { readonly plain: boolean }) {
   );
 }
 
+let seen: SeenFrames | undefined;
+
 const conversation = {
+  watch(looksAtTexts: boolean): void {
+    seen = watchFrames(looksAtTexts);
+  },
+  seen: () => seen,
   /** So many rows, and a last answer of this length. */
   prepare(count: number, lastLength: number): void {
     rows = Array.from({ length: count }, (_, index) => writer.row(index));

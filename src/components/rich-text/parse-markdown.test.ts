@@ -13,6 +13,11 @@ it.each<[string, string, object[]]>([
     '见https://a.b/路?q=1。README.md',
     paragraph('见', link('https://a.b/路?q=1'), '。README.md'),
   ],
+  [
+    'addresses without the sentence around them',
+    '(**https://a.b/c_(d)**), xhttp://e https://.',
+    paragraph('(', { kind: 'strong', content: [link('https://a.b/c_(d)')] }, '), xhttp://e https://.'),
+  ],
   ['links that lead nowhere good', '[x](javascript:alert(1))', paragraph({ kind: 'link', address: 'javascript:alert(1)', content: ['x'] })],
   ['pictures of the computer', '![图](C:\\我的 图.png)', paragraph('![图](C:\\我的 图.png)')],
   ['pictures', '![图](out/图.svg)', paragraph({ kind: 'picture', address: 'out/图.svg', name: '图' })],

@@ -2,6 +2,7 @@
 // kept as written, and formulas keep their source.
 import MarkdownIt, { type Env, type Token } from 'markdown-it';
 import cjkFriendly from 'markdown-it-cjk-friendly';
+import { findAddresses } from './find-addresses';
 import { keepFormulas } from './keep-formulas';
 
 export type Inline =
@@ -28,13 +29,11 @@ export type Block =
   | { readonly kind: 'table'; readonly align: readonly CellAlign[]; readonly rows: readonly (readonly (readonly Inline[])[])[] }
   | { readonly kind: 'rule' };
 
-const parser = new MarkdownIt({ linkify: true }).use(cjkFriendly).use(keepFormulas);
+const parser = new MarkdownIt().use(cjkFriendly).use(keepFormulas).use(findAddresses);
 // What may be opened is decided by whoever draws a link; the parser would refuse paths and rewrite Chinese file names.
 parser.validateLink = () => true;
 parser.normalizeLink = (address) => address;
 parser.normalizeLinkText = (text) => text;
-// "main.rs" and "README.md" are files: only a scheme makes an address.
-parser.linkify.set({ fuzzyLink: false, fuzzyEmail: false });
 
 export interface PlacedBlock {
   readonly block: Block;
