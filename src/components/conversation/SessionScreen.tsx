@@ -1,7 +1,6 @@
 import { useRef, useState } from 'react';
 import { Keyboard } from 'react-native';
 import { Composer } from '../composer/Composer';
-import { ToolGroupStyleInForce } from '../conversation-rows/work/use-tool-group-style';
 import { useApp } from '../shell/app-core';
 import { useKeyboardDock } from '../shell/use-keyboard-dock';
 import { useSafeBack } from '../shell/use-safe-back';
@@ -10,6 +9,7 @@ import { ConversationBar } from './ConversationBar';
 import { ConversationFrame } from './ConversationFrame';
 import { ConversationList, type ConversationListRef } from './ConversationList';
 import { ConversationTools } from './ConversationTools';
+import { FollowedToolGroupStyle } from './FollowedToolGroupStyle';
 import { MessageActionSheet } from './MessageActionSheet';
 import { retryableErrorRowId } from './row-actions';
 import { TAIL_CLOSES_MS, TailListRow } from './TailListRow';
@@ -33,7 +33,6 @@ export function SessionScreen({ id, quiet }: SessionScreenProps) {
   const { rows, sheets } = page;
   const extras = useApp((state) => state.activeSessionExtras);
   const usage = useApp((state) => state.activeUsageLine);
-  const toolGroupStyle = useApp((state) => state.toolGroupStyle);
   const loadOlder = useApp((state) => state.loadOlderMessages);
   const back = useSafeBack();
   const { host, onLayout, keyboardOpen, keyboardBottom } = useKeyboardDock(0);
@@ -75,7 +74,7 @@ export function SessionScreen({ id, quiet }: SessionScreenProps) {
         <>
           {rows.length === 0 && page.isWaiting && <WaitingBubble />}
           {rows.length > 0 && (
-            <ToolGroupStyleInForce value={toolGroupStyle}>
+            <FollowedToolGroupStyle>
               <ConversationList
                 ref={list}
                 rows={rows}
@@ -86,7 +85,7 @@ export function SessionScreen({ id, quiet }: SessionScreenProps) {
                 onOldest={() => void loadOlder(id)}
                 onNewest={setAtNewest}
               />
-            </ToolGroupStyleInForce>
+            </FollowedToolGroupStyle>
           )}
           <MessageActionSheet row={sheets.held} onSelect={sheets.select} onClose={sheets.close} />
           <TextSelectSheet text={sheets.selecting} onClose={sheets.close} />

@@ -2,17 +2,23 @@ import { expect, it } from 'vitest';
 import { connectedPhone } from '../../../../tests/whole-phone';
 
 it('follows the computer, and shows what it last said where that cannot be asked', async () => {
-  const { clock, phone } = await connectedPhone();
+  const { clock, phone, world } = await connectedPhone();
   const { state } = phone;
-  await clock.advance(2000);
-  expect(state().toolGroupStyle).toBe('count');
-  await phone.services().computer.write((calls) => calls.putToolGroupStyle('grouped'));
-  await clock.advance(2000);
+  const choose = (style: string) => phone.finish(phone.services().computer.write((calls) => calls.putToolGroupStyle(style)));
+  const reads = () => world.log.find({ method: 'GET' }).filter(({ path }) => path.startsWith('/agent/settings')).length;
+
+  await choose('recent');
+  await clock.advance(1000);
+  const before = reads();
+  for (let time = 0; time < 3; time++) await phone.finish(state().followToolGroupStyle());
+  expect([state().toolGroupStyle, reads() - before]).toEqual(['recent', 1]);
+  await choose('grouped');
+  await clock.advance(1000);
   expect(state().toolGroupStyle).toBe('grouped');
 
   // Another computer has a setting of its own; back at the first, without a network, the phone remembers.
   await phone.finish(state().connectToDevice('pc-attic'));
-  await clock.advance(2000);
+  await clock.advance(1000);
   expect(state().toolGroupStyle).toBe('count');
   phone.networkInfo.set({ type: 'none', connected: false });
   void state().connectToDevice('pc-studio');

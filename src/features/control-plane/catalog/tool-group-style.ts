@@ -1,57 +1,63 @@
-// How tool work is summed up is a setting of the computer. The phone follows it, and knows the last one at the next start.
+// How tool work is summed up is a setting of the computer. The phone follows it while somebody looks at tool work, and knows the last
+// one at the next start.
 import { isRecord } from '../../../../lib/json';
-import { isHealthy } from '../connection/model/healthy-road';
+import { createSingleFlight } from '../../../../lib/single-flight';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
-import { groupStyle, type ToolGroupStyle as Style } from './model/tool-group-style';
+import { groupStyle } from './model/tool-group-style';
 
 export interface ToolGroupStyleService {
+  /** Asks the computer, unless it has told recently. */
+  followToolGroupStyle(): Promise<void>;
   /** The computer says that one of its settings has changed. */
   changed(key: string): Promise<void>;
 }
 
+/** The computer tells of every change. Some may be lost with its line. */
+const FRESH_MS = 600_000;
+
 export function createToolGroupStyle(core: Core, ask: Ask<'computer'>): ToolGroupStyleService {
-  const { read, submit, subscribe, domains, deps, cacheOwner } = core;
+  const { read, submit, subscribe, domains, deps, cacheOwner, clock } = core;
   const { storage } = deps;
+  const reads = createSingleFlight<string>();
   let owner: string | null = null;
+  /** When the computer has told, by the clock that never goes back. */
+  let toldAt = -Infinity;
 
   const scope = () => {
     const { runtimeConfig, accountUser, selectedDeviceId } = read();
     return [runtimeConfig.environment, accountUser?.id, selectedDeviceId].join('.');
   };
-  const show = (style: Style, guard: () => boolean) => submit([domains.ui.setToolGroupStyle(style, guard)]);
-
-  /** What the computer has said counts, also when the phone's own memory answers later. */
-  let isTold = false;
   const restore = async () => {
     const mine = owner;
-    isTold = false;
-    const saved = groupStyle(await storage.loadToolGroupStyle(scope()).catch(() => null));
-    await show(saved, () => mine === owner && !isTold);
+    const style = groupStyle(await storage.loadToolGroupStyle(scope()).catch(() => null));
+    await submit([domains.ui.setToolGroupStyle(style, () => mine === owner && toldAt === -Infinity)]);
   };
-  const follow = async () => {
-    const [mine, place] = [owner, scope()];
+  const askComputer = async (mine: string) => {
+    const place = scope();
     const settings = await ask.computer.read((calls) => calls.getAgentSettings());
+    if (mine !== owner) return;
     const display = isRecord(settings) ? settings['display'] : undefined;
     const style = groupStyle(isRecord(display) ? display['toolGroupStyle'] : undefined);
-    if (mine !== owner) return;
-    isTold = true;
-    await show(style, () => mine === owner);
+    toldAt = clock.monotonic();
+    await submit([domains.ui.setToolGroupStyle(style, () => mine === owner)]);
     await storage.saveToolGroupStyle(place, style);
   };
-  /** Without it the last known style stays. */
-  const tryToFollow = () => follow().catch(() => undefined);
 
-  subscribe((state, before) => {
-    if (cacheOwner() !== owner) {
-      owner = cacheOwner();
-      if (owner !== null) void restore();
-    }
-    if (owner !== null && isHealthy(state) && !isHealthy(before)) void tryToFollow();
+  subscribe(() => {
+    if (cacheOwner() === owner) return;
+    owner = cacheOwner();
+    toldAt = -Infinity;
+    if (owner !== null) void restore();
   });
   return {
+    async followToolGroupStyle() {
+      const mine = owner;
+      if (mine !== null && clock.monotonic() - toldAt >= FRESH_MS) await reads.join(mine, () => askComputer(mine));
+    },
     async changed(key) {
-      if (key === 'settings') await tryToFollow();
+      if (key !== 'settings' || owner === null || toldAt === -Infinity) return;
+      await askComputer(owner);
     },
   };
 }
