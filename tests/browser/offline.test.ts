@@ -1,11 +1,12 @@
 import { expect, it } from 'vitest';
-import { open, signIn } from './app';
+import { open, openHistory, signIn } from './app';
 
 it('shows after a reload without a network what was there before', async () => {
   const page = await open();
   const { origin } = new URL(page.url());
   await signIn(page, '13800138001');
   await page.getByRole('button', { name: /晓禾的工作电脑/ }).click();
+  await openHistory(page);
   await page.getByText('整理下载文件夹').click();
   const prompt = page.getByText('下载文件夹乱成一团，帮我整理一下。');
   await prompt.waitFor();
@@ -20,6 +21,7 @@ it('shows after a reload without a network what was there before', async () => {
   await prompt.waitFor();
   await page.getByText('内容可看，点此重新连接').waitFor();
   await page.goto(origin);
+  await openHistory(page);
   await page.getByText('商品图片换成哪种格式').waitFor();
   expect(await page.getByText('running').count()).toBe(0);
   await page.unrouteAll();

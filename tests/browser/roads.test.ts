@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, inject, it } from 'vitest';
-import { open, signIn } from './app';
+import { open, openHistory, openProfile, signIn } from './app';
 
 const COMPUTER = 'pc-studio';
 const ask = (method: string, path: string) => fetch(`${inject('sandbox')}/sandbox/${path}`, { method });
@@ -11,7 +11,7 @@ const doorsOf = async (path: string): Promise<readonly string[]> => {
 
 /** Waits until the user's page names the road. */
 async function arrive(page: Page, road: string) {
-  await page.getByRole('button', { name: '我的', exact: true }).click();
+  await openProfile(page);
   await page.getByText(`${road} · 事实已就绪`).waitFor();
   await page.goBack();
 }
@@ -28,6 +28,7 @@ it('talks to the computer over the network at home, and directly from elsewhere'
     await page.context().setOffline(false);
     await arrive(page, 'P2P 直连');
     await ask('DELETE', 'requests');
+    await openHistory(page);
     await page.getByText('按海拔给茶园上色').click();
     await page.getByText('低的嫩绿，高的墨绿').waitFor();
     expect(await doorsOf('mobile-window')).toEqual(['channel']);

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
-import { open, signIn } from './app';
+import { open, openProfile, signIn } from './app';
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true });
 const picker = (page: Page) => page.getByRole('heading', { name: '选择要连接的电脑' });
@@ -19,7 +19,7 @@ it('signs in, chooses a computer and is there again after a reload', async () =>
   await button(page, /晓禾的工作电脑/).click();
   await picker(page).waitFor({ state: 'detached' });
   await page.reload();
-  await button(page, '我的').click();
+  await openProfile(page);
   await page.getByText('晓禾的工作电脑').waitFor();
 
   await button(page, '切换设备').click();

@@ -1,0 +1,145 @@
+import { router } from 'expo-router';
+import { useEffect, useState } from 'react';
+import { Keyboard, ScrollView, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { useAppViewPool } from '../../features/app-shell/app-view-pool';
+import { getWorkspaceLabel } from '../../features/control-plane/core/config-labels';
+import { entryOf } from '../../../lib/records';
+import { makeStyles } from '../../theme/make-styles';
+import { Composer } from '../composer/Composer';
+import { useApp } from '../shell/app-core';
+import { useFocusedForeground } from '../shell/use-focused-foreground';
+import { useKeyboardDock } from '../shell/use-keyboard-dock';
+import { useSurfaceTag } from '../shell/use-surface-tag';
+import { useChatStatusNotice } from '../status/use-chat-status-notice';
+import { Pressable } from '../ui/Pressable';
+import { History } from './History';
+import { HomeDock } from './HomeDock';
+import { pickHomeSubtitle } from './home-starters';
+import { HomeTopBar } from './HomeTopBar';
+import { QuickChip } from './QuickChip';
+import { StarterHero } from './StarterHero';
+import { homeTexts as texts } from './texts';
+import { useHome } from './use-home';
+import { useHomeModel } from './use-home-model';
+
+const nothing = () => undefined;
+const openWorkspace = () => {
+  router.push('/workspace');
+};
+const openProfile = () => {
+  router.push('/profile');
+};
+
+/** Where a new session begins: what is written here starts it on the computer. */
+export function HomeScreen() {
+  const styles = useStyles();
+  const { top } = useSafeAreaInsets();
+  const isUncovered = useAppViewPool((pool) => pool.activeId === null);
+  const isVisible = useFocusedForeground() && isUncovered;
+  const { host, onLayout, keyboardOpen, keyboardBottom } = useKeyboardDock();
+  const home = useHome(isVisible);
+  const { workspace, draft, message, selection, modelLabel } = home;
+  const [starter] = useState(() => pickHomeSubtitle());
+  const [injected, setInjected] = useState<{ readonly text: string; readonly nonce: number }>();
+  const [showsHistory, setShowsHistory] = useState(false);
+  const isFixed = message?.fate === 'unclear' || message?.fate === 'failed';
+  const restored = message?.fate === 'failed' ? message.restored : null;
+  useSurfaceTag('home');
+  useHomeModel(home, isVisible);
+  useChatStatusNotice(home.notice, { surface: 'home', active: isVisible });
+
+  return (
+    <View ref={host} onLayout={onLayout} style={[styles.page, { paddingTop: top }]}>
+      <HomeTopBar
+        vcs={useVersionControl(workspace)}
+        onOpenHistory={() => {
+          Keyboard.dismiss();
+          setShowsHistory(true);
+        }}
+      />
+      <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.body}>
+        {!keyboardOpen && (
+          <StarterHero
+            starter={starter}
+            onPress={() => {
+              setInjected({ text: starter.value, nonce: (injected?.nonce ?? 0) + 1 });
+            }}
+          />
+        )}
+      </ScrollView>
+      <HomeDock
+        keyboard={{ open: keyboardOpen, height: keyboardBottom }}
+        chips={
+          <>
+            <QuickChip
+              icon="cpu"
+              accent
+              label={modelLabel ?? texts.model}
+              spoken={texts.modelChip(modelLabel)}
+              busy={home.isModelAwaited}
+              disabled={isFixed}
+            />
+            <QuickChip
+              icon="folder"
+              label={getWorkspaceLabel(workspace)}
+              spoken={texts.workspaceChip(getWorkspaceLabel(workspace))}
+              onPress={openWorkspace}
+            />
+          </>
+        }
+      >
+        <WithComputer isChosen={draft !== null}>
+          <Composer
+            busy={false}
+            disabled={draft === null}
+            placeholder={texts.placeholder}
+            draftContext={message?.fate === 'failed' ? null : draft}
+            draftSelection={selection ?? undefined}
+            sendDisabled={() => !home.canSend()}
+            injectText={injected}
+            injectPayload={
+              restored && draft && message ? { ...restored, ownerKey: draft.ownerKey, nonce: message.pending.clientRequestId } : undefined
+            }
+            onSend={home.send}
+            onStop={nothing}
+          />
+        </WithComputer>
+      </HomeDock>
+      <History
+        visible={showsHistory}
+        onClose={() => {
+          setShowsHistory(false);
+        }}
+      />
+    </View>
+  );
+}
+
+/** Without a computer there is nobody to write to: a tap leads to where one is chosen. */
+function WithComputer({ isChosen, children }: { readonly isChosen: boolean; readonly children: React.ReactNode }) {
+  const styles = useStyles();
+  return (
+    <View>
+      {children}
+      {!isChosen && <Pressable role="button" aria-label={texts.chooseComputer} onPress={openProfile} style={styles.cover} />}
+    </View>
+  );
+}
+
+function useVersionControl(workspace: string) {
+  const probe = useApp((state) => state.probeWorkspaceVcs);
+  const isConnected = useApp((state) => state.connectionState === 'connected');
+  const known = useApp((state) => entryOf(state.vcsByWorkspace, workspace));
+  useEffect(() => {
+    if (workspace !== '' && isConnected) void probe(workspace);
+  }, [workspace, isConnected, probe]);
+  return known ?? [];
+}
+
+const useStyles = makeStyles(({ colors }) => ({
+  page: { flex: 1, backgroundColor: colors.bgBase },
+  // The dock covers the end of it.
+  body: { paddingTop: 64, paddingBottom: 280 },
+  cover: { position: 'absolute', top: 0, left: 0, right: 0, bottom: 0 },
+}));

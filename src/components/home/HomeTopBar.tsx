@@ -1,0 +1,84 @@
+import { View } from 'react-native';
+import type { VersionControlEntry } from '../../features/control-plane/core/state';
+import { useTheme } from '../../theme/AppThemeProvider';
+import { makeStyles } from '../../theme/make-styles';
+import { Icon } from '../ui/Icon';
+import { IconButton } from '../ui/IconButton';
+import { Text } from '../ui/Text';
+import { homeTexts as texts } from './texts';
+
+interface HomeTopBarProps {
+  readonly vcs: readonly VersionControlEntry[];
+  readonly onOpenHistory: () => void;
+}
+
+/** Bars grow with the user's letters, but only so far: the room belongs to what is written. */
+const LARGEST = 1.5;
+
+/** The title keeps its place in the middle, and the line below its room, whatever is known. */
+export function HomeTopBar({ vcs, onOpenHistory }: HomeTopBarProps) {
+  const styles = useStyles();
+  return (
+    <View style={styles.head}>
+      <View style={styles.bar}>
+        <View style={styles.side} />
+        <Text variant="title" role="heading" numberOfLines={1} maxFontSizeMultiplier={LARGEST} style={styles.title}>
+          {texts.title}
+        </Text>
+        <View style={[styles.side, styles.end]}>
+          <IconButton icon="sidebar" label={texts.openHistory} onPress={onOpenHistory} />
+        </View>
+      </View>
+      <View style={styles.strip}>
+        {vcs.map((entry) => (
+          <Repository key={entry.type} entry={entry} />
+        ))}
+      </View>
+    </View>
+  );
+}
+
+const nameOf = ({ type, repoName, branch }: VersionControlEntry) =>
+  type === 'git' ? `${repoName} · ${branch}` : type === 'p4' ? `p4:${branch}` : 'svn';
+
+function Repository({ entry }: { readonly entry: VersionControlEntry }) {
+  const styles = useStyles();
+  const { ink } = useTheme();
+  return (
+    <View accessible aria-label={texts.repository(entry.type, entry.repoName, entry.branch)} style={styles.repository}>
+      <Icon name="git-branch" size={13} color={ink.faint} />
+      <Text variant="caption" tone="quiet" numberOfLines={1} maxFontSizeMultiplier={LARGEST} style={styles.name}>
+        {nameOf(entry)}
+      </Text>
+    </View>
+  );
+}
+
+const useStyles = makeStyles(({ colors, spacing, size }) => ({
+  // Notices lie above the bar and cover nothing.
+  head: { paddingTop: 32, borderBottomWidth: 1, borderBottomColor: colors.hairline },
+  bar: { minHeight: size.touchMin, flexDirection: 'row', alignItems: 'center', paddingHorizontal: 5 },
+  side: { width: 2 * size.touchMin, flexDirection: 'row' },
+  end: { justifyContent: 'flex-end' },
+  title: { flex: 1, textAlign: 'center' },
+  strip: {
+    minHeight: 40,
+    flexDirection: 'row',
+    justifyContent: 'center',
+    gap: spacing.sm,
+    paddingTop: spacing.xs,
+    paddingHorizontal: spacing.lg,
+    paddingBottom: spacing.md,
+  },
+  repository: {
+    minHeight: 24,
+    flexShrink: 1,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 6,
+    paddingHorizontal: 10,
+    borderRadius: 12,
+    backgroundColor: colors.inputFill,
+  },
+  name: { flexShrink: 1 },
+}));

@@ -1,0 +1,62 @@
+import { useTheme } from '../../theme/AppThemeProvider';
+import { makeStyles } from '../../theme/make-styles';
+import { Icon } from '../ui/Icon';
+import type { IconName } from '../ui/icon-shapes';
+import { Pressable } from '../ui/Pressable';
+import { Spinner } from '../ui/Spinner';
+import { Text } from '../ui/Text';
+
+interface QuickChipProps {
+  readonly icon: IconName;
+  readonly label: string;
+  readonly spoken: string;
+  /** What it stands for is being looked up. */
+  readonly busy?: boolean;
+  readonly accent?: boolean;
+  readonly disabled?: boolean;
+  /** Without it the chip only tells. */
+  readonly onPress?: () => void;
+}
+
+/** One choice for the next session, and the way to change it. */
+export function QuickChip({ icon, label, spoken, busy = false, accent = false, disabled = false, onPress }: QuickChipProps) {
+  const styles = useStyles();
+  const { colors, ink } = useTheme();
+  return (
+    <Pressable
+      role={onPress === undefined ? undefined : 'button'}
+      aria-label={spoken}
+      aria-disabled={disabled}
+      aria-busy={busy}
+      disabled={disabled || onPress === undefined}
+      hitSlop={{ top: 4, bottom: 4 }}
+      onPress={onPress}
+      style={({ pressed }) => [styles.chip, (pressed || disabled) && styles.resting]}
+    >
+      {busy ? <Spinner color={ink.faint} /> : <Icon name={icon} size={16} color={accent ? colors.accentBright : colors.text2} />}
+      <Text variant="label" tone={busy ? 'faint' : 'plain'} numberOfLines={1} style={styles.label}>
+        {label}
+      </Text>
+    </Pressable>
+  );
+}
+
+const useStyles = makeStyles(({ colors, spacing }) => ({
+  chip: {
+    flexGrow: 1,
+    flexShrink: 1,
+    flexBasis: 0,
+    minWidth: 0,
+    minHeight: 36,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 6,
+    paddingHorizontal: spacing.md,
+    borderRadius: 18,
+    borderWidth: 1,
+    borderColor: colors.hairline,
+    backgroundColor: colors.bgPanel,
+  },
+  resting: { opacity: 0.5 },
+  label: { flexShrink: 1 },
+}));

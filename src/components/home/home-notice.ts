@@ -1,0 +1,30 @@
+// What the home page has to tell in the one line above it.
+import type { ConnectionCopy } from '../../features/control-plane/connection/model/connection-copy-zh';
+import { pendingDeliveryState } from '../../features/control-plane/prompts/model/delivery-state';
+import type { ChatStatusNotice } from '../status/chat-status-registry';
+import type { HomeState } from './home-state';
+import { homeTexts as texts } from './texts';
+
+interface HomeNoticeActions {
+  readonly query: () => void;
+  readonly retry: () => void;
+  readonly readAgain: () => void;
+}
+
+export function homeNotice(
+  { message, modelError }: HomeState,
+  { query, retry, readAgain }: HomeNoticeActions,
+  { outbox, deliveryActions }: Pick<ConnectionCopy, 'outbox' | 'deliveryActions'>,
+): ChatStatusNotice | null {
+  if (message?.fate === 'unclear') {
+    const actions = [{ label: deliveryActions.query, onPress: query }];
+    return { kind: 'progress', text: outbox.unknown, details: deliveryActions.checking, actions };
+  }
+  if (message?.fate === 'failed') {
+    const details = message.restored === null ? texts.notRestored : (message.pending.error ?? deliveryActions.original);
+    return { kind: 'error', text: outbox.failed, details, actions: [{ label: deliveryActions.retry, onPress: retry }] };
+  }
+  const error = message?.fate === 'not saved' ? (message.pending.error ?? texts.notSaved) : modelError;
+  if (error !== null) return { kind: 'error', text: error, actions: [{ label: texts.readAgain, onPress: readAgain }] };
+  return message === null ? null : { kind: 'progress', text: outbox[pendingDeliveryState(message.pending)] };
+}

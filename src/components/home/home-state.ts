@@ -1,0 +1,65 @@
+// Where and with what the next session would start, out of the store as it stands.
+import { homeOwner, homeWorkspace, NO_HOME_DEFAULT } from '../../features/control-plane/catalog/model/home-default';
+import { composerDraftKey } from '../../features/control-plane/prompts/drafts/model/draft-key';
+import type { DraftSelection } from '../../features/control-plane/prompts/model/draft-selection';
+import type { OrvoState } from '../../features/control-plane/runtime/published-state';
+import type { DraftContext } from '../composer/composer-editor';
+import { homeMessage, type HomeMessage } from './first-message';
+
+type HomeFacts = Pick<
+  OrvoState,
+  'accountUser' | 'runtimeConfig' | 'currentWorkspacePath' | 'homeDefault' | 'pendingFirstMessage' | 'connectionState'
+>;
+
+/** The part of the store that decides. */
+export const homeFactsOf = (state: HomeFacts): HomeFacts => ({
+  accountUser: state.accountUser,
+  runtimeConfig: state.runtimeConfig,
+  currentWorkspacePath: state.currentWorkspacePath,
+  homeDefault: state.homeDefault,
+  pendingFirstMessage: state.pendingFirstMessage,
+  connectionState: state.connectionState,
+});
+
+export interface HomeState {
+  /** Empty while no workspace is known. */
+  readonly workspace: string;
+  /** Null while there is no computer to write to. */
+  readonly draft: DraftContext | null;
+  readonly message: HomeMessage | null;
+  /** Null while it is not sure with what a session would start. */
+  readonly selection: DraftSelection | null;
+  readonly modelLabel: string | null;
+  readonly modelError: string | null;
+  /** Nothing is known of the model yet, and the computer is being asked. */
+  readonly isModelAwaited: boolean;
+}
+
+export function homeStateOf(facts: HomeFacts): HomeState {
+  const workspace = homeWorkspace(facts);
+  const ownerKey = homeOwner(facts);
+  const key = composerDraftKey(undefined, workspace);
+  const draft = ownerKey === null || key === null ? null : { ownerKey, key };
+  const message = homeMessage(facts.pendingFirstMessage, draft);
+  const place = { workspace, draft, message, isModelAwaited: false };
+
+  const restored = message?.fate === 'failed' ? message.restored : null;
+  if (restored !== null) {
+    const { draftSelection: selection } = restored;
+    return { ...place, selection, modelLabel: selection.model?.modelId ?? null, modelError: null };
+  }
+  const { homeDefault } = facts;
+  const { status, model, thinkingLevel, error } = homeDefault.ownerKey === ownerKey ? homeDefault : NO_HOME_DEFAULT;
+  const selection = { model, ...(thinkingLevel === null ? {} : { thinkingLevel }) };
+  return {
+    ...place,
+    selection: status === 'ready' ? selection : null,
+    modelLabel: model?.modelId ?? null,
+    modelError: error,
+    isModelAwaited: draft !== null && status === 'loading' && model === null && facts.connectionState === 'connected',
+  };
+}
+
+/** Whether what is written now could go out. */
+export const canSend = ({ draft, message, selection }: HomeState): boolean =>
+  draft !== null && selection !== null && message?.fate !== 'unclear' && (message?.fate !== 'failed' || message.restored !== null);

@@ -1,0 +1,21 @@
+export const homeTexts = {
+  title: '新会话',
+  openHistory: '打开历史会话抽屉',
+  placeholder: '给 Orvo 发消息…',
+  starter: (label: string) => `${label}，点击填入输入框`,
+  model: '模型',
+  modelChip: (label: string | null) => `当前模型 ${label ?? '未选择'}`,
+  workspaceChip: (label: string) => `当前工作区 ${label}，点击切换`,
+  chooseComputer: '请选择电脑后编辑草稿',
+  repository: (type: string, name: string, branch: string) => `${type} 仓库 ${name}，${branch}`,
+
+  readAgain: '重新读取',
+
+  firstUnconfirmed: '上一条首发的发送结果待核对，请先重试查询；草稿已保留',
+  modelUnsure: '默认模型尚未确认，草稿已保留',
+  workspaceChanged: '工作区已变化，草稿已保留',
+  choiceChanged: '发送选项已变化，请重试，草稿已保留',
+  onlyAsItWas: '重试需沿用原发送内容；原记录已保存，修改后的输入尚未发送',
+  notSaved: '发送记录未能保存，草稿已保留，请重试',
+  notRestored: '原发送记录的附件元数据无法确认，原内容已保留，可重试原发送',
+} as const;

@@ -1,0 +1,37 @@
+import { useEffect } from 'react';
+import { isHealthy } from '../../features/control-plane/connection/model/healthy-road';
+import { clock } from '../../platform/clock';
+import { useApp } from '../shell/app-core';
+import type { HomeState } from './home-state';
+
+const ASKED_EVERY_MS = 5000;
+
+/**
+ * While the page is looked at, its model is the one that the computer keeps for the workspace, and the session in which the first
+ * message will stand is made ahead.
+ */
+export function useHomeModel({ workspace, selection }: HomeState, isVisible: boolean): void {
+  const refresh = useApp((state) => state.refreshHomeModel);
+  const prepare = useApp((state) => state.prepareConversation);
+  const isInStep = useApp(isHealthy);
+  const isIdle = useApp((state) => state.connectionState === 'connected' && state.pendingFirstMessage === null);
+  useEffect(() => {
+    if (!isVisible || !isInStep) return undefined;
+    let next = () => undefined as void;
+    const ask = () => {
+      void refresh();
+      next = clock.schedule(ask, ASKED_EVERY_MS);
+    };
+    ask();
+    return () => {
+      next();
+    };
+  }, [isVisible, isInStep, workspace, refresh]);
+
+  const { model = null, thinkingLevel = null } = selection ?? {};
+  const [providerId, modelId] = [model?.providerId, model?.modelId];
+  useEffect(() => {
+    if (isVisible && isIdle && providerId !== undefined && modelId !== undefined)
+      void prepare(workspace, { model: { providerId, modelId }, thinkingLevel });
+  }, [isVisible, isIdle, workspace, providerId, modelId, thinkingLevel, prepare]);
+}

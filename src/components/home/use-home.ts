@@ -1,0 +1,57 @@
+import { router } from 'expo-router';
+import { useEffect } from 'react';
+import { useShallow } from 'zustand/react/shallow';
+import { CONNECTION_COPY } from '../../features/control-plane/connection/model/connection-copy';
+import { deviceConnectionLocale } from '../../features/control-plane/connection/model/connection-path-view';
+import type { FirstMessage } from '../../features/control-plane/prompts/model/first-message';
+import type { OnSend } from '../composer/send-draft';
+import { PENDING_ID } from '../conversation/PendingScreen';
+import { useApp, useCore } from '../shell/app-core';
+import { homeNotice } from './home-notice';
+import { canSend, homeFactsOf, homeStateOf } from './home-state';
+import { firstMessageOf } from './send-first';
+
+/** What the home page knows, what it has to tell, and how a message leaves it. */
+export function useHome(isVisible: boolean) {
+  const { store } = useCore();
+  const home = homeStateOf(useApp(useShallow(homeFactsOf)));
+  const { draft } = home;
+  useOverMessage(isVisible);
+  const now = () => homeStateOf(store.getState());
+
+  const start = (first: FirstMessage) => {
+    const safe = store.getState().startPendingFirstMessage(first);
+    router.push({ pathname: '/conversation/[id]', params: { id: PENDING_ID } });
+    return safe;
+  };
+  const send: OnSend = (text, attachments, handoff) => start(firstMessageOf({ text, attachments, handoff }, now(), draft));
+  const actions = {
+    /** As it was saved, under its own id. */
+    retry() {
+      const { message } = now();
+      if (message?.fate !== 'failed') return;
+      const { text, attachments, model, thinkingLevel, scope } = message.pending;
+      void start({ text, attachments, model, thinkingLevel, directory: scope.directory });
+    },
+    query() {
+      const { message } = now();
+      if (message?.fate === 'unclear') void store.getState().queryUnknownPrompt(PENDING_ID, message.pending.clientRequestId);
+    },
+    readAgain: () => void store.getState().refreshHomeModel(),
+  };
+  return {
+    ...home,
+    notice: homeNotice(home, actions, CONNECTION_COPY[deviceConnectionLocale()]),
+    send,
+    canSend: () => canSend(now()),
+  };
+}
+
+/** A message that has arrived is of no more use here. */
+function useOverMessage(isVisible: boolean): void {
+  const isOver = useApp((state) => state.pendingFirstMessage?.status === 'ready');
+  const consume = useApp((state) => state.consumePendingFirstMessage);
+  useEffect(() => {
+    if (isVisible && isOver) void consume();
+  }, [isVisible, isOver, consume]);
+}

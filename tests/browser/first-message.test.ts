@@ -1,0 +1,65 @@
+import type { Page } from 'playwright-core';
+import { afterEach, expect, inject, it } from 'vitest';
+import { open, signIn } from './app';
+
+const ask = (method: string, path: string, body?: object) =>
+  fetch(`${inject('sandbox')}/sandbox/${path}`, { method, ...(body && { body: JSON.stringify(body) }) });
+const input = (page: Page) => page.getByLabel('消息输入框');
+const send = (page: Page) => page.getByRole('button', { name: '发送', exact: true });
+
+afterEach(async () => {
+  await ask('DELETE', 'faults');
+});
+
+/** On the home page, which knows its model. */
+async function arrive() {
+  const page = await open();
+  await signIn(page, '13800138001');
+  await page.getByRole('button', { name: /晓禾的工作电脑/ }).click();
+  await page.getByLabel(/^当前模型 tidewater-3/).waitFor();
+  return page;
+}
+
+/** The sessions and prompts that were asked for with this text, and under how many ids. */
+async function arrivals(text: string) {
+  const requests = (await (await ask('GET', 'requests?method=POST&path=/agent/sessions')).json()) as { path: string; body: string }[];
+  const sent = requests.map(({ path, body }) => ({ path, ...(JSON.parse(body) as { text?: string; clientRequestId: string }) }));
+  const ids = new Set(sent.filter((request) => request.text === text).map(({ clientRequestId }) => clientRequestId));
+  return { prompts: sent.filter((request) => request.text === text).length, ids: ids.size };
+}
+
+it('takes an idea to the computer in a new session, and is ready for the next', async () => {
+  const page = await arrive();
+  const home = page.url();
+  await input(page).pressSequentially('给灯笼写一句话');
+  await send(page).click();
+  await page.waitForURL(/conversation\/ses_/);
+  await page.getByText('给灯笼写一句话').first().waitFor();
+  expect(await arrivals('给灯笼写一句话')).toEqual({ prompts: 1, ids: 1 });
+  await page.getByRole('button', { name: '返回', exact: true }).click();
+  await page.waitForURL(home);
+  await expect.poll(() => input(page).inputValue()).toBe('');
+});
+
+it('has the text back when there is no network, and sends it as it was', async () => {
+  const page = await arrive();
+  await input(page).pressSequentially('离线写的话');
+  await page.context().setOffline(true);
+  await send(page).click();
+  await page.getByText('发送失败').waitFor();
+  await expect.poll(() => input(page).inputValue()).toBe('离线写的话');
+  await page.context().setOffline(false);
+  await page.getByText('发送失败').click();
+  await page.getByRole('button', { name: '重试原发送' }).click();
+  await page.waitForURL(/conversation\/ses_/);
+  expect(await arrivals('离线写的话')).toEqual({ prompts: 1, ids: 1 });
+});
+
+it('never sends twice what may have arrived', async () => {
+  const page = await arrive();
+  await ask('POST', 'faults', { method: 'POST', path: '/prompt', times: 1, silent: true });
+  await input(page).pressSequentially('只说一遍');
+  await send(page).click();
+  await page.waitForURL(/conversation\/ses_/, { timeout: 20_000 });
+  expect(await arrivals('只说一遍')).toEqual({ prompts: 1, ids: 1 });
+});

@@ -1,0 +1,222 @@
+// From an idea to a session: what is written on the home page starts one session with one prompt, whatever the connection does.
+import { deepEqual, equal } from 'node:assert/strict';
+import { fieldsOf } from '../../lib/json';
+import { canSend, homeStateOf } from '../../src/components/home/home-state';
+import { firstMessageOf } from '../../src/components/home/send-first';
+import type { DraftHandoff } from '../../src/features/control-plane/prompts/model/draft-handoff';
+import { PENDING_SESSION } from '../../src/features/control-plane/prompts/query-delivery';
+import { connectedPhone } from '../whole-phone';
+import type { Scenario, Stage } from './scenario';
+
+const TEXT = '给新到的灯笼写文案';
+const HERE = '/agent/sysapp/model-selection/workspace';
+
+/** A phone whose home page is looked at. */
+async function lookAtHome({ say }: Stage, title: string, isNew = true) {
+  say(`\n${title}`);
+  const home = await connectedPhone();
+  const { phone, clock, world, computer } = home;
+  const state = phone.state;
+  await clock.advance(2000);
+  const before = computer.engine.sessions.all().length;
+  const look = () => homeStateOf(state());
+  /** What the page does while it is seen. */
+  const refresh = async () => {
+    await phone.finish(state().refreshHomeModel());
+    const { selection, workspace } = look();
+    if (selection !== null && state().pendingFirstMessage === null)
+      await phone.finish(
+        Promise.resolve(state().prepareConversation(workspace, { model: selection.model, thinkingLevel: selection.thinkingLevel ?? null })),
+      );
+  };
+  if (isNew) await refresh();
+  const { draft } = look();
+  /** What the composer does: the draft is saved, and handed over with the prompt. */
+  const handOver = async (text: string): Promise<DraftHandoff> => {
+    const { selection } = look();
+    if (draft === null || selection === null) throw new Error('nothing to write for');
+    const content = { text, attachments: [], selection: { start: 0, end: 0 }, draftSelection: selection };
+    await phone.finish(phone.deps.drafts.saveComposerDraft(draft.ownerKey, draft.key, content));
+    const outcome = await phone.finish(phone.deps.drafts.prepareDraftHandoff(draft.ownerKey, draft.key, content));
+    if (outcome?.status !== 'fulfilled') throw new Error('no draft', { cause: outcome?.reason });
+    return outcome.value;
+  };
+  return {
+    ...home,
+    say,
+    state,
+    look,
+    refresh,
+    handOver,
+    /** Answers what the user is told when it is refused. */
+    async send(text: string, handoff?: DraftHandoff) {
+      try {
+        const safe = state().startPendingFirstMessage(firstMessageOf({ text, attachments: [], handoff }, look(), draft));
+        const outcome = await phone.finish(Promise.resolve(safe));
+        return outcome?.status === 'rejected' ? String(fieldsOf(outcome.reason)['message'] ?? outcome.reason) : 'taken';
+      } catch (error) {
+        return (error as Error).message;
+      }
+    },
+    /** How many sessions there are more, and how often the text stands in them. */
+    onComputer() {
+      const sessions = computer.engine.sessions.all();
+      const said = sessions.flatMap(({ items }) => items.filter(({ message }) => message.parts.some(({ text }) => text === TEXT)));
+      return [sessions.length - before, said.length];
+    },
+    requests: () => world.log.find({ method: 'POST', path: /^\/agent\/sessions/ }),
+  };
+}
+
+async function startsASession(stage: Stage) {
+  const { say, look, state, send, handOver, requests, onComputer, clock } = await lookAtHome(
+    stage,
+    'Home is looked at, and a message sent:',
+  );
+  const { selection, modelLabel } = look();
+  say(`  the computer keeps nothing for the workspace: its own default is ${modelLabel}, ${selection?.thinkingLevel}`);
+  equal(state().homeDefault.revision, 0);
+  await send(TEXT, await handOver(TEXT));
+  await clock.advance(1000);
+  const sent = requests().map(({ body }) => fieldsOf(JSON.parse(body)));
+  deepEqual(new Set(sent.map((request) => request['clientRequestId'])).size, 1);
+  deepEqual(
+    [sent.map((request) => request['prepared'] === true), onComputer()],
+    [
+      [true, false, false],
+      [1, 1],
+    ],
+  );
+  say('  the session was made ahead, asked for with the message, and has its prompt: three requests under one id');
+}
+
+async function hasNoNetwork(stage: Stage) {
+  const { say, look, state, send, handOver, requests, onComputer, phone, clock, world } = await lookAtHome(
+    stage,
+    'There is no network when it is sent:',
+    false,
+  );
+  await phone.finish(state().refreshHomeModel());
+  world.log.clear();
+  phone.networkInfo.set({ type: 'none', connected: false });
+  await clock.advance(100);
+  await send(TEXT, await handOver(TEXT));
+  await clock.advance(1000);
+  const { message } = look();
+  deepEqual([message?.fate, message?.fate === 'failed' && message.restored?.text, requests().length], ['failed', TEXT, 0]);
+  say(`  nothing has left the phone, and the text is back: “${message?.pending.error}”`);
+  const [id] = [message?.pending.clientRequestId];
+  const refusal = await send(`${TEXT}，快一点`);
+  equal(refusal, '重试需沿用原发送内容；原记录已保存，修改后的输入尚未发送');
+  say(`  changed, it is refused: “${refusal}”`);
+  phone.networkInfo.set({ type: 'wifi', connected: true });
+  await clock.advance(10_000);
+  await send(TEXT);
+  await clock.advance(3000);
+  deepEqual([new Set(requests().map(({ body }) => fieldsOf(JSON.parse(body))['clientRequestId'])), onComputer()], [new Set([id]), [1, 1]]);
+  say('  as it was, it goes out under its own id');
+}
+
+async function losesTheLine(stage: Stage) {
+  for (const [path, what] of [
+    ['/agent/sessions', 'the session is made'],
+    ['/prompt', 'the prompt has arrived'],
+  ] as const) {
+    const { say, look, state, send, handOver, onComputer, phone, clock, world } = await lookAtHome(
+      stage,
+      `The line is lost when ${what}:`,
+      false,
+    );
+    await phone.finish(state().refreshHomeModel());
+    world.faults.add({ method: 'POST', path, times: 1, silent: true });
+    world.faults.add({ path: '/agent/events', muteAfter: 2 });
+    world.faults.add({ method: 'GET', path: '/agent/sessions', lose: 'request' });
+    world.lines.break();
+    await clock.advance(1000);
+    await send(TEXT, await handOver(TEXT));
+    await clock.advance(5500);
+    const { message } = look();
+    deepEqual([message?.fate, canSend(look())], ['unclear', false]);
+    equal(await send('又一条'), '上一条首发的发送结果待核对，请先重试查询；草稿已保留');
+    world.faults.clear();
+    world.lines.break();
+    await clock.advance(3000);
+    await phone.finish(state().queryUnknownPrompt(PENDING_SESSION, message?.pending.clientRequestId ?? ''));
+    await clock.advance(1000);
+    const after = look().message;
+    say(`  unclear, and nothing else goes out; asked after, it is ${after?.pending.status ?? 'gone'}`);
+    if (after?.fate === 'failed') {
+      await send(TEXT);
+      await clock.advance(2000);
+      say('  the computer has never heard of it: sent again, it arrives');
+    }
+    deepEqual(onComputer(), [1, 1]);
+  }
+}
+
+async function meetsOthers(stage: Stage) {
+  const { say, look, state, send, handOver, refresh, computer, requests, clock, phone } = await lookAtHome(
+    stage,
+    'Others change things while it is being written:',
+  );
+  const { workspace } = look();
+  const handoff = await handOver(TEXT);
+  const swift = { providerId: 'dedide', modelId: 'tidewater-3-swift' };
+  await computer.otherDevice.chooseHomeModel(workspace, swift);
+  await refresh();
+  equal(look().modelLabel, swift.modelId);
+  const before = requests().length;
+  deepEqual(await send(TEXT, handoff), '发送选项已变化，请重试，草稿已保留');
+  say('  another model was chosen on the computer: it shows here, and the message waits for a second look');
+
+  const again = await handOver(TEXT);
+  await phone.finish(state().selectWorkspaceDirectory('/home/xiaohe/tea-map'));
+  await clock.advance(100);
+  deepEqual([await send(TEXT, again), requests().length], ['默认模型尚未确认，草稿已保留', before]);
+  await refresh();
+  deepEqual(await send(TEXT, again), '工作区已变化，草稿已保留');
+  say('  the workspace is another one: the draft stays with the one that it was written for');
+}
+
+async function choosesAModel(stage: Stage) {
+  const { say, look, state, phone, world, computer, clock } = await lookAtHome(stage, 'The model is chosen on the phone:');
+  await phone.finish(state().loadAgentCatalog());
+  world.log.clear();
+  const hurry = world.faults.add({ method: 'PUT', path: HERE, delayMs: 200 });
+  void state().chooseHomeModel({ providerId: 'hanhai', modelId: 'hanhai-max' });
+  void state().chooseHomeThinking('low');
+  await clock.advance(1);
+  deepEqual([look().modelLabel, look().selection], ['hanhai-max', null]);
+  await clock.advance(1000);
+  const writes = world.log.find({ method: 'PUT', path: new RegExp(HERE) }).map(({ body }) => fieldsOf(JSON.parse(body))['baseRevision']);
+  deepEqual([writes, look().selection?.thinkingLevel, state().homeDefault.revision], [[0, 1], 'low', 2]);
+  hurry();
+  say('  it shows at once; two quick choices are written one after the other, each on the revision of the one before');
+
+  await computer.otherDevice.chooseHomeModel(look().workspace, { providerId: 'dedide', modelId: 'tidewater-3' });
+  void state().chooseHomeThinking('max');
+  void state().chooseHomeThinking('off');
+  await clock.advance(1000);
+  deepEqual([look().modelLabel, look().selection?.thinkingLevel], ['tidewater-3', 'high']);
+  say(`  another device was faster: “${look().modelError}”`);
+
+  const heal = world.faults.add({ method: 'PUT', path: HERE, answer: { status: 500 } });
+  await phone.finish(state().chooseHomeThinking('low'));
+  deepEqual([look().selection, state().homeDefault.status], [null, 'error']);
+  say(`  it cannot be written: “${look().modelError}”`);
+  heal();
+  await phone.finish(state().refreshHomeModel());
+  deepEqual([look().selection?.thinkingLevel, look().modelError], ['high', null]);
+  say('  read again, the value of the computer is back');
+}
+
+export const scenario: Scenario = {
+  about: 'a first message from the home page: one session and one prompt, however the connection behaves',
+  async run(stage) {
+    await startsASession(stage);
+    await hasNoNetwork(stage);
+    await losesTheLine(stage);
+    await meetsOthers(stage);
+    await choosesAModel(stage);
+  },
+};
