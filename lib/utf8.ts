@@ -1,6 +1,11 @@
+const PLAIN_FROM = 256;
+const NOT_PLAIN = /[\u0080-\uffff]/;
+
 /** How many bytes a text takes in UTF-8. Every byte limit of the system counts this way. */
 export function utf8ByteLength(text: string): number {
   let bytes = text.length;
+  // Most long texts are plain, and the engine sees that faster by itself.
+  if (bytes > PLAIN_FROM && !NOT_PLAIN.test(text)) return bytes;
   for (let at = 0; at < text.length; at++) {
     const code = text.charCodeAt(at);
     if (code < 0x80) continue;

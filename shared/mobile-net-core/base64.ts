@@ -8,16 +8,16 @@ ALPHABET.forEach((code, value) => {
 });
 
 /** What newer engines do themselves, several times as fast. Theirs passes over blanks. */
-const native = Uint8Array as unknown as {
-  readonly fromBase64?: (text: string, options: { readonly lastChunkHandling: 'loose' }) => Uint8Array;
-  readonly prototype: { readonly toBase64?: () => string };
+const native = Uint8Array.prototype as {
+  readonly toBase64?: () => string;
+  readonly setFromBase64?: (text: string, options: { readonly lastChunkHandling: 'loose' }) => { readonly written: number };
 };
 
 /** Bytes that become text at once: as many as a call takes arguments without trouble. */
 const SLICE = 6144;
 
 export function encodeBase64(bytes: Uint8Array): string {
-  if (native.prototype.toBase64 !== undefined) return native.prototype.toBase64.call(bytes);
+  if (native.toBase64 !== undefined) return native.toBase64.call(bytes);
   const codes = new Uint8Array(Math.ceil(Math.min(SLICE, bytes.length) / 3) * 4);
   let text = '';
   for (let from = 0; from < bytes.length; from += SLICE) {
@@ -37,17 +37,27 @@ export function encodeBase64(bytes: Uint8Array): string {
   return padding === 0 ? text : text.slice(0, -padding) + '='.repeat(padding);
 }
 
-export function decodeBase64(text: string): Uint8Array {
+function withoutPadding(text: string): number {
   let length = text.length;
   while (length > 0 && text.charCodeAt(length - 1) === 61) length--;
-  if (native.fromBase64 !== undefined && length % 4 !== 1 && !/\s/.test(text)) {
+  return length;
+}
+
+/** How many bytes a text stands for. */
+export const base64Length = (text: string): number => Math.floor((withoutPadding(text) * 3) / 4);
+
+/** Into `room` if the bytes fit there: new room for each text takes more time than filling it. */
+export function decodeBase64(text: string, room?: Uint8Array): Uint8Array {
+  const length = withoutPadding(text);
+  const size = Math.floor((length * 3) / 4);
+  const bytes = room !== undefined && room.length >= size ? room : new Uint8Array(size);
+  if (native.setFromBase64 !== undefined && length % 4 !== 1 && !/\s/.test(text)) {
     try {
-      return native.fromBase64(text.slice(0, length), { lastChunkHandling: 'loose' });
+      return bytes.subarray(0, native.setFromBase64.call(bytes, text.slice(0, length), { lastChunkHandling: 'loose' }).written);
     } catch {
       throw codedError('dc_chunk_bad_base64');
     }
   }
-  const bytes = new Uint8Array(Math.floor((length * 3) / 4));
   let held = 0;
   let bits = 0;
   let filled = 0;
@@ -60,5 +70,5 @@ export function decodeBase64(text: string): Uint8Array {
     bits -= 8;
     bytes[filled++] = held >> bits;
   }
-  return bytes;
+  return bytes.subarray(0, filled);
 }

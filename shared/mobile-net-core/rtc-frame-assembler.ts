@@ -2,6 +2,7 @@
 // that waits for it has a time limit of its own.
 import type { Clock } from '../../lib/clock';
 import { isRecord, isWhole } from '../../lib/json';
+import { base64Length } from './base64';
 import { isChunkName } from './dc-chunk-format';
 import { textOfPieces } from './text-of-pieces';
 
@@ -14,7 +15,8 @@ const MAX_BUFFERED_BYTES = 16_777_216;
 interface Group {
   readonly requestId: string | undefined;
   readonly total: number;
-  readonly pieces: Map<number, Uint8Array>;
+  /** As they came: they are read once all are there. */
+  readonly pieces: Map<number, string>;
   bytes: number;
   readonly cancelExpiry: () => void;
 }
@@ -24,6 +26,7 @@ export interface FrameAssemblerPorts {
   complete(text: string): void;
   /** Whether somebody still waits for frames of this request. */
   accepts(requestId: string): boolean;
+  /** Its bytes count until the next call. */
   decodeBase64(text: string): Uint8Array;
   readonly schedule: Clock['schedule'];
 }
@@ -62,18 +65,18 @@ export class RtcFrameAssembler {
       return;
     }
     if (group.pieces.has(seq)) return;
-    const piece = this.#decode(data);
-    if (piece === undefined || piece.length > MAX_PIECE_BYTES || this.#bufferedBytes + piece.length > MAX_BUFFERED_BYTES) {
+    const bytes = base64Length(data);
+    if (bytes > MAX_PIECE_BYTES || this.#bufferedBytes + bytes > MAX_BUFFERED_BYTES) {
       this.drop(chunkId);
       return;
     }
-    group.pieces.set(seq, piece);
-    group.bytes += piece.length;
-    this.#bufferedBytes += piece.length;
+    group.pieces.set(seq, data);
+    group.bytes += bytes;
+    this.#bufferedBytes += bytes;
     if (group.pieces.size < total) return;
     this.drop(chunkId);
-    const inOrder = Array.from({ length: total }, (_, at) => group.pieces.get(at) ?? new Uint8Array());
-    this.#ports.complete(textOfPieces(inOrder));
+    const text = this.#read(group);
+    if (text !== undefined) this.#ports.complete(text);
   }
 
   cancel(requestId: string): void {
@@ -100,7 +103,7 @@ export class RtcFrameAssembler {
     const group = {
       requestId,
       total,
-      pieces: new Map<number, Uint8Array>(),
+      pieces: new Map<number, string>(),
       bytes: 0,
       cancelExpiry: this.#ports.schedule(expire, this.#ttlMs),
     };
@@ -108,9 +111,13 @@ export class RtcFrameAssembler {
     return group;
   }
 
-  #decode(data: string): Uint8Array | undefined {
+  #read({ pieces, total }: Group): string | undefined {
+    const { decodeBase64 } = this.#ports;
+    function* inOrder() {
+      for (let at = 0; at < total; at++) yield decodeBase64(pieces.get(at) ?? '');
+    }
     try {
-      return this.#ports.decodeBase64(data);
+      return textOfPieces(inOrder());
     } catch {
       return undefined;
     }

@@ -30,20 +30,21 @@ export type OutgoingFrame = CallFrame | CancelFrame | RequestChunkFrame;
 
 export const textToBase64 = (text: string): string => encodeBase64(new TextEncoder().encode(text));
 
-/** The computer's Base64: what does not belong there is passed over. */
+/** Characters that become bytes at once, a multiple of four: large bodies are never held as one piece. */
+const STEP = 65_536;
+const room = new Uint8Array((STEP / 4) * 3);
+
+/** The computer's Base64: what does not belong there is passed over. The bytes count until others are read. */
 export function base64ToBytes(text: string): Uint8Array {
   try {
-    return decodeBase64(text);
+    return decodeBase64(text, room);
   } catch {
-    return decodeBase64(text.replace(/[^A-Za-z0-9+/]/g, ''));
+    return decodeBase64(text.replace(/[^A-Za-z0-9+/]/g, ''), room);
   }
 }
 
-/** Characters that become bytes at once, a multiple of four: large bodies are never held as one piece. */
-const STEP = 65_536;
-
 function* bytesIn(body: string): Generator<Uint8Array, void> {
-  for (let at = 0; at < body.length; at += STEP) yield decodeBase64(body.slice(at, at + STEP));
+  for (let at = 0; at < body.length; at += STEP) yield decodeBase64(body.slice(at, at + STEP), room);
 }
 
 /** The text of a frame's body; none when it has no body. `stream` goes on from one frame to the next. */
