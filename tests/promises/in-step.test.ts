@@ -84,6 +84,44 @@ describe('a phone in step with a modern computer', () => {
     expect(later.picture()).toEqual({ ...before, around: known });
   });
 
+  it('shows no gap after it was away for long, and leads back to the first message', async () => {
+    const home = await follow();
+    const { phone, computer, clock } = home;
+    const sessionId = firstIdle(home);
+    const pen = computer.engine.sessions.pen(sessionId);
+    let said = 0;
+    const talk = (count: number) => {
+      for (let last = said + count; said < last; said++)
+        pen.addMessage({
+          id: `${said}`,
+          sessionId,
+          role: 'user',
+          createdAt: clock.wall(),
+          parts: [{ id: 'p', kind: 'text', text: `${said}` }],
+        });
+    };
+    const shown = () => phone.state().activeSessionRows.flatMap(({ id }) => (/^u_\d+$/.test(id) ? [Number(id.slice(2))] : []));
+    const numbers = (from: number, to: number) => Array.from({ length: to - from }, (_, at) => from + at);
+
+    talk(150);
+    await phone.open(sessionId);
+    await phone.finish(phone.state().loadOlderMessages(sessionId));
+    expect(shown()).toEqual(numbers(50, 150));
+    phone.networkInfo.set({ type: 'none', connected: false });
+    await clock.advance(5000);
+    talk(250);
+    // The messages are read before the events come.
+    home.world.faults.add({ ...troubles.slowEvents(3000), times: 1 });
+    phone.networkInfo.set({ type: 'wifi', connected: true });
+    await clock.advance(5000);
+    expect(shown()).toEqual(numbers(350, 400));
+    while ((await phone.finish(phone.state().loadOlderMessages(sessionId)))?.status === 'fulfilled' && shown()[0] !== 0);
+    expect(shown()).toEqual(numbers(0, 400));
+    pen.finishMessage('10', { parts: [{ id: 'p', kind: 'text', text: '改了' }] });
+    await clock.advance(1000);
+    expect(phone.state().activeSessionRows).toContainEqual({ kind: 'user', id: 'u_10', parts: [{ type: 'text', text: '改了' }] });
+  });
+
   it('keeps the others when one session is too large to be kept', async () => {
     const home = await follow();
     const { phone, world, clock, computer } = home;

@@ -37,17 +37,18 @@ export function pictureOf(state: RuntimeData): Picture {
   return { around, tasks, rows: activeSessionRows.filter(({ kind }) => kind !== 'permission').flatMap(linesOf) };
 }
 
-/** What a phone shows that another does not that has just read everything; the first may have looked further back. */
+/** What a phone shows that another does not that has just read everything. One of them may have looked further back. */
 export function differences(seen: Picture, fresh: Picture): readonly string[] {
-  const rows = seen.rows.slice(Math.max(0, seen.rows.length - fresh.rows.length));
+  const common = Math.min(seen.rows.length, fresh.rows.length);
+  const [rows = [], freshRows = []] = [seen, fresh].map((picture) => picture.rows.slice(picture.rows.length - common));
   const pairs = [
     [seen.around, fresh.around],
     [seen.tasks, fresh.tasks],
-    [rows, fresh.rows],
+    [rows, freshRows],
   ] as const;
   const found = pairs.flatMap(([own, theirs]) => [
     ...own.filter((line) => !theirs.includes(line)).map((line) => `+ ${line}`),
     ...theirs.filter((line) => !own.includes(line)).map((line) => `- ${line}`),
   ]);
-  return found.length > 0 || rows.every((line, at) => line === fresh.rows[at]) ? found : ['the rows stand in another order'];
+  return found.length > 0 || rows.every((line, at) => line === freshRows[at]) ? found : ['the rows stand in another order'];
 }

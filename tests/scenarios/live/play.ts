@@ -36,6 +36,14 @@ const onComputer: Readonly<Record<string, Act>> = {
   'another device deletes a session': async (day) => {
     if (sessionsOf(day).length > 4) await day.computer.otherDevice.remove(anySession(day).id);
   },
+  'another device talks for long': (day) => {
+    const { id: sessionId } = anySession(day);
+    const pen = day.computer.engine.sessions.pen(sessionId);
+    for (let count = day.upTo(120); count > 0; count--) {
+      const id = `talk-${day.upTo(1e9)}`;
+      pen.addMessage({ id, sessionId, role: 'user', createdAt: pen.now(), parts: [{ id: 'p', kind: 'text', text: id }] });
+    }
+  },
   'another device begins a session': (day) => day.computer.otherDevice.create('新的会话'),
   'another device answers': async ({ computer }) => {
     for (const { requestId } of computer.engine.interactions.permissions()) await computer.otherDevice.decide(String(requestId), 'allow');
@@ -133,6 +141,13 @@ export async function playDay(seed: number, say: (line: string) => void = () => 
   const fresh = await home.pickUp();
   await fresh.open(day.open);
   await clock.advance(2000);
+  // As far back as this one has looked.
+  const rowsOf = ({ picture: look }: LivePhone) => look().rows.length;
+  while (day.open !== null && rowsOf(fresh) < rowsOf(day.phone)) {
+    const before = rowsOf(fresh);
+    await fresh.finish(fresh.state().loadOlderMessages(day.open));
+    if (rowsOf(fresh) === before) break;
+  }
   // An older computer is asked for the tasks when a session is read, and nobody asks twice.
   const { picture } = day.phone;
   const found = differences(picture(), generation === 'modern' ? fresh.picture() : { ...fresh.picture(), tasks: picture().tasks });

@@ -36,7 +36,12 @@ export function createOlderPages(core: Core, ask: Ask<'computer' | 'sync'>, save
         const page = asMessagesPage(job.take(await load()));
         if (page === null) return false;
         const now = clock.wall();
-        const prepend = sessions.publishSession(id, (known) => known && applyHistoryPrepend(known, page, now), {}, isCurrent);
+        const prepend = sessions.publishSession(
+          id,
+          (known) => (known?.historyCursor === cursor ? applyHistoryPrepend(known, page, now) : known),
+          {},
+          isCurrent,
+        );
         requireCommitted(await submit([prepend]), 'stale_read_cancelled');
         sessions.widenWindow(id);
         void saved.save(id, '翻页');

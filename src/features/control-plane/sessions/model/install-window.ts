@@ -1,6 +1,7 @@
 // Puts a window of a session's messages, as of a cut through the events, into what the phone knows of the session.
 import { fieldsOf, textOr } from '../../../../../lib/json';
 import type { CachedWindow } from '../../realtime/model/sync-cache/materialize-window-reply';
+import { DEFAULT_WINDOW_LIMIT } from '../../realtime/model/sync-cache/cache-window-key';
 import { withAsked } from './projection/asked';
 import { applyHistoryPage } from './projection/history-page';
 import { applyTodosSnapshot } from './projection/queue-snapshot';
@@ -29,7 +30,10 @@ export function installWindow(
 ): SessionProjection {
   const { page, aux } = window;
   const { canonicalView: _, ...viewless } = known;
-  const shown = applyHistoryPage(isReset ? viewless : known, page, now, Math.max(1, known.loadedHistoryPages));
+  const installed = applyHistoryPage(isReset ? viewless : known, page, now);
+  // Beyond a gap nothing is kept.
+  const pages = Math.ceil((installed.canonicalView?.items.size ?? 0) / DEFAULT_WINDOW_LIMIT);
+  const shown = { ...installed, loadedHistoryPages: Math.max(1, Math.min(known.loadedHistoryPages, pages)) };
   const { todos } = fieldsOf(aux.todo);
   const read = Array.isArray(todos) ? todos.map(readTodo) : undefined;
   if (isOvertaken) return read === undefined ? shown : applyTodosSnapshot(shown, read);

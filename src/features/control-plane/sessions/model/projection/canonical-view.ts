@@ -122,9 +122,22 @@ export function orderedView({ items }: CanonicalView): readonly ViewItem[] {
   return [...items.values()].sort((a, b) => a.ordinal - b.ordinal);
 }
 
+/** Infinity of no items. */
+export const oldestOf = (items: Iterable<ViewItem>): number =>
+  Array.from(items).reduce((least, { ordinal }) => Math.min(least, ordinal), Infinity);
+
+/** The copy holds one stretch of messages without a gap: what lies before one is loaded again when somebody looks that far back. */
+function withoutGap(view: CanonicalView, input: ViewInput): CanonicalView {
+  const { from } = fieldsOf(input['range']);
+  const start = isNumber(from) ? from : oldestOf(viewItemsOf(input));
+  const isJoined = view.items.size === 0 || start === Infinity || [...view.items.values()].some(({ ordinal }) => ordinal >= start - 1);
+  return isJoined ? view : { ...view, items: new Map() };
+}
+
 /** The messages of the copy with those of the input, as far as they are newer. */
 function mergeItems(base: CanonicalView, input: ViewInput) {
   const items = new Map(base.items);
+  const oldest = input.kind === 'change' && items.size > 0 ? oldestOf(items.values()) : -Infinity;
   const tombstones = new Set(base.tombstones);
   const bury = (id: string) => {
     items.delete(id);
@@ -132,7 +145,8 @@ function mergeItems(base: CanonicalView, input: ViewInput) {
   };
   for (const item of viewItemsOf(input)) {
     const { id, previousMessageId } = item.message;
-    if (tombstones.has(id)) continue;
+    // Messages further back than the copy may change as well.
+    if (tombstones.has(id) || (item.ordinal < oldest && !items.has(previousMessageId ?? id))) continue;
     if (previousMessageId !== undefined && previousMessageId !== id) bury(previousMessageId);
     const present = items.get(id);
     const isNewer =
@@ -145,7 +159,7 @@ function mergeItems(base: CanonicalView, input: ViewInput) {
 }
 
 function install(view: CanonicalView, input: ViewInput, fresh: boolean): CanonicalView {
-  const base = fresh ? emptyView() : view;
+  const base = fresh ? emptyView() : input.kind === 'snapshot' ? withoutGap(view, input) : view;
   const inFull = fresh || input.revision >= base.revision;
   const { items, tombstones, bury } = mergeItems(base, input);
   const installed: CanonicalView = {

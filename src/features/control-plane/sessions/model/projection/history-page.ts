@@ -3,7 +3,7 @@
 import { setEntry } from '../../../../../../lib/growing-map';
 import { present } from '../../../../../../lib/json';
 import { applySessionView, materializeView } from './apply-view';
-import { emptyView } from './canonical-view';
+import { emptyView, oldestOf, viewItemsOf } from './canonical-view';
 import { historyMarkers } from './history-markers';
 import { joinMarkers, type Marker } from './marker';
 import { isTextPart } from './message-delta';
@@ -156,7 +156,12 @@ export function applyHistoryPage(projection: SessionProjection, received: object
   if (page.view === undefined) return projection.canonicalView?.ready === true ? projection : applyLegacyPage(projection, page, now, count);
   const viewed = applySessionView(projection, page.view, now);
   const view = viewed.canonicalView ?? emptyView();
+  const oldest = oldestOf(view.items.values());
   const messages = [...view.items.values()].map(({ message }) => message);
+  // What was said between messages goes with them when they lie beyond a gap.
+  const start =
+    oldestOf(projection.canonicalView?.items.values() ?? []) < oldest ? Math.min(...messages.map(({ createdAt }) => createdAt)) : 0;
+  const markers = new Map([...viewed.markers].filter(([, { ts }]) => ts >= start));
   const known: SessionPage = { ...page, messages };
   const terminals = historicalAskTerminals(viewed, known);
   const tools = mergeTools(viewed, known, terminals);
@@ -166,8 +171,8 @@ export function applyHistoryPage(projection: SessionProjection, received: object
     pendingInteractions: stillPending(viewed, tools),
     subagents: mergeSubagents(viewed, known),
     toolTerminalKeys: terminals,
-    markers: joinMarkers(viewed.markers, historyMarkers(page, messages)),
-    historyCursor: page.nextCursor ?? null,
+    markers: joinMarkers(markers, historyMarkers(page, messages)),
+    historyCursor: oldestOf(viewItemsOf(page.view)) <= oldest ? (page.nextCursor ?? null) : projection.historyCursor,
     loadedHistoryPages: count,
   };
   return materializeView(next, view, now);
