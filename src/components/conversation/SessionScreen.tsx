@@ -1,6 +1,7 @@
 import { useRef, useState } from 'react';
 import { Keyboard } from 'react-native';
 import { Composer } from '../composer/Composer';
+import { ConversationDialogs } from '../conversation-sheets/ConversationDialogs';
 import { useApp } from '../shell/app-core';
 import { useKeyboardDock } from '../shell/use-keyboard-dock';
 import { useSafeBack } from '../shell/use-safe-back';
@@ -89,6 +90,7 @@ export function SessionScreen({ id, quiet }: SessionScreenProps) {
           )}
           <MessageActionSheet row={sheets.held} onSelect={sheets.select} onClose={sheets.close} />
           <TextSelectSheet text={sheets.selecting} onClose={sheets.close} />
+          <ConversationDialogs sessionId={id} {...page.asks} />
         </>
       )}
     </ConversationFrame>

@@ -72,6 +72,7 @@ export function useSessionPage(id: string, quiet: boolean) {
     isWaiting: usePreparationNotice(!settled && rows.length === 0, { delayMs: WAITING_SHOWS_AFTER_MS, scopeKey: id }),
     handlers,
     sheets,
+    asks: { active, notices, onFailure: fail },
     stop: {
       isActive: canStop,
       // Twice: what goes on, and what would follow.

@@ -8,16 +8,16 @@ import { Pressable } from './Pressable';
 import { Spinner } from './Spinner';
 import { Text, type TextTone } from './Text';
 
-/** "primary" is the one thing a screen is about; "quiet" is a text that can be pressed. */
-type ButtonKind = 'primary' | 'secondary' | 'quiet' | 'danger';
+/** "primary" is the one thing a screen is about; "quiet" is a text that can be pressed; "plain" one that does not ask for it. */
+type ButtonKind = 'primary' | 'secondary' | 'quiet' | 'plain' | 'danger';
 
 export interface ButtonProps {
   readonly label: string;
   /** What a screen reader says, when the label is laid out for the eye. */
   readonly spoken?: string;
   readonly kind?: ButtonKind;
-  /** "small" stands beside what it belongs to. */
-  readonly size?: 'normal' | 'small';
+  /** "small" stands beside what it belongs to; "large" is one of the answers to a question. */
+  readonly size?: 'normal' | 'small' | 'large';
   readonly icon?: IconName;
   /** Work runs that this button started: it shows so and takes no press. */
   readonly busy?: boolean;
@@ -27,7 +27,13 @@ export interface ButtonProps {
   readonly onPress: () => void;
 }
 
-const tones: Readonly<Record<ButtonKind, TextTone>> = { primary: 'onAccent', secondary: 'plain', quiet: 'accent', danger: 'danger' };
+const tones: Readonly<Record<ButtonKind, TextTone>> = {
+  primary: 'onAccent',
+  secondary: 'plain',
+  quiet: 'accent',
+  plain: 'quiet',
+  danger: 'danger',
+};
 
 export function Button({
   label,
@@ -41,7 +47,7 @@ export function Button({
 }: ButtonProps) {
   const styles = useStyles();
   const { colors, ink, ctaGradient } = useTheme();
-  const color = { primary: '#FFFFFF', secondary: colors.text1, quiet: colors.accentBright, danger: ink.danger }[kind];
+  const color = { primary: '#FFFFFF', secondary: colors.text1, quiet: colors.accentBright, plain: colors.text2, danger: ink.danger }[kind];
   const idle = busy || disabled;
   return (
     <Pressable
@@ -64,12 +70,12 @@ export function Button({
       )}
       {busy ? <Spinner color={color} /> : icon !== undefined && <Icon name={icon} size={18} color={color} />}
       <Text
-        variant={kind === 'primary' && size === 'normal' ? 'title' : 'label'}
+        variant={kind === 'primary' && size !== 'small' ? 'title' : size === 'large' ? 'reading' : 'label'}
         tone={tones[kind]}
         numberOfLines={1}
         adjustsFontSizeToFit
         minimumFontScale={0.75}
-        style={styles.label}
+        style={[styles.label, size === 'large' && styles.strong]}
       >
         {label}
       </Text>
@@ -92,7 +98,9 @@ const useStyles = makeStyles(({ colors, spacing, radius, size }) => ({
   small: { minHeight: size.touchMin, borderRadius: radius.pill, paddingHorizontal: spacing.sm },
   secondary: { backgroundColor: colors.bgPanel, borderWidth: 1, borderColor: colors.hairline },
   quiet: {},
+  plain: {},
   danger: { backgroundColor: colors.dangerSoft },
   dimmed: { opacity: 0.6 },
   label: { flexShrink: 1 },
+  strong: { fontWeight: '600' },
 }));

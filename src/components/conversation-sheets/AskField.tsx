@@ -1,0 +1,153 @@
+import type { Ref } from 'react';
+import { View, type TextInputProps } from 'react-native';
+import { type AskControl, type AskDialogQuestion, optionValue } from '../../features/control-plane/prompts/model/ask-dialog';
+import { useTheme } from '../../theme/AppThemeProvider';
+import { makeStyles } from '../../theme/make-styles';
+import { Icon } from '../ui/Icon';
+import { Pressable } from '../ui/Pressable';
+import { Text } from '../ui/Text';
+import { AnswerInput } from './AnswerInput';
+import { type AskEntry, entryError, entryWithOption, entryWithText, hasOptions, hasOther } from './ask-entries';
+import { OptionRow } from './OptionRow';
+import { dialogTexts as texts } from './texts';
+
+interface AskFieldProps {
+  readonly ref?: Ref<View>;
+  readonly question: AskDialogQuestion;
+  readonly entry: AskEntry;
+  readonly showPrompt: boolean;
+  readonly showGroup: boolean;
+  /** The form was sent with faults in it: now it shows them all. */
+  readonly refused: boolean;
+  /** Whether the list of a select can be seen. */
+  readonly open: boolean;
+  readonly onOpen: (open: boolean) => void;
+  readonly onChange: (make: (entry: AskEntry) => AskEntry) => void;
+}
+
+const inputModes: Partial<Record<AskControl, TextInputProps['inputMode']>> = { email: 'email', url: 'url', number: 'decimal' };
+
+/** One field of a form, with its own check below it. */
+export function AskField({ ref, question, entry, showPrompt, showGroup, refused, open, onOpen, onChange }: AskFieldProps) {
+  const styles = useStyles();
+  const { control, question: prompt, group, multi, required, options, placeholder, maxLength } = question;
+  if (control === 'hidden') return null;
+  const several = multi === true;
+  const choices = hasOptions(question);
+  const folds = control === 'select' && !several;
+  const isTouched = entry.text !== '' || entry.chosen.length > 0;
+  const error = refused || isTouched ? entryError(question, entry) : undefined;
+  const write = (text: string) => {
+    onChange((now) => entryWithText(question, now, text));
+  };
+  return (
+    <View
+      ref={ref}
+      tabIndex={-1}
+      {...(choices ? { role: several ? 'group' : 'radiogroup', 'aria-label': prompt } : {})}
+      style={styles.field}
+    >
+      {showGroup && (
+        <Text variant="reading" role="heading" style={styles.group}>
+          {group}
+        </Text>
+      )}
+      {showPrompt && (
+        <Text variant="label">
+          {prompt}
+          {required === true && ' *'}
+        </Text>
+      )}
+      {several && (
+        <Text variant="caption" tone="faint">
+          {texts.severalPossible}
+        </Text>
+      )}
+      {folds && <SelectBox question={question} chosen={entry.chosen[0]} open={open} onOpen={onOpen} />}
+      {choices &&
+        (!folds || open) &&
+        options.map((option) => {
+          const value = optionValue(option);
+          return (
+            <OptionRow
+              key={value}
+              label={option.label}
+              description={option.description}
+              several={several}
+              chosen={entry.chosen.includes(value)}
+              disabled={option.disabled === true}
+              onPress={() => {
+                onChange((now) => entryWithOption(question, now, value));
+                if (folds) onOpen(false);
+              }}
+            />
+          );
+        })}
+      {choices && hasOther(question) && (
+        <AnswerInput aria-label={texts.otherTo(prompt)} placeholder={texts.other} value={entry.text} onChangeText={write} />
+      )}
+      {!choices && (
+        <AnswerInput
+          aria-label={prompt}
+          placeholder={placeholder ?? (control === 'date' ? texts.datePattern : '')}
+          inputMode={(control && inputModes[control]) ?? 'text'}
+          multiline={control === 'textarea'}
+          maxLength={maxLength}
+          value={entry.text}
+          onChangeText={write}
+        />
+      )}
+      {error !== undefined && (
+        <Text variant="caption" tone="danger" aria-live="polite">
+          {error}
+        </Text>
+      )}
+    </View>
+  );
+}
+
+interface SelectBoxProps extends Pick<AskFieldProps, 'question' | 'open' | 'onOpen'> {
+  readonly chosen: string | undefined;
+}
+
+function SelectBox({ question, chosen, open, onOpen }: SelectBoxProps) {
+  const styles = useStyles();
+  const { ink } = useTheme();
+  const label = question.options.find((option) => optionValue(option) === chosen)?.label;
+  const shown = label ?? question.placeholder ?? texts.choose;
+  return (
+    <Pressable
+      role="button"
+      aria-label={`${question.question} ${shown}`}
+      aria-expanded={open}
+      onPress={() => {
+        onOpen(!open);
+      }}
+      style={[styles.select, open && styles.open]}
+    >
+      <Text tone={label === undefined ? 'faint' : 'plain'} style={styles.selected}>
+        {shown}
+      </Text>
+      <Icon name={open ? 'chevron-up' : 'chevron-down'} size={18} color={ink.faint} />
+    </Pressable>
+  );
+}
+
+const useStyles = makeStyles(({ colors, fontSize, spacing, radius }) => ({
+  field: { gap: spacing.sm, outlineWidth: 0 },
+  group: { fontWeight: '700', paddingTop: spacing.xs },
+  select: {
+    minHeight: 48,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: spacing.sm,
+    paddingHorizontal: 14,
+    paddingVertical: 10,
+    borderRadius: radius.lg,
+    borderWidth: 1,
+    borderColor: colors.hairline,
+    backgroundColor: colors.inputFill,
+  },
+  open: { borderColor: colors.accent },
+  selected: { flex: 1, fontSize: fontSize.input, lineHeight: 22 },
+}));

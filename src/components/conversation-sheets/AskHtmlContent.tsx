@@ -1,0 +1,100 @@
+import type { ReactNode } from 'react';
+import { ScrollView, View, type StyleProp, type TextStyle } from 'react-native';
+import type { AskHtmlBlock, AskHtmlDocument, AskHtmlSpan } from '../../features/control-plane/prompts/model/ask-html-document';
+import { makeStyles } from '../../theme/make-styles';
+import { Text } from '../ui/Text';
+import { AskImage, AskSvg } from './AskPictures';
+import { AskTable } from './AskTable';
+import { SpanText } from './SpanText';
+
+interface AskHtmlContentProps {
+  readonly document: AskHtmlDocument;
+  /** Draws the field of that name; the title is that of the section around it. */
+  readonly renderField: (name: string, sectionTitle: string) => ReactNode;
+}
+
+/** A form as the assistant has laid it out. Nothing in it is run, and nothing is taken for markup but drawings that have been checked. */
+export function AskHtmlContent({ document, renderField }: AskHtmlContentProps) {
+  const styles = useStyles();
+  return (
+    <View style={styles.document}>
+      {document.sections.map(({ title, fieldset, blocks }, place) => {
+        const name = title.map(({ text }) => text).join('');
+        return (
+          <View key={place} style={[styles.section, fieldset && styles.framed]}>
+            {title.length > 0 && <SpanText spans={title} heading style={styles.heading} />}
+            {blocks.map((block, at) => (
+              <View key={at} style={styles.block}>
+                <AskBlock block={block} renderField={(field) => renderField(field, name)} />
+              </View>
+            ))}
+          </View>
+        );
+      })}
+    </View>
+  );
+}
+
+function AskBlock({ block, renderField }: { readonly block: AskHtmlBlock; readonly renderField: (name: string) => ReactNode }) {
+  const styles = useStyles();
+  switch (block.kind) {
+    case 'text':
+      return <SpanText spans={block.spans} heading={block.heading} style={block.heading ? styles.heading : styles.words} />;
+    case 'list':
+      return <AskList {...block} style={styles.words} />;
+    case 'pre':
+      return (
+        <ScrollView horizontal showsHorizontalScrollIndicator={false} style={styles.pre} contentContainerStyle={styles.preContent}>
+          <Text variant="caption" style={styles.code}>
+            {block.text}
+          </Text>
+        </ScrollView>
+      );
+    case 'table':
+      return <AskTable {...block} />;
+    case 'image':
+      return <AskImage {...block} />;
+    case 'svg':
+      return <AskSvg {...block} />;
+    case 'field':
+      return renderField(block.name);
+  }
+}
+
+interface AskListProps {
+  readonly items: readonly (readonly AskHtmlSpan[])[];
+  readonly ordered: boolean;
+  readonly style: StyleProp<TextStyle>;
+}
+
+function AskList({ items, ordered, style }: AskListProps) {
+  const styles = useStyles();
+  return (
+    <View role="list" style={styles.list}>
+      {items.map((spans, at) => (
+        <View key={at} role="listitem" style={styles.item}>
+          <Text variant="line" tone="faint" style={styles.marker}>
+            {ordered ? `${at + 1}.` : '•'}
+          </Text>
+          <SpanText spans={spans} style={[style, styles.itemWords]} />
+        </View>
+      ))}
+    </View>
+  );
+}
+
+const useStyles = makeStyles(({ colors, fontSize, spacing, radius, monoFont }) => ({
+  document: { gap: spacing.lg },
+  section: { gap: spacing.md },
+  framed: { padding: spacing.md, borderRadius: radius.md, borderWidth: 1, borderColor: colors.hairline, backgroundColor: colors.bgPanel },
+  block: { minWidth: 0 },
+  heading: { fontSize: fontSize.lg, lineHeight: 23, fontWeight: '700', color: colors.text1 },
+  words: { fontSize: fontSize.md, lineHeight: 20, color: colors.text2 },
+  list: { gap: spacing.xs },
+  item: { flexDirection: 'row' },
+  marker: { minWidth: 20, lineHeight: 20 },
+  itemWords: { flex: 1 },
+  pre: { flexGrow: 0, borderRadius: radius.sm, backgroundColor: colors.bgBase },
+  preContent: { padding: 10 },
+  code: { fontFamily: monoFont, letterSpacing: -0.2 },
+}));

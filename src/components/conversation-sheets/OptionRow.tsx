@@ -1,0 +1,73 @@
+import { View } from 'react-native';
+import { makeStyles } from '../../theme/make-styles';
+import { Icon } from '../ui/Icon';
+import { Pressable } from '../ui/Pressable';
+import { Text } from '../ui/Text';
+
+interface OptionRowProps {
+  readonly label: string;
+  readonly description?: string | undefined;
+  readonly chosen: boolean;
+  /** Others may be chosen as well. */
+  readonly several: boolean;
+  readonly disabled?: boolean;
+  readonly onPress: () => void;
+}
+
+/** One of the answers to choose from; all of the row can be pressed. */
+export function OptionRow({ label, description = '', chosen, several, disabled = false, onPress }: OptionRowProps) {
+  const styles = useStyles();
+  return (
+    <Pressable
+      role={several ? 'checkbox' : 'radio'}
+      aria-checked={chosen}
+      aria-disabled={disabled}
+      disabled={disabled}
+      onPress={onPress}
+      style={({ pressed }) => [styles.row, chosen && styles.chosen, disabled && styles.off, pressed && styles.pressed]}
+    >
+      {several && <View style={[styles.tick, chosen && styles.ticked]}>{chosen && <Icon name="check" size={14} color="#FFFFFF" />}</View>}
+      <View style={styles.words}>
+        <Text variant="reading" style={styles.label}>
+          {label}
+        </Text>
+        {description !== '' && (
+          <Text variant="line" tone="quiet">
+            {description}
+          </Text>
+        )}
+      </View>
+    </Pressable>
+  );
+}
+
+const useStyles = makeStyles(({ colors, ink, spacing, radius }) => ({
+  row: {
+    minHeight: 52,
+    flexDirection: 'row',
+    alignItems: 'flex-start',
+    gap: spacing.md,
+    paddingHorizontal: 14,
+    paddingVertical: spacing.md,
+    borderRadius: radius.lg,
+    borderWidth: 1,
+    borderColor: colors.hairline,
+    backgroundColor: colors.bgPanel,
+  },
+  chosen: { borderColor: colors.accent, backgroundColor: colors.accentSoft },
+  off: { opacity: 0.4 },
+  pressed: { opacity: 0.7 },
+  words: { flex: 1, minWidth: 0 },
+  label: { fontWeight: '600' },
+  tick: {
+    width: 20,
+    height: 20,
+    marginTop: 1,
+    borderRadius: 6,
+    borderWidth: 1.5,
+    borderColor: ink.faint,
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
+  ticked: { borderColor: colors.accent, backgroundColor: colors.accent },
+}));

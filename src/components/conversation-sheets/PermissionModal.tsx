@@ -1,0 +1,124 @@
+import { useState } from 'react';
+import { ScrollView, useWindowDimensions, View } from 'react-native';
+import type { PermissionReply } from '../../features/control-plane/clients/calls/interactions';
+import type { PendingPermission } from '../../features/control-plane/prompts/model/pending-request';
+import { makeStyles } from '../../theme/make-styles';
+import { Button } from '../ui/Button';
+import { Pressable } from '../ui/Pressable';
+import { Text } from '../ui/Text';
+import { DecisionDialog } from './DecisionDialog';
+import { buildDetailsPreview, formatPermissionDetails } from './permission-details';
+import { dialogTexts as texts } from './texts';
+
+interface PermissionModalProps {
+  readonly request: PendingPermission | null;
+  readonly active: boolean;
+  /** How many wait in this session, with the one on display. */
+  readonly queueCount: number;
+  readonly submitting: boolean;
+  readonly onRespond: (reply: PermissionReply) => void;
+}
+
+/** A tool may not go on by itself: the user reads what it wants to do, and decides. */
+export function PermissionModal({ request, active, queueCount, submitting, onRespond }: PermissionModalProps) {
+  const styles = useStyles();
+  const isRoomy = useWindowDimensions().fontScale < 1.5;
+  const reply = (kind: PermissionReply, look: 'primary' | 'secondary' | 'plain', spoken?: string) => (
+    <Button
+      key={kind}
+      size="large"
+      kind={look}
+      label={texts[kind]}
+      {...(spoken === undefined ? {} : { spoken })}
+      disabled={submitting}
+      style={[look === 'secondary' && isRoomy && styles.beside, submitting && styles.off]}
+      onPress={() => {
+        onRespond(kind);
+      }}
+    />
+  );
+  const rules = request?.always ?? [];
+  const details = request === null ? undefined : formatPermissionDetails(request);
+  return (
+    <DecisionDialog
+      requestId={request?.id ?? null}
+      active={active}
+      share={0.8}
+      eyebrow={texts.needsPermission}
+      title={request?.permission ?? ''}
+      foot={
+        <>
+          {(rules.length > 0 || queueCount > 1) && (
+            <View style={styles.notes}>
+              {rules.length > 0 && (
+                <Text variant="caption" tone="faint">
+                  {texts.savedRules(rules)}
+                </Text>
+              )}
+              {queueCount > 1 && (
+                <Text variant="caption" tone="warn">
+                  {texts.waitingPermissions(queueCount)}
+                </Text>
+              )}
+            </View>
+          )}
+          {reply('once', 'primary')}
+          <View style={isRoomy ? styles.pair : styles.column}>
+            {request?.sessionApproval !== undefined && reply('session', 'secondary', request.sessionApproval.label)}
+            {reply('always', 'secondary')}
+          </View>
+          {reply('reject', 'plain')}
+        </>
+      }
+    >
+      {(room) => !!details && <Details key={request?.id} text={details} room={Math.min(room, MOST_HEIGHT)} />}
+    </DecisionDialog>
+  );
+}
+
+function Details({ text, room }: { readonly text: string; readonly room: number }) {
+  const styles = useStyles();
+  const [expanded, setExpanded] = useState(false);
+  const { preview, truncated } = buildDetailsPreview(text);
+  const isCut = truncated && !expanded;
+  return (
+    <View style={[styles.details, { maxHeight: room }]}>
+      <ScrollView nestedScrollEnabled style={styles.scroll} contentContainerStyle={styles.scrolled}>
+        <Text variant="caption" selectable {...(isCut ? { numberOfLines: PREVIEW_LINES } : {})} style={styles.command}>
+          {isCut ? preview : text}
+        </Text>
+      </ScrollView>
+      {truncated && (
+        <Pressable
+          role="button"
+          aria-label={expanded ? texts.collapse : texts.expand}
+          aria-expanded={expanded}
+          onPress={() => {
+            setExpanded(!expanded);
+          }}
+          style={styles.toggle}
+        >
+          <Text variant="label" tone="accent">
+            {expanded ? texts.collapse : texts.expandLines(text.split('\n').length)}
+          </Text>
+        </Pressable>
+      )}
+    </View>
+  );
+}
+
+const MOST_HEIGHT = 260;
+const PREVIEW_LINES = 8;
+
+const useStyles = makeStyles(({ colors, spacing, radius, size, monoFont }) => ({
+  notes: { gap: spacing.xs },
+  pair: { flexDirection: 'row', gap: 10 },
+  column: { gap: 10 },
+  beside: { flex: 1 },
+  off: { opacity: 0.4 },
+  details: { marginHorizontal: spacing.xl, borderRadius: radius.sm, backgroundColor: colors.bgBase },
+  scroll: { flexGrow: 0, flexShrink: 1 },
+  scrolled: { padding: 10 },
+  command: { fontFamily: monoFont, lineHeight: 19, letterSpacing: -0.2 },
+  toggle: { minHeight: size.touchMin, paddingHorizontal: 10, justifyContent: 'center' },
+}));

@@ -1,0 +1,32 @@
+/** What the dialogs of a conversation say by themselves. */
+export const dialogTexts = {
+  needsPermission: '需要权限',
+  expand: '展开全部',
+  expandLines: (count: number) => `展开全部（共 ${count} 行）`,
+  collapse: '收起',
+  savedRules: (rules: readonly string[]) => `已保存始终允许规则：${rules.join('，')}`,
+  waitingPermissions: (count: number) => `此会话还有 ${count} 个待审批请求`,
+  once: '本次允许',
+  session: '本会话允许',
+  always: '始终允许',
+  reject: '拒绝',
+
+  needsAnswer: '需要你的输入',
+  question: 'Orvo 需要你的回答',
+  waitingQuestions: (count: number) => `此会话还有 ${count} 个待回答问题`,
+  severalPossible: '可多选：勾选后点「确定」一次提交',
+  other: '其他答案',
+  otherTo: (question: string) => `${question} 其他答案`,
+  choose: '请选择',
+  datePattern: 'YYYY-MM-DD',
+  submit: '提交答案',
+  confirm: (count: number) => (count === 0 ? '确定' : `确定（${count}）`),
+  skip: '跳过',
+
+  image: '图片',
+  drawing: '图形',
+  loadingImage: '正在加载图片…',
+  unsafeImage: (label: string) => `${label}：图片地址不可用`,
+  brokenImage: (label: string) => `${label}：图片无法显示`,
+  brokenDrawing: (label: string) => `${label}：图形无法显示`,
+} as const;

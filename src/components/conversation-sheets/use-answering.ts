@@ -1,0 +1,34 @@
+import { useEffect, useRef, useState } from 'react';
+import type { ChatStatusPublisher } from '../status/use-chat-status-notice';
+
+type Answer = (onFailure: (text: string) => void) => Promise<void>;
+
+/** One answer at a time. What became of it is of no interest any more once the page belongs to somebody else. */
+export function useAnswering(notices: ChatStatusPublisher, onFailure: (text: string) => void) {
+  const [submitting, setSubmitting] = useState(false);
+  const running = useRef<Answer | null>(null);
+
+  const settle = () => {
+    running.current = null;
+    setSubmitting(false);
+  };
+  useEffect(() => settle, [notices]);
+
+  const give = async (answer: Answer) => {
+    if (running.current !== null || !notices.isCurrent()) return;
+    running.current = answer;
+    const isNewest = () => running.current === answer;
+    notices.clear();
+    setSubmitting(true);
+    try {
+      await answer((text) => {
+        if (isNewest()) onFailure(text);
+      });
+    } catch {
+      // Nothing has left: the request is still there to be answered.
+    } finally {
+      if (isNewest()) settle();
+    }
+  };
+  return { submitting, give };
+}
