@@ -1,4 +1,3 @@
-import type { Ref } from 'react';
 import { View, type TextInputProps } from 'react-native';
 import { type AskControl, type AskDialogQuestion, optionValue } from '../../features/control-plane/prompts/model/ask-dialog';
 import { useTheme } from '../../theme/AppThemeProvider';
@@ -11,8 +10,11 @@ import { type AskEntry, entryError, entryWithOption, entryWithText, hasOptions, 
 import { OptionRow } from './OptionRow';
 import { dialogTexts as texts } from './texts';
 
+/** Where a field can be found again: its input, or all of it when there is none. */
+export type FieldPlace = Pick<View, 'focus' | 'measureLayout'>;
+
 interface AskFieldProps {
-  readonly ref?: Ref<View>;
+  readonly ref: (place: FieldPlace | null) => void;
   readonly question: AskDialogQuestion;
   readonly entry: AskEntry;
   readonly showPrompt: boolean;
@@ -41,12 +43,7 @@ export function AskField({ ref, question, entry, showPrompt, showGroup, refused,
     onChange((now) => entryWithText(question, now, text));
   };
   return (
-    <View
-      ref={ref}
-      tabIndex={-1}
-      {...(choices ? { role: several ? 'group' : 'radiogroup', 'aria-label': prompt } : {})}
-      style={styles.field}
-    >
+    <View {...(choices ? { ref, tabIndex: -1, role: several ? 'group' : 'radiogroup', 'aria-label': prompt } : {})} style={styles.field}>
       {showGroup && (
         <Text variant="reading" role="heading" style={styles.group}>
           {group}
@@ -88,6 +85,7 @@ export function AskField({ ref, question, entry, showPrompt, showGroup, refused,
       )}
       {!choices && (
         <AnswerInput
+          ref={ref}
           aria-label={prompt}
           placeholder={placeholder ?? (control === 'date' ? texts.datePattern : '')}
           inputMode={(control && inputModes[control]) ?? 'text'}

@@ -27,6 +27,7 @@ export function AskImage({ src, alt }: { readonly src: string; readonly alt: str
         <Image
           source={{ uri: src }}
           alt={alt}
+          {...(alt === '' ? {} : { role: 'img', 'aria-label': alt })}
           resizeMode="contain"
           style={[styles.picture, state === 'loading' && styles.unseen]}
           onLoad={() => {

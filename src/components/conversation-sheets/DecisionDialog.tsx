@@ -1,10 +1,11 @@
-import { useEffect, useRef, useState, type ReactNode } from 'react';
-import { ScrollView, useWindowDimensions, View } from 'react-native';
+import { useEffect, useLayoutEffect, useRef, useState, type ReactNode } from 'react';
+import { Animated, Platform, ScrollView, useWindowDimensions, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { makeStyles } from '../../theme/make-styles';
 import { useKeyboardDock } from '../shell/use-keyboard-dock';
 import { StatusModal } from '../status/StatusModal';
 import { Text } from '../ui/Text';
+import { useReducedMotion } from '../ui/use-reduced-motion';
 
 interface DecisionDialogProps {
   /** What is decided; null when there is nothing. The next one takes the place of the one before it. */
@@ -28,10 +29,10 @@ const LEAST_ROOM = 120;
 export function DecisionDialog({ requestId, active, share, eyebrow, title, children, foot }: DecisionDialogProps) {
   const styles = useStyles();
   const { top, bottom } = useSafeAreaInsets();
-  const { height: windowHeight } = useWindowDimensions();
+  const window = useWindowDimensions();
   const { host, onLayout, keyboardOpen, keyboardBottom } = useKeyboardDock(EDGE);
   const card = useRef<View>(null);
-  const [heights, setHeights] = useState({ card: 0, head: 0, foot: 0 });
+  const [heights, setHeights] = useState({ window: window.height, card: 0, head: 0, foot: 0 });
   const [kept, setKept] = useState({ requestId, height: 0 });
   // Buttons stay under the thumb from one request to the next.
   if (kept.requestId !== requestId) setKept({ requestId, height: kept.requestId === null || requestId === null ? 0 : heights.card });
@@ -41,24 +42,30 @@ export function DecisionDialog({ requestId, active, share, eyebrow, title, child
     // Not one of the buttons: who is just typing would press it.
     if (isShown) card.current?.focus();
   }, [isShown, requestId]);
+  const opacity = useCrossing(requestId);
 
   const measure =
     (part: keyof typeof heights) =>
     ({ nativeEvent: { layout } }: { readonly nativeEvent: { readonly layout: { readonly height: number } } }) => {
       setHeights((known) => (known[part] === layout.height ? known : { ...known, [part]: layout.height }));
     };
-  const free = windowHeight - Math.max(top, EDGE) - (keyboardOpen ? keyboardBottom : Math.max(bottom, EDGE));
-  const most = keyboardOpen ? free : Math.min(free, windowHeight * share);
+  const above = Math.max(top, EDGE);
+  const below = keyboardOpen ? keyboardBottom : Math.max(bottom, EDGE);
+  const free = heights.window - above - below;
+  const most = keyboardOpen ? free : Math.min(free, heights.window * share);
   return (
     <StatusModal transparent animationType="fade" statusBarTranslucent navigationBarTranslucent visible={isShown}>
       <View
         ref={host}
-        onLayout={onLayout}
-        style={[styles.window, { paddingTop: Math.max(top, EDGE), paddingBottom: keyboardOpen ? keyboardBottom : Math.max(bottom, EDGE) }]}
+        onLayout={(event) => {
+          onLayout();
+          measure('window')(event);
+        }}
+        style={[styles.window, { paddingTop: above, paddingBottom: below }]}
       >
         <View ref={card} role="alertdialog" aria-modal aria-label={title} tabIndex={-1} style={[styles.card, { maxHeight: most }]}>
           <ScrollView keyboardShouldPersistTaps="handled" onLayout={measure('card')} style={styles.all}>
-            <View style={[styles.content, { minHeight: Math.min(kept.height, most) }]}>
+            <Animated.View style={[styles.content, { minHeight: Math.min(kept.height, most), opacity }]}>
               <View onLayout={measure('head')} style={styles.head}>
                 <Text variant="caption" tone="accent" style={styles.eyebrow}>
                   {eyebrow}
@@ -71,12 +78,34 @@ export function DecisionDialog({ requestId, active, share, eyebrow, title, child
               <View onLayout={measure('foot')} style={styles.foot}>
                 {foot}
               </View>
-            </View>
+            </Animated.View>
           </ScrollView>
         </View>
       </View>
     </StatusModal>
   );
+}
+
+const CROSSING_MS = 150;
+
+/** One can see that another request has taken the place of the one before. */
+function useCrossing(requestId: string | null): Animated.Value {
+  const [opacity] = useState(() => new Animated.Value(1));
+  const isStill = useReducedMotion();
+  const before = useRef(requestId);
+  useLayoutEffect(() => {
+    const isNext = before.current !== null && requestId !== null && before.current !== requestId;
+    before.current = requestId;
+    if (!isNext || isStill) return undefined;
+    opacity.setValue(0);
+    const fade = Animated.timing(opacity, { toValue: 1, duration: CROSSING_MS, useNativeDriver: Platform.OS !== 'web' });
+    fade.start();
+    return () => {
+      fade.stop();
+      opacity.setValue(1);
+    };
+  }, [opacity, requestId, isStill]);
+  return opacity;
 }
 
 const GAP = 14;

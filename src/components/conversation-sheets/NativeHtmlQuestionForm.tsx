@@ -5,7 +5,7 @@ import { validAskDialogAnswer } from '../../features/control-plane/prompts/model
 import type { PendingQuestion } from '../../features/control-plane/prompts/model/pending-request';
 import { makeStyles } from '../../theme/make-styles';
 import { answerItem, answerRow, entryError, firstEntries } from './ask-entries';
-import { AskField } from './AskField';
+import { AskField, type FieldPlace } from './AskField';
 import { AskHtmlContent } from './AskHtmlContent';
 import { QuestionDialog, type QuestionModalProps } from './QuestionDialog';
 import { useRequestEntries } from './use-request-entries';
@@ -25,7 +25,7 @@ export function NativeHtmlQuestionForm({ request, questions, onSubmit, onReject,
   const [open, setOpen] = useState<{ readonly requestId: string; readonly at: number } | null>(null);
   const scroll = useRef<ScrollView>(null);
   const content = useRef<View>(null);
-  const fields = useRef(new Map<number, View>());
+  const fields = useRef(new Map<number, FieldPlace>());
 
   const showField = (at: number) => {
     const field = fields.current.get(at);
@@ -56,9 +56,9 @@ export function NativeHtmlQuestionForm({ request, questions, onSubmit, onReject,
     return (
       <AskField
         key={question.id}
-        ref={(view) => {
-          if (view === null) fields.current.delete(at);
-          else fields.current.set(at, view);
+        ref={(place) => {
+          if (place === null) fields.current.delete(at);
+          else fields.current.set(at, place);
         }}
         question={question}
         entry={entry}
@@ -108,7 +108,7 @@ export function NativeHtmlQuestionForm({ request, questions, onSubmit, onReject,
   );
 }
 
-/** So much of what stands above a field stays in sight with it. */
-const ABOVE = 12;
+/** So much of what stands above a field stays in sight with it: its name. */
+const ABOVE = 40;
 
 const useStyles = makeStyles(() => ({ fields: { gap: 16 } }));

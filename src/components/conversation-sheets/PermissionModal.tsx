@@ -31,7 +31,7 @@ export function PermissionModal({ request, active, queueCount, submitting, onRes
       label={texts[kind]}
       {...(spoken === undefined ? {} : { spoken })}
       disabled={submitting}
-      style={[look === 'secondary' && isRoomy && styles.beside, submitting && styles.off]}
+      style={[look === 'secondary' && styles.lasting, look === 'secondary' && isRoomy && styles.beside, submitting && styles.off]}
       onPress={() => {
         onRespond(kind);
       }}
@@ -83,7 +83,7 @@ function Details({ text, room }: { readonly text: string; readonly room: number 
   const isCut = truncated && !expanded;
   return (
     <View style={[styles.details, { maxHeight: room }]}>
-      <ScrollView nestedScrollEnabled style={styles.scroll} contentContainerStyle={styles.scrolled}>
+      <ScrollView nestedScrollEnabled style={styles.scroll} contentContainerStyle={[styles.scrolled, truncated && styles.above]}>
         <Text variant="caption" selectable {...(isCut ? { numberOfLines: PREVIEW_LINES } : {})} style={styles.command}>
           {isCut ? preview : text}
         </Text>
@@ -114,11 +114,13 @@ const useStyles = makeStyles(({ colors, spacing, radius, size, monoFont }) => ({
   notes: { gap: spacing.xs },
   pair: { flexDirection: 'row', gap: 10 },
   column: { gap: 10 },
+  lasting: { borderWidth: 0, backgroundColor: colors.bgPanel2 },
   beside: { flex: 1 },
   off: { opacity: 0.4 },
   details: { marginHorizontal: spacing.xl, borderRadius: radius.sm, backgroundColor: colors.bgBase },
   scroll: { flexGrow: 0, flexShrink: 1 },
   scrolled: { padding: 10 },
+  above: { paddingBottom: 0 },
   command: { fontFamily: monoFont, lineHeight: 19, letterSpacing: -0.2 },
   toggle: { minHeight: size.touchMin, paddingHorizontal: 10, justifyContent: 'center' },
 }));

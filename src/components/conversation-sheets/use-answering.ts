@@ -1,5 +1,10 @@
 import { useEffect, useRef, useState } from 'react';
+import { wait } from '../../../lib/clock';
+import { clock } from '../../platform/clock';
 import type { ChatStatusPublisher } from '../status/use-chat-status-notice';
+
+/** The next request is there at once: the second half of a double tap must not answer it. */
+const DOUBLE_TAP_MS = 400;
 
 type Answer = (onFailure: (text: string) => void) => Promise<void>;
 
@@ -21,9 +26,10 @@ export function useAnswering(notices: ChatStatusPublisher, onFailure: (text: str
     notices.clear();
     setSubmitting(true);
     try {
-      await answer((text) => {
+      const given = answer((text) => {
         if (isNewest()) onFailure(text);
       });
+      await Promise.all([given, wait(clock, DOUBLE_TAP_MS)]);
     } catch {
       // Nothing has left: the request is still there to be answered.
     } finally {
