@@ -1,3 +1,4 @@
+import { View } from 'react-native';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { Icon } from '../ui/Icon';
@@ -33,7 +34,9 @@ export function QuickChip({ icon, label, spoken, busy = false, accent = false, d
       onPress={onPress}
       style={({ pressed }) => [styles.chip, (pressed || disabled) && styles.resting]}
     >
-      {busy ? <Spinner color={ink.faint} /> : <Icon name={icon} size={16} color={accent ? colors.accentBright : colors.text2} />}
+      <View style={styles.sign}>
+        {busy ? <Spinner color={ink.faint} /> : <Icon name={icon} size={16} color={accent ? colors.accentBright : colors.text2} />}
+      </View>
       <Text variant="label" tone={busy ? 'faint' : 'plain'} numberOfLines={1} style={styles.label}>
         {label}
       </Text>
@@ -48,6 +51,7 @@ const useStyles = makeStyles(({ colors, spacing }) => ({
     flexBasis: 0,
     minWidth: 0,
     minHeight: 36,
+    paddingVertical: spacing.xs,
     flexDirection: 'row',
     alignItems: 'center',
     gap: 6,
@@ -58,5 +62,7 @@ const useStyles = makeStyles(({ colors, spacing }) => ({
     backgroundColor: colors.bgPanel,
   },
   resting: { opacity: 0.5 },
+  // The label does not move when the sign becomes another one.
+  sign: { width: 16, height: 16, alignItems: 'center', justifyContent: 'center' },
   label: { flexShrink: 1 },
 }));

@@ -1,49 +1,49 @@
 import { useState } from 'react';
-import { Text as NativeText, View, type StyleProp, type TextStyle } from 'react-native';
+import { Text, View, type TextStyle } from 'react-native';
 import { makeStyles } from '../../theme/make-styles';
 
 interface FitTextProps {
   readonly children: string;
-  /** With its size as a number; the letters do not follow the system's. */
+  /** With its full size. The letters do not follow the system's. */
   readonly style: TextStyle & { readonly fontSize: number };
   /** The smallest part of that size. */
   readonly least: number;
 }
 
-/** One line that is written as large as the place allows. Browsers cannot do this by themselves. */
+/** One line, written as large as its place allows. Browsers cannot do this by themselves, and their letters do not shrink evenly. */
 export function FitText({ children, style, least }: FitTextProps) {
   const styles = useStyles();
   const [place, setPlace] = useState(0);
-  const [length, setLength] = useState(0);
-  const isMeasured = place > 0 && length > 0;
-  const scale = isMeasured ? Math.max(least, Math.min(1, (place - 1) / length)) : 1;
-  const letters: StyleProp<TextStyle> = [style, styles.line];
+  /** How long the text is at this size; 0 until it has been measured. */
+  const [line, setLine] = useState({ fontSize: style.fontSize, length: 0 });
+  const smallest = style.fontSize * least;
+  const { fontSize, length } = line;
+  const isTooLong = place > 0 && length > place && fontSize > smallest;
+  if (isTooLong) setLine({ fontSize: Math.max(smallest, fontSize * Math.min(0.98, place / length)), length: 0 });
+  const letters = [style, styles.line, { fontSize }];
   return (
     <View
       style={styles.place}
       onLayout={({ nativeEvent }) => {
         setPlace(nativeEvent.layout.width);
+        if (fontSize < style.fontSize) setLine({ fontSize: style.fontSize, length: 0 });
       }}
     >
       <View aria-hidden style={styles.ruler}>
-        <NativeText
+        <Text
           allowFontScaling={false}
           numberOfLines={1}
           style={letters}
           onLayout={({ nativeEvent }) => {
-            setLength(nativeEvent.layout.width);
+            setLine({ fontSize, length: nativeEvent.layout.width });
           }}
         >
           {children}
-        </NativeText>
+        </Text>
       </View>
-      <NativeText
-        allowFontScaling={false}
-        numberOfLines={1}
-        style={[letters, { fontSize: style.fontSize * scale }, !isMeasured && styles.unknown]}
-      >
+      <Text allowFontScaling={false} numberOfLines={1} style={[letters, (place === 0 || length === 0) && styles.unknown]}>
         {children}
-      </NativeText>
+      </Text>
     </View>
   );
 }
