@@ -5,10 +5,10 @@ import { createFocusedSessionLease } from './focused-session-lease';
 
 /**
  * Opens a session for as long as the calling page is in front: its saved copy and what was not sent first, then the computer's
- * word, and that again whenever the line of events has begun anew. Quietly, what is saved is all. Answers whether the session had
- * its chance to show. Another session is another component.
+ * word, and that again whenever the line of events has begun anew. Quietly, what is saved is all, unless nothing is. Answers
+ * whether the session had its chance to show, and whether it is live. Another session is another component.
  */
-export function useOpenSession(id: string, quiet: boolean): boolean {
+export function useOpenSession(id: string, quiet: boolean): { readonly settled: boolean; readonly live: boolean } {
   const { store } = useCore();
   const navigation = useNavigation();
   const focused = useIsFocused();
@@ -17,22 +17,26 @@ export function useOpenSession(id: string, quiet: boolean): boolean {
   const prime = useApp((state) => state.primeSessionFromCache);
   const showUnsent = useApp((state) => state.reinjectOutbox);
   const refresh = useApp((state) => state.refreshConversation);
-  const [settled, setSettled] = useState(false);
+  const isEmpty = useApp((state) => state.activeSessionId === id && state.activeSessionRows.length === 0);
+  const [live, setLive] = useState(!quiet);
+  /** Who has told of it last: the phone's own copy, or the computer. */
+  const [teller, setTeller] = useState<'copy' | 'computer' | null>(null);
   /** The line that was open when the session was last read; null before that. */
   const [readOn, setReadOn] = useState<number | null>(null);
   const isRead = readOn !== null;
-  const reads = connected && !quiet;
+  const reads = connected && live;
+  if (!live && teller !== null && isEmpty) setLive(true);
 
   useEffect(() => {
     if (!focused) return undefined;
-    return createFocusedSessionLease(store, { sessionId: id, cacheOnly: quiet, isFocused: navigation.isFocused }).dispose;
-  }, [store, navigation, id, quiet, focused]);
+    return createFocusedSessionLease(store, { sessionId: id, cacheOnly: !live, isFocused: navigation.isFocused }).dispose;
+  }, [store, navigation, id, live, focused]);
 
   useEffect(() => {
     if (!focused || isRead) return undefined;
     let isCurrent = true;
     const settle = () => {
-      if (isCurrent && !reads) setSettled(true);
+      if (isCurrent && !reads) setTeller('copy');
     };
     void showUnsent(id);
     void prime(id).then(settle, settle);
@@ -46,12 +50,12 @@ export function useOpenSession(id: string, quiet: boolean): boolean {
     let isCurrent = true;
     void refresh(id).then((published) => {
       if (!isCurrent) return;
-      setSettled(true);
+      setTeller('computer');
       if (published) setReadOn(line);
     });
     return () => {
       isCurrent = false;
     };
   }, [id, focused, reads, line, readOn, refresh]);
-  return settled;
+  return { settled: teller === 'computer' || (teller === 'copy' && !reads), live };
 }

@@ -27,7 +27,7 @@ export function useSessionPage(id: string, quiet: boolean) {
   const { store } = useCore();
   const focused = useIsFocused();
   const active = useAppViewPool((pool) => pool.activeId === null) && focused;
-  const settled = useOpenSession(id, quiet);
+  const { settled, live } = useOpenSession(id, quiet);
   const copy = CONNECTION_COPY[deviceConnectionLocale()];
 
   const conversation = useApp(({ conversations }) => conversations.find((row) => row.id === id));
@@ -35,8 +35,8 @@ export function useSessionPage(id: string, quiet: boolean) {
   const vcs = useApp(({ vcsByWorkspace }) => entryOf(vcsByWorkspace, directory));
   const probeVcs = useApp((state) => state.probeWorkspaceVcs);
   useEffect(() => {
-    if (directory !== '' && !quiet) void probeVcs(directory);
-  }, [directory, quiet, probeVcs]);
+    if (directory !== '' && live) void probeVcs(directory);
+  }, [directory, live, probeVcs]);
 
   const rows = useApp((state) => (state.activeSessionId === id ? state.activeSessionRows : NO_ROWS));
   const isAtWork = useApp((state) => state.activeSessionId === id && state.activeTailStatus !== null);
@@ -51,7 +51,7 @@ export function useSessionPage(id: string, quiet: boolean) {
   const stops = useApp(({ stopRequestsBySessionId }) => entryOf(stopRequestsBySessionId, id) ?? 0);
   const canStop = useApp(({ stopEpisodeBySessionId }) => stopControlVisible(entryOf(stopEpisodeBySessionId, id), stops));
   const stopGeneration = useApp((state) => state.stopGeneration);
-  const isMissing = !quiet && conversation === undefined && settled && rows.length === 0;
+  const isMissing = live && conversation === undefined && settled && rows.length === 0;
   useChatStatusNotice(sessionNotice({ rows, isMissing: isMissing && connected, isLoadingOlder }, handlers, copy), {
     surface: 'conversation',
     sessionId: id,

@@ -10,12 +10,14 @@ interface TextFieldProps extends Omit<TextInputProps, 'style'> {
   /** Written above the field and read with it. */
   readonly label?: string;
   readonly icon?: IconName;
+  /** For a field among other things, such as a search. */
+  readonly compact?: boolean;
   /** What stands at the field's end: a button. */
   readonly trailing?: ReactNode;
   readonly inputRef?: Ref<TextInput>;
 }
 
-export function TextField({ label, icon, trailing, inputRef, onFocus, onBlur, ...input }: TextFieldProps) {
+export function TextField({ label, icon, compact = false, trailing, inputRef, onFocus, onBlur, ...input }: TextFieldProps) {
   const styles = useStyles();
   const { colors, ink } = useTheme();
   const [focused, setFocused] = useState(false);
@@ -26,7 +28,7 @@ export function TextField({ label, icon, trailing, inputRef, onFocus, onBlur, ..
           {label}
         </Text>
       )}
-      <View style={[styles.box, focused && styles.focused]}>
+      <View style={[styles.box, compact && styles.compact, focused && styles.focused]}>
         {icon !== undefined && <Icon name={icon} size={18} color={focused ? colors.accentBright : colors.text3} />}
         <TextInput
           aria-label={label}
@@ -64,6 +66,7 @@ const useStyles = makeStyles(({ colors, fontSize, spacing, radius, size }) => ({
     borderColor: colors.hairline,
     backgroundColor: colors.inputFill,
   },
+  compact: { minHeight: size.touchMin, gap: spacing.sm, paddingLeft: spacing.md, borderRadius: radius.lg },
   focused: { borderColor: colors.accent, backgroundColor: colors.inputFillFocus },
   input: {
     flex: 1,

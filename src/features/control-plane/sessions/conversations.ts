@@ -87,18 +87,20 @@ export function createConversations(core: Core, ask: Ask<'link' | 'computer' | '
       await submit([sessions.patchRuntime(id, settings, cacheOwner(), mobileSync.cursor()?.scope ?? '', reading().isCurrent)]);
     },
 
-    async renameSession(id: string, title: string): Promise<void> {
+    /** Answers whether the list is up to date after it. */
+    async renameSession(id: string, title: string): Promise<boolean> {
       await ask.computer.write((calls) => calls.renameSession(id, title));
-      await lists.refreshConversations();
+      return lists.refreshConversations();
     },
 
-    async deleteSession(id: string): Promise<void> {
+    /** Answers whether the list is up to date after it. */
+    async deleteSession(id: string): Promise<boolean> {
       await ask.computer.write((calls) => calls.deleteSession(id));
       // Older computers tell of it in the next list, which is not believed when it was their only session.
       await submit([
         domains.conversations.update(({ conversations }) => ({ conversations: conversations.filter((row) => row.id !== id) })),
       ]);
-      await lists.refreshConversations();
+      return lists.refreshConversations();
     },
   };
 }

@@ -1,0 +1,111 @@
+import type { Href } from 'expo-router';
+import type { ReactNode } from 'react';
+import { View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { useTheme } from '../../theme/AppThemeProvider';
+import { makeStyles } from '../../theme/make-styles';
+import { maskAccountPhone } from '../account/account-words';
+import { AvatarImage } from '../account/AvatarImage';
+import { useApp } from '../shell/app-core';
+import { Icon } from '../ui/Icon';
+import { Pressable } from '../ui/Pressable';
+import { Text } from '../ui/Text';
+import { historyTexts as texts } from './texts';
+
+type Go = (route: Href) => void;
+
+/** The other places of the app. */
+export function DrawerFooter({ go }: { readonly go: Go }) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const { bottom } = useSafeAreaInsets();
+  return (
+    <View style={[styles.footer, { paddingBottom: bottom + 4 }]}>
+      <Entry route="/profile" spoken={texts.openProfile} go={go}>
+        <Account />
+      </Entry>
+      <Entry route="/apps" spoken={texts.openApps} go={go}>
+        <Icon name="grid" color={colors.text2} />
+        <Text style={styles.name}>{texts.apps}</Text>
+      </Entry>
+      <Entry route="/store" spoken={texts.openStore} go={go}>
+        <Icon name="bag" color={colors.text2} />
+        <Text style={styles.name}>{texts.store}</Text>
+      </Entry>
+    </View>
+  );
+}
+
+function Entry({
+  route,
+  spoken,
+  go,
+  children,
+}: {
+  readonly route: Href;
+  readonly spoken: string;
+  readonly go: Go;
+  readonly children: ReactNode;
+}) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  return (
+    <Pressable
+      role="button"
+      aria-label={spoken}
+      onPress={() => {
+        go(route);
+      }}
+      style={({ pressed }) => [styles.entry, pressed && styles.pressed]}
+    >
+      {children}
+      <Icon name="chevron-right" size={16} color={colors.text3} />
+    </Pressable>
+  );
+}
+
+/** Stands where an account has no phone number. */
+const NO_PHONE = 'Orvo account';
+
+function Account() {
+  const styles = useStyles();
+  const user = useApp((state) => state.accountUser);
+  const accountBaseUrl = useApp((state) => state.runtimeConfig.accountBaseUrl);
+  const name = user?.name.trim() || texts.me;
+  const [initial = ''] = Array.from(name.toUpperCase());
+  return (
+    <>
+      <AvatarImage
+        avatar={user?.avatar}
+        accountBaseUrl={accountBaseUrl}
+        style={styles.avatar}
+        fallback={
+          <View style={[styles.avatar, styles.initial]}>
+            <Text variant="label" tone="onAccent" aria-hidden>
+              {initial}
+            </Text>
+          </View>
+        }
+      />
+      <View style={styles.name}>
+        <Text variant="label" numberOfLines={1}>
+          {name}
+        </Text>
+        {user?.email && user.email !== NO_PHONE && (
+          <Text variant="caption" tone="quiet" numberOfLines={1}>
+            {maskAccountPhone(user.email)}
+          </Text>
+        )}
+      </View>
+    </>
+  );
+}
+
+const useStyles = makeStyles(({ colors, spacing, radius, size }) => ({
+  footer: { paddingTop: spacing.xs, borderTopWidth: 1, borderTopColor: colors.hairline },
+  entry: { minHeight: size.touchMin, flexDirection: 'row', alignItems: 'center', gap: spacing.md, paddingHorizontal: spacing.lg },
+  pressed: { backgroundColor: colors.inputFill },
+  name: { flex: 1, minWidth: 0 },
+  avatar: { width: 32, height: 32, borderRadius: radius.full, marginLeft: -6 },
+  initial: { alignItems: 'center', justifyContent: 'center', backgroundColor: colors.accentDeep },
+}));

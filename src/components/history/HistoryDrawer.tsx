@@ -1,0 +1,105 @@
+import { router, useIsFocused, type Href } from 'expo-router';
+import { useState } from 'react';
+import { Animated, StyleSheet, useWindowDimensions, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { useTheme } from '../../theme/AppThemeProvider';
+import { makeStyles } from '../../theme/make-styles';
+import { useApp, useCore } from '../shell/app-core';
+import { StatusModal } from '../status/StatusModal';
+import { IconButton } from '../ui/IconButton';
+import { Pressable } from '../ui/Pressable';
+import { Text } from '../ui/Text';
+import { ChatTab } from './ChatTab';
+import { drawerCacheOwner } from './drawer-owner';
+import { DrawerFooter } from './DrawerFooter';
+import { DrawerTabs } from './DrawerTabs';
+import { firstView, type HistoryView } from './history-view';
+import { historyTexts as texts } from './texts';
+import { useSlide } from './use-slide';
+import { WorkTab } from './WorkTab';
+
+interface HistoryDrawerProps {
+  readonly open: boolean;
+  readonly onClose: () => void;
+}
+
+/** Slides in over a page and leads to earlier sessions. Its page keeps it mounted, so that it opens as it was left. */
+export function HistoryDrawer({ open, onClose }: HistoryDrawerProps) {
+  const styles = useStyles();
+  const { size } = useTheme();
+  const { top } = useSafeAreaInsets();
+  const { store } = useCore();
+  const window = useWindowDimensions();
+  const width = Math.min(size.drawerWidth, window.width * 0.82);
+  const owner = useApp(drawerCacheOwner);
+  const isSwiped = useIsFocused() && open && owner !== null;
+  const slide = useSlide(open, width, isSwiped ? onClose : undefined);
+  const opening = useOpening(open);
+  const [view, setView] = useState(firstView);
+  if (!slide.isShown) return null;
+
+  const changeView = (change: Partial<HistoryView>) => {
+    setView((known) => ({ ...known, ...change }));
+  };
+  const go = (route: Href) => {
+    onClose();
+    router.push(route);
+  };
+  const openSession = (id: string) => {
+    store.getState().markConversationRead(id);
+    go({ pathname: '/conversation/[id]', params: { id, history: '1' } });
+  };
+  return (
+    <StatusModal transparent animationType="none" statusBarTranslucent navigationBarTranslucent onRequestClose={open ? onClose : undefined}>
+      <Animated.View style={[styles.shade, slide.shade]}>
+        <Pressable role="button" aria-label={texts.closeBeside} onPress={onClose} style={StyleSheet.absoluteFill} />
+      </Animated.View>
+      <Animated.View {...slide.touches} style={[styles.panel, { width, paddingTop: top + 32 }, slide.panel]}>
+        <View style={styles.head}>
+          <Text variant="title" role="heading" numberOfLines={1} style={styles.title}>
+            {texts.title}
+          </Text>
+          <IconButton icon="x" label={texts.close} onPress={onClose} />
+        </View>
+        <DrawerTabs
+          kind="box"
+          label={texts.tabsLabel}
+          tabs={texts.tabs}
+          selected={view.tab}
+          onSelect={(tab) => {
+            changeView({ tab });
+          }}
+        />
+        {view.tab === 'chat' && <ChatTab />}
+        {view.tab === 'work' && (
+          <WorkTab key={`${opening} ${owner}`} open={open} view={view} changeView={changeView} openSession={openSession} />
+        )}
+        <DrawerFooter go={go} />
+      </Animated.View>
+    </StatusModal>
+  );
+}
+
+/** Counts how often it was opened. */
+function useOpening(open: boolean): number {
+  const [known, setKnown] = useState({ open, count: 0 });
+  if (known.open === open) return known.count;
+  const next = { open, count: open ? known.count + 1 : known.count };
+  setKnown(next);
+  return next.count;
+}
+
+const useStyles = makeStyles(({ colors, spacing }) => ({
+  shade: { ...StyleSheet.absoluteFill, backgroundColor: colors.overlay },
+  panel: {
+    position: 'absolute',
+    top: 0,
+    bottom: 0,
+    left: 0,
+    borderRightWidth: 1,
+    borderRightColor: colors.hairline,
+    backgroundColor: colors.bgElevated,
+  },
+  head: { flexDirection: 'row', alignItems: 'center', paddingLeft: spacing.lg, paddingRight: spacing.xxs, marginBottom: 6 },
+  title: { flex: 1 },
+}));

@@ -1,0 +1,117 @@
+import { useIsFocused } from 'expo-router';
+import { useMemo, useState } from 'react';
+import { FlatList, View } from 'react-native';
+import { makeStyles } from '../../theme/make-styles';
+import { useApp, useCore } from '../shell/app-core';
+import { useChatStatusNotice } from '../status/use-chat-status-notice';
+import { Button } from '../ui/Button';
+import { Text } from '../ui/Text';
+import { drawerCacheOwner } from './drawer-owner';
+import { HistoryRow, rowKey, type RowActions } from './HistoryRow';
+import type { ChangeView, HistoryView } from './history-view';
+import { RenameDialog } from './RenameDialog';
+import { createRowTaps } from './row-taps';
+import { historyTexts as texts } from './texts';
+import { useHistoryActions } from './use-history-actions';
+import { useHistoryRows } from './use-history-rows';
+import { clock } from '../../platform/clock';
+
+interface HistoryListProps {
+  readonly open: boolean;
+  readonly view: HistoryView;
+  readonly changeView: ChangeView;
+  readonly query: string;
+  readonly openSession: (id: string) => void;
+}
+
+/** The computer's sessions as they were when the drawer opened, and what has changed since. Another opening is another list. */
+export function HistoryList({ open, view, changeView, query, openSession }: HistoryListProps) {
+  const styles = useStyles();
+  const { store } = useCore();
+  const [now] = useState(clock.wall);
+  const { rows, putInOrder } = useHistoryRows(view, query);
+  const history = useHistoryActions(open, putInOrder);
+  const hasMore = useApp((state) => state.hasMoreConversations);
+  const isLoading = useApp((state) => state.loadingMoreConversations);
+  const taps = useRowTaps(open);
+  const failure = {
+    kind: 'error',
+    text: texts.loadFailed,
+    details: texts.loadFailedDetails,
+    actions: [{ label: texts.retry, onPress: history.readAgain }],
+  } as const;
+  useChatStatusNotice(isLoading ? { kind: 'progress', text: texts.loading } : history.isOutdated ? failure : null, {
+    surface: 'history-load',
+    active: open,
+  });
+  const operation = history.renaming === null ? texts.updating : texts.saving;
+  useChatStatusNotice(history.busy ? { kind: 'progress', text: operation } : null, { surface: 'history-operation', active: open });
+
+  const { expandedGroups, showsEarlier } = view;
+  const actions: RowActions = {
+    taps,
+    openSession,
+    askAboutSession: history.askAboutSession,
+    askAboutWorkspace: history.askAboutWorkspace,
+    foldWorkspace: history.foldWorkspace,
+    expandGroup(path) {
+      const others = new Set(expandedGroups);
+      if (!others.delete(path)) others.add(path);
+      changeView({ expandedGroups: others });
+    },
+    showEarlier() {
+      changeView({ showsEarlier: !showsEarlier });
+    },
+  };
+  return (
+    <>
+      <FlatList
+        data={rows}
+        keyExtractor={rowKey}
+        renderItem={({ item }) => <HistoryRow row={item} actions={actions} now={now} />}
+        initialNumToRender={20}
+        maxToRenderPerBatch={20}
+        windowSize={7}
+        keyboardShouldPersistTaps="handled"
+        style={styles.list}
+        ListEmptyComponent={
+          <Text tone="quiet" style={styles.nothing}>
+            {query === '' ? texts.none : texts.noMatch}
+          </Text>
+        }
+        ListFooterComponent={
+          <View style={styles.end}>
+            {hasMore && (
+              <Button
+                kind="quiet"
+                label={texts.loadMore}
+                disabled={isLoading}
+                onPress={() => void store.getState().loadMoreConversations()}
+              />
+            )}
+          </View>
+        }
+      />
+      {history.renaming !== null && (
+        <RenameDialog title={history.renaming.title} busy={history.busy} onSave={history.rename} onClose={history.endRenaming} />
+      )}
+    </>
+  );
+}
+
+/** Rows can be tapped while the drawer is open over the page in front, and shows the sessions of whoever is signed in now. */
+function useRowTaps(open: boolean) {
+  const { store } = useCore();
+  const focused = useIsFocused();
+  const owner = useApp(drawerCacheOwner);
+  return useMemo(
+    () => createRowTaps(() => (open && focused && drawerCacheOwner(store.getState()) === owner ? owner : null)),
+    [open, focused, store, owner],
+  );
+}
+
+const useStyles = makeStyles(({ spacing }) => ({
+  list: { flex: 1 },
+  nothing: { textAlign: 'center', paddingHorizontal: spacing.lg, paddingVertical: 56 },
+  end: { minHeight: spacing.md },
+}));

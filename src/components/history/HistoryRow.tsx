@@ -1,0 +1,48 @@
+import type { Conversation } from '../../features/control-plane/sessions/model/state/conversation';
+import type { SessionListRow } from '../../features/control-plane/sessions/model/session-groups';
+import { formatRelativeTime } from '../account/account-words';
+import { MoreRow } from './MoreRow';
+import type { RowTaps } from './row-taps';
+import { SessionRow } from './SessionRow';
+import { historyTexts as texts } from './texts';
+import { WorkspaceRow } from './WorkspaceRow';
+
+export interface RowActions {
+  readonly taps: RowTaps;
+  readonly openSession: (id: string) => void;
+  readonly askAboutSession: (conversation: Conversation) => void;
+  readonly foldWorkspace: (path: string, folded: boolean) => void;
+  readonly askAboutWorkspace: (workspace: { readonly path: string; readonly name: string; readonly pinned: boolean }) => void;
+  readonly expandGroup: (path: string) => void;
+  readonly showEarlier: () => void;
+}
+
+export function rowKey(row: SessionListRow): string {
+  if (row.kind === 'session') return row.conversation.id;
+  if (row.kind === 'workspace') return `ws:${row.path}`;
+  return row.kind === 'group-more' ? `more:${row.workspace}` : 'hidden-workspaces';
+}
+
+interface HistoryRowProps {
+  readonly row: SessionListRow;
+  readonly actions: RowActions;
+  readonly now: number;
+}
+
+/** The parts are drawn anew only when they show something else: what goes on in one session moves one row. */
+export function HistoryRow({ row, actions, now }: HistoryRowProps) {
+  if (row.kind === 'session') {
+    const { conversation, showWorkspaceTag = false, workspaceName } = row;
+    const age = formatRelativeTime(conversation.updatedAt, now);
+    return (
+      <SessionRow conversation={conversation} age={age} workspaceName={showWorkspaceTag ? workspaceName : undefined} actions={actions} />
+    );
+  }
+  if (row.kind === 'workspace') return <WorkspaceRow {...row} actions={actions} />;
+  if (row.kind === 'group-more') {
+    const label = row.expanded ? texts.less : texts.more(row.hidden);
+    return <MoreRow label={label} expanded={row.expanded} workspace={row.workspace} actions={actions} />;
+  }
+  const label = row.expanded ? texts.withoutEarlier : texts.earlier(row.hiddenGroups, row.hiddenSessions);
+  return <MoreRow label={label} expanded={row.expanded} actions={actions} />;
+}

@@ -1,0 +1,68 @@
+import { useState } from 'react';
+import { View } from 'react-native';
+import { makeStyles } from '../../theme/make-styles';
+import { useKeyboardDock } from '../shell/use-keyboard-dock';
+import { StatusModal } from '../status/StatusModal';
+import { Button } from '../ui/Button';
+import { Text } from '../ui/Text';
+import { TextField } from '../ui/TextField';
+import { historyTexts as texts } from './texts';
+
+interface RenameDialogProps {
+  readonly title: string;
+  readonly busy: boolean;
+  readonly onSave: (title: string) => Promise<void>;
+  readonly onClose: () => void;
+}
+
+const LONGEST = 60;
+
+/** Asks for a session's new name, and stays with it until it is saved. */
+export function RenameDialog({ title, busy, onSave, onClose }: RenameDialogProps) {
+  const styles = useStyles();
+  const [text, setText] = useState(title);
+  const { host, onLayout, keyboardBottom } = useKeyboardDock(0);
+  const save = () => void onSave(text);
+  return (
+    <StatusModal transparent animationType="fade" statusBarTranslucent navigationBarTranslucent onRequestClose={onClose}>
+      <View ref={host} onLayout={onLayout} style={[styles.window, { paddingBottom: keyboardBottom + 28 }]}>
+        <View role="dialog" aria-modal aria-label={texts.renameTitle} style={styles.card}>
+          <Text variant="title" role="heading">
+            {texts.renameTitle}
+          </Text>
+          <TextField
+            aria-label={texts.renameField}
+            placeholder={texts.renameField}
+            value={text}
+            onChangeText={setText}
+            maxLength={LONGEST}
+            autoFocus
+            returnKeyType="done"
+            submitBehavior="submit"
+            onSubmitEditing={save}
+          />
+          <View style={styles.buttons}>
+            <Button kind="quiet" label={texts.cancel} onPress={onClose} style={styles.button} />
+            <Button label={texts.save} busy={busy} onPress={save} style={styles.button} />
+          </View>
+        </View>
+      </View>
+    </StatusModal>
+  );
+}
+
+const useStyles = makeStyles(({ colors, spacing, radius }) => ({
+  window: { flex: 1, alignItems: 'center', justifyContent: 'center', padding: 28, backgroundColor: colors.overlay },
+  card: {
+    width: '100%',
+    maxWidth: 360,
+    gap: spacing.lg,
+    padding: spacing.xl,
+    borderRadius: radius.sheet,
+    borderWidth: 1,
+    borderColor: colors.hairline,
+    backgroundColor: colors.bgElevated,
+  },
+  buttons: { flexDirection: 'row', gap: spacing.sm },
+  button: { flex: 1 },
+}));

@@ -1,0 +1,114 @@
+import { memo } from 'react';
+import { useWindowDimensions, View } from 'react-native';
+import { entryOf } from '../../../lib/records';
+import type { RuntimeData } from '../../features/control-plane/core/state';
+import { conversationDotState, type DotState } from '../../features/control-plane/sessions/model/session-groups';
+import type { Conversation } from '../../features/control-plane/sessions/model/state/conversation';
+import { useTheme } from '../../theme/AppThemeProvider';
+import { makeStyles } from '../../theme/make-styles';
+import type { Theme } from '../../theme/theme';
+import { useApp } from '../shell/app-core';
+import { Text } from '../ui/Text';
+import type { RowActions } from './HistoryRow';
+import { RowTarget } from './RowTarget';
+import { Tag } from './Tag';
+import { historyTexts as texts } from './texts';
+
+interface SessionRowProps {
+  readonly conversation: Conversation;
+  /** How long ago something happened in it, in words. */
+  readonly age: string;
+  /** Where no workspace stands above it. */
+  readonly workspaceName: string | undefined;
+  readonly actions: RowActions;
+}
+
+/** From here on a title needs a line of its own. */
+const LARGE_TEXT = 1.3;
+
+/** One session: how it stands, its name, and when something last happened in it. */
+export const SessionRow = memo(function SessionRow({ conversation, age, workspaceName, actions }: SessionRowProps) {
+  const styles = useStyles();
+  const theme = useTheme();
+  const { fontScale } = useWindowDimensions();
+  const dot = useApp((state) => dotOf(state, conversation));
+  const pinned = useApp(({ pinnedSessionIds }) => pinnedSessionIds.has(conversation.id));
+  const title = conversation.title || texts.unnamed;
+  const isTagged = workspaceName !== undefined;
+  const facts = (
+    <>
+      {workspaceName && <Tag>{workspaceName}</Tag>}
+      {dot === 'ask' && <Tag kind="asks">{texts.dots.ask}</Tag>}
+      {pinned && <Tag>{texts.pinned}</Tag>}
+    </>
+  );
+  const name = (
+    <Text numberOfLines={1} style={[styles.title, (dot === 'ask' || dot === 'unread') && styles.calls]}>
+      {title}
+    </Text>
+  );
+  const time = (
+    <Text variant="caption" tone="faint" numberOfLines={1} style={styles.time}>
+      {age}
+    </Text>
+  );
+  const inTwoLines = isTagged || fontScale > LARGE_TEXT;
+  return (
+    <RowTarget
+      taps={actions.taps}
+      tapKey={`session:${conversation.id}`}
+      spoken={texts.sessionSpoken(title, texts.dots[dot], age)}
+      style={[styles.row, !isTagged && styles.nested, inTwoLines && styles.tall]}
+      onPress={() => {
+        actions.openSession(conversation.id);
+      }}
+      onLongPress={() => {
+        actions.askAboutSession(conversation);
+      }}
+    >
+      <View style={[styles.dot, inTwoLines && styles.highDot, { backgroundColor: dotColorOf(theme, dot) }]} />
+      {inTwoLines ? (
+        <View style={styles.lines}>
+          {name}
+          <View style={styles.facts}>
+            {facts}
+            <View style={styles.gap} />
+            {time}
+          </View>
+        </View>
+      ) : (
+        <>
+          {name}
+          {facts}
+          {time}
+        </>
+      )}
+    </RowTarget>
+  );
+});
+
+type Asked = Pick<RuntimeData, 'pendingPermissionsByConversation' | 'pendingQuestionsByConversation' | 'conversationReadAtById'>;
+
+function dotOf(state: Asked, conversation: Conversation): DotState {
+  const { id } = conversation;
+  const permissions = entryOf(state.pendingPermissionsByConversation, id)?.length ?? 0;
+  const questions = entryOf(state.pendingQuestionsByConversation, id)?.length ?? 0;
+  return conversationDotState(conversation, permissions + questions, entryOf(state.conversationReadAtById, id) ?? 0);
+}
+
+const dotColorOf = ({ colors }: Theme, dot: DotState) =>
+  ({ ask: colors.warn, error: colors.danger, running: colors.accent, unread: colors.ok, read: colors.text3 })[dot];
+
+const useStyles = makeStyles(({ spacing, size, radius }) => ({
+  row: { gap: 10, paddingVertical: spacing.xs },
+  nested: { paddingLeft: 24 },
+  tall: { minHeight: 60, alignItems: 'flex-start', paddingVertical: 7 },
+  dot: { width: size.statusDot, height: size.statusDot, borderRadius: radius.full, flexShrink: 0 },
+  highDot: { marginTop: 8 },
+  lines: { flex: 1, minWidth: 0, gap: 3 },
+  title: { flexGrow: 1, flexShrink: 1, minWidth: 0 },
+  calls: { fontWeight: '600' },
+  facts: { flexDirection: 'row', alignItems: 'center', gap: 6 },
+  gap: { flex: 1 },
+  time: { flexShrink: 0 },
+}));

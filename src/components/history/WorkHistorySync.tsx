@@ -1,0 +1,87 @@
+import { ScrollView, View } from 'react-native';
+import { CONNECTION_COPY } from '../../features/control-plane/connection/model/connection-copy';
+import { deviceConnectionLocale } from '../../features/control-plane/connection/model/connection-path-view';
+import type { WorkHistory } from '../../features/control-plane/prompts/model/work-history';
+import { useTheme } from '../../theme/AppThemeProvider';
+import { makeStyles } from '../../theme/make-styles';
+import { useApp } from '../shell/app-core';
+import { Icon } from '../ui/Icon';
+import { Pressable } from '../ui/Pressable';
+import { Spinner } from '../ui/Spinner';
+import { Text } from '../ui/Text';
+import { useWorkHistory } from './use-work-history';
+
+/** Copies the computer's latest sessions to the phone, and lists what the phone has. */
+export function WorkHistorySync({ onOpen }: { readonly onOpen: (id: string) => void }) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const { workHistory: copy } = CONNECTION_COPY[deviceConnectionLocale()];
+  const { busy, message, kept, sync } = useWorkHistory(copy);
+  return (
+    <View style={styles.block}>
+      <Pressable
+        role="button"
+        aria-disabled={busy}
+        aria-busy={busy}
+        disabled={busy}
+        onPress={() => void sync()}
+        style={({ pressed }) => [styles.button, pressed && styles.pressed]}
+      >
+        {busy ? <Spinner color={colors.accentBright} /> : <Icon name="refresh" size={16} color={colors.accentBright} />}
+        <Text variant="label" tone="accent" style={styles.label}>
+          {busy ? copy.syncing : copy.recent}
+        </Text>
+      </Pressable>
+      {message !== '' && (
+        <Text variant="caption" tone="quiet" aria-live="polite" style={styles.message}>
+          {message}
+        </Text>
+      )}
+      {kept !== null && Object.keys(kept.sessions).length > 0 && <Kept sessions={kept.sessions} unnamed={copy.unnamed} onOpen={onOpen} />}
+    </View>
+  );
+}
+
+interface KeptProps {
+  readonly sessions: WorkHistory['sessions'];
+  readonly unnamed: string;
+  readonly onOpen: (id: string) => void;
+}
+
+function Kept({ sessions, unnamed, onOpen }: KeptProps) {
+  const styles = useStyles();
+  const conversations = useApp((state) => state.conversations);
+  const titles = new Map(conversations.map(({ id, title }) => [id, title]));
+  return (
+    <ScrollView nestedScrollEnabled keyboardShouldPersistTaps="handled" style={styles.kept}>
+      {Object.entries(sessions).map(([id, { title, messages }]) => {
+        const latest = messages.findLast(({ preview }) => preview)?.preview;
+        return (
+          <Pressable
+            key={id}
+            role="button"
+            onPress={() => {
+              onOpen(id);
+            }}
+            style={({ pressed }) => [styles.session, pressed && styles.pressed]}
+          >
+            <Text variant="caption" tone="quiet" numberOfLines={2}>
+              {[titles.get(id) || title || unnamed, latest].filter(Boolean).join(' · ')}
+            </Text>
+          </Pressable>
+        );
+      })}
+    </ScrollView>
+  );
+}
+
+const useStyles = makeStyles(({ spacing, size }) => ({
+  block: { paddingHorizontal: spacing.lg },
+  button: { minHeight: size.touchMin, flexDirection: 'row', alignItems: 'center', gap: spacing.sm },
+  pressed: { opacity: 0.6 },
+  label: { flexShrink: 1 },
+  message: { paddingLeft: 24, paddingBottom: spacing.sm },
+  // Cut inside a line, so that one sees that it scrolls.
+  kept: { maxHeight: 100, paddingLeft: 24 },
+  session: { paddingVertical: spacing.xs },
+}));

@@ -1,0 +1,75 @@
+import { useEffect, useState } from 'react';
+import { View } from 'react-native';
+import { clock } from '../../platform/clock';
+import { makeStyles } from '../../theme/make-styles';
+import { useApp } from '../shell/app-core';
+import { TextField } from '../ui/TextField';
+import { DrawerTabs } from './DrawerTabs';
+import { HistoryList } from './HistoryList';
+import type { ChangeView, HistoryView } from './history-view';
+import { historyTexts as texts } from './texts';
+import { WorkHistorySync } from './WorkHistorySync';
+
+interface WorkTabProps {
+  readonly open: boolean;
+  readonly view: HistoryView;
+  readonly changeView: ChangeView;
+  readonly openSession: (id: string) => void;
+}
+
+/** The way back to an earlier session: by its workspace, by its time, or by its name. */
+export function WorkTab({ open, view, changeView, openSession }: WorkTabProps) {
+  const styles = useStyles();
+  const workspace = useApp((state) => state.currentWorkspacePath || state.runtimeConfig.workspacePath);
+  const count = useApp((state) => state.conversations.length);
+  const query = useQuery(view.search);
+  return (
+    <>
+      {open && <WorkHistorySync key={workspace} onOpen={openSession} />}
+      <View style={styles.search}>
+        <TextField
+          compact
+          icon="search"
+          aria-label={texts.search}
+          placeholder={texts.search}
+          value={view.search}
+          onChangeText={(search) => {
+            changeView({ search });
+          }}
+          autoCapitalize="none"
+          autoCorrect={false}
+          returnKeyType="search"
+        />
+      </View>
+      {query === '' && (
+        <DrawerTabs
+          kind="line"
+          tabs={{ workspaces: texts.byWorkspace, all: texts.all(count) }}
+          selected={view.view}
+          onSelect={(name) => {
+            changeView({ view: name });
+          }}
+        />
+      )}
+      <HistoryList open={open} view={view} changeView={changeView} query={query} openSession={openSession} />
+    </>
+  );
+}
+
+const PAUSE_MS = 450;
+const queryOf = (text: string) => text.trim().toLowerCase();
+
+/** What is searched for: what was written, once the writer pauses. */
+function useQuery(text: string): string {
+  const [query, setQuery] = useState(() => queryOf(text));
+  useEffect(
+    () =>
+      clock.schedule(() => {
+        setQuery(queryOf(text));
+      }, PAUSE_MS),
+    [text],
+  );
+  return query;
+}
+
+const useStyles = makeStyles(({ spacing }) => ({ search: { marginHorizontal: spacing.md } }));

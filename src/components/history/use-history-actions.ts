@@ -1,0 +1,122 @@
+import { useState } from 'react';
+import type { WorkspaceMetaPatch } from '../../features/control-plane/sessions/workspaces';
+import type { Conversation } from '../../features/control-plane/sessions/model/state/conversation';
+import { clock } from '../../platform/clock';
+import { showDialog } from '../../platform/dialog';
+import { messageOf } from '../../../lib/coded-error';
+import { useCore } from '../shell/app-core';
+import { useChatStatusNotice } from '../status/use-chat-status-notice';
+import { historyTexts as texts } from './texts';
+
+const cancel = { text: texts.cancel, style: 'cancel' } as const;
+
+/** What the user can do with sessions and workspaces. What fails is said above the list; nothing is tried again by itself. */
+export function useHistoryActions(active: boolean, putInOrder: () => void) {
+  const { store } = useCore();
+  const [busy, setBusy] = useState(false);
+  const [renaming, setRenaming] = useState<Conversation | null>(null);
+  const [isOutdated, setOutdated] = useState(false);
+  const failures = useChatStatusNotice(null, { surface: 'history-action', active });
+
+  const fail = (text: string, error: unknown) => {
+    failures.publish({ kind: 'error', text, details: messageOf(error), actions: [{ label: texts.dismiss, onPress: failures.clear }] });
+  };
+  /** `change` answers whether the list is up to date after it. */
+  const run = async (change: () => Promise<boolean>, failure: string): Promise<boolean> => {
+    if (busy || store.getState().accessToken === null) return false;
+    failures.clear();
+    setBusy(true);
+    try {
+      setOutdated(!(await change()));
+      return true;
+    } catch (error) {
+      fail(failure, error);
+      return false;
+    } finally {
+      setBusy(false);
+    }
+  };
+  const mark = async (path: string, patch: WorkspaceMetaPatch) => {
+    try {
+      await store.getState().patchWorkspaceMeta(path, patch);
+    } catch (error) {
+      fail(texts.actionFailed, error);
+    }
+  };
+
+  const confirmDelete = ({ id, title }: Conversation) => {
+    const deleteIt = () => void run(() => store.getState().deleteSession(id), texts.deleteFailed);
+    showDialog({
+      title: texts.deleteTitle,
+      message: texts.deleteQuestion(title || texts.unnamed),
+      buttons: [cancel, { text: texts.delete, style: 'destructive', onPress: deleteIt }],
+    });
+  };
+
+  return {
+    busy,
+    isOutdated,
+    async readAgain() {
+      if (!(await store.getState().refreshConversations())) return;
+      setOutdated(false);
+      putInOrder();
+    },
+
+    renaming,
+    endRenaming() {
+      setRenaming(null);
+    },
+    async rename(title: string) {
+      if (renaming === null || title.trim() === '') return;
+      const { id } = renaming;
+      if (await run(() => store.getState().renameSession(id, title.trim()), texts.renameFailed)) setRenaming(null);
+    },
+
+    askAboutSession(conversation: Conversation) {
+      if (busy) return;
+      const { id, title } = conversation;
+      const { pinnedSessionIds, togglePinnedSession } = store.getState();
+      showDialog({
+        title: title || texts.unnamed,
+        dismissable: true,
+        buttons: [
+          { text: pinnedSessionIds.has(id) ? texts.unpin : texts.pin, onPress: () => void togglePinnedSession(id) },
+          {
+            text: texts.rename,
+            onPress() {
+              setRenaming(conversation);
+            },
+          },
+          {
+            text: texts.delete,
+            style: 'destructive',
+            onPress() {
+              confirmDelete(conversation);
+            },
+          },
+          cancel,
+        ],
+      });
+    },
+    askAboutWorkspace({ path, name, pinned }: { readonly path: string; readonly name: string; readonly pinned: boolean }) {
+      if (busy) return;
+      showDialog({
+        title: name,
+        message: path,
+        dismissable: true,
+        buttons: [
+          {
+            text: pinned ? texts.unpin : texts.pinWorkspace,
+            onPress: () => void mark(path, { pinned: pinned ? null : clock.wall() }),
+          },
+          { text: texts.removeWorkspace, style: 'destructive', onPress: () => void mark(path, { removed: true }) },
+          cancel,
+        ],
+      });
+    },
+    foldWorkspace(path: string, folded: boolean) {
+      failures.clear();
+      void mark(path, { folded: !folded });
+    },
+  };
+}

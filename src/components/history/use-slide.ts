@@ -1,0 +1,63 @@
+import { useEffect, useMemo, useState } from 'react';
+import { Animated, PanResponder, Platform, type ViewProps } from 'react-native';
+import { useReducedMotion } from '../ui/use-reduced-motion';
+
+const IN_MS = 260;
+const OUT_MS = 220;
+const SHADE_MS = 200;
+const BACK_MS = 180;
+/** So far a finger moves before the panel follows it, and before letting go sends the panel away. */
+const BEGUN = 10;
+const FAR = 60;
+const useNativeDriver = Platform.OS !== 'web';
+
+interface Slide {
+  /** Also while it still slides out. */
+  readonly isShown: boolean;
+  readonly panel: object;
+  readonly shade: object;
+  readonly touches: ViewProps;
+}
+
+/** Moves a panel in from the left and out again. A finger can push it away, while there is somebody to tell. */
+export function useSlide(open: boolean, width: number, leave: (() => void) | undefined): Slide {
+  const reduced = useReducedMotion();
+  const [isShown, setShown] = useState(open);
+  const [offset] = useState(() => new Animated.Value(-width));
+  const [opacity] = useState(() => new Animated.Value(0));
+  if (open && !isShown) setShown(true);
+
+  useEffect(() => {
+    if (!isShown) return undefined;
+    const motion = Animated.parallel([
+      Animated.timing(offset, { toValue: open ? 0 : -width, duration: open ? IN_MS : OUT_MS, useNativeDriver }),
+      Animated.timing(opacity, { toValue: open ? 1 : 0, duration: SHADE_MS, useNativeDriver }),
+    ]);
+    motion.start(({ finished }) => {
+      if (finished && !open) setShown(false);
+    });
+    return () => {
+      motion.stop();
+    };
+  }, [open, isShown, width, offset, opacity]);
+
+  const touches = useMemo(() => {
+    const comeBack = () => {
+      Animated.timing(offset, { toValue: 0, duration: BACK_MS, useNativeDriver }).start();
+    };
+    return PanResponder.create({
+      onMoveShouldSetPanResponderCapture: (_event, { dx, dy }) => leave !== undefined && dx < -BEGUN && -dx > Math.abs(dy),
+      onPanResponderMove: (_event, { dx }) => {
+        offset.setValue(Math.min(0, dx));
+      },
+      onPanResponderRelease: (_event, { dx }) => {
+        if (-dx >= FAR) leave?.();
+        else comeBack();
+      },
+      onPanResponderTerminate: comeBack,
+    }).panHandlers;
+  }, [offset, leave]);
+
+  // Who wants things to stand still sees it fade in its place.
+  return { isShown, panel: reduced ? { opacity } : { transform: [{ translateX: offset }] }, shade: { opacity }, touches };
+}

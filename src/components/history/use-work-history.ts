@@ -1,0 +1,57 @@
+import { useEffect, useRef, useState } from 'react';
+import type { ConnectionCopy } from '../../features/control-plane/connection/model/connection-copy-zh';
+import type { WorkHistory } from '../../features/control-plane/prompts/model/work-history';
+import { useApp, useCore } from '../shell/app-core';
+
+/** What the phone has kept of the computer's sessions, and the way to more of it. Ends with its component. */
+export function useWorkHistory(copy: ConnectionCopy['workHistory']) {
+  const { store } = useCore();
+  const online = useApp((state) => state.connectionState === 'connected');
+  const [busy, setBusy] = useState(false);
+  const [message, setMessage] = useState('');
+  const [kept, setKept] = useState<WorkHistory | null>(null);
+  /** The latest who reads: what an earlier one brings is dropped. */
+  const reader = useRef<AbortController>(undefined);
+
+  const { localError } = copy;
+  useEffect(() => {
+    const reading = new AbortController();
+    reader.current = reading;
+    store
+      .getState()
+      .loadWorkHistory()
+      .then(
+        (found) => {
+          if (!reading.signal.aborted) setKept(found);
+        },
+        () => {
+          if (!reading.signal.aborted) setMessage(localError);
+        },
+      );
+    return () => reader.current?.abort();
+  }, [store, localError]);
+
+  const sync = async () => {
+    if (!online) {
+      setMessage(copy.offline);
+      return;
+    }
+    reader.current?.abort();
+    const { signal } = (reader.current = new AbortController());
+    const isOver = () => signal.aborted;
+    const { readWorkHistory, loadWorkHistory } = store.getState();
+    setBusy(true);
+    try {
+      const { sessions, unavailable, more } = await readWorkHistory({}, signal);
+      if (isOver()) return;
+      const found = await loadWorkHistory();
+      if (isOver()) return;
+      setKept(found);
+      setMessage(copy.result(sessions.length, unavailable.length, more));
+    } catch {
+      if (!isOver()) setMessage(store.getState().connectionState === 'connected' ? copy.failure : copy.offline);
+    }
+    if (!isOver()) setBusy(false);
+  };
+  return { busy, message: online ? message : copy.offline, kept, sync };
+}
