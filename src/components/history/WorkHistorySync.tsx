@@ -27,7 +27,9 @@ export function WorkHistorySync({ onOpen }: { readonly onOpen: (id: string) => v
         onPress={() => void sync()}
         style={({ pressed }) => [styles.button, pressed && styles.pressed]}
       >
-        {busy ? <Spinner color={colors.accentBright} /> : <Icon name="refresh" size={16} color={colors.accentBright} />}
+        <View style={styles.sign}>
+          {busy ? <Spinner color={colors.accentBright} /> : <Icon name="refresh" size={16} color={colors.accentBright} />}
+        </View>
         <Text variant="label" tone="accent" style={styles.label}>
           {busy ? copy.syncing : copy.recent}
         </Text>
@@ -79,6 +81,8 @@ const useStyles = makeStyles(({ spacing, size }) => ({
   block: { paddingHorizontal: spacing.lg },
   button: { minHeight: size.touchMin, flexDirection: 'row', alignItems: 'center', gap: spacing.sm },
   pressed: { opacity: 0.6 },
+  // The words stay where they are, whichever stands before them.
+  sign: { width: 16, alignItems: 'center' },
   label: { flexShrink: 1 },
   message: { paddingLeft: 24, paddingBottom: spacing.sm },
   // Cut inside a line, so that one sees that it scrolls.

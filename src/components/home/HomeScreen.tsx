@@ -7,13 +7,13 @@ import { getWorkspaceLabel } from '../../features/control-plane/core/config-labe
 import { entryOf } from '../../../lib/records';
 import { makeStyles } from '../../theme/make-styles';
 import { Composer } from '../composer/Composer';
+import { HistoryDrawer } from '../history/HistoryDrawer';
 import { useApp } from '../shell/app-core';
 import { useFocusedForeground } from '../shell/use-focused-foreground';
 import { useKeyboardDock } from '../shell/use-keyboard-dock';
 import { useSurfaceTag } from '../shell/use-surface-tag';
 import { useChatStatusNotice } from '../status/use-chat-status-notice';
 import { Pressable } from '../ui/Pressable';
-import { History } from './History';
 import { HomeDock } from './HomeDock';
 import { pickHomeSubtitle } from './home-starters';
 import { HomeTopBar } from './HomeTopBar';
@@ -106,8 +106,8 @@ export function HomeScreen() {
           />
         </WithComputer>
       </HomeDock>
-      <History
-        visible={showsHistory}
+      <HistoryDrawer
+        open={showsHistory}
         onClose={() => {
           setShowsHistory(false);
         }}
