@@ -22,6 +22,8 @@ export interface DirectLines {
   offer(input: JsonRecord): Promise<PeerReply>;
   /** Off: phones have to take another way. Lines that are open stay. */
   available: boolean;
+  /** Off: no new line may take the place of the one in use. */
+  takesOver: boolean;
   /** Those that are open now. */
   readonly open: readonly ChannelServer[];
   /** All lines end without a word. */
@@ -44,6 +46,7 @@ export function createDirectLines({ clock, answering, peer, generation, admits }
 
   const lines: DirectLines = {
     available: true,
+    takesOver: true,
     get open() {
       return [...open];
     },
@@ -52,7 +55,12 @@ export function createDirectLines({ clock, answering, peer, generation, admits }
       if (!admits(textOr(input['lan_ticket'], ''))) return json({ error: 'ticket_invalid' }, 401);
       if (input['ice_update'] === true) return update(input);
       const own = ++route;
-      const server = createChannelServer({ peer, clock, caps: DC_CHUNK_V1, commit: (asked) => asked === own && own === route });
+      const server = createChannelServer({
+        peer,
+        clock,
+        caps: DC_CHUNK_V1,
+        commit: (asked) => lines.takesOver && asked === own && own === route,
+      });
       const line = await answering.answer(textOr(input['offer_sdp'], ''), (channel, label) => {
         server.serve(channel);
         if (label !== 'orvo') return;

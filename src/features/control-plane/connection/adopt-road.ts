@@ -32,9 +32,8 @@ export function createAdoptRoad(
     ask.later.recovery.request(RecoveryReason.DataChannelLost);
   };
 
-  /** While all is well the events go on without a break: their next line is there before the present one ends. */
+  /** The events go on without a break: their next line is there before the present one ends. */
   const prepareLine = async ({ transport, bootstrap }: ChannelRoad, signal: AbortSignal): Promise<NextLine | null> => {
-    if (!isHealthy(read())) return null;
     const budget = ask.link.budget(DEFAULT_REQUEST_TIMEOUT_MS, [signal]);
     try {
       return await ask.stream.prepare(transport, bootstrap, budget);
@@ -48,8 +47,10 @@ export function createAdoptRoad(
 
   const adoptChannel = async (road: ChannelRoad, { isCurrent, signal }: Attempt): Promise<boolean> => {
     const { transport } = road;
-    const line = await prepareLine(road, signal);
-    const isAnnounced = line !== null && transport.commitGeneration !== undefined;
+    const isUpgrade = isHealthy(read());
+    const line = isUpgrade ? await prepareLine(road, signal) : null;
+    // What works is not left before the computer agrees.
+    const isAnnounced = isUpgrade && transport.commitGeneration !== undefined;
     if (!transport.isOpen || (isAnnounced && !(await announce(transport, signal)))) {
       line?.close();
       transport.close();

@@ -56,6 +56,19 @@ it('leaves a relay for a direct line as soon as there is one, and never for the 
   phone.host.dispose();
 });
 
+it('keeps a relay for as long as the computer does not let another line take over', async () => {
+  const { clock, phone, road, roads, computer } = await onTheWay((world) => (world.computer('pc-studio').terrain.route = 'relay'));
+  const [relay] = computer.direct.open;
+  computer.terrain.route = 'direct';
+  computer.direct.takesOver = false;
+  await clock.advance(30_000);
+  expect([road(), computer.direct.open, roads]).toEqual(['webrtc relay connected live', [relay], ['webrtc relay connected live']]);
+  computer.direct.takesOver = true;
+  await clock.advance(320_000);
+  expect(road()).toBe('webrtc direct connected live');
+  phone.host.dispose();
+});
+
 it('takes the local network in place of a channel when it comes home', async () => {
   const { clock, phone, road, computer, comeHome } = await onTheWay();
   comeHome();

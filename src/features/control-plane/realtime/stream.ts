@@ -134,9 +134,9 @@ export function createStream(
       const cursor = ask.ledger.cursor();
       const boot = cursor?.boot;
       const goesOn = bootstrap?.capabilities.thinEvents === true && bootstrap.owner.boot === boot;
-      if (!boot || cursor.seq === 0 || !goesOn || !mobileSync.isModern()) return null;
+      if (!boot || !goesOn || !mobileSync.isModern()) return null;
       const { activeSessionId } = read();
-      const resume = { boot, lastSeq: cursor.seq };
+      const resume = cursor.seq > 0 ? { boot, lastSeq: cursor.seq } : undefined;
       const next = await openStandbyLine((handlers) => openLine(core, resume, handlers, budget, channel), boot, budget.signal);
       return {
         close: next.close,
