@@ -17,7 +17,7 @@ export function SampleCore({
   readonly drafts?: AppCore['drafts'];
   readonly children: ReactNode;
 }) {
-  const diagnostics = { telemetry: { noteLinkBannerShown: nothing } };
+  const diagnostics = { telemetry: { noteLinkBannerShown: nothing }, forensics: { registerModal: nothing } };
   return (
     <AppCoreProvider core={{ store, accountClient: () => account, diagnostics, drafts } as unknown as AppCore}>{children}</AppCoreProvider>
   );
