@@ -8,13 +8,15 @@ import { rowTexts as texts } from './texts';
 
 interface MessageTargetProps {
   readonly row: ChatRow;
+  /** A piece of a message that goes on below. */
+  readonly goesOn?: boolean | undefined;
   readonly onPress?: (() => void) | undefined;
   readonly onLongPressRow: ((row: ChatRow) => void) | undefined;
   readonly children: ReactNode;
 }
 
 /** A message as wide as the list, to be held down for what can be done with it. */
-export function MessageTarget({ row, onPress, onLongPressRow, children }: MessageTargetProps) {
+export function MessageTarget({ row, goesOn = false, onPress, onLongPressRow, children }: MessageTargetProps) {
   if (onPress === undefined && onLongPressRow === undefined) return children;
   const open =
     onLongPressRow &&
@@ -30,7 +32,7 @@ export function MessageTarget({ row, onPress, onLongPressRow, children }: Messag
       {...(open === undefined ? {} : { onLongPress: open })}
     >
       {children}
-      {open !== undefined && <ActionsKey isLeft={row.kind !== 'assistant'} onPress={open} />}
+      {open !== undefined && !goesOn && <ActionsKey isLeft={row.kind !== 'assistant'} onPress={open} />}
     </Pressable>
   );
 }

@@ -69,7 +69,7 @@ export const RowView = memo(function RowView({ row, part, handlers = none }: Row
     }
     case 'assistant':
       return (
-        <MessageTarget row={row} onLongPressRow={onLongPressRow}>
+        <MessageTarget row={row} goesOn={part?.last === false} onLongPressRow={onLongPressRow}>
           <AssistantRow row={row} part={part} />
         </MessageTarget>
       );
