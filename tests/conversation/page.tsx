@@ -4,7 +4,7 @@ import { createRoot } from 'react-dom/client';
 import { ScrollView, View } from 'react-native';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { createListeners } from '../../lib/listeners';
-import { ConversationList } from '../../src/components/conversation/ConversationList';
+import { ConversationList } from '../../src/components/conversation/list/ConversationList';
 import { RowView } from '../../src/components/conversation-rows/RowView';
 import type { ChatRow } from '../../src/features/control-plane/sessions/model/rows/chat-row';
 import { createWriter } from './generate-rows';

@@ -6,22 +6,22 @@ import type {
   UserRow as Sent,
 } from '../../features/control-plane/sessions/model/rows/chat-row';
 import { heldRowMessageId } from '../../features/control-plane/sessions/model/rows/row-cache';
-import type { OpenArchive } from './ArchiveLink';
+import type { OpenArchive } from './records/ArchiveLink';
 import { AssistantRow, type AnswerPart } from './AssistantRow';
-import { CompactionSummaryRow } from './CompactionSummaryRow';
-import { CompactRow } from './CompactRow';
+import { CompactionSummaryRow } from './records/CompactionSummaryRow';
+import { CompactRow } from './records/CompactRow';
 import { ErrorRow } from './ErrorRow';
 import { FallbackRow } from './FallbackRow';
 import { HeldRow } from './HeldRow';
 import { ImageGroupRow, ImageRow } from './ImageRows';
-import { JobRow } from './JobRow';
+import { JobRow } from './records/JobRow';
 import { MessageTarget } from './MessageTarget';
-import { NoticeRow } from './NoticeRow';
-import { PermissionRow } from './PermissionRow';
-import { QuestionRow } from './QuestionRow';
+import { NoticeRow } from './records/NoticeRow';
+import { PermissionRow } from './records/PermissionRow';
+import { QuestionRow } from './records/QuestionRow';
 import { SubagentRow, type StopSubagent } from './work/SubagentRow';
 import { TaskSpawnRow } from './work/TaskSpawnRow';
-import { TodoRow } from './TodoRow';
+import { TodoRow } from './records/TodoRow';
 import { ToolGroupRow } from './work/ToolGroupRow';
 import { UserRow } from './UserRow';
 

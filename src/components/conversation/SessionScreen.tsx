@@ -9,7 +9,7 @@ import { useSafeBack } from '../shell/use-safe-back';
 import { BarePage } from './BarePage';
 import { ConversationBar } from './ConversationBar';
 import { ConversationFrame } from './ConversationFrame';
-import { ConversationList, type ConversationListRef } from './ConversationList';
+import { ConversationList, type ConversationListRef } from './list/ConversationList';
 import { ConversationTools } from './ConversationTools';
 import { FollowedToolGroupStyle } from './FollowedToolGroupStyle';
 import { MessageActionSheet } from './MessageActionSheet';
@@ -18,7 +18,7 @@ import { TAIL_CLOSES_MS, TailListRow } from './TailListRow';
 import { TextSelectSheet } from './TextSelectSheet';
 import { ToNewest } from './ToNewest';
 import { useLinger } from './use-linger';
-import { useSessionPage } from './use-session-page';
+import { useSessionPage } from './session/use-session-page';
 import { WaitingBubble } from './WaitingBubble';
 
 interface SessionScreenProps {

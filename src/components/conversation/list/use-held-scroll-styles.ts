@@ -1,4 +1,4 @@
-import { makeStyles } from '../../theme/make-styles';
+import { makeStyles } from '../../../theme/make-styles';
 
 export const useHeldScrollStyles = makeStyles(({ spacing }) => ({
   view: { flex: 1 },

@@ -1,7 +1,7 @@
 import { useState } from 'react';
-import { CONNECTION_COPY } from '../../features/control-plane/connection/model/connection-copy';
-import { deviceConnectionLocale } from '../../features/control-plane/connection/model/connection-path-view';
-import { useApp } from '../shell/app-core';
+import { CONNECTION_COPY } from '../../../features/control-plane/connection/model/connection-copy';
+import { deviceConnectionLocale } from '../../../features/control-plane/connection/model/connection-path-view';
+import { useApp } from '../../shell/app-core';
 
 /** The button that asks the computer how the session stands. */
 export function useSessionSync(id: string, fail: (text: string) => void) {

@@ -1,9 +1,9 @@
 import { memo } from 'react';
-import type { PermissionRow as Row } from '../../features/control-plane/sessions/model/rows/chat-row';
-import { useTheme } from '../../theme/AppThemeProvider';
-import { Text } from '../ui/Text';
-import { Plate, Tag } from './RowPlates';
-import { rowTexts as texts } from './texts';
+import type { PermissionRow as Row } from '../../../features/control-plane/sessions/model/rows/chat-row';
+import { useTheme } from '../../../theme/AppThemeProvider';
+import { Text } from '../../ui/Text';
+import { Plate, Tag } from '../RowPlates';
+import { rowTexts as texts } from '../texts';
 
 /** What was decided when a tool asked whether it may run. */
 export const PermissionRow = memo(function PermissionRow({ row }: { readonly row: Row }) {

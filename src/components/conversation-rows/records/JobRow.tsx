@@ -1,16 +1,16 @@
 import { memo } from 'react';
 import { View } from 'react-native';
-import { humanizeDurationMs, noticeJobLabel } from '../../features/control-plane/sessions/model/projection/notice-jobs';
-import type { JobRow as Row } from '../../features/control-plane/sessions/model/rows/chat-row';
-import { useTheme } from '../../theme/AppThemeProvider';
-import { makeStyles } from '../../theme/make-styles';
-import { Icon } from '../ui/Icon';
-import { Pressable } from '../ui/Pressable';
-import { Text } from '../ui/Text';
-import { Mono } from './Mono';
-import { SideBar } from './RowPlates';
-import { rowTexts as texts } from './texts';
-import { useUnfolding } from './use-unfolding';
+import { humanizeDurationMs, noticeJobLabel } from '../../../features/control-plane/sessions/model/projection/notice-jobs';
+import type { JobRow as Row } from '../../../features/control-plane/sessions/model/rows/chat-row';
+import { useTheme } from '../../../theme/AppThemeProvider';
+import { makeStyles } from '../../../theme/make-styles';
+import { Icon } from '../../ui/Icon';
+import { Pressable } from '../../ui/Pressable';
+import { Text } from '../../ui/Text';
+import { Mono } from '../Mono';
+import { SideBar } from '../RowPlates';
+import { rowTexts as texts } from '../texts';
+import { useUnfolding } from '../use-unfolding';
 
 /** Work in the background that has ended; a tap shows what it reported. */
 export const JobRow = memo(function JobRow({ row }: { readonly row: Row }) {

@@ -1,9 +1,9 @@
 import { memo } from 'react';
-import type { QuestionRow as Row } from '../../features/control-plane/sessions/model/rows/chat-row';
-import { useTheme } from '../../theme/AppThemeProvider';
-import { Text } from '../ui/Text';
-import { Plate, Tag } from './RowPlates';
-import { rowTexts as texts } from './texts';
+import type { QuestionRow as Row } from '../../../features/control-plane/sessions/model/rows/chat-row';
+import { useTheme } from '../../../theme/AppThemeProvider';
+import { Text } from '../../ui/Text';
+import { Plate, Tag } from '../RowPlates';
+import { rowTexts as texts } from '../texts';
 
 /** How a question of the assistant ended. */
 export const QuestionRow = memo(function QuestionRow({ row }: { readonly row: Row }) {

@@ -1,16 +1,16 @@
 import { memo } from 'react';
 import { View } from 'react-native';
-import type { CompactionSummaryRow as Row } from '../../features/control-plane/sessions/model/rows/chat-row';
-import { useTheme } from '../../theme/AppThemeProvider';
-import { makeStyles } from '../../theme/make-styles';
-import { Icon } from '../ui/Icon';
-import { Pressable } from '../ui/Pressable';
-import { Text } from '../ui/Text';
+import type { CompactionSummaryRow as Row } from '../../../features/control-plane/sessions/model/rows/chat-row';
+import { useTheme } from '../../../theme/AppThemeProvider';
+import { makeStyles } from '../../../theme/make-styles';
+import { Icon } from '../../ui/Icon';
+import { Pressable } from '../../ui/Pressable';
+import { Text } from '../../ui/Text';
 import { ArchiveLink, type OpenArchive } from './ArchiveLink';
-import { formatTokenCount } from './formats';
-import { SideBar } from './RowPlates';
-import { rowTexts as texts } from './texts';
-import { useUnfolding } from './use-unfolding';
+import { formatTokenCount } from '../formats';
+import { SideBar } from '../RowPlates';
+import { rowTexts as texts } from '../texts';
+import { useUnfolding } from '../use-unfolding';
 
 interface CompactionSummaryRowProps {
   readonly row: Row;

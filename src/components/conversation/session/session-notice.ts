@@ -1,9 +1,9 @@
 // What the page of a session has to tell in the one line above it.
-import type { ConnectionCopy } from '../../features/control-plane/connection/model/connection-copy-zh';
-import type { ChatRow, UserRow } from '../../features/control-plane/sessions/model/rows/chat-row';
-import type { RowHandlers } from '../conversation-rows/RowView';
-import type { ChatStatusNotice } from '../status/chat-status-registry';
-import { conversationTexts as texts } from './texts';
+import type { ConnectionCopy } from '../../../features/control-plane/connection/model/connection-copy-zh';
+import type { ChatRow, UserRow } from '../../../features/control-plane/sessions/model/rows/chat-row';
+import type { RowHandlers } from '../../conversation-rows/RowView';
+import type { ChatStatusNotice } from '../../status/chat-status-registry';
+import { conversationTexts as texts } from '../texts';
 
 interface SessionFacts {
   readonly rows: readonly ChatRow[];

@@ -1,8 +1,8 @@
 // What the list of a conversation is made of: a row is one item, a long answer several, and the line of what goes on is the last.
 // An item that did not change is the very object of the time before.
-import type { ChatRow } from '../../features/control-plane/sessions/model/rows/chat-row';
-import type { AnswerPart } from '../conversation-rows/AssistantRow';
-import { cutMarkdown, type MarkdownParts } from '../rich-text/cut-markdown';
+import type { ChatRow } from '../../../features/control-plane/sessions/model/rows/chat-row';
+import type { AnswerPart } from '../../conversation-rows/AssistantRow';
+import { cutMarkdown, type MarkdownParts } from '../../rich-text/cut-markdown';
 
 interface RowItem {
   readonly id: string;

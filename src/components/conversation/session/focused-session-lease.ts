@@ -1,7 +1,7 @@
 // Makes a page's session the store's active one for as long as the page is in front. Whoever opens another session, changes the
 // account or the computer, or comes in front later ends that; the page then leaves alone what others have set.
-import { ownerOrNull } from '../../features/control-plane/core/snapshot-owner';
-import type { OrvoState, OrvoStore } from '../../features/control-plane/runtime/published-state';
+import { ownerOrNull } from '../../../features/control-plane/core/snapshot-owner';
+import type { OrvoState, OrvoStore } from '../../../features/control-plane/runtime/published-state';
 
 type LeaseState = Pick<OrvoState, 'accountUser' | 'runtimeConfig' | 'activeSessionId' | 'setActiveSession'>;
 interface LeaseStore {

@@ -1,13 +1,13 @@
 // The last look at a prompt before it goes on its way: it is sent only where and for what it was written.
-import { ownerOrNull } from '../../features/control-plane/core/snapshot-owner';
-import { composerDraftKey } from '../../features/control-plane/prompts/drafts/model/draft-key';
-import { isDraftSelection, type DraftSelection } from '../../features/control-plane/prompts/model/draft-selection';
-import type { DraftHandoff } from '../../features/control-plane/prompts/model/draft-handoff';
-import { toPromptAttachment, type ComposerAttachment } from '../../features/control-plane/prompts/model/prompt-attachment';
-import type { OrvoState } from '../../features/control-plane/runtime/published-state';
-import { directoryOf } from '../../features/control-plane/sessions/model/state/conversation';
-import type { DraftContext } from '../composer/composer-editor';
-import { conversationTexts as texts } from './texts';
+import { ownerOrNull } from '../../../features/control-plane/core/snapshot-owner';
+import { composerDraftKey } from '../../../features/control-plane/prompts/drafts/model/draft-key';
+import { isDraftSelection, type DraftSelection } from '../../../features/control-plane/prompts/model/draft-selection';
+import type { DraftHandoff } from '../../../features/control-plane/prompts/model/draft-handoff';
+import { toPromptAttachment, type ComposerAttachment } from '../../../features/control-plane/prompts/model/prompt-attachment';
+import type { OrvoState } from '../../../features/control-plane/runtime/published-state';
+import { directoryOf } from '../../../features/control-plane/sessions/model/state/conversation';
+import type { DraftContext } from '../../composer/composer-editor';
+import { conversationTexts as texts } from '../texts';
 
 type State = Pick<OrvoState, 'accountUser' | 'runtimeConfig' | 'conversations' | 'sendPrompt'>;
 

@@ -1,6 +1,6 @@
 import { useIsFocused, useNavigation } from 'expo-router';
 import { useEffect, useState } from 'react';
-import { useApp, useCore } from '../shell/app-core';
+import { useApp, useCore } from '../../shell/app-core';
 import { createFocusedSessionLease } from './focused-session-lease';
 
 /**

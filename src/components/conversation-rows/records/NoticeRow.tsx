@@ -1,15 +1,15 @@
 import { memo } from 'react';
 import { View } from 'react-native';
-import type { NoticeRow as Row } from '../../features/control-plane/sessions/model/rows/chat-row';
-import { makeStyles } from '../../theme/make-styles';
-import { Icon } from '../ui/Icon';
-import { Pressable } from '../ui/Pressable';
-import { Text } from '../ui/Text';
-import { Mono } from './Mono';
+import type { NoticeRow as Row } from '../../../features/control-plane/sessions/model/rows/chat-row';
+import { makeStyles } from '../../../theme/make-styles';
+import { Icon } from '../../ui/Icon';
+import { Pressable } from '../../ui/Pressable';
+import { Text } from '../../ui/Text';
+import { Mono } from '../Mono';
 import { resolveNoticeDisplay } from './notice-families';
-import { SideBar } from './RowPlates';
-import { useToneColor } from './use-tone-color';
-import { useUnfolding } from './use-unfolding';
+import { SideBar } from '../RowPlates';
+import { useToneColor } from '../use-tone-color';
+import { useUnfolding } from '../use-unfolding';
 
 /** A line of information about the session; a tap shows all of it. */
 export const NoticeRow = memo(function NoticeRow({ row }: { readonly row: Row }) {

@@ -1,8 +1,8 @@
 import { useState } from 'react';
-import { isDraftSelection, type DraftSelection } from '../../features/control-plane/prompts/model/draft-selection';
-import { entryOf } from '../../../lib/records';
-import type { DraftContext } from '../composer/composer-editor';
-import { useApp } from '../shell/app-core';
+import { isDraftSelection, type DraftSelection } from '../../../features/control-plane/prompts/model/draft-selection';
+import { entryOf } from '../../../../lib/records';
+import type { DraftContext } from '../../composer/composer-editor';
+import { useApp } from '../../shell/app-core';
 
 interface RestoredDraft extends DraftContext {
   readonly draftSelection?: unknown;

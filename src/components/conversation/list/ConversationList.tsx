@@ -11,11 +11,11 @@ import {
   type Ref,
 } from 'react';
 import { View } from 'react-native';
-import type { ChatRow } from '../../features/control-plane/sessions/model/rows/chat-row';
-import { clock } from '../../platform/clock';
-import { RowView, type RowHandlers } from '../conversation-rows/RowView';
-import { UnfoldingRows } from '../conversation-rows/use-unfolding';
-import { createMotion } from '../ui/create-motion';
+import type { ChatRow } from '../../../features/control-plane/sessions/model/rows/chat-row';
+import { clock } from '../../../platform/clock';
+import { RowView, type RowHandlers } from '../../conversation-rows/RowView';
+import { UnfoldingRows } from '../../conversation-rows/use-unfolding';
+import { createMotion } from '../../ui/create-motion';
 import { conversationItems, NO_ITEMS, type ConversationItem } from './conversation-items';
 import type { HeldScrollRef, ScrollPlace } from './held-scroll';
 import { HeldScroll } from './HeldScroll';

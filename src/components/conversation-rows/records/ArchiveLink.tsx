@@ -1,9 +1,9 @@
-import { useTheme } from '../../theme/AppThemeProvider';
-import { makeStyles } from '../../theme/make-styles';
-import { Icon } from '../ui/Icon';
-import { Pressable } from '../ui/Pressable';
-import { Text } from '../ui/Text';
-import { rowTexts as texts } from './texts';
+import { useTheme } from '../../../theme/AppThemeProvider';
+import { makeStyles } from '../../../theme/make-styles';
+import { Icon } from '../../ui/Icon';
+import { Pressable } from '../../ui/Pressable';
+import { Text } from '../../ui/Text';
+import { rowTexts as texts } from '../texts';
 
 export type OpenArchive = (compactionId: string) => void;
 

@@ -1,13 +1,13 @@
 import { memo } from 'react';
 import { View } from 'react-native';
-import type { CompactRow as Row } from '../../features/control-plane/sessions/model/rows/chat-row';
-import { useTheme } from '../../theme/AppThemeProvider';
-import { makeStyles } from '../../theme/make-styles';
-import { Icon } from '../ui/Icon';
+import type { CompactRow as Row } from '../../../features/control-plane/sessions/model/rows/chat-row';
+import { useTheme } from '../../../theme/AppThemeProvider';
+import { makeStyles } from '../../../theme/make-styles';
+import { Icon } from '../../ui/Icon';
 import { ArchiveLink, type OpenArchive } from './ArchiveLink';
-import { formatTokenCount } from './formats';
-import { Mono } from './Mono';
-import { rowTexts as texts } from './texts';
+import { formatTokenCount } from '../formats';
+import { Mono } from '../Mono';
+import { rowTexts as texts } from '../texts';
 
 /** Where the assistant's memory of the session was made shorter. */
 export const CompactRow = memo(function CompactRow({
