@@ -36,12 +36,13 @@ const onComputer: Readonly<Record<string, Act>> = {
   'another device deletes a session': async (day) => {
     if (sessionsOf(day).length > 4) await day.computer.otherDevice.remove(anySession(day).id);
   },
-  'another device talks for long': (day) => {
+  'another device talks for long': async (day) => {
     const { id: sessionId } = anySession(day);
     const pen = day.computer.engine.sessions.pen(sessionId);
     for (let count = day.upTo(120); count > 0; count--) {
       const id = `talk-${day.upTo(1e9)}`;
       pen.addMessage({ id, sessionId, role: 'user', createdAt: pen.now(), parts: [{ id: 'p', kind: 'text', text: id }] });
+      await day.clock.advance(1);
     }
   },
   'another device begins a session': (day) => day.computer.otherDevice.create('新的会话'),
@@ -129,7 +130,7 @@ export async function playDay(seed: number, say: (line: string) => void = () => 
   world.faults.clear();
   await clock.advance(10_000);
   // Whoever was told that it does not work any more presses the button.
-  if (day.phone.state().connectionState !== 'connected') await day.phone.finish(day.phone.state().connect());
+  if (day.phone.state().connectionFence !== 'none') await day.phone.finish(day.phone.state().connect());
   if (!sessionsOf(day).some(({ id }) => id === day.open)) await reopen(day, sessionsOf(day)[0]?.id ?? null);
   // The same for a session that could not be read.
   const { refreshConversation, notice } = day.phone.state();

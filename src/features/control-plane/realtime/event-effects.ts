@@ -138,9 +138,16 @@ export function createEventEffects(
     ask.checkpoints.resetFacts(boot);
   };
 
+  /** List, questions and the open session were read a moment ago, and the event had happened by then. */
+  const withoutPast = (news: News, { boot, seq }: FrameIdentity): News => {
+    if (news.session?.kind === 'deleted' || !domains.mobileSync.isPast(boot, seq)) return news;
+    const { conversations: _, session: __, interaction: ___, stop: ____, ...rest } = news;
+    return rest;
+  };
+
   const apply = async ({ data }: EventFrame, identity: FrameIdentity): Promise<News> => {
     meetRun(identity.boot);
-    const news = newsOf(data, known(identity));
+    const news = withoutPast(newsOf(data, known(identity)), identity);
     await change(news, identity);
     const sessionId = textOr(data.sessionId, '');
     if (sessionId !== '') sessions.noteAppliedSequence(sessionId, identity.seq ?? 0);

@@ -7,7 +7,7 @@ import type { MobileBootstrap } from '../../../../shared/agent-contract/mobile-s
 import type { Core, Reading } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import { CHECKPOINT_SELECTIONS, deletedSessionSelection, sessionSelection } from '../storage/model/checkpoint-selections';
-import type { SnapshotChange } from '../storage/model/snapshot-change';
+import type { SnapshotChange, SnapshotWrite } from '../storage/model/snapshot-change';
 import type { SnapshotCursor } from '../storage/model/snapshot-format';
 import { createCutReads, type CutReads } from './cut-reads';
 import { liveFacts } from './live-facts';
@@ -132,6 +132,16 @@ export function createSync(core: Core, ask: Ask<'bootstrap' | 'computer' | 'chec
       ];
     });
 
+  const publish = async (reads: CutReads, list: CachedList): Promise<readonly SnapshotWrite[]> => {
+    try {
+      await publishList(reads, list);
+      return await syncWindows(core, ask.checkpoints, reads);
+    } catch (error) {
+      if (domains.mobileSync.hasLeftOut()) sessions.markCanonicalViewsDirty();
+      throw error;
+    }
+  };
+
   const syncTo = async (bootstrap: MobileBootstrap, job: Reading, budget: RequestBudget): Promise<SnapshotCursor> => {
     const { boot, seq } = bootstrap.sync.readCut;
     const own = await restore(job, boot);
@@ -141,8 +151,9 @@ export function createSync(core: Core, ask: Ask<'bootstrap' | 'computer' | 'chec
       own.list = list;
       if (status === 'reset') deps.diagnostics.telemetry.noteLinkResyncFull();
     }
-    await publishList(reads, own.list);
-    const windows = await syncWindows(core, ask.checkpoints, reads);
+    job.take(undefined);
+    domains.mobileSync.showCut(boot, seq);
+    const windows = await publish(reads, own.list);
     job.take(undefined);
 
     const events = domains.mobileSync.cursor();

@@ -24,6 +24,7 @@ interface OwnerRuntime {
 export function createMobileSyncState() {
   let modern = false;
   let cursor: RealtimeCursor | null = null;
+  let cut: { readonly boot: string; readonly seq: number; wasNeeded: boolean } | undefined;
   let runtime: OwnerRuntime | undefined;
 
   const domain = defineStateDomain<Intent, Local>()({
@@ -57,6 +58,18 @@ export function createMobileSyncState() {
     holdCursor(next: RealtimeCursor | null) {
       cursor = next;
     },
+    /** From now on the phone shows what the computer said at this event. */
+    showCut(boot: string, seq: number) {
+      cut = { boot, seq, wasNeeded: false };
+    },
+    /** Whether the event, which came late, is part of that. */
+    isPast(boot: string | null, seq = Infinity): boolean {
+      if (cut === undefined || cut.boot !== boot || seq > cut.seq) return false;
+      cut.wasNeeded = true;
+      return true;
+    },
+    /** Something that is part of the cut was left out: what has not come to the cut after all lacks it. */
+    hasLeftOut: () => cut?.wasNeeded === true,
     bindOwnerRuntime(owner: OwnerRuntime) {
       if (runtime !== undefined) throw codedError('mobile_sync_state_already_bound');
       runtime = owner;
