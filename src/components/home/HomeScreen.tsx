@@ -1,5 +1,5 @@
 import { router } from 'expo-router';
-import { useEffect, useState } from 'react';
+import { useCallback, useEffect, useState } from 'react';
 import { Keyboard, ScrollView, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useAppViewPool } from '../../features/app-shell/app-view-pool';
@@ -9,6 +9,7 @@ import { makeStyles } from '../../theme/make-styles';
 import { Composer } from '../composer/Composer';
 import { HistoryDrawer } from '../history/HistoryDrawer';
 import { useApp } from '../shell/app-core';
+import { useEdgeSwipe } from '../shell/use-edge-swipe';
 import { useFocusedForeground } from '../shell/use-focused-foreground';
 import { useKeyboardDock } from '../shell/use-keyboard-dock';
 import { useSurfaceTag } from '../shell/use-surface-tag';
@@ -43,6 +44,10 @@ export function HomeScreen() {
   const [starter] = useState(() => pickHomeSubtitle());
   const [injected, setInjected] = useState<{ readonly text: string; readonly nonce: number }>();
   const [showsHistory, setShowsHistory] = useState(false);
+  const openHistory = useCallback(() => {
+    Keyboard.dismiss();
+    setShowsHistory(true);
+  }, []);
   const isFixed = message?.fate === 'unclear' || message?.fate === 'failed';
   const restored = message?.fate === 'failed' ? message.restored : null;
   useSurfaceTag('home');
@@ -51,23 +56,19 @@ export function HomeScreen() {
 
   return (
     <View ref={host} onLayout={onLayout} style={[styles.page, { paddingTop: top }]}>
-      <HomeTopBar
-        vcs={useVersionControl(workspace)}
-        onOpenHistory={() => {
-          Keyboard.dismiss();
-          setShowsHistory(true);
-        }}
-      />
-      <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.body}>
-        {!keyboardOpen && (
-          <StarterHero
-            starter={starter}
-            onPress={() => {
-              setInjected({ text: starter.value, nonce: (injected?.nonce ?? 0) + 1 });
-            }}
-          />
-        )}
-      </ScrollView>
+      <View {...useEdgeSwipe(openHistory, Infinity)} style={styles.above}>
+        <HomeTopBar vcs={useVersionControl(workspace)} onOpenHistory={openHistory} />
+        <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.body}>
+          {!keyboardOpen && (
+            <StarterHero
+              starter={starter}
+              onPress={() => {
+                setInjected({ text: starter.value, nonce: (injected?.nonce ?? 0) + 1 });
+              }}
+            />
+          )}
+        </ScrollView>
+      </View>
       <HomeDock
         keyboard={{ open: keyboardOpen, height: keyboardBottom }}
         chips={
@@ -139,6 +140,7 @@ function useVersionControl(workspace: string) {
 
 const useStyles = makeStyles(({ colors }) => ({
   page: { flex: 1, backgroundColor: colors.bgBase },
+  above: { flex: 1 },
   // The dock covers the end of it.
   body: { paddingTop: 64, paddingBottom: 280 },
   cover: { position: 'absolute', top: 0, left: 0, right: 0, bottom: 0 },

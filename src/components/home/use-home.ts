@@ -4,6 +4,7 @@ import { useShallow } from 'zustand/react/shallow';
 import { CONNECTION_COPY } from '../../features/control-plane/connection/model/connection-copy';
 import { deviceConnectionLocale } from '../../features/control-plane/connection/model/connection-path-view';
 import type { FirstMessage } from '../../features/control-plane/prompts/model/first-message';
+import { clock } from '../../platform/clock';
 import type { OnSend } from '../composer/send-draft';
 import { PENDING_ID } from '../conversation/PendingScreen';
 import { useApp, useCore } from '../shell/app-core';
@@ -47,11 +48,14 @@ export function useHome(isVisible: boolean) {
   };
 }
 
-/** A message that has arrived is of no more use here. */
+/** For so long it stands there that a message has arrived. */
+const ARRIVED_MS = 3000;
+
+/** One that arrives while the user waits for it here. */
 function useOverMessage(isVisible: boolean): void {
   const isOver = useApp((state) => state.pendingFirstMessage?.status === 'ready');
   const consume = useApp((state) => state.consumePendingFirstMessage);
   useEffect(() => {
-    if (isVisible && isOver) void consume();
+    return isVisible && isOver ? clock.schedule(() => void consume(), ARRIVED_MS) : undefined;
   }, [isVisible, isOver, consume]);
 }

@@ -14,36 +14,34 @@ interface FitTextProps {
 export function FitText({ children, style, least }: FitTextProps) {
   const styles = useStyles();
   const [place, setPlace] = useState(0);
-  /** How long the text is at this size; 0 until it has been measured. */
+  /** How long the text is at this size; 0 while that is being measured. */
   const [line, setLine] = useState({ fontSize: style.fontSize, length: 0 });
   const smallest = style.fontSize * least;
   const { fontSize, length } = line;
-  const isTooLong = place > 0 && length > place && fontSize > smallest;
-  if (isTooLong) setLine({ fontSize: Math.max(smallest, fontSize * Math.min(0.98, place / length)), length: 0 });
+  if (length > place && fontSize > smallest)
+    setLine({ fontSize: Math.max(smallest, fontSize * Math.min(0.98, place / length)), length: 0 });
   const letters = [style, styles.line, { fontSize }];
+  const shared = { allowFontScaling: false, numberOfLines: 1, children };
   return (
     <View
       style={styles.place}
       onLayout={({ nativeEvent }) => {
         setPlace(nativeEvent.layout.width);
-        if (fontSize < style.fontSize) setLine({ fontSize: style.fontSize, length: 0 });
+        setLine({ fontSize: style.fontSize, length: 0 });
       }}
     >
-      <View aria-hidden style={styles.ruler}>
-        <Text
-          allowFontScaling={false}
-          numberOfLines={1}
-          style={letters}
-          onLayout={({ nativeEvent }) => {
-            setLine({ fontSize, length: nativeEvent.layout.width });
-          }}
-        >
-          {children}
-        </Text>
-      </View>
-      <Text allowFontScaling={false} numberOfLines={1} style={[letters, (place === 0 || length === 0) && styles.unknown]}>
-        {children}
-      </Text>
+      {place > 0 && length === 0 && (
+        <View key={`${place} ${fontSize}`} aria-hidden style={styles.ruler}>
+          <Text
+            {...shared}
+            style={letters}
+            onLayout={({ nativeEvent }) => {
+              setLine({ fontSize, length: nativeEvent.layout.width });
+            }}
+          />
+        </View>
+      )}
+      <Text {...shared} style={[letters, length === 0 && styles.unknown]} />
     </View>
   );
 }

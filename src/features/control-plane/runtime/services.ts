@@ -9,6 +9,7 @@ import { createDeviceChoice, type DeviceChoiceService } from '../account/device-
 import { createDeviceRoster, type DeviceRoster } from '../account/device-roster';
 import { createPhoneIdentity, type PhoneIdentity } from '../account/phone-identity';
 import { createCatalog, type Catalog } from '../catalog/catalog';
+import { createComputerSettings, type ComputerSettings } from '../catalog/computer-settings';
 import { createHomeModel, type HomeModel } from '../catalog/home-model';
 import { createToolGroupStyle, type ToolGroupStyleService } from '../catalog/tool-group-style';
 import { createComputer, type Computer } from '../clients/computer';
@@ -55,6 +56,7 @@ export interface Services {
   readonly bootstrap: Bootstrap;
   readonly catalog: Catalog;
   readonly homeModel: HomeModel;
+  readonly computerSettings: ComputerSettings;
   readonly sync: Sync;
   readonly conversations: Conversations;
   readonly catchUp: CatchUp;
@@ -106,6 +108,7 @@ export function createServices(core: Core): Services {
   services.bootstrap = createBootstrap(core, ask);
   services.catalog = createCatalog(core, ask);
   services.homeModel = createHomeModel(core, ask);
+  services.computerSettings = createComputerSettings(core, ask);
   services.sync = createSync(core, ask);
   services.conversations = createConversations(core, ask);
   services.catchUp = createCatchUp(core, ask);
@@ -137,6 +140,7 @@ export const actionsOf = ({
   catalog,
   toolGroupStyle,
   homeModel,
+  computerSettings,
   sync,
   conversations,
   recovery,
@@ -190,6 +194,7 @@ export const actionsOf = ({
   loadAgentCatalog: catalog.loadAgentCatalog,
   followToolGroupStyle: toolGroupStyle.followToolGroupStyle,
   ...homeModel,
+  ...computerSettings,
   readWorkHistory: workHistory.readWorkHistory,
   loadWorkHistory: workHistory.loadWorkHistory,
   ...answers,

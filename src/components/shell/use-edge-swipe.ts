@@ -5,12 +5,15 @@ const EDGE = 24;
 const BEGUN = 10;
 const FAR = 48;
 
-/** A finger that comes in from the left edge leads back, once. Whoever else wants the touch gets it. */
-export function useEdgeSwipe(back: () => void): ViewProps {
+/**
+ * A finger that comes in from the left edge leads back, once. Whoever else wants the touch gets it. With another `edge` it may begin
+ * so far inside.
+ */
+export function useEdgeSwipe(back: () => void, edge = EDGE): ViewProps {
   return useMemo(() => {
     let isDone = false;
     return PanResponder.create({
-      onMoveShouldSetPanResponderCapture: (_event, { moveX, dx, dy }) => moveX - dx <= EDGE && dx > BEGUN && dx > Math.abs(dy),
+      onMoveShouldSetPanResponderCapture: (_event, { moveX, dx, dy }) => moveX - dx <= edge && dx > BEGUN && dx > Math.abs(dy),
       onPanResponderGrant() {
         isDone = false;
       },
@@ -20,5 +23,5 @@ export function useEdgeSwipe(back: () => void): ViewProps {
         back();
       },
     }).panHandlers;
-  }, [back]);
+  }, [back, edge]);
 }

@@ -1,0 +1,40 @@
+// What people look up and change on their computer from here: timers, energy, and the accounts and keys of its providers.
+//
+// The keys are the user's. They go to the computer, and none stays on the phone.
+import { fieldsOf, listOf, type JsonRecord } from '../../../../lib/json';
+import type { Computer } from '../clients/computer';
+import type { Core } from '../runtime/core';
+import type { Ask } from '../runtime/services';
+
+export type ComputerSettings = ReturnType<typeof createComputerSettings>;
+
+export function createComputerSettings(_core: Core, ask: Ask<'computer'>) {
+  const read: Computer['read'] = (question) => ask.computer.read(question);
+  const change = async (question: Parameters<Computer['write']>[0]): Promise<void> => {
+    await ask.computer.write(question);
+  };
+  return {
+    listTimers: () => read((calls) => calls.listTimers()),
+    async getTimerDetail(timerId: string) {
+      const { timer = null, runs } = fieldsOf(await read((calls) => calls.getTimerDetail(timerId)));
+      return { timer, runs: listOf(runs) };
+    },
+    async getPcPowerMode() {
+      const { mode, supported } = fieldsOf(await read((calls) => calls.getPowerMode()));
+      return { mode: mode === 'never_on_ac' ? mode : 'default', supported: supported === true } as const;
+    },
+    setPcPowerMode: (mode: 'default' | 'never_on_ac') => change((calls) => calls.setPowerMode(mode)),
+
+    getProviderAccounts: async (provider: string) =>
+      listOf(fieldsOf(await read((calls) => calls.getProviderAccounts(provider)))['accounts']),
+    disconnectProviderAccount: (provider: string, account: string) => change((calls) => calls.disconnectProviderAccount(provider, account)),
+    setActiveProviderAccount: (provider: string, account: string) => change((calls) => calls.setActiveProviderAccount(provider, account)),
+    enableProviderAccount: (provider: string, account: string) => change((calls) => calls.enableProviderAccount(provider, account)),
+
+    getApiKeyPool: async (provider: string) => listOf(fieldsOf(await read((calls) => calls.getApiKeyPool(provider)))['keys']),
+    addApiKey: (provider: string, key: JsonRecord) => change((calls) => calls.addApiKey(provider, key)),
+    activateApiKey: (provider: string, key: string) => change((calls) => calls.activateApiKey(provider, key)),
+    removeApiKey: (provider: string, key: string) => change((calls) => calls.removeApiKey(provider, key)),
+    renameApiKey: (provider: string, key: string, label: string) => change((calls) => calls.renameApiKey(provider, key, label)),
+  };
+}
