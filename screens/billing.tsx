@@ -1,6 +1,3 @@
-import { LaterPage } from '../src/components/shell/LaterPage';
-import { shellTexts } from '../src/components/shell/texts';
+import { StatementScreen } from '../src/components/billing/StatementScreen';
 
-export default function BillingScreen() {
-  return <LaterPage title={shellTexts.pages.billing} />;
-}
+export default StatementScreen;

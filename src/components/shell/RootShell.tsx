@@ -83,24 +83,19 @@ function NavigationTheme({ children }: { readonly children: ReactNode }) {
 
 function Pages() {
   const { colors } = useTheme();
-  const sliding = { headerShown: false, animation: 'slide_from_right' } as const;
+  const sliding = { animation: 'slide_from_right' } as const;
   const swiped = { ...sliding, fullScreenGestureEnabled: true } as const;
   return (
     <Stack
-      screenOptions={{
-        animation: 'none',
-        headerStyle: { backgroundColor: colors.bgElevated },
-        headerTintColor: colors.text1,
-        headerShadowVisible: false,
-        contentStyle: { backgroundColor: colors.bgBase },
-      }}
+      // Every page draws its own bar.
+      screenOptions={{ headerShown: false, animation: 'none', contentStyle: { backgroundColor: colors.bgBase } }}
     >
-      <Stack.Screen name="(tabs)" options={{ headerShown: false }} />
+      <Stack.Screen name="(tabs)" />
       <Stack.Screen name="conversation/[id]" options={swiped} />
       <Stack.Screen name="messages" options={swiped} />
       <Stack.Screen name="messages/[peerId]" options={swiped} />
       <Stack.Screen name="invite/[ticket]" options={sliding} />
-      <Stack.Screen name="app-view/[pluginId]" options={{ headerShown: false, gestureEnabled: false }} />
+      <Stack.Screen name="app-view/[pluginId]" options={{ gestureEnabled: false }} />
     </Stack>
   );
 }

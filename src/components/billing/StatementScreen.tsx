@@ -1,0 +1,91 @@
+import { useEffect, useMemo, useState } from 'react';
+import { FlatList } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { clock } from '../../platform/clock';
+import { makeStyles } from '../../theme/make-styles';
+import { useApp } from '../shell/app-core';
+import { TitledPage } from '../shell/TitledPage';
+import { useSafeBack } from '../shell/use-safe-back';
+import { useSurfaceTag } from '../shell/use-surface-tag';
+import { ScreenState } from '../ui/ScreenState';
+import { currentMonthKey, filterByScene } from './statement-view';
+import { StatementFooter } from './StatementFooter';
+import { StatementHeader } from './StatementHeader';
+import { StatementRow } from './StatementRow';
+import { statementTexts as texts } from './texts';
+import { useStatement } from './use-statement';
+
+/** Of a narrow choice the statement reads on until so many are there. */
+const ENOUGH_ENTRIES = 8;
+
+/** Where the credits went, and where they came from. */
+export function StatementScreen() {
+  useSurfaceTag('billing');
+  const back = useSafeBack();
+  const signedIn = useApp(
+    (state) => state.accountUser !== null && Boolean(state.accountAccessToken) && state.runtimeConfig.accountBaseUrl !== '',
+  );
+  const statement = useStatement();
+  return (
+    <TitledPage title={texts.title} onBack={back}>
+      {signedIn ? (
+        <Body statement={statement} />
+      ) : (
+        <ScreenState
+          kind="empty"
+          icon="file-text"
+          title={texts.signedOut}
+          details={texts.signedOutDetails}
+          action={{ label: texts.signIn, onPress: back }}
+        />
+      )}
+    </TitledPage>
+  );
+}
+
+function Body({ statement }: { readonly statement: ReturnType<typeof useStatement> }) {
+  const styles = useStyles();
+  const { bottom } = useSafeAreaInsets();
+  const [now] = useState(() => new Date(clock.wall()));
+  const [scene, setScene] = useState<string | null>(null);
+  const { read, error, loadingMore, reload, loadMore } = statement;
+  const entries = useMemo(() => filterByScene(read?.items ?? [], scene), [read, scene]);
+
+  const lacks = read !== null && read.hasMore && read.nextCursor !== '' && entries.length < ENOUGH_ENTRIES;
+  useEffect(() => {
+    if (lacks && error === null && !loadingMore) loadMore();
+  });
+
+  if (read === null) {
+    return error === null ? (
+      <ScreenState kind="loading" />
+    ) : (
+      <ScreenState kind="error" title={error} action={{ label: texts.retry, spoken: texts.retrySpoken, onPress: reload }} />
+    );
+  }
+  return (
+    <FlatList
+      data={entries}
+      keyExtractor={({ id }) => id}
+      renderItem={({ item }) => <StatementRow entry={item} now={now} />}
+      ListHeaderComponent={
+        <StatementHeader
+          read={read}
+          month={currentMonthKey(now)}
+          scene={scene}
+          isEmpty={entries.length === 0}
+          error={error}
+          onScene={setScene}
+        />
+      }
+      ListFooterComponent={<StatementFooter hasMore={read.hasMore} loading={loadingMore} error={error} onRetry={loadMore} />}
+      onEndReached={loadMore}
+      onEndReachedThreshold={0.4}
+      showsVerticalScrollIndicator={false}
+      style={styles.list}
+      contentContainerStyle={{ paddingBottom: bottom + 24 }}
+    />
+  );
+}
+
+const useStyles = makeStyles(() => ({ list: { flex: 1 } }));
