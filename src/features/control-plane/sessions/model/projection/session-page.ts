@@ -1,8 +1,7 @@
-// A window of a session's history as the engine sends it, which is also how a session is kept on the phone.
+// A window of a session's history as the engine sends it.
 import { isName, isNumber, isRecord, type JsonRecord, listOf, present } from '../../../../../../lib/json';
 import { isViewInput, mergeViewPages, type ViewInput } from './canonical-view';
 import { readList, readMessage, readSubagent, readToolRecord } from './read-records';
-import type { SessionProjection } from './session-projection';
 import type { Message, SubagentRecord, ToolRecord } from './session-records';
 
 /** An entry of the history that is no message. */
@@ -69,24 +68,5 @@ export function mergeHistoryPages(older: object, newer: object): JsonRecord {
     ...Object.fromEntries(LISTS.map((list) => [list, joined(list)])),
     busy: after['busy'],
     ...present({ view: views.length === 2 ? mergeViewPages(views) : undefined, nextCursor: before['nextCursor'] }),
-  };
-}
-
-export const SESSION_PAGE_CACHE_MESSAGE_CAP = 100;
-
-export function buildSessionPageCacheFromProjection({
-  timeline,
-  messages,
-  tools,
-  subagents,
-  historyCursor,
-}: SessionProjection): JsonRecord {
-  const shown = timeline.flatMap(({ type, id }) => (type === 'message' ? (messages.get(id) ?? []) : []));
-  return {
-    messages: shown.slice(-SESSION_PAGE_CACHE_MESSAGE_CAP),
-    tools: [...tools.values()],
-    subagents: [...subagents.values()],
-    ...present({ nextCursor: historyCursor ?? undefined }),
-    busy: false,
   };
 }

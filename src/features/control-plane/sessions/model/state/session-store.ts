@@ -1,7 +1,6 @@
 // What the phone holds of the chosen computer's sessions beside the store: only the session on screen is published.
 //
 // Projections lie under the session's work key, so that one session is the same in every workspace of its computer.
-import { codedError } from '../../../../../../lib/coded-error';
 import { parseSessionTargetKey, workSessionKey } from '../../../core/session-target';
 import { doubtedView } from '../projection/canonical-view';
 import type { SessionDrawing } from './session-drawing';
@@ -31,14 +30,6 @@ export interface MetadataFloor {
   readonly thinkingSeq?: number;
 }
 
-/** The part that works over time: it draws what streams in and fetches sessions again. */
-export interface ReadModelRuntime {
-  /** Stops the work; the answer releases what waits for it. */
-  detach(): () => void;
-}
-
-const nothing = () => undefined;
-
 /** `pcOwner` answers the owner key of the chosen computer, or null. */
 export function createSessionStore(pcOwner: () => string | null) {
   const sessions = new Map<string, HeldSession>();
@@ -48,7 +39,6 @@ export function createSessionStore(pcOwner: () => string | null) {
   const previews = new Map<string, number>();
   /** Sessions that the computer has deleted, as far as it was heard. */
   const gone = new Set<string>();
-  let runtime: ReadModelRuntime | undefined;
 
   const keys: { owner: string | null; readonly of: Map<string, string> } = { owner: null, of: new Map() };
   /** Every event asks for it, and making it takes time. */
@@ -148,17 +138,6 @@ export function createSessionStore(pcOwner: () => string | null) {
       gone.clear();
       for (const held of [sessions, sequences, floors, times, previews]) held.clear();
       windows.clearWindows();
-    },
-    bindRuntime(work: ReadModelRuntime) {
-      if (runtime !== undefined) throw codedError('read_model_runtime_already_bound');
-      runtime = work;
-    },
-    detachResources: (): (() => void) => runtime?.detach() ?? nothing,
-    /** For the end of a generation. */
-    detach(): () => void {
-      const release = store.detachResources();
-      store.clear();
-      return release;
     },
   };
   return store;
