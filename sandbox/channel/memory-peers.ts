@@ -19,6 +19,8 @@ export interface Terrain {
   route: 'direct' | 'relay' | 'none';
   /** How long a frame takes, at least and at most. */
   delayMs: readonly [number, number];
+  /** Everything is lost on the way, and neither end hears of it. */
+  isDead?: boolean;
 }
 
 interface MemoryPeers {
@@ -137,7 +139,7 @@ export function createMemoryPeers({ clock, random }: { readonly clock: Clock; re
 /** The two ends of one channel. What one sends the other hears in the same order, after a while. */
 function createPair(clock: Clock, random: Random) {
   let state: DataChannel['readyState'] = 'connecting';
-  let delays: readonly [number, number] = [0, 0];
+  let terrain: Terrain = { route: 'none', delayMs: [0, 0] };
   const ends = [createListeners<[keyof DataChannelEvents, string]>(), createListeners<[keyof DataChannelEvents, string]>()] as const;
   const tell = (name: keyof DataChannelEvents) => {
     for (const end of ends) end.tell([name, '']);
@@ -160,12 +162,12 @@ function createPair(clock: Clock, random: Random) {
       send(text) {
         if (state !== 'open') throw codedError('data_channel_not_open');
         const bytes = utf8ByteLength(text);
-        const [least, most] = delays;
+        const [least, most] = terrain.delayMs;
         const arrival = wait(clock, Math.round(least + random() * (most - least)));
         waiting += bytes;
         last = Promise.all([last, arrival]).then(() => {
           waiting -= bytes;
-          if (state === 'open') other.tell(['message', text]);
+          if (state === 'open' && terrain.isDead !== true) other.tell(['message', text]);
         });
       },
       close: cut,
@@ -178,9 +180,9 @@ function createPair(clock: Clock, random: Random) {
   return {
     phone: endOf(...ends),
     computer: endOf(ends[1], ends[0]),
-    open({ delayMs }: Terrain) {
+    open(between: Terrain) {
       if (state !== 'connecting') return;
-      delays = delayMs;
+      terrain = between;
       state = 'open';
       tell('open');
     },

@@ -88,6 +88,8 @@ async function moveIn({ id, user }: (typeof computers)[number], random: Random) 
   return {
     ...phone,
     clock,
+    world,
+    terrain,
     /** What can be reached changes; what is in use goes on. */
     surround(place: Place) {
       if (place === 'home') leaveHome?.();
@@ -110,15 +112,18 @@ async function moveIn({ id, user }: (typeof computers)[number], random: Random) 
     /** Sends a prompt to another session, and answers by which ways it came to the computer. */
     async send(text: string): Promise<readonly Door[]> {
       await finish(state().sendPrompt(other, text));
-      return world.log.find({ computer: id, method: 'POST', body: text }).flatMap(({ door }) => (door === 'server' ? [] : [door]));
+      return world.log
+        .find({ computer: id, method: 'POST', body: text.slice(0, 40) })
+        .flatMap(({ door }) => (door === 'server' ? [] : [door]));
     },
-    async end(): Promise<number> {
+    /** `mends`: how often what was missed had to be read anew. */
+    async end(mends = 0): Promise<number> {
       isWriting = false;
       await clock.advance(3000);
       equal(shown(), written);
       deepEqual([...notices], []);
       const mended = phone.deps.transportLog.getTransportEvents().filter(({ detail }) => detail.includes('实时状态补领'));
-      deepEqual(mended, []);
+      equal(mended.length, mends);
       host.dispose();
       return written.length;
     },
@@ -176,10 +181,36 @@ async function climbs({ say }: Stage) {
   say(`  ${await end()} events, each applied once`);
 }
 
+async function survives({ say }: Stage) {
+  const { clock, world, terrain, state, surround, cut, arrive, send, end } = await moveIn(computers[0], createSeededRandom(1));
+  surround('street');
+  world.faults.add({ door: 'channel', path: '/agent/events', pieceBytes: 97 });
+  cut();
+  await arrive('street');
+  await clock.advance(3000);
+  say('the text comes in pieces that are cut anywhere, also inside its characters');
+
+  deepEqual(await send(`too long ${'长'.repeat(700_000)}`), ['tunnel']);
+  equal(state().transportMode, 'webrtc');
+  say('a prompt of 2.1 MB is too large for the channel, and goes through the cloud');
+
+  terrain.isDead = true;
+  surround('cellar');
+  const since = clock.monotonic();
+  while (state().transportMode === 'webrtc') await clock.advance(1000);
+  const silence = clock.monotonic() - since;
+  ok(silence <= 75_000);
+  await arrive('cellar');
+  say(`a channel that has died without a word is given up after ${silence / 1000} s`);
+  // The computer's log does not reach back that far.
+  say(`  ${await end(1)} events, and what was missed is there, too`);
+}
+
 export const scenario: Scenario = {
   about: 'carries the phone through every order of places while its computer writes; with a number, so many seeds',
   async run(stage) {
     await climbs(stage);
+    await survives(stage);
     for (let seed = 1; seed <= Number(stage.words[0] ?? 2); seed++) await travels(stage, seed);
   },
 };

@@ -28,7 +28,8 @@ interface CancelFrame {
 
 export type OutgoingFrame = CallFrame | CancelFrame | RequestChunkFrame;
 
-export const textToBase64 = (text: string): string => encodeBase64(new TextEncoder().encode(text));
+const encoder = new TextEncoder();
+export const textToBase64 = (text: string): string => encodeBase64(encoder.encode(text));
 
 /** Characters that become bytes at once, a multiple of four: large bodies are never held as one piece. */
 const STEP = 65_536;
