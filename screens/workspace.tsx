@@ -1,6 +1,3 @@
-import { LaterPage } from '../src/components/shell/LaterPage';
-import { shellTexts } from '../src/components/shell/texts';
+import { WorkspaceScreen } from '../src/components/workspace/WorkspaceScreen';
 
-export default function WorkspaceScreen() {
-  return <LaterPage title={shellTexts.pages.workspace} />;
-}
+export default WorkspaceScreen;

@@ -1,10 +1,10 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import type { WorkspaceMetaPatch } from '../../features/control-plane/sessions/workspaces';
 import type { Conversation } from '../../features/control-plane/sessions/model/state/conversation';
 import { clock } from '../../platform/clock';
 import { showDialog } from '../../platform/dialog';
 import { messageOf } from '../../../lib/coded-error';
-import { useCore } from '../shell/app-core';
+import { useApp, useCore } from '../shell/app-core';
 import { useChatStatusNotice } from '../status/use-chat-status-notice';
 import { historyTexts as texts } from './texts';
 
@@ -17,6 +17,16 @@ export function useHistoryActions(active: boolean, putInOrder: () => void) {
   const [renaming, setRenaming] = useState<Conversation | null>(null);
   const [isOutdated, setOutdated] = useState(false);
   const failures = useChatStatusNotice(null, { surface: 'history-action', active });
+
+  // What happens in a session tells the list nothing of its time.
+  const connected = useApp((state) => state.connectionState === 'connected');
+  useEffect(() => {
+    if (!connected) return;
+    const refreshed = store.getState().refreshConversations({ respectTtl: true });
+    void refreshed.then((isFresh) => {
+      setOutdated(!isFresh);
+    });
+  }, [store, connected]);
 
   const fail = (text: string, error: unknown) => {
     failures.publish({ kind: 'error', text, details: messageOf(error), actions: [{ label: texts.dismiss, onPress: failures.clear }] });

@@ -1,4 +1,4 @@
-import { fieldsOf, isRecord, listOf, type JsonRecord } from '../../../../../lib/json';
+import { fieldsOf, isRecord, listOf, type JsonRecord, isName, textOr } from '../../../../../lib/json';
 import type { ModelSelection } from '../../../../../shared/agent-contract/mobile-sync/catalog';
 import { decodeWorkspaceHomeDefault, WorkspaceHomeDefaultsError } from '../../catalog/model/workspace-home-default';
 import { engineCalls } from './engine-caller';
@@ -32,7 +32,16 @@ export const workspaceCalls = engineCalls({
   createWorkspaceDir: (pc, path: string) => pc.inWorkspace('pcRuntimeClient.createWorkspaceDir', {}, { path }),
   async listFsDirs(pc, path: string) {
     const reply = fieldsOf(await pc.inWorkspace('pcRuntimeClient.listFsDirs', { path }));
-    return { path: reply['path'], parent: reply['parent'], dirs: listOf(reply['dirs']) };
+    const { path: listed, parent, dirs } = reply;
+    return {
+      path: textOr(listed, path),
+      /** Null at the top. */
+      parent: textOr(parent, null),
+      dirs: listOf(dirs).flatMap((entry) => {
+        const { name, path: place } = fieldsOf(entry);
+        return isName(name) && isName(place) ? [{ name, path: place }] : [];
+      }),
+    };
   },
   /** With what a new session of the workspace starts; null while nothing is set. */
   async getWorkspaceHomeDefault(pc, workspace: string, signal?: AbortSignal) {

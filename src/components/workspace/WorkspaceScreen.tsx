@@ -1,0 +1,180 @@
+import { Stack } from 'expo-router';
+import { useEffect, useRef, useState, useSyncExternalStore } from 'react';
+import { ScrollView, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { ownerOrNull } from '../../features/control-plane/core/snapshot-owner';
+import { useTheme } from '../../theme/AppThemeProvider';
+import { makeStyles } from '../../theme/make-styles';
+import { useApp, useCore } from '../shell/app-core';
+import { useSafeBack } from '../shell/use-safe-back';
+import { useSurfaceTag } from '../shell/use-surface-tag';
+import { Button } from '../ui/Button';
+import { Icon } from '../ui/Icon';
+import { Text } from '../ui/Text';
+import { TopBar } from '../ui/TopBar';
+import { BrowserDock } from './BrowserDock';
+import { DirectoryCard } from './DirectoryCard';
+import { NewFolderSheet } from './NewFolderSheet';
+import { PathText } from './PathText';
+import { PlaceRow } from './PlaceRow';
+import { workspaceTexts as texts } from './texts';
+import { createWorkspaceBrowser, currentPathOf } from './workspace-browser';
+
+/** Where the computer works: where it is, where it was, and the way to another place. */
+export function WorkspaceScreen() {
+  const owner = useApp(({ accountUser, runtimeConfig }) =>
+    ownerOrNull({ ...runtimeConfig, accountId: accountUser?.id ?? null, workspacePath: '' }, 'pc'),
+  );
+  useSurfaceTag('workspace');
+  return (
+    <>
+      <Stack.Screen options={{ headerShown: false }} />
+      <Workspaces key={owner} isOwned={owner !== null} />
+    </>
+  );
+}
+
+const MOST_RECENTS = 5;
+const NO_RECENTS: readonly string[] = [];
+
+/** Those of one account and one computer. */
+function Workspaces({ isOwned }: { readonly isOwned: boolean }) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const { top } = useSafeAreaInsets();
+  const back = useSafeBack();
+  const connected = useApp((state) => state.connectionState === 'connected') && isOwned;
+  const configured = useApp((state) => state.runtimeConfig.workspacePath);
+  const known = useApp(currentPathOf);
+  const recents = useApp((state) => (isOwned ? state.workspaceRecents : NO_RECENTS)).slice(0, MOST_RECENTS);
+  const currentPath = isOwned ? known : '';
+  const { browser, state } = useWorkspaceBrowser(connected);
+  const { scroll, onBrowserLayout, onLayout, height } = useScrollToBrowser(state.browsing);
+
+  return (
+    <View style={[styles.page, { paddingTop: top + 20 }]}>
+      <View style={styles.bar}>
+        <TopBar title={texts.title} back={{ label: texts.back, onPress: back }} />
+      </View>
+      <ScrollView ref={scroll} onLayout={onLayout} contentContainerStyle={styles.content}>
+        <View style={[styles.card, styles.current]}>
+          <View style={styles.drive}>
+            <Icon name="drive" color={colors.accentBright} />
+          </View>
+          <View style={styles.name}>
+            <Text variant="caption" tone="quiet">
+              {texts.current}
+            </Text>
+            <Text variant="label" numberOfLines={2} style={styles.path}>
+              {currentPath || configured || texts.unset}
+            </Text>
+          </View>
+        </View>
+        {recents.length > 0 && (
+          <View style={styles.group}>
+            <Text variant="label" tone="faint" role="heading">
+              {texts.recents}
+            </Text>
+            <View style={styles.card}>
+              {recents.map((path, place) => (
+                <PlaceRow
+                  key={path}
+                  icon="clock"
+                  first={place === 0}
+                  spoken={texts.toRecent(path)}
+                  trailing={path === currentPath ? 'check' : undefined}
+                  disabled={!connected || state.switching}
+                  onPress={() => void browser.switchWorkspace(path)}
+                >
+                  <PathText path={path} style={styles.name} />
+                </PlaceRow>
+              ))}
+            </View>
+          </View>
+        )}
+        <View onLayout={onBrowserLayout} style={[styles.group, state.browsing && { minHeight: height }]}>
+          {state.browsing ? (
+            <DirectoryCard state={state} onOpen={(path) => void browser.loadDirectory(path)} />
+          ) : (
+            <Button
+              kind="secondary"
+              icon="folder"
+              label={texts.choose}
+              disabled={!connected || state.loading}
+              onPress={browser.openBrowser}
+            />
+          )}
+          {state.notice !== null && (
+            <Text tone="ok" aria-live="polite" style={styles.line}>
+              {state.notice}
+            </Text>
+          )}
+          {state.error !== null && state.folderName === null && (
+            <Text tone="danger" role="alert" style={styles.line}>
+              {state.error}
+            </Text>
+          )}
+          {!connected && (
+            <Text tone="quiet" style={styles.line}>
+              {texts.notConnected}
+            </Text>
+          )}
+        </View>
+      </ScrollView>
+      {state.browsing && <BrowserDock state={state} browser={browser} connected={connected} currentPath={currentPath} />}
+      <NewFolderSheet state={state} browser={browser} />
+    </View>
+  );
+}
+
+function useWorkspaceBrowser(connected: boolean) {
+  const { store } = useCore();
+  const [browser] = useState(() => createWorkspaceBrowser(store.getState));
+  const state = useSyncExternalStore(browser.subscribe, browser.current);
+  useEffect(() => browser.end, [browser]);
+  useEffect(() => {
+    if (connected) void browser.refresh();
+  }, [browser, connected]);
+  return { browser, state };
+}
+
+/** The directories get the whole page: what stands above them makes room. */
+function useScrollToBrowser(browsing: boolean) {
+  const scroll = useRef<ScrollView>(null);
+  const [place, setPlace] = useState({ y: 0, height: 0 });
+  useEffect(() => {
+    scroll.current?.scrollTo({ y: browsing ? place.y - 4 : 0, animated: true });
+    // Only when it opens or closes: later the page is the user's.
+    // oxlint-disable-next-line react/exhaustive-deps
+  }, [browsing]);
+  return {
+    scroll,
+    height: place.height,
+    onLayout({ nativeEvent }: { readonly nativeEvent: { readonly layout: { readonly height: number } } }) {
+      setPlace((known) => ({ ...known, height: nativeEvent.layout.height }));
+    },
+    onBrowserLayout({ nativeEvent }: { readonly nativeEvent: { readonly layout: { readonly y: number } } }) {
+      setPlace((known) => ({ ...known, y: nativeEvent.layout.y }));
+    },
+  };
+}
+
+const useStyles = makeStyles(({ colors, spacing, radius }) => ({
+  page: { flex: 1, backgroundColor: colors.bgBase },
+  bar: { paddingHorizontal: spacing.lg },
+  content: { gap: spacing.xxl, paddingHorizontal: spacing.lg, paddingTop: spacing.xs },
+  group: { gap: spacing.sm },
+  card: { borderRadius: radius.xl, borderWidth: 1, borderColor: colors.hairline, backgroundColor: colors.bgPanel, overflow: 'hidden' },
+  current: { flexDirection: 'row', alignItems: 'center', gap: spacing.lg, padding: spacing.lg },
+  drive: {
+    width: 44,
+    height: 44,
+    borderRadius: radius.md,
+    alignItems: 'center',
+    justifyContent: 'center',
+    backgroundColor: colors.accentSoft,
+  },
+  name: { flex: 1, minWidth: 0 },
+  path: { fontSize: 15, lineHeight: 21 },
+  line: { textAlign: 'center' },
+}));

@@ -1,0 +1,30 @@
+// What people read where they choose the directory that the computer works in.
+export const workspaceTexts = {
+  title: '工作区',
+  back: '返回',
+  current: '当前工作区',
+  unset: '（未设置）',
+  recents: '最近使用',
+  toRecent: (path: string) => `切换到最近工作区 ${path}`,
+  choose: '选择工作区',
+  parent: '上级目录',
+  toParent: '返回上级目录',
+  enter: (name: string) => `进入目录 ${name}`,
+  noDirectories: '没有子目录',
+  reading: '读取目录…',
+  notConnected: '未连接电脑，连接后可浏览与切换',
+  switched: (path: string) => `已切换到 ${path}`,
+  created: (name: string) => `已创建 ${name}`,
+
+  create: '创建',
+  createHere: '在当前目录创建文件夹',
+  confirm: '确定',
+  confirmSpoken: (path: string) => `确定选择 ${path}`,
+  isCurrent: '当前已是此目录',
+  cancel: '取消',
+  cancelBrowsing: '取消选择',
+
+  newFolder: '新建文件夹',
+  folderName: '文件夹名',
+  cancelCreating: '取消创建',
+} as const;
