@@ -1,5 +1,6 @@
 // What the phone asks of the computer to know its models: only what it does not know yet.
 import { deepEqual, equal, ok } from 'node:assert/strict';
+import { isAbort } from '../../lib/coded-error';
 import { createManualClock } from '../../lib/manual-clock';
 import { createSeededRandom } from '../../lib/random';
 import { createWorld } from '../../sandbox/world';
@@ -76,6 +77,21 @@ async function asksForWhatIsNew({ say }: Stage) {
   later.host.dispose();
 }
 
+async function changesTheComputer({ say }: Stage) {
+  const { phone, clock, world } = await moveIn();
+  const slow = world.faults.add({ path: '/agent/models', delayMs: 2000 });
+  const waiting = phone.finish(phone.state().loadAgentCatalog());
+  await clock.advance(500);
+  await phone.finish(phone.state().connectToDevice('pc-attic'));
+  slow();
+  const outcome = await waiting;
+  ok(outcome?.status === 'rejected' && isAbort(outcome.reason));
+  equal(phone.state().agentCatalog, null);
+  const { models } = await load(phone);
+  deepEqual([models.length, phone.state().agentCatalog?.models === models], [5, true]);
+  say('another computer is chosen while the list is on its way: it is dropped, and nobody hears of it');
+}
+
 async function readsAnOlderComputer({ say }: Stage) {
   const { phone, asked } = await moveIn(true);
   const { contentHead, defaults, models } = await load(phone);
@@ -89,6 +105,7 @@ export const scenario: Scenario = {
   about: "the computer's models on the phone: only what is new is asked for, and the last ones are there at once",
   async run(stage) {
     await asksForWhatIsNew(stage);
+    await changesTheComputer(stage);
     await readsAnOlderComputer(stage);
   },
 };

@@ -1,5 +1,6 @@
 import { router } from 'expo-router';
 import { useEffect } from 'react';
+import { Keyboard } from 'react-native';
 import { useShallow } from 'zustand/react/shallow';
 import { CONNECTION_COPY } from '../../features/control-plane/connection/model/connection-copy';
 import { deviceConnectionLocale } from '../../features/control-plane/connection/model/connection-path-view';
@@ -21,6 +22,7 @@ export function useHome(isVisible: boolean) {
   const now = () => homeStateOf(store.getState());
 
   const start = (first: FirstMessage) => {
+    Keyboard.dismiss();
     const safe = store.getState().startPendingFirstMessage(first);
     router.push({ pathname: '/conversation/[id]', params: { id: PENDING_ID } });
     return safe;

@@ -9,6 +9,7 @@ import { createSerialQueue } from '../../../../lib/serial-queue';
 import { createSingleFlight } from '../../../../lib/single-flight';
 import { isSameModel, resolveHomeThinkingLevel, thinkingForHomeModelPick } from '../../../../shared/agent-contract/home-defaults';
 import type { ModelSelection } from '../../../../shared/agent-contract/mobile-sync/catalog';
+import { sameFact } from '../../../../shared/agent-contract/mobile-sync/same-fact';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import { type HomeDefault, homeOwner, homeWorkspace, NO_HOME_DEFAULT } from './model/home-default';
@@ -40,8 +41,10 @@ export function createHomeModel(core: Core, ask: Ask<'link' | 'computer' | 'cata
   let isRevisionUnsure = false;
 
   const show = (next: Partial<HomeDefault>) => {
-    state = { ...state, ...next };
-    const homeDefault = state;
+    const homeDefault = { ...state, ...next };
+    // Mostly the computer has nothing new to say.
+    if (sameFact(homeDefault, state)) return;
+    state = homeDefault;
     void submit([
       domains.catalog.update(
         () => ({ homeDefault }),
