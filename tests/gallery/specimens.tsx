@@ -1,5 +1,6 @@
 import type { ComponentType } from 'react';
 import { Composer, ComposerStates } from './Composer';
+import { Dialogs } from './Dialogs';
 import { NoComputer, Picker, Profile } from './Profile';
 import { RichText } from './RichText';
 import { Rows } from './Rows';
@@ -12,6 +13,7 @@ export const specimens: Readonly<Record<string, ComponentType>> = {
   rows: Rows,
   composer: Composer,
   'composer-states': ComposerStates,
+  dialogs: Dialogs,
   'sign-in': SignIn,
   profile: Profile,
   picker: Picker,

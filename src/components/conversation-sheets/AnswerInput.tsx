@@ -42,6 +42,7 @@ const useStyles = makeStyles(({ colors, fontSize, radius }) => ({
     backgroundColor: colors.inputFill,
     fontSize: fontSize.input,
     color: colors.text1,
+    outlineStyle: 'solid',
     outlineWidth: 0,
   },
   tall: { minHeight: 88, textAlignVertical: 'top' },

@@ -132,7 +132,7 @@ function SelectBox({ question, chosen, open, onOpen }: SelectBoxProps) {
 }
 
 const useStyles = makeStyles(({ colors, fontSize, spacing, radius }) => ({
-  field: { gap: spacing.sm, outlineWidth: 0 },
+  field: { gap: spacing.sm, outlineStyle: 'solid', outlineWidth: 0 },
   group: { fontWeight: '700', paddingTop: spacing.xs },
   select: {
     minHeight: 48,

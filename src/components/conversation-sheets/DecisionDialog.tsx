@@ -8,9 +8,11 @@ import { Text } from '../ui/Text';
 import { useReducedMotion } from '../ui/use-reduced-motion';
 
 interface DecisionDialogProps {
-  /** What is decided; null when there is nothing. The next one takes the place of the one before it. */
-  readonly requestId: string | null;
+  /** What is decided. The next one takes the place of the one before it. */
+  readonly requestId: string;
   readonly active: boolean;
+  /** The buttons stay under the thumb from one request to the next. */
+  readonly steady?: boolean;
   /** The part of the window that it may fill. */
   readonly share: number;
   readonly eyebrow: string;
@@ -26,23 +28,22 @@ const EDGE = 8;
 const LEAST_ROOM = 120;
 
 /** The session waits for its user: no way out but a decision. */
-export function DecisionDialog({ requestId, active, share, eyebrow, title, children, foot }: DecisionDialogProps) {
+export function DecisionDialog({ requestId, active, steady = false, share, eyebrow, title, children, foot }: DecisionDialogProps) {
   const styles = useStyles();
   const { top, bottom } = useSafeAreaInsets();
   const window = useWindowDimensions();
   const { host, onLayout, keyboardOpen, keyboardBottom } = useKeyboardDock(EDGE);
   const card = useRef<View>(null);
   const [heights, setHeights] = useState({ window: window.height, card: 0, head: 0, foot: 0 });
-  const [kept, setKept] = useState({ requestId, height: 0 });
-  // Buttons stay under the thumb from one request to the next.
-  if (kept.requestId !== requestId) setKept({ requestId, height: kept.requestId === null || requestId === null ? 0 : heights.card });
+  const [kept, setKept] = useState({ requestId, active, height: 0 });
+  if (kept.requestId !== requestId || kept.active !== active)
+    setKept({ requestId, active, height: steady && kept.active && active ? heights.card : 0 });
+  const opacity = useCrossing(active ? requestId : null);
 
-  const isShown = active && requestId !== null;
   useEffect(() => {
     // Not one of the buttons: who is just typing would press it.
-    if (isShown) card.current?.focus();
-  }, [isShown, requestId]);
-  const opacity = useCrossing(requestId);
+    if (active) card.current?.focus();
+  }, [active, requestId]);
 
   const measure =
     (part: keyof typeof heights) =>
@@ -54,7 +55,7 @@ export function DecisionDialog({ requestId, active, share, eyebrow, title, child
   const free = heights.window - above - below;
   const most = keyboardOpen ? free : Math.min(free, heights.window * share);
   return (
-    <StatusModal transparent animationType="fade" statusBarTranslucent navigationBarTranslucent visible={isShown}>
+    <StatusModal transparent animationType="fade" statusBarTranslucent navigationBarTranslucent visible={active}>
       <View
         ref={host}
         onLayout={(event) => {
@@ -123,6 +124,7 @@ const useStyles = makeStyles(({ colors, spacing, radius }) => ({
     borderColor: colors.hairline,
     backgroundColor: colors.bgElevated,
     overflow: 'hidden',
+    outlineStyle: 'solid',
     outlineWidth: 0,
   },
   all: { flexGrow: 0, flexShrink: 1 },

@@ -10,28 +10,28 @@ import { QuestionDialog, type QuestionModalProps } from './QuestionDialog';
 import { dialogTexts as texts } from './texts';
 import { useRequestEntries } from './use-request-entries';
 
-const firstEntries = (request: PendingQuestion | null): readonly AskEntry[] =>
-  (request?.questions ?? []).map(({ selectedOptions = [] }) => ({ chosen: selectedOptions, text: '' }));
+const firstEntries = ({ questions }: PendingQuestion): readonly AskEntry[] =>
+  questions.map(({ selectedOptions = [] }) => ({ chosen: selectedOptions, text: '' }));
 
 /** Plain questions: options to choose from, and room for an answer of one's own. */
 export function LegacyQuestionModal({ request, onSubmit, onSubmitMulti, onReject, ...dialog }: QuestionModalProps) {
-  const [entries, change] = useRequestEntries(request?.id ?? '', () => firstEntries(request));
-  const isOneSelection = request !== null && isSelection(request);
+  const [entries, change] = useRequestEntries(request.id, () => firstEntries(request));
+  const isOneSelection = isSelection(request);
   const rows = entries.map(rowWithText);
   const selected = rows[0] ?? [];
   return (
     <QuestionDialog
       {...dialog}
-      requestId={request?.id ?? null}
+      requestId={request.id}
       submitLabel={isOneSelection ? texts.confirm(selected.length) : texts.submit}
-      ready={request !== null && (isOneSelection || isComplete(request, entries))}
+      ready={isOneSelection || isComplete(request, entries)}
       onSubmit={() => {
         if (isOneSelection) onSubmitMulti(selected);
         else onSubmit(rows);
       }}
       onSkip={onReject}
     >
-      {request?.questions.map((question, at) => (
+      {request.questions.map((question, at) => (
         <PlainQuestion
           key={at}
           request={request}

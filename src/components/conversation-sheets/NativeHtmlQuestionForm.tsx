@@ -2,7 +2,6 @@ import { useRef, useState } from 'react';
 import { View, type ScrollView } from 'react-native';
 import type { AskDialogQuestion } from '../../features/control-plane/prompts/model/ask-dialog';
 import { validAskDialogAnswer } from '../../features/control-plane/prompts/model/ask-dialog-answer';
-import type { PendingQuestion } from '../../features/control-plane/prompts/model/pending-request';
 import { makeStyles } from '../../theme/make-styles';
 import { answerItem, answerRow, entryError, firstEntries } from './ask-entries';
 import { AskField, type FieldPlace } from './AskField';
@@ -12,7 +11,6 @@ import { useRequestEntries } from './use-request-entries';
 import { useTimeLimit } from './use-time-limit';
 
 interface NativeHtmlQuestionFormProps extends QuestionModalProps {
-  readonly request: PendingQuestion;
   readonly questions: readonly AskDialogQuestion[];
 }
 

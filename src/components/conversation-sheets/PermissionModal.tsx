@@ -9,6 +9,7 @@ import { Text } from '../ui/Text';
 import { DecisionDialog } from './DecisionDialog';
 import { buildDetailsPreview, formatPermissionDetails } from './permission-details';
 import { dialogTexts as texts } from './texts';
+import { useLast } from './use-last';
 
 interface PermissionModalProps {
   readonly request: PendingPermission | null;
@@ -20,8 +21,9 @@ interface PermissionModalProps {
 }
 
 /** A tool may not go on by itself: the user reads what it wants to do, and decides. */
-export function PermissionModal({ request, active, queueCount, submitting, onRespond }: PermissionModalProps) {
+export function PermissionModal({ request: open, active, queueCount, submitting, onRespond }: PermissionModalProps) {
   const styles = useStyles();
+  const request = useLast(open);
   const isRoomy = useWindowDimensions().fontScale < 1.5;
   const reply = (kind: PermissionReply, look: 'primary' | 'secondary' | 'plain', spoken?: string) => (
     <Button
@@ -37,15 +39,17 @@ export function PermissionModal({ request, active, queueCount, submitting, onRes
       }}
     />
   );
-  const rules = request?.always ?? [];
-  const details = request === null ? undefined : formatPermissionDetails(request);
+  if (request === null) return null;
+  const { id, permission, always: rules, sessionApproval } = request;
+  const details = formatPermissionDetails(request);
   return (
     <DecisionDialog
-      requestId={request?.id ?? null}
-      active={active}
+      requestId={id}
+      active={active && open !== null}
+      steady
       share={0.8}
       eyebrow={texts.needsPermission}
-      title={request?.permission ?? ''}
+      title={permission}
       foot={
         <>
           {(rules.length > 0 || queueCount > 1) && (
@@ -64,14 +68,14 @@ export function PermissionModal({ request, active, queueCount, submitting, onRes
           )}
           {reply('once', 'primary')}
           <View style={isRoomy ? styles.pair : styles.column}>
-            {request?.sessionApproval !== undefined && reply('session', 'secondary', request.sessionApproval.label)}
+            {sessionApproval !== undefined && reply('session', 'secondary', sessionApproval.label)}
             {reply('always', 'secondary')}
           </View>
           {reply('reject', 'plain')}
         </>
       }
     >
-      {(room) => !!details && <Details key={request?.id} text={details} room={Math.min(room, MOST_HEIGHT)} />}
+      {(room) => !!details && <Details key={id} text={details} room={Math.min(room, MOST_HEIGHT)} />}
     </DecisionDialog>
   );
 }

@@ -8,7 +8,7 @@ import { DecisionDialog } from './DecisionDialog';
 import { dialogTexts as texts } from './texts';
 
 export interface QuestionModalProps {
-  readonly request: PendingQuestion | null;
+  readonly request: PendingQuestion;
   readonly active: boolean;
   /** How many wait in this session, with the one on display. */
   readonly queueCount: number;
@@ -21,7 +21,7 @@ export interface QuestionModalProps {
 }
 
 interface QuestionDialogProps extends Pick<QuestionModalProps, 'active' | 'queueCount' | 'submitting'> {
-  readonly requestId: string | null;
+  readonly requestId: string;
   readonly submitLabel?: string;
   /** Whether there is something to send. */
   readonly ready?: boolean;

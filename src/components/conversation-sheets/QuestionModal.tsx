@@ -1,22 +1,30 @@
 import { useEffect } from 'react';
 import { ASK_FORM_PROTOCOL, type AskDialogQuestion } from '../../features/control-plane/prompts/model/ask-dialog';
+import type { PendingQuestion } from '../../features/control-plane/prompts/model/pending-request';
 import { useCore } from '../shell/app-core';
 import { LegacyQuestionModal } from './LegacyQuestionModal';
 import { NativeHtmlQuestionForm } from './NativeHtmlQuestionForm';
 import type { QuestionModalProps } from './QuestionDialog';
+import { useLast } from './use-last';
 
 /** The assistant needs to know something before it goes on. */
-export function QuestionModal(props: QuestionModalProps) {
-  const { request, active } = props;
+export function QuestionModal({
+  request: open,
+  active,
+  ...rest
+}: Omit<QuestionModalProps, 'request'> & { readonly request: PendingQuestion | null }) {
+  const request = useLast(open);
   const { registerModal } = useCore().diagnostics.forensics;
-  const isOpen = active && request !== null;
+  const isOpen = active && open !== null;
   useEffect(() => {
     registerModal('question', isOpen);
     return () => {
       registerModal('question', false);
     };
   }, [registerModal, isOpen]);
-  const questions = (request?.nativeAsk ?? []) as readonly AskDialogQuestion[];
-  if (request === null || !questions.some(({ form }) => form === ASK_FORM_PROTOCOL)) return <LegacyQuestionModal {...props} />;
-  return <NativeHtmlQuestionForm {...props} request={request} questions={questions} />;
+  if (request === null) return null;
+  const questions = (request.nativeAsk ?? []) as readonly AskDialogQuestion[];
+  const props = { ...rest, request, active: isOpen };
+  const isForm = questions.some(({ form }) => form === ASK_FORM_PROTOCOL);
+  return isForm ? <NativeHtmlQuestionForm {...props} questions={questions} /> : <LegacyQuestionModal {...props} />;
 }

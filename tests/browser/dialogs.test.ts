@@ -1,0 +1,97 @@
+import type { Page } from 'playwright-core';
+import { expect, it } from 'vitest';
+import { open, signIn } from './app';
+
+const inFocus = (page: Page) =>
+  page.evaluate(() => {
+    const { activeElement: element } = document;
+    return element?.getAttribute('aria-label') ?? element?.textContent ?? '';
+  });
+
+/** Goes on with the tab key until that has the focus. */
+async function tabTo(page: Page, name: string) {
+  for (let steps = 0; !(await inFocus(page)).startsWith(name); steps++) {
+    expect(steps, `${name} cannot be reached`).toBeLessThan(40);
+    await page.keyboard.press('Tab');
+  }
+}
+
+it('has everything answered that an assistant may ask, by thumb and by keyboard', { timeout: 90_000 }, async () => {
+  const page = await open();
+  await signIn(page, '13800138001');
+  await page.getByRole('button', { name: /晓禾的工作电脑/ }).click();
+  const composer = page.getByLabel('消息输入框');
+  await composer.pressSequentially('每一种问题');
+  await page.getByRole('button', { name: /^发送/ }).click();
+  const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
+  const asks = (title: string) => page.getByRole('alertdialog').getByText(title, { exact: true }).waitFor();
+
+  // Whoever is typing into the composer does not answer with the next key.
+  await composer.focus();
+  await asks('删除 tmp/ 里的 2,310 个文件');
+  await expect.poll(() => inFocus(page)).toBe('删除 tmp/ 里的 2,310 个文件');
+  await page.keyboard.press('Enter');
+  await page.keyboard.press('Space');
+  await page.keyboard.press('Escape');
+  await press('本次允许');
+  await asks('发布到正式环境');
+  await tabTo(page, '展开全部');
+  await page.keyboard.press('Enter');
+  await asks('收起');
+  await tabTo(page, '本会话内都允许');
+  await page.keyboard.press('Space');
+  await asks('一次下载 17 张图片');
+  await press('本次允许');
+
+  await asks('用哪一个分支发布？');
+  await tabTo(page, 'next');
+  await page.keyboard.press('Space');
+  await tabTo(page, '提交答案');
+  await page.keyboard.press('Enter');
+  await asks('哪些页面一起更新？');
+  await page.getByRole('checkbox', { name: '购物车' }).click();
+  await page.getByRole('checkbox', { name: '首页' }).click();
+  await press('确定（2）');
+  await asks('给这次发布起个名字');
+  await tabTo(page, '给这次发布起个名字 其他答案');
+  // The keyboard of a phone takes its part of the window.
+  const whole = { width: 390, height: 844 };
+  await page.setViewportSize({ ...whole, height: 500 });
+  const bottomOf = async (name: string) => {
+    const { y = 999, height = 0 } = (await page.getByRole('button', { name, exact: true }).boundingBox()) ?? {};
+    return y + height;
+  };
+  await expect.poll(() => bottomOf('跳过')).toBeLessThan(500);
+  await page.keyboard.type('春天');
+  await press('提交答案');
+  await page.setViewportSize(whole);
+  await asks('什么时候上线？');
+  await page.getByRole('radio', { name: /今晚十点/ }).click();
+  await press('提交答案');
+
+  await asks('收件人 *');
+  await press('提交答案');
+  // The first field with a fault takes what is typed next.
+  await asks('Required');
+  await page.keyboard.type('晓禾');
+  await press('提交答案');
+  await expect.poll(() => inFocus(page)).toContain('灯面');
+  await tabTo(page, '灯面 请选择');
+  await page.keyboard.press('Enter');
+  await tabTo(page, '绢面');
+  await page.keyboard.press('Enter');
+  await press('提交答案');
+
+  await asks('订单确认');
+  await page.getByRole('img', { name: '灯笼示意图' }).waitFor();
+  await page.getByRole('img', { name: '色样' }).last().waitFor();
+  expect(await page.getByRole('alertdialog').locator('svg rect').count()).toBe(0);
+  await press('跳过');
+
+  // Answers itself after five seconds.
+  await asks('5 秒后自动继续，要改吗？');
+  await page.getByText('问完了，谢谢！').waitFor({ timeout: 20_000 });
+  expect(await page.getByRole('alertdialog').count()).toBe(0);
+  for (const row of ['已允许 bash', '已允许 deploy', '已回答 · next', '已回答 · 春天']) await page.getByText(row).last().waitFor();
+  expect(await inFocus(page)).toBe('消息输入框');
+});
