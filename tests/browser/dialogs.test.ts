@@ -20,14 +20,17 @@ it('has everything answered that an assistant may ask, by thumb and by keyboard'
   const page = await open();
   await signIn(page, '13800138001');
   await page.getByRole('button', { name: /晓禾的工作电脑/ }).click();
+  await page.getByLabel(/^当前模型 tidewater-3/).waitFor();
   const composer = page.getByLabel('消息输入框');
   await composer.pressSequentially('每一种问题');
   await page.getByRole('button', { name: /^发送/ }).click();
   const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
-  const asks = (title: string) => page.getByRole('alertdialog').getByText(title, { exact: true }).waitFor();
+  const asks = (title: string) => page.getByRole('alertdialog').getByText(title, { exact: true }).first().waitFor();
+
+  await page.waitForURL(/conversation\/ses_/);
 
   // Whoever is typing into the composer does not answer with the next key.
-  await composer.focus();
+  await composer.last().focus();
   await asks('删除 tmp/ 里的 2,310 个文件');
   await expect.poll(() => inFocus(page)).toBe('删除 tmp/ 里的 2,310 个文件');
   await page.keyboard.press('Enter');
@@ -91,7 +94,7 @@ it('has everything answered that an assistant may ask, by thumb and by keyboard'
   // Answers itself after five seconds.
   await asks('5 秒后自动继续，要改吗？');
   await page.getByText('问完了，谢谢！').waitFor({ timeout: 20_000 });
-  expect(await page.getByRole('alertdialog').count()).toBe(0);
+  await expect.poll(() => page.getByRole('alertdialog').count()).toBe(0);
   for (const row of ['已允许 bash', '已允许 deploy', '已回答 · next', '已回答 · 春天']) await page.getByText(row).last().waitFor();
-  expect(await inFocus(page)).toBe('消息输入框');
+  await expect.poll(() => inFocus(page)).toBe('消息输入框');
 });
