@@ -2,6 +2,9 @@ import { ScrollView, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { deviceConnectionLocale } from '../../features/control-plane/connection/model/connection-path-view';
 import { makeStyles } from '../../theme/make-styles';
+import { AboutSection } from '../settings/AboutSection';
+import { PowerSaveSection } from '../settings/PowerSaveSection';
+import { ThemeSection } from '../settings/ThemeSection';
 import { useApp } from '../shell/app-core';
 import { Button } from '../ui/Button';
 import { Text } from '../ui/Text';
@@ -57,6 +60,9 @@ export function ProfilePage({ balance, buildStamp, onBack, onDiagnostics, ...dev
           </ProfileGroup>
         </>
       )}
+      <ThemeSection />
+      <PowerSaveSection />
+      <AboutSection />
       <View style={styles.logout}>
         <LogoutButton logoutAccount={logoutAccount} />
       </View>

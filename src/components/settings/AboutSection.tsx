@@ -1,0 +1,122 @@
+import { useEffect, useRef, useState } from 'react';
+import { View } from 'react-native';
+import { entryOf } from '../../../lib/records';
+import { appConfig } from '../../platform/app-config';
+import { clock } from '../../platform/clock';
+import { dialogs } from '../../platform/dialog';
+import { makeStyles } from '../../theme/make-styles';
+import { BrandMark } from '../account/BrandMark';
+import { ProfileGroup } from '../profile/ProfileGroup';
+import { ProfileRow } from '../profile/ProfileRow';
+import { SectionTitle } from '../profile/SectionTitle';
+import { useApp } from '../shell/app-core';
+import { StatusModal } from '../status/StatusModal';
+import { Button } from '../ui/Button';
+import { Pressable } from '../ui/Pressable';
+import { Text } from '../ui/Text';
+import { aboutTexts as texts } from './texts';
+
+const TAPS = 7;
+const FORGOTTEN_MS = 2000;
+const version = appConfig.version || 'dev';
+
+/** Which app this is. Seven quick taps on its version show or hide what developers look at. */
+export function AboutSection() {
+  const styles = useStyles();
+  const environment = useApp((state) => state.runtimeConfig.environment);
+  const tap = useVersionTaps();
+  const [open, setOpen] = useState(false);
+  const close = () => {
+    setOpen(false);
+  };
+  return (
+    <>
+      <SectionTitle title={texts.section} />
+      <ProfileGroup>
+        <ProfileRow
+          first
+          icon="info"
+          title={texts.row}
+          value={texts.version(version)}
+          onPress={() => {
+            setOpen(true);
+          }}
+        />
+      </ProfileGroup>
+      <StatusModal visible={open} transparent animationType="fade" onRequestClose={close}>
+        <View style={styles.backdrop}>
+          <Pressable role="button" aria-label={texts.closeSpoken} onPress={close} style={styles.behind} />
+          <View role="dialog" aria-label={texts.row} style={styles.dialog}>
+            <BrandMark size={64} />
+            <Text variant="heading" role="heading">
+              {texts.name}
+            </Text>
+            <Pressable role="button" aria-label={texts.versionSpoken(version)} hitSlop={10} onPress={tap} style={styles.version}>
+              <Text tone="quiet" selectable={false}>
+                {texts.version(version)}
+              </Text>
+            </Pressable>
+            <Text variant="caption" tone="accent" style={styles.badge}>
+              {entryOf<string>(texts.environments, environment) ?? environment}
+            </Text>
+            <Text tone="quiet" style={styles.tagline}>
+              {texts.tagline}
+            </Text>
+            <Button kind="secondary" label={texts.close} onPress={close} style={styles.close} />
+          </View>
+        </View>
+      </StatusModal>
+    </>
+  );
+}
+
+function useVersionTaps(): () => void {
+  const toggleDiagnosticsUnlocked = useApp((state) => state.toggleDiagnosticsUnlocked);
+  const taps = useRef({ count: 0, forget: () => undefined as void });
+  useEffect(() => {
+    const { current } = taps;
+    return () => {
+      current.forget();
+    };
+  }, []);
+
+  const toggle = async () => {
+    try {
+      dialogs.show((await toggleDiagnosticsUnlocked()) ? texts.diagnosticsOn : texts.diagnosticsOff);
+    } catch {
+      // The page itself shows whether they are there.
+    }
+  };
+  return () => {
+    const { current } = taps;
+    current.forget();
+    current.count++;
+    current.forget = clock.schedule(() => {
+      current.count = 0;
+    }, FORGOTTEN_MS);
+    if (current.count < TAPS) return;
+    current.count = 0;
+    current.forget();
+    void toggle();
+  };
+}
+
+const useStyles = makeStyles(({ colors, spacing, radius, size }) => ({
+  backdrop: { flex: 1, alignItems: 'center', justifyContent: 'center', padding: spacing.xl, backgroundColor: colors.overlay },
+  behind: { position: 'absolute', top: 0, right: 0, bottom: 0, left: 0 },
+  dialog: {
+    width: '100%',
+    maxWidth: 334,
+    alignItems: 'center',
+    gap: spacing.md,
+    padding: spacing.xl,
+    borderRadius: radius.sheet,
+    borderWidth: 1,
+    borderColor: colors.hairline,
+    backgroundColor: colors.bgPanel,
+  },
+  version: { minHeight: size.touchMin, minWidth: 88, alignItems: 'center', justifyContent: 'center' },
+  badge: { paddingHorizontal: spacing.sm + 2, paddingVertical: spacing.xs, borderRadius: radius.full, backgroundColor: colors.accentSoft },
+  tagline: { textAlign: 'center' },
+  close: { alignSelf: 'stretch' },
+}));

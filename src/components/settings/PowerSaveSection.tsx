@@ -1,0 +1,32 @@
+import { View } from 'react-native';
+import { ProfileGroup } from '../profile/ProfileGroup';
+import { SectionTitle } from '../profile/SectionTitle';
+import { useApp } from '../shell/app-core';
+import { ChoiceRow } from '../ui/ChoiceRow';
+import { powerSaveTexts as texts } from './texts';
+
+/** How much of its battery the phone spends on being up to date. */
+export function PowerSaveSection() {
+  const chosen = useApp((state) => state.powerSaveLevel);
+  const setPowerSaveLevel = useApp((state) => state.setPowerSaveLevel);
+  return (
+    <>
+      <SectionTitle title={texts.section} />
+      <View role="radiogroup" aria-label={texts.section}>
+        <ProfileGroup>
+          {texts.levels.map(({ value, ...level }, place) => (
+            <ChoiceRow
+              key={value}
+              {...level}
+              first={place === 0}
+              chosen={value === chosen}
+              onChoose={() => {
+                setPowerSaveLevel(value);
+              }}
+            />
+          ))}
+        </ProfileGroup>
+      </View>
+    </>
+  );
+}
