@@ -3,6 +3,7 @@
 import { deepEqual, equal, ok } from 'node:assert/strict';
 import { troubles } from '../../sandbox/wire/troubles';
 import { heldRowMessageId } from '../../src/features/control-plane/sessions/model/rows/row-cache';
+import { killWhileSending } from '../browser/kill-while-sending';
 import { atEveryPoint, flows, troublesOnTheWay } from './prompts/every-point';
 import { type Household, MIDDLE, moveIn, writeDraft } from './prompts/household';
 import type { Scenario, Stage } from './scenario';
@@ -28,6 +29,7 @@ const losesTheReply: Story = async (stage) => {
   const before = clock.monotonic();
   await send('继续');
   tell(stage, home, '继续', `after ${clock.monotonic() - before} ms `);
+  equal(state().conversations.find(({ id }) => id === session)?.status, 'idle');
   deepEqual([clock.monotonic() - before, shown('继续'), arrivals(), taken('继续'), (await saved()).length], [5000, ['failed'], [1], 1, 1]);
   await finish(state().retryFailedPrompt(session, requestOf('继续')));
   await clock.advance(1000);
@@ -94,6 +96,35 @@ const answersOddly: Story = async (stage) => {
     tell(stage, home, '继续');
     deepEqual([home.shown('继续'), home.arrivals(), (await home.saved()).length], [['failed'], [1], 1]);
   }
+};
+
+const sendsTheSameTwice: Story = async (stage) => {
+  const home = await enter(stage, 'The user writes the same words twice, and the network is slow:');
+  const { world, state, finish, session, shown, taken, clock, saved } = home;
+  await home.deafen();
+  const heal = world.faults.add({ method: 'POST', path: '/prompt', replyMs: 2000 });
+  const sendings = [];
+  for (let time = 0; time < 2; time++) {
+    const { isSafe: _safe, isThere: _there, ...draft } = await writeDraft(home, '继续', session);
+    sendings.push(state().sendPrompt(session, '继续', [], draft));
+    await clock.advance(500);
+  }
+  await finish(Promise.all(sendings));
+  heal();
+  stage.say(`  both have arrived: ${shown('继续').join(' and ')}`);
+  deepEqual(
+    [shown('继续').length, taken('继续') + (home.computer.engine.sessions.get(session)?.queue.length ?? 0), await saved()],
+    [2, 2, []],
+  );
+
+  const off = world.faults.add({ method: 'POST', path: '/prompt', lose: 'request' });
+  for (let time = 0; time < 2; time++) {
+    if (time === 1) off();
+    const { isSafe: _safe, isThere: _there, ...draft } = await writeDraft(home, '再来', session);
+    await finish(state().sendPrompt(session, '再来', [], draft));
+    tell(stage, home, '再来', time === 0 ? 'the next is lost: ' : 'written once more: ');
+  }
+  deepEqual(shown('再来'), ['waits']);
 };
 
 const changesTheComputer: Story = async (stage) => {
@@ -286,6 +317,7 @@ export const scenario: Scenario = {
       leavesItOpen,
       hasNoNetwork,
       answersOddly,
+      sendsTheSameTwice,
       changesTheComputer,
       beginsASession,
       diesBeforeTheSession,
@@ -296,10 +328,10 @@ export const scenario: Scenario = {
     };
     const { say, words } = stage;
     for (const [name, story] of Object.entries(stories)) if (words.length === 0 || words.includes(name)) await story(stage);
-    if (!words.includes('everywhere')) {
-      say('\n“npm run scenario prompts everywhere” lets each trouble meet a prompt at every point of its way');
-      return;
-    }
+    if (words.length === 0)
+      say('\n“everywhere” behind the name lets each trouble meet a prompt at every point; “kills 25” kills a browser while it sends');
+    if (words[0] === 'kills') say(JSON.stringify(await killWhileSending(Number(words[1]))));
+    if (words[0] !== 'everywhere') return;
     for (const flow of flows)
       for (const trouble of troublesOnTheWay)
         say(`${flow}: ${trouble.name}, at each of ${await atEveryPoint(flow, trouble)} points: as promised`);

@@ -18,6 +18,8 @@ interface InboxOptions {
   readonly makeId: (prefix: string) => string;
 }
 
+const OPEN: readonly MobileReceipt['state'][] = ['queued', 'lost'];
+
 export function createInbox({ book, makeId }: InboxOptions) {
   /** By the ids of their messages. */
   const waiting = new Map<string, Prompt>();
@@ -55,7 +57,8 @@ export function createInbox({ book, makeId }: InboxOptions) {
     isDone(sessionId: string, messageId: string): boolean {
       const session = book.get(sessionId);
       const state = session?.receipts[messageId]?.state;
-      return state === undefined ? session?.items.some(({ message }) => message.id === messageId) === true : state !== 'queued';
+      // A lost one was never done: whoever sends it again means it.
+      return state === undefined ? session?.items.some(({ message }) => message.id === messageId) === true : !OPEN.includes(state);
     },
 
     /** Puts a prompt at the end of the queue, once. */

@@ -22,9 +22,13 @@ export const MIDDLE = { user: '13800138002', id: 'pc-nordlicht' };
 export const MODERN = { user: '13800138001', id: 'pc-studio' };
 
 const isSaying = (text: string) => (row: ChatRow) =>
-  row.kind === 'user' && row.parts.some((part) => part.type === 'text' && part.text === text);
-const wordsOf = (row: ChatRow) =>
-  row.kind !== 'user' ? '' : row.unconfirmed ? 'unconfirmed' : row.failed ? 'failed' : (row.deliveryState ?? 'there');
+  (row.kind === 'user' && row.parts.some((part) => part.type === 'text' && part.text === text)) ||
+  (row.kind === 'held' && row.text === text);
+
+function wordsOf(row: ChatRow): string {
+  if (row.kind !== 'user') return 'waits';
+  return row.unconfirmed === true ? 'unconfirmed' : row.failed === true ? 'failed' : (row.deliveryState ?? 'there');
+}
 
 /** A phone with a resting session open. */
 export async function moveIn({ user, id } = MODERN) {

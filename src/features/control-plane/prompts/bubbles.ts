@@ -5,7 +5,7 @@ import type { Guard } from '../core/state-domain';
 import type { Core } from '../runtime/core';
 import { addOptimisticUser, dropOptimisticUser } from '../sessions/model/projection/optimistic-user';
 import { createLiveProjection, type SessionProjection } from '../sessions/model/projection/session-projection';
-import { sortConversations } from '../sessions/model/state/conversation';
+import { type Conversation, sortConversations } from '../sessions/model/state/conversation';
 import type { OutboxEntry } from './model/outbox-entry';
 import { promptTexts } from './texts';
 
@@ -27,25 +27,36 @@ export function createBubbles({ clock, domains, submit }: Pick<Core, 'clock' | '
     requireCommitted(await submit([session, ...others]), 'intent_scope_cancelled');
   };
 
+  const patchRow = (sessionId: string, patch: (row: Conversation) => Conversation, guard: Guard) =>
+    conversations.update(
+      (own, { pinnedSessionIds }) => ({
+        conversations: sortConversations(
+          own.conversations.map((row) => (row.id === sessionId ? patch(row) : row)),
+          pinnedSessionIds,
+        ),
+      }),
+      guard,
+    );
+
   return {
     change,
+
     show(prompt: Prompt, guard: Guard): Promise<void> {
-      const sent = {
-        status: 'queued',
-        preview: prompt.text || promptTexts.attachment,
-        updatedAt: new Date(clock.wall()).toISOString(),
-      } as const;
-      const row = conversations.update(
-        (own, { pinnedSessionIds }) => ({
-          conversations: sortConversations(
-            own.conversations.map((known) => (known.id === prompt.sessionId ? { ...known, ...sent } : known)),
-            pinnedSessionIds,
-          ),
-        }),
+      const { sessionId, text } = prompt;
+      const sent = { status: 'queued', preview: text || promptTexts.attachment, updatedAt: new Date(clock.wall()).toISOString() } as const;
+      return change(
+        sessionId,
+        bubbleFor(prompt),
         guard,
+        patchRow(sessionId, (row) => ({ ...row, ...sent }), guard),
       );
-      return change(prompt.sessionId, bubbleFor(prompt), guard, row);
+    },
+
+    /** The computer has not got the prompt: its session does what it did before. */
+    giveUp(sessionId: string, derive: Change, guard: Guard): Promise<void> {
+      const status = sessions.readProjection(sessionId)?.busy === true ? 'running' : 'idle';
+      const restore = (row: Conversation): Conversation => (row.status === 'queued' ? { ...row, status } : row);
+      return change(sessionId, derive, guard, patchRow(sessionId, restore, guard));
     },
   };
 }
-export type Bubbles = ReturnType<typeof createBubbles>;

@@ -79,7 +79,7 @@ export function createPrompts(
       if (alignment !== 'aligned') {
         // The draft stays: sent again unchanged, it goes out as this very prompt.
         await ask.outbox.keep(prompt);
-        if (options === undefined) await bubbles.change(sessionId, (session) => markOptimisticFailed(session, id), isCurrent);
+        if (options === undefined) await bubbles.giveUp(sessionId, (session) => markOptimisticFailed(session, id), isCurrent);
         await report(CONNECTION_COPY[deviceConnectionLocale()].workHistory[unaligned[alignment]], isCurrent);
         return;
       }
@@ -103,7 +103,7 @@ export function createPrompts(
         return;
       }
       const end = isInComposer ? dropOptimisticUser : markOptimisticFailed;
-      await bubbles.change(sessionId, (session) => end(session, id), isCurrent);
+      await bubbles.giveUp(sessionId, (session) => end(session, id), isCurrent);
       await report(promptFailure(error, promptTexts.sendFailed), isCurrent);
     } finally {
       underWay.delete(id);

@@ -1,6 +1,5 @@
 // When a session is opened, the prompts that never got through stand there again, each as it is known to be.
 import { isAbort } from '../../../../lib/coded-error';
-import { formatSessionTargetKey, legacyWorkSessionTarget } from '../core/session-target';
 import { outboxScopeKey } from '../core/owner-keys';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
@@ -26,20 +25,13 @@ export function createShowOutbox(core: Core, ask: Ask<'outbox'>, { act, currentS
   const { domains, submit } = core;
   const bubbles = createBubbles(core);
 
-  const isOwn = ({ scope, workTargetKey }: OutboxEntry, sessionId: string) => {
-    if (scope === undefined || outboxScopeKey(scope) !== outboxScopeKey(currentScope(scope.directory))) return false;
-    const { environment: env, accountId, deviceId } = scope;
-    const target = legacyWorkSessionTarget({ env, accountId, deviceId, sessionId });
-    return workTargetKey === undefined || (target !== null && workTargetKey === formatSessionTargetKey(target));
-  };
+  const isOwn = ({ scope }: OutboxEntry) => scope !== undefined && outboxScopeKey(scope) === outboxScopeKey(currentScope(scope.directory));
 
   return {
     async reinjectOutbox(sessionId: string): Promise<void> {
       try {
         await act(workspaceOf(sessionId), async (intent) => {
-          const saved = intent
-            .take(await ask.outbox.entries())
-            .filter((prompt) => prompt.sessionId === sessionId && isOwn(prompt, sessionId));
+          const saved = intent.take(await ask.outbox.entries()).filter((prompt) => prompt.sessionId === sessionId && isOwn(prompt));
           const isConfirmed = ({ clientRequestId }: OutboxEntry) => ask.outbox.isConfirmed(sessionId, clientRequestId);
           for (const { clientRequestId } of saved.filter(isConfirmed)) intent.take(await ask.outbox.release(clientRequestId));
           const open = saved.filter((prompt) => !isConfirmed(prompt));
@@ -52,7 +44,6 @@ export function createShowOutbox(core: Core, ask: Ask<'outbox'>, { act, currentS
         });
       } catch (error) {
         if (!isAbort(error)) await submit([domains.ui.notice('prompt', promptTexts.outboxUnreadable)]);
-        throw error;
       }
     },
   };

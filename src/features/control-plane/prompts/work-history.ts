@@ -24,7 +24,10 @@ interface Shelf {
   readonly turns: SerialQueue;
   readonly ready: Promise<unknown>;
   kept: WorkHistory;
+  isSaving: boolean;
 }
+
+const SAVE_AFTER_MS = 1000;
 
 export type Alignment = 'aligned' | 'timeout' | 'account_changed' | 'failed';
 
@@ -35,8 +38,17 @@ export function createWorkHistory(core: Core, ask: Ask<'link' | 'computer' | 'bo
   const { act } = createIntents(core, ask);
   const alignments = createSingleFlight<string>({ abortWhenLeft: true });
   let shelf: Shelf | undefined;
-  const notKept = () => {
-    log('probe', '工作历史未落盘，下次同步补齐', false);
+
+  /** Nobody waits for the disk: what it lacks is read again after the next start. */
+  const saveSoon = (own: Shelf) => {
+    if (own.isSaving) return;
+    own.isSaving = true;
+    clock.schedule(() => {
+      own.isSaving = false;
+      own.storage.write(JSON.stringify(own.kept)).catch(() => {
+        log('probe', '工作历史未落盘，下次同步补齐', false);
+      });
+    }, SAVE_AFTER_MS);
   };
 
   /** That of the present account, computer and workspace; undefined while there is none. */
@@ -55,7 +67,14 @@ export function createWorkHistory(core: Core, ask: Ask<'link' | 'computer' | 'bo
         throw error;
       }
     };
-    const opened: Shelf = { owner, storage, turns: createSerialQueue(), ready: Promise.resolve().then(load), kept: nothingKept };
+    const opened: Shelf = {
+      owner,
+      storage,
+      turns: createSerialQueue(),
+      ready: Promise.resolve().then(load),
+      kept: nothingKept,
+      isSaving: false,
+    };
     opened.ready.catch(() => undefined);
     shelf = opened;
     return opened;
@@ -76,8 +95,7 @@ export function createWorkHistory(core: Core, ask: Ask<'link' | 'computer' | 'bo
       check(await own.ready);
       const keep = (batch: WorkBatch) => {
         own.kept = joinBatch(own.kept, batch, clock.wall());
-        // Nobody waits for the disk: what it lacks is read again after the next start.
-        if (batch.sessions.length > 0) own.storage.write(JSON.stringify(own.kept)).catch(notKept);
+        if (batch.sessions.length > 0) saveSoon(own);
       };
       const pages = {
         cursors: { ...given, ...cursorsOf(own.kept) },

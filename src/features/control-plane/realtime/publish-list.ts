@@ -10,7 +10,7 @@ import type { CutReads } from './cut-reads';
 import { takeListAtCut } from './model/list-at-cut';
 import type { CachedList } from './model/sync-cache/apply-list-reply';
 
-export function createListPublisher(core: Core, ask: Ask<'bootstrap'>) {
+export function createListPublisher(core: Core, ask: Ask<'bootstrap', 'answers'>) {
   const { cacheOwner, clock, domains, eventScope, read, submit } = core;
   const { conversations, interaction, sessions, workspace } = domains;
 
@@ -25,7 +25,11 @@ export function createListPublisher(core: Core, ask: Ask<'bootstrap'>) {
     // What the user goes on answering does not come back.
     const questions = aux.questions.filter((record) => {
       const question = normalizePendingQuestion(record);
-      return question !== null && !isNextOfSeries(interaction.series(), question);
+      if (question === null) return false;
+      const isNext = isNextOfSeries(interaction.series(), question);
+      // The event that asks it may have been missed.
+      if (isNext) ask.later.answers.answerNext(question.sessionID, question);
+      return !isNext;
     });
 
     const owner = cacheOwner();

@@ -47,7 +47,7 @@ interface Holding {
 /** For a run as a whole. Each of its reads has a shorter limit of its own. */
 const RUN_LIMIT_MS = 30_000;
 
-export function createSync(core: Core, ask: Ask<'bootstrap' | 'computer' | 'checkpoints', 'catalog'>): Sync {
+export function createSync(core: Core, ask: Ask<'bootstrap' | 'computer' | 'checkpoints', 'catalog' | 'answers'>): Sync {
   const { cacheOwner, clock, deps, domains, eventScope, read, reading, submit } = core;
   const { sessions, conversations } = domains;
   const publishList = createListPublisher(core, ask);

@@ -1,0 +1,38 @@
+import { expect, it } from 'vitest';
+import { answersFor, doneOptionOf, nextAnswer } from './multi-select';
+
+const choice = (options: readonly string[], selectedOptions: readonly string[] = []) => ({
+  question: '',
+  header: '',
+  options: options.map((label) => ({ label, description: '' })),
+  multiple: true,
+  custom: false,
+  selectedOptions,
+});
+
+it('turns one selection into another, one answer after the other, and ends the question', () => {
+  const asked = choice(['A', 'B', 'C', 'D', '✔ Done selecting'], ['A', 'B']);
+  const { first, series } = answersFor({ sessionID: 's', questions: [asked] }, ['B', 'C', 'D', 'C']);
+  const given = [first];
+  for (let left = series; left !== null;) {
+    const next = nextAnswer(left, { questions: [asked] });
+    given.push(next.answer);
+    ({ left } = next);
+  }
+  expect(given).toEqual(['A', 'C', 'D', '✔ Done selecting']);
+  expect(answersFor({ sessionID: 's', questions: [asked] }, ['B', 'A'])).toEqual({ first: '✔ Done selecting', series: null });
+  expect(answersFor({ sessionID: 's', questions: [choice(['A'])] }, []).first).toBe('✔ Done selecting');
+});
+
+it.each([
+  ['done selecting', true],
+  ['✔✔  DONE SELECTING', true],
+  ['✔ Done ſelecting', true],
+  ['✔Done selecting', false],
+  ['1 Done selecting', false],
+  ['Done selecting now', false],
+  ['Done  selecting', false],
+])('finds the option that ends a question: %s', (label, ends) => {
+  expect(doneOptionOf(choice(['A', label]))).toBe(ends ? label : undefined);
+  expect(doneOptionOf({ ...choice(['A', label]), doneOption: 'A' })).toBe('A');
+});
