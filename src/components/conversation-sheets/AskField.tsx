@@ -1,3 +1,4 @@
+import { memo } from 'react';
 import { View, type TextInputProps } from 'react-native';
 import { type AskControl, type AskDialogQuestion, optionValue } from '../../features/control-plane/prompts/model/ask-dialog';
 import { useTheme } from '../../theme/AppThemeProvider';
@@ -14,7 +15,8 @@ import { dialogTexts as texts } from './texts';
 export type FieldPlace = Pick<View, 'focus' | 'measureLayout'>;
 
 interface AskFieldProps {
-  readonly ref: (place: FieldPlace | null) => void;
+  /** Its place in the form. */
+  readonly at: number;
   readonly question: AskDialogQuestion;
   readonly entry: AskEntry;
   readonly showPrompt: boolean;
@@ -23,14 +25,16 @@ interface AskFieldProps {
   readonly refused: boolean;
   /** Whether the list of a select can be seen. */
   readonly open: boolean;
-  readonly onOpen: (open: boolean) => void;
-  readonly onChange: (make: (entry: AskEntry) => AskEntry) => void;
+  readonly onPlace: (at: number, place: FieldPlace | null) => void;
+  /** Opens the list of one field, or none. */
+  readonly onOpen: (at: number | null) => void;
+  readonly onChange: (at: number, make: (entry: AskEntry) => AskEntry) => void;
 }
 
 const inputModes: Partial<Record<AskControl, TextInputProps['inputMode']>> = { email: 'email', url: 'url', number: 'decimal' };
 
 /** One field of a form, with its own check below it. */
-export function AskField({ ref, question, entry, showPrompt, showGroup, refused, open, onOpen, onChange }: AskFieldProps) {
+export const AskField = memo(function AskField({ at, question, entry, showPrompt, showGroup, refused, open, ...on }: AskFieldProps) {
   const styles = useStyles();
   const { control, question: prompt, group, multi, required, options, placeholder, maxLength } = question;
   if (control === 'hidden') return null;
@@ -40,7 +44,10 @@ export function AskField({ ref, question, entry, showPrompt, showGroup, refused,
   const isTouched = entry.text !== '' || entry.chosen.length > 0;
   const error = refused || isTouched ? entryError(question, entry) : undefined;
   const write = (text: string) => {
-    onChange((now) => entryWithText(question, now, text));
+    on.onChange(at, (now) => entryWithText(question, now, text));
+  };
+  const ref = (place: FieldPlace | null) => {
+    on.onPlace(at, place);
   };
   return (
     <View {...(choices ? { ref, tabIndex: -1, role: several ? 'group' : 'radiogroup', 'aria-label': prompt } : {})} style={styles.field}>
@@ -60,7 +67,16 @@ export function AskField({ ref, question, entry, showPrompt, showGroup, refused,
           {texts.severalPossible}
         </Text>
       )}
-      {folds && <SelectBox question={question} chosen={entry.chosen[0]} open={open} onOpen={onOpen} />}
+      {folds && (
+        <SelectBox
+          question={question}
+          chosen={entry.chosen[0]}
+          open={open}
+          onPress={() => {
+            on.onOpen(open ? null : at);
+          }}
+        />
+      )}
       {choices &&
         (!folds || open) &&
         options.map((option) => {
@@ -74,8 +90,8 @@ export function AskField({ ref, question, entry, showPrompt, showGroup, refused,
               chosen={entry.chosen.includes(value)}
               disabled={option.disabled === true}
               onPress={() => {
-                onChange((now) => entryWithOption(question, now, value));
-                if (folds) onOpen(false);
+                on.onChange(at, (now) => entryWithOption(question, now, value));
+                if (folds) on.onOpen(null);
               }}
             />
           );
@@ -102,13 +118,14 @@ export function AskField({ ref, question, entry, showPrompt, showGroup, refused,
       )}
     </View>
   );
-}
+});
 
-interface SelectBoxProps extends Pick<AskFieldProps, 'question' | 'open' | 'onOpen'> {
+interface SelectBoxProps extends Pick<AskFieldProps, 'question' | 'open'> {
+  readonly onPress: () => void;
   readonly chosen: string | undefined;
 }
 
-function SelectBox({ question, chosen, open, onOpen }: SelectBoxProps) {
+function SelectBox({ question, chosen, open, onPress }: SelectBoxProps) {
   const styles = useStyles();
   const { ink } = useTheme();
   const label = question.options.find((option) => optionValue(option) === chosen)?.label;
@@ -118,9 +135,7 @@ function SelectBox({ question, chosen, open, onOpen }: SelectBoxProps) {
       role="button"
       aria-label={`${question.question} ${shown}`}
       aria-expanded={open}
-      onPress={() => {
-        onOpen(!open);
-      }}
+      onPress={onPress}
       style={[styles.select, open && styles.open]}
     >
       <Text tone={label === undefined ? 'faint' : 'plain'} style={styles.selected}>

@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import { Fragment, memo, type ReactNode } from 'react';
 import { ScrollView, View, type StyleProp, type TextStyle } from 'react-native';
 import type { AskHtmlBlock, AskHtmlDocument, AskHtmlSpan } from '../../features/control-plane/prompts/model/ask-html-document';
 import { makeStyles } from '../../theme/make-styles';
@@ -23,11 +23,9 @@ export function AskHtmlContent({ document, renderField }: AskHtmlContentProps) {
         return (
           <View key={place} style={[styles.section, fieldset && styles.framed]}>
             {title.length > 0 && <SpanText spans={title} heading style={styles.heading} />}
-            {blocks.map((block, at) => (
-              <View key={at} style={styles.block}>
-                <AskBlock block={block} renderField={(field) => renderField(field, name)} />
-              </View>
-            ))}
+            {blocks.map((block, at) =>
+              block.kind === 'field' ? <Fragment key={at}>{renderField(block.name, name)}</Fragment> : <AskBlock key={at} block={block} />,
+            )}
           </View>
         );
       })}
@@ -35,7 +33,10 @@ export function AskHtmlContent({ document, renderField }: AskHtmlContentProps) {
   );
 }
 
-function AskBlock({ block, renderField }: { readonly block: AskHtmlBlock; readonly renderField: (name: string) => ReactNode }) {
+type ReadOnlyBlock = Exclude<AskHtmlBlock, { readonly kind: 'field' }>;
+
+/** Drawn once, whatever is written into the fields around it. */
+const AskBlock = memo(function AskBlock({ block }: { readonly block: ReadOnlyBlock }) {
   const styles = useStyles();
   switch (block.kind) {
     case 'text':
@@ -56,10 +57,8 @@ function AskBlock({ block, renderField }: { readonly block: AskHtmlBlock; readon
       return <AskImage {...block} />;
     case 'svg':
       return <AskSvg {...block} />;
-    case 'field':
-      return renderField(block.name);
   }
-}
+});
 
 interface AskListProps {
   readonly items: readonly (readonly AskHtmlSpan[])[];
@@ -87,7 +86,6 @@ const useStyles = makeStyles(({ colors, fontSize, spacing, radius, monoFont }) =
   document: { gap: spacing.lg },
   section: { gap: spacing.md },
   framed: { padding: spacing.md, borderRadius: radius.md, borderWidth: 1, borderColor: colors.hairline, backgroundColor: colors.bgPanel },
-  block: { minWidth: 0 },
   heading: { fontSize: fontSize.lg, lineHeight: 23, fontWeight: '700', color: colors.text1 },
   words: { fontSize: fontSize.md, lineHeight: 20, color: colors.text2 },
   list: { gap: spacing.xs },

@@ -1,5 +1,7 @@
+import { memo, useEffect, useState } from 'react';
 import { ScrollView, useWindowDimensions, View } from 'react-native';
 import type { AskHtmlSpan } from '../../features/control-plane/prompts/model/ask-html-document';
+import { clock } from '../../platform/clock';
 import { makeStyles } from '../../theme/make-styles';
 import { SpanText } from './SpanText';
 
@@ -12,6 +14,9 @@ const NARROWEST = 110;
 const WIDEST = 240;
 const LETTER = 12;
 const PADDING = 10;
+const CELLS_AT_ONCE = 400;
+/** Between two steps, for the user's touches. */
+const PAUSE_MS = 30;
 
 /** Narrow letters take about half the room of a Chinese one. */
 const lettersIn = (spans: readonly AskHtmlSpan[]) =>
@@ -26,25 +31,50 @@ export function AskTable({ rows, headerRows }: AskTableProps) {
     const letters = Math.max(...rows.map((cells) => lettersIn(cells[at] ?? [])));
     return Math.min(WIDEST, Math.max(NARROWEST, Math.ceil(letters * LETTER * fontScale) + 2 * PADDING));
   });
+  const shown = useGrowing(rows.length, Math.ceil(CELLS_AT_ONCE / Math.max(1, columns)));
   return (
     <ScrollView horizontal showsHorizontalScrollIndicator={false} style={styles.scroll}>
       <View role="table" style={styles.table}>
-        {rows.map((cells, place) => {
-          const isHeader = place < headerRows;
-          return (
-            <View key={place} role="row" style={[styles.row, place > 0 && styles.divided, isHeader && styles.header]}>
-              {cells.map((spans, at) => (
-                <View key={at} role={isHeader ? 'columnheader' : 'cell'} style={[styles.cell, { width: widths[at] }]}>
-                  <SpanText spans={spans} style={isHeader ? styles.title : styles.words} />
-                </View>
-              ))}
-            </View>
-          );
-        })}
+        {rows.slice(0, shown).map((cells, place) => (
+          <TableRow key={place} cells={cells} widths={widths} isHeader={place < headerRows} isFirst={place === 0} />
+        ))}
       </View>
     </ScrollView>
   );
 }
+
+/** Ten thousand cells at once would hold up the app for seconds: they come a few at a time. */
+function useGrowing(count: number, step: number): number {
+  const [shown, setShown] = useState(step);
+  const isWhole = shown >= count;
+  useEffect(() => {
+    if (isWhole) return undefined;
+    return clock.schedule(() => {
+      setShown(shown + step);
+    }, PAUSE_MS);
+  }, [isWhole, shown, step]);
+  return shown;
+}
+
+interface TableRowProps {
+  readonly cells: readonly (readonly AskHtmlSpan[])[];
+  readonly widths: readonly number[];
+  readonly isHeader: boolean;
+  readonly isFirst: boolean;
+}
+
+const TableRow = memo(function TableRow({ cells, widths, isHeader, isFirst }: TableRowProps) {
+  const styles = useStyles();
+  return (
+    <View role="row" style={[styles.row, !isFirst && styles.divided, isHeader && styles.header]}>
+      {cells.map((spans, at) => (
+        <View key={at} role={isHeader ? 'columnheader' : 'cell'} style={[styles.cell, { width: widths[at] }]}>
+          <SpanText spans={spans} style={isHeader ? styles.title : styles.words} />
+        </View>
+      ))}
+    </View>
+  );
+});
 
 const useStyles = makeStyles(({ colors, fontSize, radius }) => ({
   scroll: { flexGrow: 0 },

@@ -29,10 +29,13 @@ function form(id: string, timeout?: number, more: Partial<AskDialogQuestion> = {
   return request;
 }
 
-const ask = (permissions: readonly PendingPermission[], questions: readonly PendingQuestion[] = []) =>
-  page.after(() => {
+async function ask(permissions: readonly PendingPermission[], questions: readonly PendingQuestion[] = []) {
+  await page.after(() => {
     store.setState({ pendingPermissionsByConversation: { s1: permissions }, pendingQuestionsByConversation: { s1: questions } });
   });
+  // Views are measured a moment later.
+  await page.after(0);
+}
 
 beforeEach(() => {
   respond.mockReset().mockResolvedValue();

@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react';
+import { useCallback, useRef, useState } from 'react';
 import { View, type ScrollView } from 'react-native';
 import type { AskDialogQuestion } from '../../features/control-plane/prompts/model/ask-dialog';
 import { validAskDialogAnswer } from '../../features/control-plane/prompts/model/ask-dialog-answer';
@@ -24,6 +24,18 @@ export function NativeHtmlQuestionForm({ request, questions, onSubmit, onReject,
   const scroll = useRef<ScrollView>(null);
   const content = useRef<View>(null);
   const fields = useRef(new Map<number, FieldPlace>());
+
+  // The same at every drawing, so that a letter draws one field.
+  const keepPlace = useCallback((at: number, place: FieldPlace | null) => {
+    if (place === null) fields.current.delete(at);
+    else fields.current.set(at, place);
+  }, []);
+  const openList = useCallback(
+    (at: number | null) => {
+      setOpen(at === null ? null : { requestId: request.id, at });
+    },
+    [request.id],
+  );
 
   const showField = (at: number) => {
     const field = fields.current.get(at);
@@ -54,22 +66,16 @@ export function NativeHtmlQuestionForm({ request, questions, onSubmit, onReject,
     return (
       <AskField
         key={question.id}
-        ref={(place) => {
-          if (place === null) fields.current.delete(at);
-          else fields.current.set(at, place);
-        }}
+        at={at}
         question={question}
         entry={entry}
         showPrompt={look.prompt}
         showGroup={look.group}
         refused={refusedId === request.id}
         open={open?.requestId === request.id && open.at === at}
-        onOpen={(isOpen) => {
-          setOpen(isOpen ? { requestId: request.id, at } : null);
-        }}
-        onChange={(make) => {
-          change(at, make);
-        }}
+        onPlace={keepPlace}
+        onOpen={openList}
+        onChange={change}
       />
     );
   };

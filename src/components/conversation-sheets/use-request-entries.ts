@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useCallback, useState } from 'react';
 import type { AskEntry } from './ask-entries';
 
 type Change = (entry: AskEntry) => AskEntry;
@@ -8,12 +8,15 @@ export function useRequestEntries(requestId: string, first: () => readonly AskEn
   const [kept, setKept] = useState(() => ({ requestId, entries: first() }));
   const current = kept.requestId === requestId ? kept : { requestId, entries: first() };
   if (current !== kept) setKept(current);
-  const change = (at: number, make: Change) => {
-    setKept((known) =>
-      known.requestId === requestId
-        ? { ...known, entries: known.entries.map((entry, place) => (place === at ? make(entry) : entry)) }
-        : known,
-    );
-  };
+  const change = useCallback(
+    (at: number, make: Change) => {
+      setKept((known) =>
+        known.requestId === requestId
+          ? { ...known, entries: known.entries.map((entry, place) => (place === at ? make(entry) : entry)) }
+          : known,
+      );
+    },
+    [requestId],
+  );
   return [current.entries, change] as const;
 }
