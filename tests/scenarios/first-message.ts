@@ -200,6 +200,9 @@ async function choosesAModel(stage: Stage) {
   deepEqual([look().modelLabel, look().selection?.thinkingLevel], ['tidewater-3', 'high']);
   say(`  another device was faster: “${look().modelError}”`);
 
+  await phone.finish(state().chooseHomeThinking('turbo'));
+  deepEqual([look().selection?.thinkingLevel, look().modelError], ['high', '推理档不可用，请重新选择']);
+
   const heal = world.faults.add({ method: 'PUT', path: HERE, answer: { status: 500 } });
   await phone.finish(state().chooseHomeThinking('low'));
   deepEqual([look().selection, state().homeDefault.status], [null, 'error']);

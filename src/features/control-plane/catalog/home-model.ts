@@ -12,7 +12,7 @@ import type { ModelSelection } from '../../../../shared/agent-contract/mobile-sy
 import { sameFact } from '../../../../shared/agent-contract/mobile-sync/same-fact';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
-import { type HomeDefault, homeOwner, homeWorkspace, NO_HOME_DEFAULT } from './model/home-default';
+import { type HomeDefault, homeOwner, homeThinkingLevels, homeWorkspace, NO_HOME_DEFAULT } from './model/home-default';
 import { type WorkspaceHomeDefault, WorkspaceHomeDefaultsError } from './model/workspace-home-default';
 import { catalogTexts as texts } from './texts';
 
@@ -187,8 +187,11 @@ export function createHomeModel(core: Core, ask: Ask<'link' | 'computer' | 'cata
           thinkingLevel: thinkingForHomeModelPick(state.thinkingLevel, found.capabilities.reasoningLevels),
         });
     },
-    async chooseHomeThinking(thinkingLevel) {
-      await choose({ thinkingLevel });
+    async chooseHomeThinking(level) {
+      const levels = homeThinkingLevels(state.model, read().agentCatalog);
+      if (levels === null) show({ error: texts.modelUnknown });
+      else if (level !== 'off' && !levels.includes(level)) show({ error: texts.levelUnknown });
+      else await choose({ thinkingLevel: level });
     },
   };
 }

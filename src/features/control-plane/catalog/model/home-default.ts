@@ -1,6 +1,7 @@
 // With which model and thinking level the next session of the chosen workspace starts, as the phone knows it.
+import { isSameModel } from '../../../../../shared/agent-contract/home-defaults';
 import type { ModelSelection } from '../../../../../shared/agent-contract/mobile-sync/catalog';
-import type { RuntimeData } from '../../core/state';
+import type { AgentCatalog, RuntimeData } from '../../core/state';
 import { ownerOrNull } from '../../core/snapshot-owner';
 
 export interface HomeDefault {
@@ -36,4 +37,10 @@ export function homeOwner(state: Place): string | null {
   return workspacePath === ''
     ? null
     : ownerOrNull({ ...state.runtimeConfig, accountId: state.accountUser?.id ?? null, workspacePath }, 'pc');
+}
+
+/** Null while nobody knows them. */
+export function homeThinkingLevels(model: ModelSelection | null, catalog: AgentCatalog | null): readonly string[] | null {
+  const found = catalog?.models.find((one) => isSameModel(one, model));
+  return found?.capabilities.reasoningLevels ?? null;
 }
