@@ -1,9 +1,9 @@
 // The computer's end of a data channel: it answers the same calls as by any other way, in frames.
+import { createHash } from 'node:crypto';
 import { wait, type Clock } from '../../lib/clock';
 import { joinBytes } from '../../lib/join-bytes';
 import { fieldsOf, isText, textOr, type JsonRecord } from '../../lib/json';
-import { sha256Hex } from '../../lib/sha256';
-import { decodeBase64, encodeBase64 } from '../../shared/mobile-net-core/base64';
+import { decodeBase64 } from '../../shared/mobile-net-core/base64';
 import type { DcChunkCaps } from '../../shared/mobile-net-core/dc-chunk-format';
 import { DcRequestChunkAssembler } from '../../shared/mobile-net-core/dc-request-chunk-assembler';
 import type { DataChannel } from '../../src/platform/peer-connection/port';
@@ -21,6 +21,8 @@ const HIGH_WATER = 1_048_576;
 /** Larger frames leave in pieces. */
 const LARGEST_FRAME = 60_000;
 const PIECE_BYTES = 32_768;
+
+const base64Of = (bytes: Uint8Array) => Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength).toString('base64');
 
 /** For all channels of one phone: `serve` is called with the main one first. */
 export function createChannelServer({ peer, clock, caps, commit }: ChannelServerOptions) {
@@ -62,14 +64,14 @@ export function createChannelServer({ peer, clock, caps, commit }: ChannelServer
       if (call['stream'] === true) {
         for await (const piece of piecesOf(reply)) {
           if (asker.signal.aborted) return;
-          await send({ type: 'stream_chunk', request_id, body_base64: encodeBase64(piece) });
+          await send({ type: 'stream_chunk', request_id, body_base64: base64Of(piece) });
         }
         await send({ type: 'stream_end', request_id });
       } else {
         const whole: Uint8Array[] = [];
         for await (const piece of piecesOf(reply)) whole.push(piece);
         const { status, headers = {} } = reply;
-        await send({ type: 'response', request_id, status, headers, body_base64: encodeBase64(joinBytes(whole)) });
+        await send({ type: 'response', request_id, status, headers, body_base64: base64Of(joinBytes(whole)) });
       }
     } catch {
       await send({ type: 'error', request_id, error: 'engine_unreachable' });
@@ -88,7 +90,7 @@ export function createChannelServer({ peer, clock, caps, commit }: ChannelServer
         void send({ type: 'error', request_id: frame['request_id'], error: outcome.code });
       } else if (outcome.status === 'complete') {
         const { body, sha256, requestId, ...call } = outcome.request;
-        if (sha256Hex(body) === sha256) void answer({ ...call, request_id: requestId }, body);
+        if (createHash('sha256').update(body).digest('hex') === sha256) void answer({ ...call, request_id: requestId }, body);
         else void send({ type: 'error', request_id: requestId, error: 'dc_chunk_bad_hash' });
       }
     }
@@ -117,10 +119,10 @@ export function createChannelServer({ peer, clock, caps, commit }: ChannelServer
 export type ChannelServer = ReturnType<typeof createChannelServer>;
 
 function inPieces(text: string, id: unknown, chunk_id: string): string[] {
-  const bytes = new TextEncoder().encode(text);
+  const bytes = Buffer.from(text);
   const total = Math.ceil(bytes.length / PIECE_BYTES);
   return Array.from({ length: total }, (_, seq) => {
-    const data_base64 = encodeBase64(bytes.subarray(seq * PIECE_BYTES, (seq + 1) * PIECE_BYTES));
+    const data_base64 = base64Of(bytes.subarray(seq * PIECE_BYTES, (seq + 1) * PIECE_BYTES));
     return JSON.stringify({ type: 'frame_chunk', chunk_id, ...(isText(id) ? { request_id: id } : {}), seq, total, data_base64 });
   });
 }
