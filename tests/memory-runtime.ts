@@ -13,6 +13,7 @@ import { createMemoryFiles } from '../src/platform/files/memory';
 import { createMemoryDeviceIdentity } from '../src/platform/device-identity/memory';
 import { memoryDigest } from '../src/platform/digest/memory';
 import { createScriptAssets } from '../src/platform/native-assets/create-script-assets';
+import { createNotificationTones } from '../src/features/app-shell/notification-tones';
 import { createLanTickets } from '../src/features/control-plane/peers/lan-tickets';
 import { createTurnCredentials } from '../src/features/control-plane/peers/turn-credentials';
 import { createDrafts } from '../src/features/control-plane/prompts/drafts/create-drafts';
@@ -122,7 +123,12 @@ export function createMemoryRuntime(
     transportLog,
     diagnostics,
     timing,
-    notifications: { notifyQuestionArrived: () => undefined, notifyTurnDone: () => undefined },
+    notifications: createNotificationTones({
+      store: createMemorySecureStore(saved),
+      clock,
+      sound: { play: () => Promise.resolve() },
+      haptics: { success: () => Promise.resolve() },
+    }),
     warn: () => undefined,
     ...changes,
   };

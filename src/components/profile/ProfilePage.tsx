@@ -4,6 +4,7 @@ import { deviceConnectionLocale } from '../../features/control-plane/connection/
 import { makeStyles } from '../../theme/make-styles';
 import { AboutSection } from '../settings/AboutSection';
 import { PowerSaveSection } from '../settings/PowerSaveSection';
+import { SoundSection } from '../settings/SoundSection';
 import { ThemeSection } from '../settings/ThemeSection';
 import { useApp } from '../shell/app-core';
 import { Button } from '../ui/Button';
@@ -61,6 +62,7 @@ export function ProfilePage({ balance, buildStamp, onBack, onDiagnostics, ...dev
         </>
       )}
       <ThemeSection />
+      <SoundSection />
       <PowerSaveSection />
       <AboutSection />
       <View style={styles.logout}>

@@ -17,6 +17,16 @@ export const themeTexts = {
   note: '主题切换即时生效；极光紫 / 晨白为预留族，后续版本开放',
 } as const;
 
+export const soundTexts = {
+  section: '声音',
+  sound: { title: '提示音', subtitle: '回合完成或 AI 提问到达时播放一声', spoken: '提示音开关' },
+  tone: { title: '音色', subtitle: '点按试听即选中', spoken: (name: string) => `音色，当前${name}，点击选择并试听` },
+  haptic: { title: '震动', subtitle: '回合完成或 AI 提问到达时震动一下', spoken: '震动开关' },
+  tones: '提示音音色',
+  closeTones: '关闭音色选择',
+  toneSpoken: (name: string, chosen: boolean) => `${name}${chosen ? '，当前选中' : ''}，点击试听`,
+} as const;
+
 export const powerSaveTexts = {
   section: '省电',
   levels: [

@@ -1,5 +1,6 @@
 // The core of the app, running. This is all that screens know of it: the state with its actions, the documents that pages read,
 // and whoever watches the app at work.
+import type { NotificationTones } from '../../app-shell/notification-tones';
 import type { AccountClient } from '../clients/account-client';
 import { snapshotOwnerFromState } from '../core/snapshot-owner';
 import type { Diagnostics } from '../diagnostics/create-diagnostics';
@@ -20,13 +21,15 @@ export interface AppCore {
   readonly drafts: Drafts;
   /** For what people ask before they are signed in, and for pages that read from the account service. */
   accountClient(): AccountClient;
+  /** How the user is called, and the choice of it. */
+  readonly notifications: NotificationTones;
   readonly diagnostics: Diagnostics;
   readonly timing: StartupTiming;
 }
 
 /** Begins to read what the phone has saved, and to connect. Called once, by the app's entry. */
 export function startAppCore(services: ProcessServices = createProcessServices()): AppCore {
-  const { platform, snapshots, drafts, transportLog, diagnostics, timing } = services;
+  const { platform, snapshots, drafts, notifications, transportLog, diagnostics, timing } = services;
   const host = createDefaultRuntimeHost(services);
   const { store } = host;
   const displayReads = createDisplayReadRepository({
@@ -42,5 +45,14 @@ export function startAppCore(services: ProcessServices = createProcessServices()
     if (state.accountUser !== previous.accountUser || state.runtimeConfig !== previous.runtimeConfig) displayReads.bindOwners();
   });
   host.start();
-  return { store, hydrated: store.getState().hydrate(), displayReads, drafts, accountClient: host.accountClient, diagnostics, timing };
+  return {
+    store,
+    hydrated: store.getState().hydrate(),
+    displayReads,
+    drafts,
+    accountClient: host.accountClient,
+    notifications,
+    diagnostics,
+    timing,
+  };
 }

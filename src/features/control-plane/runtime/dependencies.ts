@@ -9,6 +9,7 @@ import type { Digest } from '../../../platform/digest/port';
 import type { Http } from '../../../platform/http/port';
 import type { NetworkInfo } from '../../../platform/network-info/port';
 import type { PeerConnections } from '../../../platform/peer-connection/port';
+import type { NotificationTones } from '../../app-shell/notification-tones';
 import type { Diagnostics } from '../diagnostics/create-diagnostics';
 import type { TransportLog } from '../diagnostics/transport-log';
 import type { LanTickets } from '../peers/lan-tickets';
@@ -31,12 +32,6 @@ export interface RuntimePlatform {
   readonly proofs: NativeProofs | null;
 }
 
-/** Calls the user, wherever the phone lies. None of them fails. */
-export interface Notifications {
-  notifyQuestionArrived(): void;
-  notifyTurnDone(): void;
-}
-
 export interface ProcessServices {
   readonly platform: RuntimePlatform;
   readonly storage: StorageFacade;
@@ -47,7 +42,7 @@ export interface ProcessServices {
   readonly transportLog: TransportLog;
   readonly diagnostics: Diagnostics;
   readonly timing: StartupTiming;
-  readonly notifications: Notifications;
+  readonly notifications: NotificationTones;
   /** For developers: what failed without a trace for the user. */
   readonly warn: (text: string, ...details: readonly unknown[]) => void;
 }

@@ -7,6 +7,7 @@ import { contentCache } from '../../../platform/content-cache';
 import { deviceIdentity } from '../../../platform/device-identity';
 import { digest } from '../../../platform/digest';
 import { files } from '../../../platform/files';
+import { haptics } from '../../../platform/haptics';
 import { http } from '../../../platform/http';
 import { loadOrvoAssetsNative } from '../../../platform/native-assets';
 import { nativeProofs } from '../../../platform/native-proofs';
@@ -14,6 +15,8 @@ import { networkInfo } from '../../../platform/network-info';
 import { peerConnections } from '../../../platform/peer-connection';
 import { randomness } from '../../../platform/random';
 import { secureStore } from '../../../platform/secure-store';
+import { sound } from '../../../platform/sound';
+import { createNotificationTones } from '../../app-shell/notification-tones';
 import { buildStampOf } from '../core/build-stamp';
 import { createDiagnostics } from '../diagnostics/create-diagnostics';
 import { createTransportLog } from '../diagnostics/transport-log';
@@ -54,8 +57,7 @@ export function createProcessServices(): ProcessServices {
     transportLog,
     diagnostics: createDiagnostics({ ...platform, files, timing: startupTiming, log: transportLog.logTransportEvent }),
     timing: startupTiming,
-    // No tone has been chosen yet.
-    notifications: { notifyQuestionArrived: () => undefined, notifyTurnDone: () => undefined },
+    notifications: createNotificationTones({ store: secureStore, sound, haptics, clock }),
     warn(text, ...details) {
       console.warn(text, ...details);
     },

@@ -1,0 +1,4 @@
+import { NotificationFeedbackType, notificationAsync } from 'expo-haptics';
+import type { Haptics } from './port';
+
+export const haptics: Haptics = { success: () => notificationAsync(NotificationFeedbackType.Success) };
