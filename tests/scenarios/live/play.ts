@@ -37,9 +37,10 @@ const onComputer: Readonly<Record<string, Act>> = {
     if (sessionsOf(day).length > 4) await day.computer.otherDevice.remove(anySession(day).id);
   },
   'another device talks for long': async (day) => {
-    const { id: sessionId } = anySession(day);
+    const { id: sessionId, busy } = anySession(day);
     const pen = day.computer.engine.sessions.pen(sessionId);
-    for (let count = day.upTo(120); count > 0; count--) {
+    // Nobody talks on while a question waits.
+    for (let count = busy ? 0 : day.upTo(120); count > 0; count--) {
       const id = `talk-${day.upTo(1e9)}`;
       pen.addMessage({ id, sessionId, role: 'user', createdAt: pen.now(), parts: [{ id: 'p', kind: 'text', text: id }] });
       await day.clock.advance(1);

@@ -14,6 +14,8 @@ export function createStart(
   reach: ReachComputer,
 ) {
   const { mobileSync, sessions } = domains;
+  /** Also when the start that found it out has failed since. */
+  let hasMissed = false;
 
   const adoptProtocol = async (isModern: boolean, { isCurrent }: Reading) => {
     if (isModern === mobileSync.isModern()) return;
@@ -62,8 +64,10 @@ export function createStart(
    */
   const catchUpOlder = async (job: Reading, budget: RequestBudget) => {
     const events = mobileSync.cursor()?.consumer.status();
+    hasMissed ||= events === undefined || events.committedCursor === 0 || events.degraded;
     job.take(await openLine(budget));
-    if (events === undefined || events.committedCursor === 0 || events.degraded) await reach(job, { budget });
+    if (hasMissed) await reach(job, { budget });
+    hasMissed = false;
     await tellReady(job);
   };
 

@@ -1,7 +1,8 @@
 // Brings the open session to a cut: the stretch of its messages that is shown and, where that ends earlier, the newest ones.
 import { present } from '../../../../lib/json';
 import { requireCommitted } from '../../../../lib/transition';
-import { installWindow, lastSaid, previewWindow } from '../sessions/model/install-window';
+import { installWindow, lastSaid, rowOfWindow } from '../sessions/model/install-window';
+import { deriveOnce } from '../sessions/model/projection/derive-once';
 import type { Core } from '../runtime/core';
 import type { CheckpointRuntime } from '../storage/checkpoints/checkpoint-runtime';
 import { windowSelection } from '../storage/model/checkpoint-selections';
@@ -35,8 +36,13 @@ async function readWindow(reads: CutReads, id: string, request: WindowRequest, c
   return { window: materializeWindowReply(undefined, reply, request), isReset: reply.status === 'reset' };
 }
 
-/** Answers what of it belongs on disk. */
-export async function syncWindows(core: Core, checkpoints: CheckpointRuntime, reads: CutReads): Promise<readonly SnapshotWrite[]> {
+/** Answers what of it belongs on disk. `onMissed`: the session must be read once more. */
+export async function syncWindows(
+  core: Core,
+  checkpoints: CheckpointRuntime,
+  reads: CutReads,
+  onMissed: (sessionId: string) => void,
+): Promise<readonly SnapshotWrite[]> {
   const { domains, submit, clock, cacheOwner } = core;
   const { sessions, conversations, interaction } = domains;
   const { bootstrap, job } = reads;
@@ -53,22 +59,20 @@ export async function syncWindows(core: Core, checkpoints: CheckpointRuntime, re
   };
 
   const install = async ({ window, isReset }: SyncedWindow) => {
-    const { canonicalView: view, optimistic = [] } = sessions.readProjection(id) ?? {};
+    const before = sessions.readProjection(id);
     const isOvertaken = sessions.appliedSequence(id) > readCut.seq;
-    if (isOvertaken && view?.ready === true && !view.needsSync) return;
-    const said = lastSaid(window, optimistic);
+    const said = isOvertaken ? undefined : lastSaid(window, before?.optimistic ?? []);
     const { queue } = window.aux;
+    const derive = deriveOnce((known) => installWindow(known, { window, isReset, isOvertaken }, clock.wall()));
+    const isBusy = derive(before)?.busy === true;
     const result = await submit([
-      sessions.publishSession(
-        id,
-        (known) => installWindow(known, { window, isReset, isOvertaken }, clock.wall()),
-        present({ previewAt: said?.ts }),
-        job.isCurrent,
-      ),
-      conversations.update(previewWindow(window, said), job.isCurrent),
-      ...(queue === undefined ? [] : [interaction.acceptedStop(id, queue['stopEpisode'], false, job.isCurrent)]),
+      sessions.publishSession(id, derive, present({ previewAt: said?.ts }), job.isCurrent),
+      conversations.update(rowOfWindow(id, isBusy, said), job.isCurrent),
+      ...(queue === undefined || isOvertaken ? [] : [interaction.acceptedStop(id, queue['stopEpisode'], false, job.isCurrent)]),
     ]);
     requireCommitted(result, 'stale_read_cancelled');
+    // Events since the cut may have been about calls that the phone did not know yet.
+    if (isOvertaken && (before?.canonicalView?.ready !== true || before.canonicalView.needsSync)) onMissed(id);
   };
 
   const wanted: (readonly [WindowRequest, string])[] = [[sessions.windowRequest(id), active.contentVersion]];

@@ -47,7 +47,7 @@ interface Holding {
 /** For a run as a whole. Each of its reads has a shorter limit of its own. */
 const RUN_LIMIT_MS = 30_000;
 
-export function createSync(core: Core, ask: Ask<'bootstrap' | 'computer' | 'checkpoints', 'catalog' | 'answers'>): Sync {
+export function createSync(core: Core, ask: Ask<'bootstrap' | 'computer' | 'checkpoints', 'catalog' | 'conversations' | 'answers'>): Sync {
   const { cacheOwner, clock, deps, domains, eventScope, read, reading, submit } = core;
   const { sessions, conversations } = domains;
   const publishList = createListPublisher(core, ask);
@@ -135,7 +135,9 @@ export function createSync(core: Core, ask: Ask<'bootstrap' | 'computer' | 'chec
   const publish = async (reads: CutReads, list: CachedList): Promise<readonly SnapshotWrite[]> => {
     try {
       await publishList(reads, list);
-      return await syncWindows(core, ask.checkpoints, reads);
+      return await syncWindows(core, ask.checkpoints, reads, (id) => {
+        ask.later.conversations.readAgain(id, 'settled');
+      });
     } catch (error) {
       if (domains.mobileSync.hasLeftOut()) sessions.markCanonicalViewsDirty();
       throw error;

@@ -11,8 +11,8 @@ import type { Ask } from '../runtime/services';
 import { takeAsked } from './model/list-plan';
 import { previewAtOf, takePage } from './model/page-plan';
 import { withAsked } from './model/projection/asked';
+import { deriveOnce } from './model/projection/derive-once';
 import { mergeHistoryPages } from './model/projection/session-page';
-import type { SessionProjection } from './model/projection/session-projection';
 import { applyConversationHistoryPage, asMessagesPage, PAGE_SIZE, type PageRead } from './model/saved-page';
 import { directoryOf } from './model/state/conversation';
 import type { ReportRead } from './report-read';
@@ -37,15 +37,6 @@ async function readPages(
     loaded++;
   }
   return { page, loaded };
-}
-
-/** A change may be planned several times: the same session answers the same result. */
-function remembering(derive: (known: SessionProjection | undefined) => SessionProjection | undefined): typeof derive {
-  let last: { readonly known: SessionProjection | undefined; readonly after: SessionProjection | undefined } | undefined;
-  return (known) => {
-    if (last === undefined || last.known !== known) last = { known, after: derive(known) };
-    return last.after;
-  };
 }
 
 interface PageReadsDeps {
@@ -86,7 +77,7 @@ export function createPageReads(core: Core, ask: Ask<'computer' | 'sync'>, { sav
     const { runtimeConfig } = read();
     const config = directory === '' ? runtimeConfig : { ...runtimeConfig, workspacePath: directory };
     const found = { sessionId, page, statuses: fieldsOf(statuses), config, at };
-    const derive = remembering((known) => {
+    const derive = deriveOnce((known) => {
       // The tasks that were asked for are the newer ones, unless the line has told others meanwhile.
       const isOutdated = todos !== undefined && known !== undefined && known.todos === before?.todos;
       const session = applyConversationHistoryPage(isOutdated ? { ...known, todos: null } : known, { page, loaded, todos, queue }, at);

@@ -44,14 +44,14 @@ export function installWindow(
 export const lastSaid = ({ page }: CachedWindow, optimistic: SessionProjection['optimistic']) =>
   collectPreviewCandidates(page, optimistic).findLast(({ text }) => text !== '');
 
-/** The session's row says it, too. */
-export const previewWindow =
-  ({ sessionId, page }: CachedWindow, said: PreviewCandidate | undefined): ConversationsChange =>
+/** The session's row says it, too; without it, only whether the session works. */
+export const rowOfWindow =
+  (sessionId: string, busy: boolean, said?: PreviewCandidate): ConversationsChange =>
   ({ conversations }) => {
     const row = conversations.find(({ id }) => id === sessionId);
     if (row === undefined) return {};
     const preview = said === undefined ? row.preview : deriveConversationPreview([said], '');
-    const status = page.busy ? 'running' : 'idle';
+    const status = busy ? 'running' : 'idle';
     if (row.preview === preview && row.status === status) return {};
     return { conversations: conversations.map((other) => (other === row ? { ...row, preview, status } : other)) };
   };
