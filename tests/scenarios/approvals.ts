@@ -73,6 +73,7 @@ const received = [
   { answer: { answers: filled } },
   { answer: { answers: [{ id: 'agree', selectedOptions: ['继续'] }], timedOut: true } },
   { decision: 'deny' },
+  { decision: 'allow' },
 ];
 
 async function approve({ say }: Stage) {
@@ -120,6 +121,15 @@ async function approve({ say }: Stage) {
   };
   await settle('每一种问题');
   await settle('删除缓存');
+
+  // This was asked before the phone came.
+  const [[earlier, [request]] = ['', []]] = Object.entries(state().pendingPermissionsByConversation);
+  await finish(state().setActiveSession(earlier));
+  await clock.advance(3000);
+  say(`\n${request?.permission}`);
+  await finish(state().respondToPermission(earlier, request?.id ?? '', 'once', hear));
+  await clock.advance(5000);
+  equal(state().activeTailStatus, null);
 
   const answers = world.log.find({ method: 'POST', path: /\/(permissions|questions)\// });
   deepEqual(

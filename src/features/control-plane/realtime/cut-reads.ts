@@ -21,6 +21,8 @@ export interface CutReads {
   readonly job: Reading;
   /** Whether what sessions do and ask is the same as at the last cut, as far as it is not told with every reply. */
   readonly isAuxKnown: boolean;
+  /** What sessions do and ask at this cut, once the list is there; undefined when it is told with every reply. */
+  facts(): GlobalAuxRecord['data'] | undefined;
   read<Reply extends MobileResource<string>>(question: Question<Reply>, fresh?: boolean): Promise<Materialized<Reply>>;
 }
 
@@ -48,6 +50,7 @@ export function createCutReads({ bootstrap, job, computer, budget, isAuxKnown, a
     bootstrap,
     job,
     isAuxKnown,
+    facts: () => (contentHead.globalAux === undefined ? undefined : aux.get()?.data),
     async read(question, fresh = false) {
       const held = aux.get();
       const known = !fresh && held !== undefined && sameOwner(held.owner, owner) ? held.contentVersion : '';

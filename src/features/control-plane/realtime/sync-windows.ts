@@ -81,7 +81,10 @@ export async function syncWindows(
   for (const [request, contentVersion] of wanted) {
     const copy = job.take(await loadCopy(cacheWindowKey(id, request)));
     const isFresh = reads.isAuxKnown && copy?.contentVersion === contentVersion;
-    const synced = isFresh ? { window: copy, isReset: false } : job.take(await readWindow(reads, id, request, copy));
+    // The messages are the same; what the session asks may have been answered since.
+    const synced = isFresh
+      ? { window: { ...copy, aux: { ...copy.aux, ...reads.facts() } }, isReset: false }
+      : job.take(await readWindow(reads, id, request, copy));
     sessions.keepWindow(synced.window);
     await install(synced);
     writes.push({ ...windowSelection(synced.window.geometryKey), data: synced.window, dispensable: true });
