@@ -188,6 +188,41 @@ const diesBeforeTheSession: Story = async (stage) => {
   deepEqual([first().at(-1), taken(poem.text), await saved(), computer.engine.sessions.all().length], ['已送达', 1, [], before + 1]);
 };
 
+const takesItBack: Story = async (stage) => {
+  const home = await enter(stage, 'The user takes a first message back, once before and once after its request has left:');
+  const { phone, state, finish, clock, saved, arrivals } = home;
+  const withdrawn: Promise<boolean>[] = [];
+  const stop = phone().host.store.subscribe(({ pendingFirstMessage: first }) => {
+    if (first?.originalOutboxDurable !== true || withdrawn.length > 0) return;
+    withdrawn.push(state().withdrawPendingFirstMessage(first.clientRequestId));
+  });
+  void state().startPendingFirstMessage(poem);
+  await clock.advance(1000);
+  stop();
+  const [early] = await Promise.all(withdrawn);
+  deepEqual([early, state().pendingFirstMessage, await saved(), arrivals()], [true, null, [], []]);
+
+  home.world.faults.add({ method: 'POST', path: '/agent/sessions', replyMs: 500 });
+  void state().startPendingFirstMessage(poem);
+  await clock.advance(100);
+  const late = await finish(state().withdrawPendingFirstMessage(state().pendingFirstMessage?.clientRequestId ?? ''));
+  await clock.advance(2000);
+  stage.say(`  ${early ? 'it is gone' : 'it stays'}; ${state().pendingFirstMessage?.status === 'ready' ? 'it is sent' : 'it is gone'}`);
+  deepEqual([late?.status === 'fulfilled' && late.value, state().pendingFirstMessage?.status], [false, 'ready']);
+};
+
+const leavesAtOnce: Story = async (stage) => {
+  const home = await enter(stage, 'The user sends and goes back at once, while the phone still reads what has happened there:');
+  const { world, state, finish, session, clock, taken, saved } = home;
+  world.faults.add({ path: 'mobile-work-batch-v1', delayMs: 500 });
+  const sending = state().sendPrompt(session, '继续');
+  await clock.advance(100);
+  await finish(state().setActiveSession(null));
+  await finish(sending);
+  stage.say(`  the computer has it ${taken('继续')} time`);
+  deepEqual([taken('继续'), await saved(), state().notice], [1, [], null]);
+};
+
 const cannotAlign: Story = async (stage) => {
   const home = await enter(stage, "The history of the computer's work cannot be read:");
   const { world, state, finish, session, shown, saved, arrivals, taken } = home;
@@ -321,6 +356,8 @@ export const scenario: Scenario = {
       changesTheComputer,
       beginsASession,
       diesBeforeTheSession,
+      takesItBack,
+      leavesAtOnce,
       cannotAlign,
       stopsTwice,
       isAsked,

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { decodeAskSelectionState } from './ask-selection-state';
 import { answersFor, doneOptionOf, nextAnswer } from './multi-select';
 
 const choice = (options: readonly string[], selectedOptions: readonly string[] = []) => ({
@@ -35,4 +36,14 @@ it.each([
 ])('finds the option that ends a question: %s', (label, ends) => {
   expect(doneOptionOf(choice(['A', label]))).toBe(ends ? label : undefined);
   expect(doneOptionOf({ ...choice(['A', label]), doneOption: 'A' })).toBe('A');
+});
+
+it('reads how far a question has come, and nothing that breaks a rule', () => {
+  const sound = { sessionId: 's', toolCallId: 't', questionId: 'q', title: 'Which?', selectedOptions: ['A'], revision: 1 };
+  expect(decodeAskSelectionState(JSON.stringify(sound))).toEqual(sound);
+  const many = Array.from({ length: 129 }, (_, at) => `${at}`);
+  for (const fault of [{ extra: 1 }, { revision: 0 }, { title: '' }, { selectedOptions: ['A', 'A'] }, { selectedOptions: many }])
+    expect(decodeAskSelectionState(JSON.stringify({ ...sound, ...fault }))).toBeNull();
+  for (const text of [undefined, '{', '[]', JSON.stringify({ ...sound, title: ' '.repeat(40_000) })])
+    expect(decodeAskSelectionState(text)).toBeNull();
 });

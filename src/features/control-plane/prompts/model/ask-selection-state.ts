@@ -1,0 +1,47 @@
+// How far a question with several choices has come, as the computer tells it.
+import { isRecord, isText, isWhole } from '../../../../../lib/json';
+
+/** The name under which the computer tells of it. */
+export const ASK_STATE_STATUS = 'orvo.ask-state';
+
+export interface AskSelectionState {
+  readonly sessionId: string;
+  readonly toolCallId: string;
+  readonly questionId: string;
+  readonly title: string;
+  readonly selectedOptions: readonly string[];
+  readonly doneOption?: string;
+  /** Rises with every choice. */
+  readonly revision: number;
+}
+
+const LONGEST = 32_768;
+const MOST_OPTIONS = 128;
+
+const isShort = (limit: number) => (value: unknown) => isText(value) && value !== '' && value.length <= limit;
+
+const RULES: Readonly<Record<keyof AskSelectionState, (value: unknown) => boolean>> = {
+  sessionId: isShort(200),
+  toolCallId: isShort(200),
+  questionId: isShort(128),
+  title: isShort(4096),
+  selectedOptions: (value) =>
+    Array.isArray(value) && value.length <= MOST_OPTIONS && new Set(value).size === value.length && value.every(isShort(1024)),
+  doneOption: (value) => value === undefined || isShort(256)(value),
+  revision: (value) => isWhole(value) && value > 0,
+};
+
+/** Null for anything that breaks a rule. */
+export function decodeAskSelectionState(text: unknown): AskSelectionState | null {
+  if (!isText(text) || text.length > LONGEST) return null;
+  try {
+    const value: unknown = JSON.parse(text);
+    const isSound =
+      isRecord(value) &&
+      Object.keys(value).every((name) => Object.hasOwn(RULES, name)) &&
+      Object.entries(RULES).every(([name, holds]) => holds(value[name]));
+    return isSound ? (value as unknown as AskSelectionState) : null;
+  } catch {
+    return null;
+  }
+}

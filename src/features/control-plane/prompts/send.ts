@@ -1,0 +1,91 @@
+// One attempt to bring a prompt to its session, from its bubble to what the computer has said of it.
+import type { Optional } from '../../../../lib/json';
+import type { ModelSelection } from '../../../../shared/agent-contract/mobile-sync/catalog';
+import { CONNECTION_COPY } from '../connection/model/connection-copy';
+import { deviceConnectionLocale } from '../connection/model/connection-path-view';
+import type { Core } from '../runtime/core';
+import type { Ask } from '../runtime/services';
+import {
+  bindOptimisticUser,
+  dropOptimisticUser,
+  markOptimisticFailed,
+  markOptimisticUnconfirmed,
+} from '../sessions/model/projection/optimistic-user';
+import { createBubbles } from './bubbles';
+import { createDeliver } from './deliver';
+import type { Intent } from './intent-scope';
+import type { DraftHandoff } from './model/draft-handoff';
+import type { OutboxEntry } from './model/outbox-entry';
+import { promptFailure, promptTexts } from './texts';
+
+export type SendOptions = Optional<{
+  /** The session's workspace. */
+  directory: string;
+  /** The draft that is used up once the prompt is saved. */
+  draftHandoff: DraftHandoff;
+  /** The prompt is safe, whatever becomes of the rest. */
+  onDurable: () => void;
+  model: ModelSelection;
+  thinkingLevel: string;
+}>;
+
+/** Why a prompt has to wait, as a name in the connection's copy. */
+const unaligned = { timeout: 'alignmentTimeout', account_changed: 'alignmentOwner', failed: 'alignmentFailure' } as const;
+
+/** `underWay` holds the prompts that are being sent now. */
+export function createSend(
+  core: Core,
+  ask: Ask<'outbox' | 'computer' | 'workHistory', 'conversations' | 'readiness'>,
+  underWay: Set<string>,
+) {
+  const { deps, domains, submit } = core;
+  const bubbles = createBubbles(core);
+  const deliver = createDeliver(core, ask);
+  const report = (text: string, guard: () => boolean) => submit([domains.ui.notice('prompt', text, 'failure', guard)]);
+
+  /** Settles when the attempt is over. Its failures are told to the user. Without options a prompt goes out again that has failed. */
+  return async function send(intent: Intent, prompt: OutboxEntry, options?: SendOptions): Promise<void> {
+    const { sessionId, clientRequestId: id } = prompt;
+    const { isCurrent } = intent;
+    if (underWay.has(id)) return;
+    underWay.add(id);
+    /** Until it is saved, the text stands in the composer. */
+    let isInComposer = options?.draftHandoff !== undefined;
+    try {
+      if (options === undefined) await bubbles.show(prompt, isCurrent);
+      const alignment = await ask.workHistory.align(sessionId, intent);
+      if (alignment !== 'aligned') {
+        // The draft stays: sent again unchanged, it goes out as this very prompt.
+        await ask.outbox.keep(prompt);
+        if (options === undefined) await bubbles.giveUp(sessionId, (session) => markOptimisticFailed(session, id), isCurrent);
+        await report(CONNECTION_COPY[deviceConnectionLocale()].workHistory[unaligned[alignment]], isCurrent);
+        return;
+      }
+      if (options !== undefined) await bubbles.show(prompt, isCurrent);
+      await ask.outbox.keep(prompt, options?.draftHandoff);
+      isInComposer = false;
+      options?.onDurable?.();
+      const acceptance = await deliver(prompt, intent);
+      if (acceptance?.status === 'acceptance_unknown') {
+        await bubbles.change(sessionId, (session) => markOptimisticUnconfirmed(session, id), isCurrent);
+        await report(promptTexts.unconfirmed, isCurrent);
+      } else {
+        await bubbles.change(sessionId, (session) => bindOptimisticUser(session, id, acceptance?.messageId), isCurrent);
+        deps.diagnostics.telemetry.markLinkSeg('first_user_op');
+        ask.later.conversations.refreshConversation(sessionId);
+      }
+    } catch (error) {
+      if (!isCurrent()) return;
+      if (ask.outbox.isConfirmed(sessionId, id)) {
+        await ask.outbox.release(id);
+        return;
+      }
+      const end = isInComposer ? dropOptimisticUser : markOptimisticFailed;
+      await bubbles.giveUp(sessionId, (session) => end(session, id), isCurrent);
+      await report(promptFailure(error, promptTexts.sendFailed), isCurrent);
+    } finally {
+      underWay.delete(id);
+      ask.later.readiness.note('operation');
+    }
+  };
+}
