@@ -90,7 +90,7 @@ export function createQueryDelivery(core: Core, ask: Ask<'outbox' | 'computer' |
     } else if (fate === 'unheard' && ack === undefined && creationArgs !== undefined) {
       // It was never sent, or never came through: the user may send it now.
       const { original } = CONNECTION_COPY[deviceConnectionLocale()].deliveryActions;
-      await submit([domains.prompt.failed(id, intent.scope, original, sessionId, isCurrent)]);
+      await submit([domains.prompt.failed(id, intent.scope, original, sessionId, isCurrent), domains.ui.takeBack('prompt', isCurrent)]);
       if (hasBubble)
         await bubbles.change(sessionId, (session) => markOptimisticFailed(bubbleFor({ ...prompt, sessionId })(session), id), isCurrent);
     } else throw new Error(sessionId === undefined ? promptTexts.noReceiptYet : promptTexts.noReceipt);
