@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { startSandbox } from '../../sandbox/main';
-import { open, signIn } from './app';
+import { open, openHistory, signIn } from './app';
 
 it('sends, follows the answer, takes back what waits, and stops; markup in a message is text', async () => {
   const { url, world, stop } = await startSandbox({ app: 'dist-web', seed: 1 });
@@ -9,6 +9,7 @@ it('sends, follows the answer, takes back what waits, and stops; markup in a mes
     await page.goto(url);
     await signIn(page, '13800138001');
     await page.getByRole('button', { name: /晓禾的工作电脑/ }).click();
+    await openHistory(page);
     await page.getByText('结账按钮被键盘挡住').click();
     const send = async (text: string) => {
       await page.getByRole('textbox', { name: '消息输入框' }).fill(text);
