@@ -44,8 +44,7 @@ it('leaves the reader in peace, and never loses the newest end', async () => {
   const browser = await chromium.connect(inject('browser'));
   try {
     const page = await browser.newPage({ viewport: { width: 412, height: 800 } });
-    // Without the browser's own help, which a phone does not give.
-    await page.setContent('<style>* { overflow-anchor: none } body { margin: 0 }</style>');
+    await page.setContent('<style>body { margin: 0 }</style>');
     await page.addScriptTag({ content: await buildScript('tests/conversation/page.tsx') });
     await page.evaluate(() => {
       conversation.prepare(200, 0);

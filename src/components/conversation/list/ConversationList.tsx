@@ -127,6 +127,7 @@ export function ConversationList({
   const [unfolding] = useState(() => ({
     opened: new Set<string>(),
     hold(change: () => void) {
+      cancelRest.current?.();
       setFollows(false);
       clock.schedule(change, LET_GO_MS);
     },

@@ -16,6 +16,9 @@ export function createPlaceKeeper(scroller: HTMLElement, content: HTMLElement): 
   let held: { readonly child: Element; readonly top: number }[] = [];
   let size = '';
 
+  // The browser would put things in place a second time.
+  scroller.style.setProperty('overflow-anchor', 'none');
+
   const note = () => {
     const { top } = scroller.getBoundingClientRect();
     const { top: start } = content.getBoundingClientRect();
