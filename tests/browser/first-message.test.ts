@@ -20,9 +20,12 @@ async function arrive() {
   return page;
 }
 
-/** The sessions and prompts that were asked for with this text, and under how many ids. */
+/** How often a prompt has reached the computer, by whatever road, and under how many ids. */
 async function arrivals(text: string) {
-  const requests = (await (await ask('GET', 'requests?method=POST&path=/agent/sessions')).json()) as { path: string; body: string }[];
+  const requests = (await (await ask('GET', 'requests?computer=pc-studio&method=POST&path=/agent/sessions')).json()) as {
+    path: string;
+    body: string;
+  }[];
   const sent = requests.map(({ path, body }) => ({ path, ...(JSON.parse(body) as { text?: string; clientRequestId: string }) }));
   const ids = new Set(sent.filter((request) => request.text === text).map(({ clientRequestId }) => clientRequestId));
   return { prompts: sent.filter((request) => request.text === text).length, ids: ids.size };
