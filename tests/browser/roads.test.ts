@@ -32,6 +32,10 @@ it('talks to the computer over the network at home, and directly from elsewhere'
     await page.getByText('按海拔给茶园上色').click();
     await page.getByText('低的嫩绿，高的墨绿').waitFor();
     expect(await doorsOf('mobile-window')).toEqual(['channel']);
+    await page.getByRole('textbox', { name: '消息输入框' }).fill('再给图例加上海拔');
+    await page.getByRole('button', { name: /^发送/ }).click();
+    await page.getByText('再给图例加上海拔').last().waitFor();
+    await expect.poll(() => doorsOf('/prompt'), { timeout: 5000 }).toEqual(['channel']);
   } finally {
     await ask('POST', `switches/${COMPUTER}-lan`);
   }
