@@ -1,6 +1,6 @@
 import { deepEqual, equal, ok } from 'node:assert/strict';
 import type { World } from '../../sandbox/world';
-import { drawerLocalOrder, historyFacts, historyRows } from '../../src/components/history/history-rows';
+import { drawerLocalOrder, historyFacts, historyOf, historyRows } from '../../src/components/history/history-rows';
 import { firstView, type HistoryView } from '../../src/components/history/history-view';
 import { historyTexts as texts } from '../../src/components/history/texts';
 import { connectedPhone, startPhone, type WholePhone } from '../whole-phone';
@@ -32,9 +32,9 @@ function fill(world: World, now: number) {
 
 /** The drawer as it was opened: it keeps that order until it is opened anew. */
 function openDrawer(phone: WholePhone, now: number) {
-  const order = drawerLocalOrder(historyFacts(phone.state()), now);
+  const order = drawerLocalOrder(historyOf(historyFacts(phone.state())), now);
   return (change: Partial<HistoryView> = {}, query = '') =>
-    historyRows(historyFacts(phone.state()), order, { ...firstView, ...change }, query).map((row) => {
+    historyRows(historyOf(historyFacts(phone.state())), order, { ...firstView, ...change }, query).map((row) => {
       if (row.kind === 'session') return row.conversation.title;
       if (row.kind === 'workspace') return `${row.folded ? '>' : 'v'} ${row.name} ${row.count}`;
       if (row.kind === 'group-more') return row.expanded ? texts.less : texts.more(row.hidden);

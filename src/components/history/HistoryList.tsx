@@ -24,21 +24,27 @@ interface HistoryListProps {
   readonly openSession: (id: string) => void;
 }
 
+/** What fills the tallest phone; the others come while it slides in. */
+const FIRST_ROWS = 12;
+
 /** The computer's sessions as they were when the drawer opened, and what has changed since. Another opening is another list. */
 export function HistoryList({ open, view, changeView, query, openSession }: HistoryListProps) {
   const styles = useStyles();
   const { store } = useCore();
   const [now] = useState(clock.wall);
   const { rows, putInOrder } = useHistoryRows(view, query);
-  const history = useHistoryActions(open, putInOrder);
+  const history = useHistoryActions(open);
   const hasMore = useApp((state) => state.hasMoreConversations);
   const isLoading = useApp((state) => state.loadingMoreConversations);
   const taps = useRowTaps(open);
+  const readAgain = async () => {
+    if (await history.readAgain()) putInOrder();
+  };
   const failure = {
     kind: 'error',
     text: texts.loadFailed,
     details: texts.loadFailedDetails,
-    actions: [{ label: texts.retry, onPress: history.readAgain }],
+    actions: [{ label: texts.retry, onPress: readAgain }],
   } as const;
   useChatStatusNotice(isLoading ? { kind: 'progress', text: texts.loading } : history.isOutdated ? failure : null, {
     surface: 'history-load',
@@ -69,7 +75,7 @@ export function HistoryList({ open, view, changeView, query, openSession }: Hist
         data={rows}
         keyExtractor={rowKey}
         renderItem={({ item }) => <HistoryRow row={item} actions={actions} now={now} />}
-        initialNumToRender={20}
+        initialNumToRender={FIRST_ROWS}
         maxToRenderPerBatch={20}
         windowSize={7}
         keyboardShouldPersistTaps="handled"

@@ -1,3 +1,4 @@
+import { useState } from 'react';
 import { ScrollView, View } from 'react-native';
 import { CONNECTION_COPY } from '../../features/control-plane/connection/model/connection-copy';
 import { deviceConnectionLocale } from '../../features/control-plane/connection/model/connection-path-view';
@@ -15,7 +16,7 @@ import { useWorkHistory } from './use-work-history';
 export function WorkHistorySync({ onOpen }: { readonly onOpen: (id: string) => void }) {
   const styles = useStyles();
   const { colors } = useTheme();
-  const { workHistory: copy } = CONNECTION_COPY[deviceConnectionLocale()];
+  const [{ workHistory: copy }] = useState(() => CONNECTION_COPY[deviceConnectionLocale()]);
   const { busy, message, kept, sync } = useWorkHistory(copy);
   return (
     <View style={styles.block}>

@@ -12,6 +12,7 @@ import {
 import type { HistoryView } from './history-view';
 import { historyTexts as texts } from './texts';
 
+/** Equal while nothing of it has changed. */
 export const historyFacts = (state: RuntimeData) => ({
   conversations: state.conversations,
   recents: state.workspaceRecents,
@@ -20,22 +21,23 @@ export const historyFacts = (state: RuntimeData) => ({
   hostPlatform: connectedPcPlatform(state),
   pins: state.pinnedSessionIds,
 });
-type HistoryFacts = ReturnType<typeof historyFacts>;
 
-export const drawerLocalOrder = (facts: HistoryFacts, now: number): OrderSnapshot => computeOrderSnapshot(collectGroups(facts), now);
+export const historyOf = (facts: ReturnType<typeof historyFacts>) => ({ ...facts, groups: collectGroups(facts) });
+type History = ReturnType<typeof historyOf>;
+
+export const drawerLocalOrder = ({ groups }: History, now: number): OrderSnapshot => computeOrderSnapshot(groups, now);
 
 /** `query` is in lower case; an empty one searches nothing. */
 export function historyRows(
-  facts: HistoryFacts,
+  { conversations, pins, groups }: History,
   snapshot: OrderSnapshot,
   { view, expandedGroups, showsEarlier }: HistoryView,
   query: string,
 ): readonly SessionListRow[] {
-  const { conversations, pins } = facts;
   if (query !== '')
     return conversations
       .filter(({ title }) => (title || texts.unnamed).toLowerCase().includes(query))
       .map((conversation) => ({ kind: 'session', conversation, workspace: conversation.directory }));
   if (view === 'all') return buildAllConversationRows({ conversations, snapshot, pins });
-  return buildWorkspaceRows({ groups: collectGroups(facts), snapshot, pins, expandedGroups, showHidden: showsEarlier });
+  return buildWorkspaceRows({ groups, snapshot, pins, expandedGroups, showHidden: showsEarlier });
 }

@@ -10,22 +10,24 @@ import { historyTexts as texts } from './texts';
 
 const cancel = { text: texts.cancel, style: 'cancel' } as const;
 
+const SLIDE_MS = 300;
+
 /** What the user can do with sessions and workspaces. What fails is said above the list; nothing is tried again by itself. */
-export function useHistoryActions(active: boolean, putInOrder: () => void) {
+export function useHistoryActions(active: boolean) {
   const { store } = useCore();
   const [busy, setBusy] = useState(false);
   const [renaming, setRenaming] = useState<Conversation | null>(null);
   const [isOutdated, setOutdated] = useState(false);
   const failures = useChatStatusNotice(null, { surface: 'history-action', active });
 
-  // What happens in a session tells the list nothing of its time.
+  // What happens in a session tells the list nothing of its time. Nothing is asked while the drawer slides in.
   const connected = useApp((state) => state.connectionState === 'connected');
   useEffect(() => {
-    if (!connected) return;
-    const refreshed = store.getState().refreshConversations({ respectTtl: true });
-    void refreshed.then((isFresh) => {
-      setOutdated(!isFresh);
-    });
+    if (!connected) return undefined;
+    const refresh = async () => {
+      setOutdated(!(await store.getState().refreshConversations({ respectTtl: true })));
+    };
+    return clock.schedule(() => void refresh(), SLIDE_MS);
   }, [store, connected]);
 
   const fail = (text: string, error: unknown) => {
@@ -36,15 +38,15 @@ export function useHistoryActions(active: boolean, putInOrder: () => void) {
     if (busy || store.getState().accessToken === null) return false;
     failures.clear();
     setBusy(true);
+    let isDone = true;
     try {
       setOutdated(!(await change()));
-      return true;
     } catch (error) {
+      isDone = false;
       fail(failure, error);
-      return false;
-    } finally {
-      setBusy(false);
     }
+    setBusy(false);
+    return isDone;
   };
   const mark = async (path: string, patch: WorkspaceMetaPatch) => {
     try {
@@ -66,10 +68,10 @@ export function useHistoryActions(active: boolean, putInOrder: () => void) {
   return {
     busy,
     isOutdated,
-    async readAgain() {
-      if (!(await store.getState().refreshConversations())) return;
-      setOutdated(false);
-      putInOrder();
+    async readAgain(): Promise<boolean> {
+      const isFresh = await store.getState().refreshConversations();
+      setOutdated(!isFresh);
+      return isFresh;
     },
 
     renaming,

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { useShallow } from 'zustand/react/shallow';
 import { clock } from '../../platform/clock';
 import { useApp } from '../shell/app-core';
-import { drawerLocalOrder, historyFacts, historyRows } from './history-rows';
+import { drawerLocalOrder, historyFacts, historyOf, historyRows } from './history-rows';
 import type { HistoryView } from './history-view';
 
 /**
@@ -10,16 +10,16 @@ import type { HistoryView } from './history-view';
  * then is put in order once more when it comes.
  */
 export function useHistoryRows(view: HistoryView, query: string) {
-  const facts = useApp(useShallow(historyFacts));
-  const isEmpty = facts.conversations.length === 0;
-  const [frozen, setFrozen] = useState(() => ({ order: drawerLocalOrder(facts, clock.wall()), isAwaited: isEmpty }));
+  const history = historyOf(useApp(useShallow(historyFacts)));
+  const isEmpty = history.conversations.length === 0;
+  const [frozen, setFrozen] = useState(() => ({ order: drawerLocalOrder(history, clock.wall()), isAwaited: isEmpty }));
   let { order } = frozen;
   if (frozen.isAwaited && !isEmpty) {
-    order = drawerLocalOrder(facts, clock.wall());
+    order = drawerLocalOrder(history, clock.wall());
     setFrozen({ order, isAwaited: false });
   }
   return {
-    rows: historyRows(facts, order, view, query),
+    rows: historyRows(history, order, view, query),
     putInOrder() {
       setFrozen({ order, isAwaited: true });
     },

@@ -74,3 +74,9 @@ export const iconShapes = {
 } as const;
 
 export type IconName = keyof typeof iconShapes;
+
+export interface IconProps {
+  readonly name: IconName;
+  readonly size?: number;
+  readonly color: string;
+}

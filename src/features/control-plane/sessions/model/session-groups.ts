@@ -82,7 +82,13 @@ interface Workspaces {
 }
 
 export function collectGroups({ conversations, recents, current, meta, hostPlatform }: Workspaces): readonly WorkspaceGroup[] {
-  const keyOf = (path: string) => workspaceKeyOf(path, hostPlatform);
+  // Thousands of conversations share a few hundred paths.
+  const keys = new Map<string, string>();
+  const keyOf = (path: string) => {
+    const key = keys.get(path) ?? workspaceKeyOf(path, hostPlatform);
+    keys.set(path, key);
+    return key;
+  };
   const groups = new Map<string, { path: string; readonly rows: Conversation[] }>();
   const groupOf = (path: string) => {
     const key = keyOf(path);
