@@ -1,44 +1,39 @@
 // Writes down how far the events have been applied, once everything before that is on disk: the next start goes on right behind it.
 import type { Clock } from '../../../../lib/clock';
-import { sameReadCutContext } from '../storage/model/read-cut';
 import { controlSnapshotOwner, sameCursor } from '../storage/model/snapshot-format';
-import type { SnapshotCursor } from '../storage/model/snapshot-format';
-import type { CheckpointRuntime } from '../storage/checkpoints/checkpoint-runtime';
+import type { Checkpoints } from '../storage/checkpoints/checkpoints';
 import type { RealtimeCursor } from './realtime-cursor';
 
 interface KeepCursorDeps {
   readonly clock: Pick<Clock, 'monotonic'>;
   readonly cursor: RealtimeCursor;
-  readonly checkpoints: Pick<CheckpointRuntime, 'context' | 'settle' | 'enqueue' | 'publication' | 'cursorReceipt' | 'validReceipt'>;
+  readonly owner: string;
+  /** Whether events are applied to the state of this owner, and with this cursor. */
+  readonly isPresent: () => boolean;
+  readonly checkpoints: Pick<Checkpoints, 'settle' | 'enqueue' | 'lastCommit'>;
   readonly failed: (error: unknown) => void;
 }
 
 /** While only text streams in, nothing else is written. Heard again after a start, it does no harm. */
 const TEXT_MS = 10_000;
 
-export function createCursorKeeper({ clock, cursor, checkpoints, failed }: KeepCursorDeps) {
+export function createCursorKeeper({ clock, cursor, owner, isPresent, checkpoints, failed }: KeepCursorDeps) {
   let isKeeping = false;
   let isMore = false;
-  let last = { at: -Infinity, publication: checkpoints.publication() };
+  let last = { at: -Infinity, commit: checkpoints.lastCommit() };
 
-  const isWritten = (owner: string, place: SnapshotCursor) => {
-    const receipt = checkpoints.cursorReceipt();
-    if (receipt === null || receipt.owner !== owner || !sameCursor(receipt.cursor, place)) return false;
-    return checkpoints.validReceipt(receipt.checkpoint, controlSnapshotOwner(owner), [], receipt.cursor);
+  const place = () => ({ boot: cursor.boot ?? '', scope: cursor.scope, seq: cursor.seq });
+  const isCurrent = () => isPresent() && !cursor.consumer.status().degraded;
+  const isWritten = () => {
+    const commit = checkpoints.lastCommit();
+    return commit?.ownerKey === controlSnapshotOwner(owner) && commit.cursor !== undefined && sameCursor(commit.cursor, place());
   };
 
   const keep = async () => {
-    if (clock.monotonic() - last.at < TEXT_MS && checkpoints.publication() === last.publication) return;
-    const context = checkpoints.context();
-    const isCurrent = () => {
-      const now = checkpoints.context();
-      return context !== null && now !== null && sameReadCutContext(context, now) && !cursor.consumer.status().degraded;
-    };
-    const place = () => ({ boot: cursor.boot ?? '', scope: cursor.scope, seq: cursor.seq });
-    if (context === null || cursor.boot === null || cursor.seq === 0 || !isCurrent()) return;
-    const { owner } = context;
+    if (clock.monotonic() - last.at < TEXT_MS && checkpoints.lastCommit() === last.commit) return;
+    if (cursor.boot === null || cursor.seq === 0 || !isCurrent()) return;
     await checkpoints.settle(owner);
-    if (!isCurrent() || isWritten(owner, place())) return;
+    if (!isCurrent() || isWritten()) return;
     await checkpoints.enqueue({
       owner,
       key: `consumed-cursor:${cursor.boot}`,
@@ -47,7 +42,7 @@ export function createCursorKeeper({ clock, cursor, checkpoints, failed }: KeepC
       // As far as it has come by then.
       capture: () => ({ updates: [], cursor: place() }),
     });
-    last = { at: clock.monotonic(), publication: checkpoints.publication() };
+    last = { at: clock.monotonic(), commit: checkpoints.lastCommit() };
   };
 
   /** May be called as often as the cursor may have moved. */

@@ -1,9 +1,7 @@
 import { expect, it } from 'vitest';
 import { createManualClock } from '../../../../lib/manual-clock';
 import { createCheckpointCoalescer } from '../storage/checkpoints/checkpoint-coalescer';
-import type { CursorReceipt } from '../storage/checkpoints/checkpoint-runtime';
-import type { ReadCutPublication } from '../storage/model/read-cut';
-import type { SnapshotReceipt } from '../storage/model/snapshot-change';
+import { controlSnapshotOwner, type SnapshotManifest } from '../storage/model/snapshot-format';
 import { createCursorKeeper } from './keep-cursor';
 import type { ResyncReason } from './model/resync';
 import { RealtimeCursor } from './realtime-cursor';
@@ -47,28 +45,24 @@ it('starts at a verified checkpoint without asking for anything', async () => {
 it('writes the cursor down when it has moved and everything before it is written', async () => {
   const { cursor, clock, send } = createCursor();
   const notes: string[] = [];
-  let receipt: CursorReceipt | null = null;
-  const context = { owner: 'me', epoch: 1, activeId: null, consumer: {}, connection: 1, resync: 1, boot: 'A', scope: 's' };
-  let present = context;
-  const { enqueue } = createCheckpointCoalescer<CursorReceipt | null>({
+  let commit: SnapshotManifest | undefined;
+  let isPresent = true;
+  const { enqueue } = createCheckpointCoalescer<SnapshotManifest>({
     clock,
     async commit(owner, _updates, { cursor: written }) {
       notes.push(`written ${written?.seq}`);
       if (written?.seq === 3) throw new Error('disk full');
-      return (receipt = written ? { owner, checkpoint: {} as SnapshotReceipt, cursor: written } : null);
+      const about = { schema: 1, ownerKey: controlSnapshotOwner(owner), generation: '', savedAt: 0, entries: {} } as const;
+      return (commit = written ? { ...about, cursor: written } : about);
     },
   });
   const keep = createCursorKeeper({
     cursor,
     clock,
-    checkpoints: {
-      publication: () => ({}) as ReadCutPublication,
-      enqueue,
-      context: () => present,
-      settle: () => Promise.resolve(),
-      cursorReceipt: () => receipt,
-      validReceipt: () => true,
-    },
+    owner: 'me',
+    isPresent: () => isPresent,
+    // Other things are written all the time.
+    checkpoints: { enqueue, settle: () => Promise.resolve(), lastCommit: () => commit && { ...commit } },
     failed: () => notes.push('failed'),
   });
   const event = async (seq: number) => {
@@ -92,6 +86,6 @@ it('writes the cursor down when it has moved and everything before it is written
   await event(3);
   expect(await heard()).toEqual(['written 3', 'failed']);
   await event(4);
-  present = { ...context, owner: 'somebody else' };
+  isPresent = false;
   expect(await heard()).toEqual(['failed']);
 });

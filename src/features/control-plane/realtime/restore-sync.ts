@@ -1,7 +1,7 @@
 // What the phone has kept of the last sync: the copy of the list, how far the events were applied, and what they made known of
 // sessions that are not open.
 import { fieldsOf, isRecord, isText, isWhole, textOr } from '../../../../lib/json';
-import type { CheckpointRuntime } from '../storage/checkpoints/checkpoint-runtime';
+import type { Checkpoints } from '../storage/checkpoints/checkpoints';
 import type { DirtyFact, ReceiptFact } from '../storage/checkpoints/event-facts';
 import { CHECKPOINT_SELECTIONS, MODERN_HYDRATION_SELECTIONS } from '../storage/model/checkpoint-selections';
 import { entryIdOf, type SnapshotCursor, type SnapshotSelection } from '../storage/model/snapshot-format';
@@ -37,7 +37,7 @@ const soundEntries = <Fact>(data: unknown, isSound: (fact: unknown) => fact is F
   new Map(Object.entries(fieldsOf(data)).filter((entry): entry is [string, Fact] => isSound(entry[1])));
 
 /** Nothing, where nothing was kept or it cannot be trusted. */
-export async function loadSavedSync(checkpoints: CheckpointRuntime, owner: string): Promise<SavedSync> {
+export async function loadSavedSync(checkpoints: Checkpoints, owner: string): Promise<SavedSync> {
   const contents = await checkpoints.loadAll(owner, MODERN_HYDRATION_SELECTIONS).catch(() => null);
   const found = new Map(contents?.snapshots.map((fact) => [entryIdOf(fact), fact.data]));
   const dataOf = (selection: SnapshotSelection) => found.get(entryIdOf(selection));

@@ -47,7 +47,7 @@ export function createStream(
   core: Core,
   ask: Ask<'link' | 'computer' | 'checkpoints' | 'ledger', 'recovery' | 'conversations' | 'readiness'>,
 ): Stream {
-  const { clock, domains, eventScope, log, read, resources, submit } = core;
+  const { cacheOwner, clock, domains, eventScope, log, read, resources, submit } = core;
   const { connection, mobileSync } = domains;
   const watch = createLineWatch(core, ask);
   let present: Line | undefined;
@@ -70,9 +70,12 @@ export function createStream(
     new Promise((resolve, reject) => {
       const openedAt = clock.monotonic();
       let spokeAt = openedAt;
+      const owner = cacheOwner() ?? '';
       const keepCursor = createCursorKeeper({
         clock,
         cursor,
+        owner,
+        isPresent: () => cacheOwner() === owner && mobileSync.cursor() === cursor,
         checkpoints: ask.checkpoints,
         failed() {
           log('probe', '消费位置尚未落盘，后续将从旧位置校订', false);

@@ -4,7 +4,7 @@ import { requireCommitted } from '../../../../lib/transition';
 import { installWindow, lastSaid, rowOfWindow } from '../sessions/model/install-window';
 import { deriveOnce } from '../sessions/model/projection/derive-once';
 import type { Core } from '../runtime/core';
-import type { CheckpointRuntime } from '../storage/checkpoints/checkpoint-runtime';
+import type { Checkpoints } from '../storage/checkpoints/checkpoints';
 import { windowSelection } from '../storage/model/checkpoint-selections';
 import type { SnapshotWrite } from '../storage/model/snapshot-change';
 import type { CutReads } from './cut-reads';
@@ -39,7 +39,7 @@ async function readWindow(reads: CutReads, id: string, request: WindowRequest, c
 /** Answers what of it belongs on disk. `onMissed`: the session must be read once more. */
 export async function syncWindows(
   core: Core,
-  checkpoints: CheckpointRuntime,
+  checkpoints: Checkpoints,
   reads: CutReads,
   onMissed: (sessionId: string) => void,
 ): Promise<readonly SnapshotWrite[]> {

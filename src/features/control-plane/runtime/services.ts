@@ -33,8 +33,7 @@ import { createSync, type Sync } from '../realtime/sync';
 import { createConversations, type Conversations } from '../sessions/conversations';
 import { createSessions, type Sessions } from '../sessions/sessions';
 import { createWorkspaces, type Workspaces } from '../sessions/workspaces';
-import type { CheckpointRuntime } from '../storage/checkpoints/checkpoint-runtime';
-import { createCheckpoints } from '../storage/checkpoints/checkpoints';
+import { createCheckpoints, type Checkpoints } from '../storage/checkpoints/checkpoints';
 import type { Core } from './core';
 import type { Hydration } from './hydration';
 import { watchPlatform } from './platform-watch';
@@ -47,7 +46,7 @@ export interface Services {
   readonly link: Link;
   readonly lan: Lan;
   readonly computer: Computer;
-  readonly checkpoints: CheckpointRuntime;
+  readonly checkpoints: Checkpoints;
   readonly sessions: Sessions;
   readonly workspaces: Workspaces;
   readonly outbox: Outbox;

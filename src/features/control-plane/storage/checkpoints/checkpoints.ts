@@ -1,47 +1,67 @@
-// What the phone keeps of the chosen computer for the next start, and the proofs that it still is what was read.
+// What the phone keeps of the chosen computer for the next start. Facts are named by the computer's owner key.
 import type { Core } from '../../runtime/core';
-import type { ReadCutContext } from '../model/read-cut';
-import { createCheckpointRuntime, type CheckpointRuntime } from './checkpoint-runtime';
+import { controlFactProtection } from '../model/checkpoint-selections';
+import { controlSnapshotOwner, type SnapshotManifest } from '../model/snapshot-format';
+import type { SnapshotChange, SnapshotCommitOptions } from '../model/snapshot-change';
+import type { SnapshotCheckpointStore } from '../snapshots/snapshot-checkpoint-store';
+import { createCheckpointCoalescer, type CheckpointCoalescer } from './checkpoint-coalescer';
+import { createEventFacts, type EventFacts } from './event-facts';
+import { protectionRegistryOf } from './protection-registry';
 
-/** All that must stay the same for what was read to count as the present state; null while no events are applied. */
-function captureReadCutContext({ calls, cacheOwner, domains, read }: Core): ReadCutContext | null {
-  const owner = cacheOwner();
-  const cursor = domains.mobileSync.cursor();
-  if (owner === null || cursor === null) return null;
-  const { consumer, scope } = cursor;
-  const { boot, connectionGeneration: connection, resyncGeneration: resync } = consumer.status();
-  return {
-    owner,
-    epoch: calls.readEpochs.currentReadEpoch().id,
-    activeId: read().activeSessionId,
-    consumer,
-    connection,
-    resync,
-    boot,
-    scope,
-  };
+export interface Checkpoints extends EventFacts, Pick<CheckpointCoalescer<SnapshotManifest>, 'enqueue' | 'flush'> {
+  readonly load: SnapshotCheckpointStore['load'];
+  /** All that is wanted and exists, with the cursor; null before the first commit. */
+  readonly loadAll: SnapshotCheckpointStore['loadCheckpointContents'];
+  readonly save: SnapshotCheckpointStore['save'];
+  commit(owner: string, changes: readonly SnapshotChange[], options?: SnapshotCommitOptions): Promise<SnapshotManifest>;
+  /** The last commit, as it is on disk. */
+  lastCommit(): SnapshotManifest | undefined;
+  /** Settles when nothing of the owner is on its way to disk. */
+  settle(owner: string): Promise<void>;
+  /** The lists, the open session and those in which something goes on are not given up for room. */
+  protectFacts(): void;
+  protectOwners(owners: readonly string[]): void;
 }
 
-export function createCheckpoints(core: Core): CheckpointRuntime {
-  const { deps, clock, calls, cacheOwner, domains, read, resources, own } = core;
-  const { sessions } = domains;
-  const checkpoints = createCheckpointRuntime({
-    store: deps.snapshots.displaySnapshots,
-    clock,
-    currentReadEpoch: calls.readEpochs.currentReadEpoch,
-    captureReadCutContext: () => captureReadCutContext(core),
-    protection: () => ({
-      owner: cacheOwner(),
-      activeSessionId: read().activeSessionId,
-      sessions: sessions.protectionSessions(),
-      windows: sessions.protectedWindows(),
-    }),
+export function createCheckpoints({ deps, clock, cacheOwner, domains, read, resources, own }: Core): Checkpoints {
+  const store = deps.snapshots.displaySnapshots;
+  const facts = protectionRegistryOf(store).register();
+  const owners = protectionRegistryOf(store).register();
+  let last: SnapshotManifest | undefined;
+
+  const commit: Checkpoints['commit'] = async (owner, changes, options) =>
+    (last = await store.commit(controlSnapshotOwner(owner), changes, options));
+  const coalescer = createCheckpointCoalescer({ clock, commit });
+
+  own(() => {
+    coalescer.dispose();
+    facts.release();
+    owners.release();
   });
-  resources.provide('reads', checkpoints.detachProofs);
+  const protectFacts = () => {
+    const { activeSessionId } = read();
+    const { protectionSessions, protectedWindows } = domains.sessions;
+    const state = { owner: cacheOwner(), activeSessionId, sessions: protectionSessions(), windows: protectedWindows() };
+    facts.replace({ entries: controlFactProtection(state) });
+  };
   resources.provide('protection', () => () => {
-    checkpoints.protectOwners([]);
-    checkpoints.protectFacts();
+    owners.replace({});
+    protectFacts();
   });
-  own(checkpoints.dispose);
-  return checkpoints;
+
+  return {
+    ...createEventFacts(),
+    load: (owner, ...fact) => store.load(controlSnapshotOwner(owner), ...fact),
+    loadAll: (owner, ...wanted) => store.loadCheckpointContents(controlSnapshotOwner(owner), ...wanted),
+    save: (owner, ...fact) => store.save(controlSnapshotOwner(owner), ...fact),
+    commit,
+    enqueue: coalescer.enqueue,
+    flush: coalescer.flush,
+    lastCommit: () => last,
+    settle: (owner) => store.settledOwner(controlSnapshotOwner(owner)),
+    protectFacts,
+    protectOwners(names) {
+      owners.replace({ owners: names });
+    },
+  };
 }
