@@ -24,12 +24,14 @@ async function during(page: Page, happens: () => unknown, { ms = 300, of = TEXT 
     const scroller = Array.from(document.querySelectorAll('#root *')).find((each) => getComputedStyle(each).overflowY === 'auto');
     const places = Array.from(document.querySelectorAll(selector), (text) => ({ text, top: text.getBoundingClientRect().top }));
     const read = places.filter(({ top }) => top > 100 && top < 650).at(-1);
-    const worst = { text: 0, end: 0 };
+    const [first] = places;
+    const worst = { text: 0, end: 0, first: 0 };
     const watch = { goesOn: true as boolean };
     Object.assign(globalThis, { watch });
     while (watch.goesOn) {
       await painting();
       if (read) worst.text = Math.max(worst.text, Math.abs(read.text.getBoundingClientRect().top - read.top));
+      if (first?.text.isConnected === false) worst.first++;
       if (scroller) worst.end = Math.max(worst.end, scroller.scrollHeight - scroller.clientHeight - scroller.scrollTop);
     }
     return worst;
@@ -43,14 +45,24 @@ async function during(page: Page, happens: () => unknown, { ms = 300, of = TEXT 
 it('leaves the reader in peace, and never loses the newest end', async () => {
   const browser = await chromium.connect(inject('browser'));
   try {
-    const page = await browser.newPage({ viewport: { width: 412, height: 800 } });
-    await page.setContent('<style>body { margin: 0 }</style>');
-    await page.addScriptTag({ content: await buildScript('tests/conversation/page.tsx') });
-    await page.evaluate(() => {
-      conversation.prepare(200, 0);
-      conversation.open(false);
-    });
-    await page.waitForTimeout(500);
+    const script = await buildScript('tests/conversation/page.tsx');
+    const open = async (rows: number) => {
+      const page = await browser.newPage({ viewport: { width: 412, height: 800 } });
+      await page.setContent('<style>body { margin: 0 }</style>');
+      await page.addScriptTag({ content: script });
+      await page.evaluate((count) => {
+        conversation.prepare(count, 0);
+        conversation.open(false);
+      }, rows);
+      await page.waitForTimeout(500);
+      return page;
+    };
+    const short = await open(3);
+    const growths = [];
+    for (let row = 0; row < 8; row++) growths.push((await during(short, () => conversation.append(1), { ms: 100 })).first);
+    expect(Math.max(...growths)).toBe(0);
+
+    const page = await open(200);
     expect((await during(page, () => conversation.stream(3000, 30, 30))).end).toBeLessThan(1);
     expect((await during(page, () => conversation.append(5))).end).toBeLessThan(1);
 

@@ -88,7 +88,8 @@ export function ConversationList({
   const scroll = useRef<HeldScrollRef>(null);
   const [heights] = useState(() => new Map<string, number>());
   // By their ids, as older rows join in front. No last one: up to the newest.
-  const [ends, setEnds] = useState<{ readonly first?: string | undefined; readonly last?: string | undefined }>({});
+  const newest = () => ({ first: items.at(-FIRST_ITEMS)?.id ?? items[0]?.id });
+  const [ends, setEnds] = useState<{ readonly first?: string | undefined; readonly last?: string | undefined }>(newest);
   const to = ends.last === undefined ? items.length : items.findLastIndex(({ id }) => id === ends.last) + 1 || items.length;
   const known = ends.first === undefined ? -1 : items.findLastIndex(({ id }) => id === ends.first);
   const from = known < 0 ? Math.max(0, to - FIRST_ITEMS) : known;
@@ -120,7 +121,7 @@ export function ConversationList({
   useImperativeHandle(ref, () => ({
     toNewest() {
       setFollows(true);
-      if (to !== items.length) setEnds({});
+      if (to !== items.length) setEnds(newest());
       else scroll.current?.toEnd(true);
     },
   }));
