@@ -1,6 +1,8 @@
-import { View } from 'react-native';
+import { useState } from 'react';
+import { Keyboard, View } from 'react-native';
 import type { VersionControlEntry } from '../../features/control-plane/core/state';
 import { makeStyles } from '../../theme/make-styles';
+import { HistoryDrawer } from '../history/HistoryDrawer';
 import { IconButton } from '../ui/IconButton';
 import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
@@ -14,14 +16,14 @@ interface ConversationBarProps {
   readonly vcs?: readonly VersionControlEntry[] | undefined;
   readonly onBack: () => void;
   readonly sync?: { readonly label: string; readonly busy: boolean; readonly onPress: () => void };
-  readonly onOpenDrawer?: (() => void) | undefined;
 }
 
 const branchOf = ({ type, branch }: VersionControlEntry) => (type === 'git' ? branch : type === 'p4' ? `p4:${branch}` : 'svn');
 
-/** Where one is, and the way back. The line under the title keeps its place while it is empty, so that the title never moves. */
-export function ConversationBar({ title, vcs = [], onBack, sync, onOpenDrawer }: ConversationBarProps) {
+/** Where one is, the way back, and the way to other sessions. The line under the title keeps its place while it is empty, so that the title never moves. */
+export function ConversationBar({ title, vcs = [], onBack, sync }: ConversationBarProps) {
   const styles = useStyles();
+  const [showsHistory, setShowsHistory] = useState(false);
   return (
     <View style={styles.bar}>
       <IconButton icon="arrow-left" label={texts.back} onPress={onBack} />
@@ -48,11 +50,20 @@ export function ConversationBar({ title, vcs = [], onBack, sync, onOpenDrawer }:
           </Text>
         </Pressable>
       )}
-      {onOpenDrawer === undefined ? (
-        <View style={styles.noDrawer} />
-      ) : (
-        <IconButton icon="sidebar" label={texts.openDrawer} onPress={onOpenDrawer} />
-      )}
+      <IconButton
+        icon="sidebar"
+        label={texts.openDrawer}
+        onPress={() => {
+          Keyboard.dismiss();
+          setShowsHistory(true);
+        }}
+      />
+      <HistoryDrawer
+        open={showsHistory}
+        onClose={() => {
+          setShowsHistory(false);
+        }}
+      />
     </View>
   );
 }
@@ -63,5 +74,4 @@ const useStyles = makeStyles(({ size }) => ({
   title: { flex: 1, minWidth: 0, paddingTop: 5 },
   sync: { minHeight: size.touchMin, paddingHorizontal: 10, justifyContent: 'center' },
   dimmed: { opacity: 0.6 },
-  noDrawer: { width: size.touchMin },
 }));

@@ -2,7 +2,6 @@ import { useRef, useState } from 'react';
 import { Keyboard } from 'react-native';
 import { Composer } from '../composer/Composer';
 import { ConversationDialogs } from '../conversation-sheets/ConversationDialogs';
-import { HistoryDrawer } from '../history/HistoryDrawer';
 import { useApp } from '../shell/app-core';
 import { useKeyboardDock } from '../shell/use-keyboard-dock';
 import { useSafeBack } from '../shell/use-safe-back';
@@ -41,7 +40,6 @@ export function SessionScreen({ id, quiet }: SessionScreenProps) {
   const list = useRef<ConversationListRef>(null);
   const [isAtNewest, setAtNewest] = useState(true);
   const showsTail = useLinger(page.isAtWork, 2 * TAIL_CLOSES_MS);
-  const [showsHistory, setShowsHistory] = useState(false);
   const toNewest = () => list.current?.toNewest();
 
   if (page.isMissing) return <BarePage onBack={back} />;
@@ -51,18 +49,7 @@ export function SessionScreen({ id, quiet }: SessionScreenProps) {
       onLayout={onLayout}
       onBack={back}
       keyboard={{ open: keyboardOpen, height: keyboardBottom }}
-      bar={
-        <ConversationBar
-          title={page.title}
-          vcs={page.vcs}
-          sync={page.sync}
-          onBack={back}
-          onOpenDrawer={() => {
-            Keyboard.dismiss();
-            setShowsHistory(true);
-          }}
-        />
-      }
+      bar={<ConversationBar title={page.title} vcs={page.vcs} sync={page.sync} onBack={back} />}
       tools={<ConversationTools model={page.selection.model?.modelId} extras={extras} usage={usage} />}
       floating={<ToNewest shown={!isAtNewest} onPress={toNewest} />}
       dock={
@@ -104,12 +91,6 @@ export function SessionScreen({ id, quiet }: SessionScreenProps) {
           <MessageActionSheet row={sheets.held} onSelect={sheets.select} onClose={sheets.close} />
           <TextSelectSheet text={sheets.selecting} onClose={sheets.close} />
           <ConversationDialogs sessionId={id} {...page.asks} />
-          <HistoryDrawer
-            open={showsHistory}
-            onClose={() => {
-              setShowsHistory(false);
-            }}
-          />
         </>
       )}
     </ConversationFrame>
