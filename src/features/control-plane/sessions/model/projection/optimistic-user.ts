@@ -66,11 +66,16 @@ export function markOptimisticUnconfirmed(projection: SessionProjection, localId
   return changeBubbles(projection, (bubble) => bubble.localId === localId, { failed: false, unconfirmed: true });
 }
 
+/** The same projection when there is no such bubble. */
 export function dropOptimisticUser(projection: SessionProjection, localId: string): SessionProjection {
+  const entry = bubbleEntryId(localId);
+  const isBubble = (bubble: OptimisticUser) => bubble.localId === localId;
+  const { optimistic, timeline } = projection;
+  if (!optimistic.some(isBubble) && !timeline.some(({ id }) => id === entry)) return projection;
   return {
     ...projection,
-    optimistic: projection.optimistic.filter((bubble) => bubble.localId !== localId),
-    timeline: projection.timeline.filter(({ id }) => id !== bubbleEntryId(localId)),
+    optimistic: optimistic.filter((bubble) => !isBubble(bubble)),
+    timeline: timeline.filter(({ id }) => id !== entry),
   };
 }
 

@@ -56,22 +56,28 @@ export interface DerivedExtras {
   readonly extras: SessionExtras;
 }
 
+function changesOf(projection: SessionProjection, last: DerivedExtras | undefined): SessionExtras['changes'] {
+  const isSame = (['timeline', 'messages', 'tools'] as const).every((part) => last?.projection[part] === projection[part]);
+  if (last !== undefined && isSame) return last.extras.changes;
+  const rounds = collectChangeRounds(projection);
+  return {
+    rounds,
+    additions: rounds.reduce((sum, round) => sum + round.additions, 0),
+    deletions: rounds.reduce((sum, round) => sum + round.deletions, 0),
+  };
+}
+
 /** The very same extras while text streams in, so that the toolbar is left alone. */
 export function deriveSessionExtras(projection: SessionProjection, last?: DerivedExtras): SessionExtras {
   if (last !== undefined && grownMessages(last.projection, projection) !== undefined) return last.extras;
   const { busy, optimistic, queue, todos, subagents } = projection;
   const waiting = busy ? optimistic.filter(({ failed, boundMessageId }) => failed !== true && boundMessageId === undefined) : [];
-  const rounds = collectChangeRounds(projection);
   return {
     queued: waiting.map(({ text }) => text),
     queuedEngine: queue.steering + queue.followUp,
     queuedEngineItems: queuedItems(projection),
     todos: todos ?? [],
     subagents: [...subagents.values()].sort((a, b) => (b.startedAt ?? 0) - (a.startedAt ?? 0)).map(summaryOf),
-    changes: {
-      rounds,
-      additions: rounds.reduce((sum, round) => sum + round.additions, 0),
-      deletions: rounds.reduce((sum, round) => sum + round.deletions, 0),
-    },
+    changes: changesOf(projection, last),
   };
 }
