@@ -6,7 +6,7 @@ import { createWorld } from '../../sandbox/world';
 import { answerRow, entryWithOption, entryWithText, firstEntries } from '../../src/components/conversation-sheets/ask-entries';
 import { buildDetailsPreview, formatPermissionDetails } from '../../src/components/conversation-sheets/permission-details';
 import type { PermissionReply } from '../../src/features/control-plane/clients/calls/interactions';
-import type { AskDialogQuestion } from '../../src/features/control-plane/prompts/model/ask-dialog';
+import type { AskDialogQuestion } from '../../src/features/control-plane/prompts/model/ask/ask-dialog';
 import type { PendingQuestion } from '../../src/features/control-plane/prompts/model/pending-request';
 import { newPhone, startPhone } from '../whole-phone';
 import type { Scenario, Stage } from './scenario';

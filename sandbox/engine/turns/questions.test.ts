@@ -2,9 +2,9 @@ import { expect, it } from 'vitest';
 import { fieldsOf, listOf } from '../../../lib/json';
 import { createManualClock } from '../../../lib/manual-clock';
 import { createSeededRandom } from '../../../lib/random';
-import type { AskDialogQuestion } from '../../../src/features/control-plane/prompts/model/ask-dialog';
-import { askDialogAnswerFromRows } from '../../../src/features/control-plane/prompts/model/ask-dialog-answer';
-import { projectAskToolResult } from '../../../src/features/control-plane/prompts/model/ask-tool-result';
+import type { AskDialogQuestion } from '../../../src/features/control-plane/prompts/model/ask/ask-dialog';
+import { askDialogAnswerFromRows } from '../../../src/features/control-plane/prompts/model/ask/ask-dialog-answer';
+import { projectAskToolResult } from '../../../src/features/control-plane/prompts/model/ask/ask-tool-result';
 import type { PendingQuestion } from '../../../src/features/control-plane/prompts/model/pending-request';
 import {
   normalizePendingPermission,

@@ -1,6 +1,6 @@
 import { memo } from 'react';
 import { View, type TextInputProps } from 'react-native';
-import { type AskControl, type AskDialogQuestion, optionValue } from '../../features/control-plane/prompts/model/ask-dialog';
+import { type AskControl, type AskDialogQuestion, optionValue } from '../../features/control-plane/prompts/model/ask/ask-dialog';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { Icon } from '../ui/Icon';

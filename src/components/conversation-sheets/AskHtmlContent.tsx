@@ -1,6 +1,6 @@
 import { Fragment, memo, type ReactNode } from 'react';
 import { ScrollView, View, type StyleProp, type TextStyle } from 'react-native';
-import type { AskHtmlBlock, AskHtmlDocument, AskHtmlSpan } from '../../features/control-plane/prompts/model/ask-html-document';
+import type { AskHtmlBlock, AskHtmlDocument, AskHtmlSpan } from '../../features/control-plane/prompts/model/ask/ask-html-document';
 import { makeStyles } from '../../theme/make-styles';
 import { Text } from '../ui/Text';
 import { AskImage, AskSvg } from './AskPictures';

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { Image, View } from 'react-native';
-import { safeAskImageSource } from '../../features/control-plane/prompts/model/ask-html-document';
-import { safeAskSvg } from '../../features/control-plane/prompts/model/ask-svg';
+import { safeAskImageSource } from '../../features/control-plane/prompts/model/ask/ask-html-document';
+import { safeAskSvg } from '../../features/control-plane/prompts/model/ask/ask-svg';
 import { makeStyles } from '../../theme/make-styles';
 import { SvgDocument } from '../ui/SvgDocument';
 import { Text } from '../ui/Text';

@@ -2,7 +2,7 @@ import { beforeEach, expect, it, vi } from 'vitest';
 import { createPage } from '../../../tests/screens/page';
 import { SampleCore } from '../../../tests/screens/sample-core';
 import { createSampleStore } from '../../../tests/screens/sample-store';
-import type { AskDialogQuestion } from '../../features/control-plane/prompts/model/ask-dialog';
+import type { AskDialogQuestion } from '../../features/control-plane/prompts/model/ask/ask-dialog';
 import type { PendingPermission, PendingQuestion } from '../../features/control-plane/prompts/model/pending-request';
 import { normalizePendingQuestion } from '../../features/control-plane/prompts/model/read-pending-request';
 import { ChatStatusProvider } from '../status/ChatStatusProvider';

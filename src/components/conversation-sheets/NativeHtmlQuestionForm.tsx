@@ -1,7 +1,7 @@
 import { useCallback, useRef, useState } from 'react';
 import { View, type ScrollView } from 'react-native';
-import type { AskDialogQuestion } from '../../features/control-plane/prompts/model/ask-dialog';
-import { validAskDialogAnswer } from '../../features/control-plane/prompts/model/ask-dialog-answer';
+import type { AskDialogQuestion } from '../../features/control-plane/prompts/model/ask/ask-dialog';
+import { validAskDialogAnswer } from '../../features/control-plane/prompts/model/ask/ask-dialog-answer';
 import { makeStyles } from '../../theme/make-styles';
 import { answerItem, answerRow, entryError, firstEntries } from './ask-entries';
 import { AskField, type FieldPlace } from './AskField';

@@ -1,5 +1,5 @@
 import { useEffect } from 'react';
-import { ASK_FORM_PROTOCOL, type AskDialogQuestion } from '../../features/control-plane/prompts/model/ask-dialog';
+import { ASK_FORM_PROTOCOL, type AskDialogQuestion } from '../../features/control-plane/prompts/model/ask/ask-dialog';
 import type { PendingQuestion } from '../../features/control-plane/prompts/model/pending-request';
 import { useCore } from '../shell/app-core';
 import { LegacyQuestionModal } from './LegacyQuestionModal';

@@ -1,5 +1,5 @@
 import type { StyleProp, TextStyle } from 'react-native';
-import type { AskHtmlSpan } from '../../features/control-plane/prompts/model/ask-html-document';
+import type { AskHtmlSpan } from '../../features/control-plane/prompts/model/ask/ask-html-document';
 import { makeStyles } from '../../theme/make-styles';
 import { Text } from '../ui/Text';
 

@@ -1,6 +1,6 @@
 // What a person has chosen and written in a dialog with questions, one entry for each question, and the answer that it makes.
-import { type AskDialogQuestion, isChoice } from '../../features/control-plane/prompts/model/ask-dialog';
-import { type AskAnswerItem, askFormFieldError } from '../../features/control-plane/prompts/model/ask-form-field';
+import { type AskDialogQuestion, isChoice } from '../../features/control-plane/prompts/model/ask/ask-dialog';
+import { type AskAnswerItem, askFormFieldError } from '../../features/control-plane/prompts/model/ask/ask-form-field';
 import { doneOptionOf } from '../../features/control-plane/prompts/model/multi-select';
 import type { PendingQuestion, QuestionChoice } from '../../features/control-plane/prompts/model/pending-request';
 

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { SvgXml } from 'react-native-svg';
-import { safeAskSvg } from '../../features/control-plane/prompts/model/ask-svg';
+import { safeAskSvg } from '../../features/control-plane/prompts/model/ask/ask-svg';
 
 /**
  * A picture that somebody else wrote, drawn over the whole of its place; `fallback` where that cannot be done, or where it holds

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { createManualClock } from '../../../lib/manual-clock';
 import { askingSteps } from '../../../sandbox/engine/turns/forms';
-import { readAskDialogQuestions } from '../../../src/features/control-plane/prompts/model/ask-dialog';
+import { readAskDialogQuestions } from '../../../src/features/control-plane/prompts/model/ask/ask-dialog';
 import { createLoneSession } from './lone-session';
 import { createPhone } from './phone';
 import { textOfRow } from './picture';

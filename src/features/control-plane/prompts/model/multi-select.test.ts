@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { decodeAskSelectionState } from './ask-selection-state';
+import { decodeAskSelectionState } from './ask/ask-selection-state';
 import { answersFor, doneOptionOf, nextAnswer } from './multi-select';
 
 const choice = (options: readonly string[], selectedOptions: readonly string[] = []) => ({

@@ -1,6 +1,6 @@
 // Permissions and questions as computers send them, in an older and a newer form, and as the app keeps them.
 import { fieldsOf, isFlag, isNumber, isRecord, isText, type JsonRecord, listOf, present, textOr } from '../../../../../lib/json';
-import { readAskDialogQuestions } from './ask-dialog';
+import { readAskDialogQuestions } from './ask/ask-dialog';
 import type { PendingPermission, PendingQuestion, QuestionChoice } from './pending-request';
 
 /** Null when the record does not say what is asked, or in which session. */

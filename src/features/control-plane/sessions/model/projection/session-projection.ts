@@ -5,7 +5,7 @@
 //
 // A live projection takes its messages, their order and the engine's queue from the engine's own view of the session
 // (`expectsView`, `canonicalView`); an older engine's is built from history pages and single events instead.
-import type { AskDialogQuestion } from '../../../prompts/model/ask-dialog';
+import type { AskDialogQuestion } from '../../../prompts/model/ask/ask-dialog';
 import type { CanonicalView } from './canonical-view';
 import type { Marker } from './marker';
 import type { OptimisticUser } from './optimistic-user';

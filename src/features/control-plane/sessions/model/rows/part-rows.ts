@@ -1,6 +1,6 @@
 // Maps the parts of an answer to what they show: rows of their own, or activities that are gathered into groups later.
 import { fieldsOf, isName, isRecord, isText, listOf } from '../../../../../../lib/json';
-import { projectAskToolResult } from '../../../prompts/model/ask-tool-result';
+import { projectAskToolResult } from '../../../prompts/model/ask/ask-tool-result';
 import type { ActivityStatus, ChatRow, SubagentRow, ToolGroupItem } from './chat-row';
 import type { ImageScope } from './image-scope';
 import { branchSummaryOf } from '../projection/notice-jobs';

@@ -2,9 +2,9 @@
 import { removeEntry, setEntry } from '../../../../../../../lib/growing-map';
 import { isName, isRecord, isText, present, textOr } from '../../../../../../../lib/json';
 import { withMember } from '../../../../../../../lib/set-members';
-import { readAskDialogQuestions } from '../../../../prompts/model/ask-dialog';
-import { askDialogAnswerPreview } from '../../../../prompts/model/ask-tool-result';
-import { sameAskToolQuestions } from '../../../../prompts/model/ask-tool-witness';
+import { readAskDialogQuestions } from '../../../../prompts/model/ask/ask-dialog';
+import { askDialogAnswerPreview } from '../../../../prompts/model/ask/ask-tool-result';
+import { sameAskToolQuestions } from '../../../../prompts/model/ask/ask-tool-witness';
 import { nextMarkerId, pushMarker } from '../push-marker';
 import { callOwner, type PendingInteraction, questionReceiptKey, type SessionProjection } from '../session-projection';
 import { truncateOneLine } from '../session-text';

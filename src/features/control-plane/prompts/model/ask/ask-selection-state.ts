@@ -1,5 +1,5 @@
 // How far a question with several choices has come, as the computer tells it.
-import { isRecord, isText, isWhole } from '../../../../../lib/json';
+import { isRecord, isText, isWhole } from '../../../../../../lib/json';
 
 /** The name under which the computer tells of it. */
 export const ASK_STATE_STATUS = 'orvo.ask-state';

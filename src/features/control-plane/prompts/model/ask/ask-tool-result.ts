@@ -1,6 +1,6 @@
 // What a call of the ask tool came to: who was asked what, and what was answered. Whatever cannot be read is "unavailable".
-import { fieldsOf, isRecord, type JsonRecord, present } from '../../../../../lib/json';
-import { sameFact } from '../../../../../shared/agent-contract/mobile-sync/same-fact';
+import { fieldsOf, isRecord, type JsonRecord, present } from '../../../../../../lib/json';
+import { sameFact } from '../../../../../../shared/agent-contract/mobile-sync/same-fact';
 import { ASK_TEXT_LENGTH, type AskDialogQuestion, optionValue, readAskDialogQuestions } from './ask-dialog';
 import { validAskDialogAnswer } from './ask-dialog-answer';
 import type { AskAnswerItem } from './ask-form-field';

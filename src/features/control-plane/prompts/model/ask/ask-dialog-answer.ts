@@ -1,6 +1,6 @@
 // The user's answer to a list of questions, in the form in which the engine takes it. An answer that breaks a rule is never sent.
-import { codedError } from '../../../../../lib/coded-error';
-import { isRecord, present, textOr } from '../../../../../lib/json';
+import { codedError } from '../../../../../../lib/coded-error';
+import { isRecord, present, textOr } from '../../../../../../lib/json';
 import { ASK_TEXT_LENGTH, type AskDialogQuestion, isChoice, optionValue } from './ask-dialog';
 import { type AskAnswerItem, askFormFieldError } from './ask-form-field';
 

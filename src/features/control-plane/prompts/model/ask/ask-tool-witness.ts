@@ -1,6 +1,6 @@
 // Whether two calls of the ask tool ask the same thing, and the text that proves to the engine which questions were meant.
-import { isRecord, present } from '../../../../../lib/json';
-import { sameFact } from '../../../../../shared/agent-contract/mobile-sync/same-fact';
+import { isRecord, present } from '../../../../../../lib/json';
+import { sameFact } from '../../../../../../shared/agent-contract/mobile-sync/same-fact';
 import { type AskDialogQuestion, readAskDialogQuestions } from './ask-dialog';
 import { ASK_HTML_DOCUMENT_LIMIT } from './ask-html-document';
 

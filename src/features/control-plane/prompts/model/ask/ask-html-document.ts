@@ -1,6 +1,6 @@
 // A form that the engine lays out itself arrives as a structured document, never as markup that would have to be run. A document
 // that breaks any rule is refused as a whole.
-import { isFlag, isRecord, isWhole } from '../../../../../lib/json';
+import { isFlag, isRecord, isWhole } from '../../../../../../lib/json';
 import { safeAskSvg } from './ask-svg';
 
 export interface AskHtmlSpan {
