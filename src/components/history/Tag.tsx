@@ -23,8 +23,8 @@ export function Tag({ children, kind = 'plain' }: TagProps) {
 }
 
 const useStyles = makeStyles(({ colors }) => ({
-  tag: { minHeight: 20, maxWidth: 72, paddingHorizontal: 7, borderRadius: 10, justifyContent: 'center', flexShrink: 0 },
-  plain: { backgroundColor: colors.inputFill },
+  tag: { minHeight: 20, paddingHorizontal: 7, borderRadius: 10, justifyContent: 'center', flexShrink: 0 },
+  plain: { maxWidth: 72, backgroundColor: colors.inputFill },
   now: { backgroundColor: colors.accentSoft },
   asks: { borderWidth: 1, borderColor: colors.warn },
   word: { fontWeight: '600' },

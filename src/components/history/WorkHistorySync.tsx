@@ -87,6 +87,6 @@ const useStyles = makeStyles(({ spacing, size }) => ({
   label: { flexShrink: 1 },
   message: { paddingLeft: 24, paddingBottom: spacing.sm },
   // Cut inside a line, so that one sees that it scrolls.
-  kept: { maxHeight: 100, paddingLeft: 24 },
+  kept: { maxHeight: 100, marginBottom: spacing.sm, paddingLeft: 24 },
   session: { paddingVertical: spacing.xs },
 }));
