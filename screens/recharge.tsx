@@ -1,6 +1,3 @@
-import { LaterPage } from '../src/components/shell/LaterPage';
-import { shellTexts } from '../src/components/shell/texts';
+import { RechargeScreen } from '../src/components/billing/RechargeScreen';
 
-export default function RechargeScreen() {
-  return <LaterPage title={shellTexts.pages.recharge} />;
-}
+export default RechargeScreen;

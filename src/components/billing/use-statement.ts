@@ -1,8 +1,8 @@
 // The statement as far as it was read. Each visit begins anew; a newer beginning outruns everything that was asked for before.
 import { useFocusEffect } from 'expo-router';
 import { useCallback, useRef, useState } from 'react';
-import { isAbort } from '../../../lib/coded-error';
 import { useApp, useCore } from '../shell/app-core';
+import { failureWords } from './failure-words';
 import { mergeStatementPage, type MergedStatement, type StatementPage } from './statement-view';
 import { statementTexts as texts } from './texts';
 
@@ -37,10 +37,7 @@ export function useStatement(): Statement {
         setRead(merge(page));
       } catch (failure) {
         if (!isCurrent()) return;
-        const reason = failure instanceof Error ? failure.message : '';
-        // A read that something else has ended is no failure; only a page that shows nothing has to offer the way on.
-        if (!isAbort(failure)) setError(reason || texts.failed);
-        else if (work.current.isEmpty) setError(texts.failed);
+        setError(failureWords(failure, texts.failed, work.current.isEmpty));
       }
     },
     [accountClient, baseUrl, token],

@@ -8,16 +8,17 @@ import { shellTexts } from './texts';
 interface TitledPageProps {
   readonly title: string;
   readonly onBack: () => void;
+  readonly centred?: boolean;
   readonly children: ReactNode;
 }
 
 /** A page that does not scroll: its title with the way back, and below it one thing. */
-export function TitledPage({ title, onBack, children }: TitledPageProps) {
+export function TitledPage({ title, onBack, centred = false, children }: TitledPageProps) {
   const styles = useStyles();
   const { top } = useSafeAreaInsets();
   return (
     <View style={[styles.page, { paddingTop: top + 8 }]}>
-      <TopBar title={title} back={{ label: shellTexts.back, onPress: onBack }} />
+      <TopBar centred={centred} title={title} back={{ label: shellTexts.back, onPress: onBack }} />
       {children}
     </View>
   );

@@ -1,8 +1,9 @@
-import { StyleSheet } from 'react-native';
+import type { ViewStyle } from 'react-native';
 import Svg, { Path } from 'react-native-svg';
 import { iconShapes, type IconProps } from './icon-shapes';
 
-const { firm } = StyleSheet.create({ firm: { flexShrink: 0 } });
+// In the browser a drawing without a position of its own lies beneath a button's ground.
+const firm: ViewStyle = { flexShrink: 0, position: 'relative' };
 
 /** A line icon. It says nothing to a screen reader: what it stands for is written beside it or is its button's label. */
 export function Icon({ name, size = 20, color }: IconProps) {

@@ -7,15 +7,18 @@ import { Text } from './Text';
 export function TopBar({
   title,
   back,
+  centred = false,
 }: {
   readonly title: string;
   readonly back: { readonly label: string; readonly onPress: () => void };
+  /** For a page that one goes through from step to step. */
+  readonly centred?: boolean;
 }) {
   const styles = useStyles();
   return (
     <View style={styles.bar}>
-      <IconButton icon="arrow-left" {...back} style={styles.back} />
-      <Text variant="title" role="heading" numberOfLines={1} style={styles.title}>
+      <IconButton icon={centred ? 'chevron-left' : 'arrow-left'} {...back} style={styles.back} />
+      <Text variant="title" role="heading" numberOfLines={1} style={[styles.title, centred && styles.centred]}>
         {title}
       </Text>
     </View>
@@ -28,4 +31,6 @@ const useStyles = makeStyles(({ spacing, size }) => ({
   // The arrow itself lines up with the text below; its touch area reaches past the margin.
   back: { marginLeft: -10 },
   title: { flex: 1 },
+  // As far from the right edge as from the arrow.
+  centred: { textAlign: 'center', marginRight: size.touchMin - 6 },
 }));

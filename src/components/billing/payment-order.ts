@@ -1,0 +1,80 @@
+// What can be bought, and an order of it, as the account service tells.
+import { fieldsOf, isName, isNumber, isText, textOr } from '../../../lib/json';
+import { lookupTexts as texts } from './texts';
+
+export type Channel = 'wechat' | 'alipay';
+
+export interface RechargeProduct {
+  readonly id: string;
+  readonly name: string;
+  /** In credits, the bonus included. */
+  readonly totalPoints: number;
+  readonly bonusPoints: number;
+  readonly price: string;
+  /** How it can be paid; empty: in any way. */
+  readonly channels: readonly string[];
+}
+
+export interface PaymentOrder {
+  readonly id: string;
+  readonly userId: string;
+  readonly status: string;
+  readonly qrCodeUrl: string;
+  readonly amount: string;
+  readonly points: number;
+}
+
+const numberOf = (value: unknown) => (isNumber(value) ? value : 0);
+
+export function readProducts(list: readonly unknown[]): readonly RechargeProduct[] {
+  return list
+    .map(fieldsOf)
+    .filter(({ id, enabled }) => enabled === true && isName(id))
+    .map(({ id, name, totalPoints, bonusPoints, price, channels }) => ({
+      id: textOr(id, ''),
+      name: textOr(name, ''),
+      totalPoints: numberOf(totalPoints),
+      bonusPoints: numberOf(bonusPoints),
+      price: textOr(price, ''),
+      channels: Array.isArray(channels) ? channels.filter(isText) : [],
+    }));
+}
+
+export const allowsChannel = (product: RechargeProduct | null, channel: Channel) =>
+  product === null || product.channels.length === 0 || product.channels.includes(channel);
+
+/** Null for a reply that is no order: it could neither be paid nor asked for again. */
+export function readOrder(reply: unknown): PaymentOrder | null {
+  const { id, userId, status, qrCodeUrl, amount, points } = fieldsOf(reply);
+  if (!isName(id)) return null;
+  return {
+    id,
+    userId: textOr(userId, ''),
+    status: textOr(status, ''),
+    qrCodeUrl: textOr(qrCodeUrl, '').trim(),
+    amount: textOr(amount, ''),
+    points: numberOf(points),
+  };
+}
+
+/** Without a payment service behind it an order comes with an address that no payment app knows. */
+export const hasRenderablePaymentQRCode = ({ qrCodeUrl }: PaymentOrder) => qrCodeUrl !== '' && !qrCodeUrl.startsWith('orvo-pay://');
+
+export const isPaymentOrderSettled = ({ status }: PaymentOrder) => status === 'credited' || status === 'paid';
+
+/** Only a plain web address is opened in the name of the payment support. */
+export function configuredSupportUrl(text: string): string | null {
+  if (!text.startsWith('https://')) return null;
+  try {
+    const { protocol, host, username, password, href } = new URL(text);
+    return protocol === 'https:' && host !== '' && username === '' && password === '' ? href : null;
+  } catch {
+    return null;
+  }
+}
+
+export function paymentOrderStatusText(order: PaymentOrder): string {
+  if (isPaymentOrderSettled(order)) return texts.paid;
+  if (order.status === 'expired') return texts.expired;
+  return order.status === 'cancelled' || order.status === 'canceled' ? texts.cancelled : texts.unpaid;
+}

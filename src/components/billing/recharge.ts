@@ -1,0 +1,158 @@
+// Buying credits: choosing a pack (pick), paying the order's code (qr), the credits are there (done).
+import { createStore, type StoreApi } from 'zustand';
+import type { Clock } from '../../../lib/clock';
+import type { AccountClient } from '../../features/control-plane/clients/account-client';
+import type { AppState } from '../../platform/app-state/port';
+import { failureWords } from './failure-words';
+import { followOrder } from './follow-order';
+import {
+  allowsChannel,
+  hasRenderablePaymentQRCode,
+  readOrder,
+  readProducts,
+  type Channel,
+  type PaymentOrder,
+  type RechargeProduct,
+} from './payment-order';
+import { rechargeTexts as texts } from './texts';
+
+interface RechargeState {
+  readonly phase: 'pick' | 'qr' | 'done';
+  /** In credits; null before it was read. */
+  readonly balance: number | null;
+  readonly products: readonly RechargeProduct[];
+  readonly loading: boolean;
+  readonly error: string | null;
+  readonly product: RechargeProduct | null;
+  readonly channel: Channel;
+  readonly ordering: boolean;
+  readonly order: PaymentOrder | null;
+  /** Why the order is no longer asked for. */
+  readonly pollError: string | null;
+}
+
+export interface Recharge {
+  readonly state: StoreApi<RechargeState>;
+  /** Reads the packs, and goes on with an order that is being paid. The result ends both. */
+  open(baseUrl: string, token: string): () => void;
+  reload(): void;
+  choose(product: RechargeProduct): void;
+  chooseChannel(channel: Channel): void;
+  pay(): Promise<void>;
+  /** Back to the packs. The service keeps the order. */
+  leaveOrder(): void;
+}
+
+interface RechargeParts {
+  readonly client: () => Pick<AccountClient, 'listRechargeProducts' | 'getPointBalance' | 'createPaymentOrder' | 'getPaymentOrder'>;
+  readonly clock: Clock;
+  readonly appState: AppState;
+}
+
+const start: RechargeState = {
+  phase: 'pick',
+  balance: null,
+  products: [],
+  loading: true,
+  error: null,
+  product: null,
+  channel: 'wechat',
+  ordering: false,
+  order: null,
+  pollError: null,
+};
+
+export function createRecharge({ client, clock, appState }: RechargeParts): Recharge {
+  const state = createStore<RechargeState>(() => start);
+  const { getState: now, setState: set } = state;
+  let account: readonly [baseUrl: string, token: string] | null = null;
+  let loads = 0;
+  let stopFollowing = () => undefined as void;
+
+  const choose = (product: RechargeProduct | null) => {
+    const { channel } = now();
+    const fitting = allowsChannel(product, 'wechat') ? 'wechat' : 'alipay';
+    set({ product, channel: allowsChannel(product, channel) ? channel : fitting });
+  };
+
+  const load = async () => {
+    const current = ++loads;
+    if (account === null) {
+      set({ loading: false, error: texts.signedOut });
+      return;
+    }
+    set({ loading: true, error: null });
+    try {
+      const [list, { balance }] = await Promise.all([client().listRechargeProducts(...account), client().getPointBalance(...account)]);
+      if (current !== loads) return;
+      const products = readProducts(list);
+      set({ products, balance, loading: false });
+      choose(products.find(({ id }) => id === now().product?.id) ?? products[0] ?? null);
+    } catch (error) {
+      if (current === loads) set({ loading: false, error: failureWords(error, texts.loadFailed, now().products.length === 0) });
+    }
+  };
+
+  const follow = () => {
+    stopFollowing();
+    const { phase, order } = now();
+    if (account === null || phase !== 'qr' || order === null || !hasRenderablePaymentQRCode(order)) return;
+    const [baseUrl, token] = account;
+    stopFollowing = followOrder({
+      read: () => client().getPaymentOrder(baseUrl, token, order.id),
+      clock,
+      appState,
+      onSettled(settled) {
+        set({ order: settled, phase: 'done' });
+        client()
+          .getPointBalance(baseUrl, token)
+          .then(
+            ({ balance }) => {
+              set({ balance });
+            },
+            () => undefined,
+          );
+      },
+      onGivenUp(error) {
+        set({ pollError: failureWords(error, texts.pollFailed, true) });
+      },
+    });
+  };
+
+  return {
+    state,
+    open(baseUrl, token) {
+      account = baseUrl === '' || token === '' ? null : [baseUrl, token];
+      void load();
+      follow();
+      return () => {
+        account = null;
+        loads++;
+        stopFollowing();
+      };
+    },
+    reload: () => void load(),
+    choose,
+    chooseChannel(channel) {
+      if (allowsChannel(now().product, channel)) set({ channel });
+    },
+    async pay() {
+      const { product, channel, ordering } = now();
+      if (product === null || ordering || account === null) return;
+      // Marked before anything is waited for: a double tap makes one order.
+      set({ ordering: true });
+      try {
+        const order = readOrder(await client().createPaymentOrder(...account, product.id, channel));
+        set(order === null ? { error: texts.orderFailed } : { order, phase: 'qr', pollError: null });
+      } catch (error) {
+        set({ error: failureWords(error, texts.orderFailed, true) });
+      }
+      set({ ordering: false });
+      follow();
+    },
+    leaveOrder() {
+      set({ phase: 'pick', order: null, pollError: null });
+      stopFollowing();
+    },
+  };
+}

@@ -1,0 +1,52 @@
+// What helps to pay on this same phone: the code among the pictures, and the payment app opened with it.
+import { useRef, useState } from 'react';
+import { dialogs } from '../../platform/dialog';
+import { files } from '../../platform/files';
+import { links } from '../../platform/links';
+import { photoLibrary } from '../../platform/photo-library';
+import type { PaymentOrder } from './payment-order';
+import { payTexts as texts } from './texts';
+
+/** Work of which one piece runs at a time. */
+function useWork(work: () => Promise<void>): readonly [busy: boolean, start: () => void] {
+  const running = useRef(false);
+  const [busy, setBusy] = useState(false);
+  const run = async () => {
+    if (running.current) return;
+    running.current = true;
+    setBusy(true);
+    await work();
+    running.current = false;
+    setBusy(false);
+  };
+  return [busy, () => void run()];
+}
+
+export function usePayHelpers({ id, qrCodeUrl }: PaymentOrder, app: string) {
+  const [saving, save] = useWork(async () => {
+    try {
+      if (!(await photoLibrary.mayAdd())) {
+        dialogs.show(texts.notAllowed);
+        return;
+      }
+      const { qrCodePng } = await import('./qr-code');
+      // The service made the id: a separator in it would lead elsewhere.
+      const uri = `${files.cacheDirectory}orvo-pay-qr-${encodeURIComponent(id.replace(/[\\/]/g, '_'))}.png`;
+      if (files.info(uri) !== null) files.delete(uri);
+      files.writeBytes(uri, 0, qrCodePng(qrCodeUrl));
+      await photoLibrary.add(uri);
+      dialogs.show(texts.saved(app));
+    } catch {
+      dialogs.show(texts.notSaved);
+    }
+  });
+  const [opening, openApp] = useWork(async () => {
+    try {
+      if (await links.canOpen(qrCodeUrl)) await links.open(qrCodeUrl);
+      else dialogs.show(texts.notOpened);
+    } catch {
+      dialogs.show(texts.notOpened);
+    }
+  });
+  return { saving, save, opening, openApp };
+}
