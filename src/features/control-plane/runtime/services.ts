@@ -25,11 +25,11 @@ import { createFirstMessages, type FirstMessages } from '../prompts/first-messag
 import { createOutbox, type Outbox } from '../prompts/outbox';
 import { createWorkHistory, type WorkHistoryService } from '../prompts/work-history';
 import { createPrompts, type Prompts } from '../prompts/prompts';
-import { createBootstrap, type Bootstrap } from '../realtime/bootstrap';
-import { createCatchUp, type CatchUp } from '../realtime/catch-up';
+import { createBootstrap, type Bootstrap } from '../realtime/sync/bootstrap';
+import { createCatchUp, type CatchUp } from '../realtime/sync/catch-up';
 import { createLedger, type Ledger } from '../realtime/ledger';
 import { createStream, type Stream } from '../realtime/stream';
-import { createSync, type Sync } from '../realtime/sync';
+import { createSync, type Sync } from '../realtime/sync/sync';
 import { createConversations, type Conversations } from '../sessions/conversations';
 import { createSessions, type Sessions } from '../sessions/sessions';
 import { createWorkspaces, type Workspaces } from '../sessions/workspaces';

@@ -1,12 +1,12 @@
 // What the phone has kept of the last sync: the copy of the list, how far the events were applied, and what they made known of
 // sessions that are not open.
-import { fieldsOf, isRecord, isText, isWhole, textOr } from '../../../../lib/json';
-import type { Checkpoints } from '../storage/checkpoints/checkpoints';
-import type { DirtyFact, ReceiptFact } from '../storage/checkpoints/event-facts';
-import { CHECKPOINT_SELECTIONS, MODERN_HYDRATION_SELECTIONS } from '../storage/model/checkpoint-selections';
-import { entryIdOf, type SnapshotCursor, type SnapshotSelection } from '../storage/model/snapshot-format';
-import type { CachedList } from './model/sync-cache/apply-list-reply';
-import type { GlobalAuxRecord } from './model/sync-cache/materialize-aux-reply';
+import { fieldsOf, isRecord, isText, isWhole, textOr } from '../../../../../lib/json';
+import type { Checkpoints } from '../../storage/checkpoints/checkpoints';
+import type { DirtyFact, ReceiptFact } from '../../storage/checkpoints/event-facts';
+import { CHECKPOINT_SELECTIONS, MODERN_HYDRATION_SELECTIONS } from '../../storage/model/checkpoint-selections';
+import { entryIdOf, type SnapshotCursor, type SnapshotSelection } from '../../storage/model/snapshot-format';
+import type { CachedList } from '../model/sync-cache/apply-list-reply';
+import type { GlobalAuxRecord } from '../model/sync-cache/materialize-aux-reply';
 
 export interface SavedSync {
   readonly cursor?: SnapshotCursor | undefined;

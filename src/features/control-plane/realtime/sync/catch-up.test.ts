@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { connectedPhone } from '../../../../tests/whole-phone';
+import { connectedPhone } from '../../../../../tests/whole-phone';
 
 it('goes on by itself after something on the line that nobody can read', async () => {
   const { clock, phone, computer, resting, open } = await connectedPhone();

@@ -1,17 +1,17 @@
 // Brings the open session to a cut: the stretch of its messages that is shown and, where that ends earlier, the newest ones.
-import { present } from '../../../../lib/json';
-import { requireCommitted } from '../../../../lib/transition';
-import { installWindow, lastSaid, rowOfWindow } from '../sessions/model/install-window';
-import { deriveOnce } from '../sessions/model/projection/derive-once';
-import type { Core } from '../runtime/core';
-import type { Checkpoints } from '../storage/checkpoints/checkpoints';
-import { windowSelection } from '../storage/model/checkpoint-selections';
-import type { SnapshotWrite } from '../storage/model/snapshot-change';
+import { present } from '../../../../../lib/json';
+import { requireCommitted } from '../../../../../lib/transition';
+import { installWindow, lastSaid, rowOfWindow } from '../../sessions/model/install-window';
+import { deriveOnce } from '../../sessions/model/projection/derive-once';
+import type { Core } from '../../runtime/core';
+import type { Checkpoints } from '../../storage/checkpoints/checkpoints';
+import { windowSelection } from '../../storage/model/checkpoint-selections';
+import type { SnapshotWrite } from '../../storage/model/snapshot-change';
 import type { CutReads } from './cut-reads';
-import { cacheWindowKey, type WindowRequest } from './model/sync-cache/cache-window-key';
-import { sameOwner } from './model/sync-cache/materialize-aux-reply';
-import { materializeWindowReply, type CachedWindow } from './model/sync-cache/materialize-window-reply';
-import { MobileSyncCacheMiss } from './model/sync-cache/mobile-sync-cache-miss';
+import { cacheWindowKey, type WindowRequest } from '../model/sync-cache/cache-window-key';
+import { sameOwner } from '../model/sync-cache/materialize-aux-reply';
+import { materializeWindowReply, type CachedWindow } from '../model/sync-cache/materialize-window-reply';
+import { MobileSyncCacheMiss } from '../model/sync-cache/mobile-sync-cache-miss';
 
 interface SyncedWindow {
   readonly window: CachedWindow;

@@ -1,12 +1,12 @@
 // Reads of the computer as of one cut. What the replies leave out, because it has not changed, is filled in from the phone's copy.
-import { codedError } from '../../../../lib/coded-error';
-import type { RequestBudget } from '../../../../lib/request-budget';
-import type { MobileBootstrap } from '../../../../shared/agent-contract/mobile-sync/bootstrap';
-import type { MobileResource } from '../../../../shared/agent-contract/mobile-sync/envelope';
-import type { Computer, ComputerCalls } from '../clients/computer';
-import type { Reading } from '../runtime/core';
-import { materializeAuxReply, sameOwner, type GlobalAuxRecord, type Materialized } from './model/sync-cache/materialize-aux-reply';
-import { MobileSyncCacheMiss } from './model/sync-cache/mobile-sync-cache-miss';
+import { codedError } from '../../../../../lib/coded-error';
+import type { RequestBudget } from '../../../../../lib/request-budget';
+import type { MobileBootstrap } from '../../../../../shared/agent-contract/mobile-sync/bootstrap';
+import type { MobileResource } from '../../../../../shared/agent-contract/mobile-sync/envelope';
+import type { Computer, ComputerCalls } from '../../clients/computer';
+import type { Reading } from '../../runtime/core';
+import { materializeAuxReply, sameOwner, type GlobalAuxRecord, type Materialized } from '../model/sync-cache/materialize-aux-reply';
+import { MobileSyncCacheMiss } from '../model/sync-cache/mobile-sync-cache-miss';
 
 /** What every read names: the cut, and the version of the facts of the whole computer that the phone holds. */
 interface CutQuery {

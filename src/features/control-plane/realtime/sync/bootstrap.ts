@@ -1,16 +1,16 @@
 // The computer's table of contents: the version of everything that the phone keeps, and a cut through its events.
-import { codedError } from '../../../../lib/coded-error';
-import { present } from '../../../../lib/json';
-import type { RequestBudget } from '../../../../lib/request-budget';
-import type { MobileBootstrap } from '../../../../shared/agent-contract/mobile-sync/bootstrap';
-import type { MobileBootstrapQuery } from '../../../../shared/agent-contract/operation-paths';
-import { buildOperation } from '../../../../shared/agent-contract/operations';
-import type { DataChannelTransport } from '../clients/engine-transports';
-import type { PersistedRuntimeConfig } from '../core/runtime-config';
-import type { Core, Reading } from '../runtime/core';
-import type { Ask } from '../runtime/services';
-import { isTooOld, requireAnswer } from './model/bootstrap-answer';
-import type { WindowRequest } from './model/sync-cache/cache-window-key';
+import { codedError } from '../../../../../lib/coded-error';
+import { present } from '../../../../../lib/json';
+import type { RequestBudget } from '../../../../../lib/request-budget';
+import type { MobileBootstrap } from '../../../../../shared/agent-contract/mobile-sync/bootstrap';
+import type { MobileBootstrapQuery } from '../../../../../shared/agent-contract/operation-paths';
+import { buildOperation } from '../../../../../shared/agent-contract/operations';
+import type { DataChannelTransport } from '../../clients/engine-transports';
+import type { PersistedRuntimeConfig } from '../../core/runtime-config';
+import type { Core, Reading } from '../../runtime/core';
+import type { Ask } from '../../runtime/services';
+import { isTooOld, requireAnswer } from '../model/bootstrap-answer';
+import type { WindowRequest } from '../model/sync-cache/cache-window-key';
 
 /** A road to the computer that nothing uses yet. */
 export type UnprovenRoad =

@@ -1,8 +1,8 @@
 // Brings the app's state up to a point in the computer's events by reading it, and has the ledger go on from there.
-import { codedError } from '../../../../lib/coded-error';
-import type { RequestBudget } from '../../../../lib/request-budget';
-import type { Core, Reading } from '../runtime/core';
-import type { Ask } from '../runtime/services';
+import { codedError } from '../../../../../lib/coded-error';
+import type { RequestBudget } from '../../../../../lib/request-budget';
+import type { Core, Reading } from '../../runtime/core';
+import type { Ask } from '../../runtime/services';
 
 export type ReachComputer = (job: Reading, options?: { readonly force?: boolean; readonly budget?: RequestBudget }) => Promise<void>;
 

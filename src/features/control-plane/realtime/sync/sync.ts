@@ -1,19 +1,19 @@
 // Brings list, open session and questions to one cut through the computer's events: each is shown as soon as it is read, and all of
 // it is written together, so that the next start shows exactly this.
-import { isAbort, messageOf } from '../../../../lib/coded-error';
-import { RequestBudget } from '../../../../lib/request-budget';
-import { createSingleFlight } from '../../../../lib/single-flight';
-import type { MobileBootstrap } from '../../../../shared/agent-contract/mobile-sync/bootstrap';
-import type { Core, Reading } from '../runtime/core';
-import type { Ask } from '../runtime/services';
-import { CHECKPOINT_SELECTIONS, deletedSessionSelection, sessionSelection } from '../storage/model/checkpoint-selections';
-import type { SnapshotChange, SnapshotWrite } from '../storage/model/snapshot-change';
-import type { SnapshotCursor } from '../storage/model/snapshot-format';
+import { isAbort, messageOf } from '../../../../../lib/coded-error';
+import { RequestBudget } from '../../../../../lib/request-budget';
+import { createSingleFlight } from '../../../../../lib/single-flight';
+import type { MobileBootstrap } from '../../../../../shared/agent-contract/mobile-sync/bootstrap';
+import type { Core, Reading } from '../../runtime/core';
+import type { Ask } from '../../runtime/services';
+import { CHECKPOINT_SELECTIONS, deletedSessionSelection, sessionSelection } from '../../storage/model/checkpoint-selections';
+import type { SnapshotChange, SnapshotWrite } from '../../storage/model/snapshot-change';
+import type { SnapshotCursor } from '../../storage/model/snapshot-format';
 import { createCutReads, type CutReads } from './cut-reads';
-import { liveFacts } from './live-facts';
-import type { CachedList } from './model/sync-cache/apply-list-reply';
-import { sameOwner, type GlobalAuxRecord } from './model/sync-cache/materialize-aux-reply';
-import { isOutdated } from './model/sync-failure';
+import { liveFacts } from '../live-facts';
+import type { CachedList } from '../model/sync-cache/apply-list-reply';
+import { sameOwner, type GlobalAuxRecord } from '../model/sync-cache/materialize-aux-reply';
+import { isOutdated } from '../model/sync-failure';
 import { createListPublisher } from './publish-list';
 import { loadSavedSync, type SavedSync } from './restore-sync';
 import { PAGE_SIZE, readMore, syncList } from './sync-list';

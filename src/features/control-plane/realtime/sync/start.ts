@@ -1,11 +1,11 @@
 // From a road to the computer to an app that is in step with it: which protocol it speaks, the line from the last event on, and
 // beside it everything that was missed.
-import { abortError } from '../../../../lib/coded-error';
-import { requireCommitted } from '../../../../lib/transition';
-import type { RequestBudget } from '../../../../lib/request-budget';
-import type { MobileBootstrap } from '../../../../shared/agent-contract/mobile-sync/bootstrap';
-import type { Core, Reading } from '../runtime/core';
-import type { Ask } from '../runtime/services';
+import { abortError } from '../../../../../lib/coded-error';
+import { requireCommitted } from '../../../../../lib/transition';
+import type { RequestBudget } from '../../../../../lib/request-budget';
+import type { MobileBootstrap } from '../../../../../shared/agent-contract/mobile-sync/bootstrap';
+import type { Core, Reading } from '../../runtime/core';
+import type { Ask } from '../../runtime/services';
 import type { ReachComputer } from './reach-computer';
 
 export function createStart(

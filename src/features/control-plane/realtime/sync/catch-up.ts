@@ -1,12 +1,12 @@
 // Brings the app in step with the computer: after a new road, and when the ledger has a hole.
-import { isAbort, messageOf } from '../../../../lib/coded-error';
-import { startJob } from '../../../../lib/job';
-import { RequestBudget } from '../../../../lib/request-budget';
-import type { MobileBootstrap } from '../../../../shared/agent-contract/mobile-sync/bootstrap';
-import type { Core, Reading } from '../runtime/core';
-import type { Ask } from '../runtime/services';
+import { isAbort, messageOf } from '../../../../../lib/coded-error';
+import { startJob } from '../../../../../lib/job';
+import { RequestBudget } from '../../../../../lib/request-budget';
+import type { MobileBootstrap } from '../../../../../shared/agent-contract/mobile-sync/bootstrap';
+import type { Core, Reading } from '../../runtime/core';
+import type { Ask } from '../../runtime/services';
 import { createMend } from './mend';
-import type { ResyncRequest } from './model/resync';
+import type { ResyncRequest } from '../model/resync';
 import { createReachComputer } from './reach-computer';
 import { createStart } from './start';
 

@@ -1,14 +1,14 @@
 // Shows a list of sessions as of a cut: the rows, what the sessions do and ask, their models, and the workspaces.
-import { requireCommitted } from '../../../../lib/transition';
-import { isNextOfSeries } from '../prompts/model/answer-series';
-import { normalizePendingQuestion } from '../prompts/model/read-pending-request';
-import type { Core } from '../runtime/core';
-import type { Ask } from '../runtime/services';
-import { normalizeSessionList, takeAsked } from '../sessions/model/list-plan';
-import { readWorkspaceDisplay } from '../sessions/model/workspace-display';
+import { requireCommitted } from '../../../../../lib/transition';
+import { isNextOfSeries } from '../../prompts/model/answer-series';
+import { normalizePendingQuestion } from '../../prompts/model/read-pending-request';
+import type { Core } from '../../runtime/core';
+import type { Ask } from '../../runtime/services';
+import { normalizeSessionList, takeAsked } from '../../sessions/model/list-plan';
+import { readWorkspaceDisplay } from '../../sessions/model/workspace-display';
 import type { CutReads } from './cut-reads';
-import { takeListAtCut } from './model/list-at-cut';
-import type { CachedList } from './model/sync-cache/apply-list-reply';
+import { takeListAtCut } from '../model/list-at-cut';
+import type { CachedList } from '../model/sync-cache/apply-list-reply';
 
 export function createListPublisher(core: Core, ask: Ask<'bootstrap', 'answers'>) {
   const { cacheOwner, clock, domains, eventScope, read, submit } = core;
