@@ -1,25 +1,139 @@
-import { View } from 'react-native';
+import { ScrollView, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useAppViewPool } from '../../features/app-shell/app-view-pool';
+import { isComputerDevice } from '../../features/control-plane/account/model/computer';
+import { deviceConnectionLocale } from '../../features/control-plane/connection/model/connection-path-view';
+import type { RuntimeData } from '../../features/control-plane/core/state';
 import { useBackButton } from '../../platform/back-button';
+import { locale } from '../../platform/locale';
+import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
-import { shellTexts as texts } from '../shell/texts';
-import { TitledPage } from '../shell/TitledPage';
-import { ScreenState } from '../ui/ScreenState';
+import { useApp } from '../shell/app-core';
+import { Button } from '../ui/Button';
+import { Icon } from '../ui/Icon';
+import { Spinner } from '../ui/Spinner';
+import { Text } from '../ui/Text';
+import type { FailureSummary } from './failure-summary';
+import { FailureTrend } from './FailureTrend';
+import { historyTexts, type HistoryTexts } from './texts';
+import { useFailureSummary } from './use-failure-summary';
 
-/** How often the user's own connections failed lately. Still being built. */
+/** How often the user's own connections failed lately. It lies above all pages. */
 export default function OwnFailureHistory() {
   const styles = useStyles();
+  const { top, bottom } = useSafeAreaInsets();
+  const texts = historyTexts[deviceConnectionLocale()];
   const close = useAppViewPool((pool) => pool.close);
+  const userId = useApp((state) => state.accountUser?.id);
+  const token = useApp((state) => state.accountAccessToken) ?? '';
+  const { environment, accountBaseUrl } = useApp((state) => state.runtimeConfig);
   useBackButton(close);
   return (
-    <View style={styles.above}>
-      <TitledPage title={texts.pages.failureHistory} onBack={close}>
-        <ScreenState kind="empty" title={texts.later} />
-      </TitledPage>
-    </View>
+    <ScrollView
+      style={styles.above}
+      contentContainerStyle={[styles.page, { paddingTop: top + 32, paddingBottom: bottom + 24 }]}
+      showsVerticalScrollIndicator={false}
+    >
+      <Button kind="quiet" label={texts.back} onPress={close} style={styles.back} />
+      <Text variant="title" role="heading">
+        {texts.title}
+      </Text>
+      {userId === undefined || token === '' ? (
+        <Text tone="quiet">{texts.signedOut}</Text>
+      ) : (
+        <Body key={JSON.stringify([userId, environment, accountBaseUrl])} baseUrl={accountBaseUrl} token={token} texts={texts} />
+      )}
+    </ScrollView>
   );
 }
 
-const useStyles = makeStyles(() => ({
-  above: { position: 'absolute', top: 0, right: 0, bottom: 0, left: 0 },
+interface BodyProps {
+  readonly baseUrl: string;
+  readonly token: string;
+  readonly texts: HistoryTexts;
+}
+
+function Body({ baseUrl, token, texts }: BodyProps) {
+  const styles = useStyles();
+  const { ink } = useTheme();
+  const { reading, refresh } = useFailureSummary(baseUrl, token);
+  const offline = useApp(isComputerOffline);
+  return (
+    <>
+      <View aria-live="polite" style={styles.statistics}>
+        {typeof reading === 'object' ? (
+          <Statistics summary={reading} texts={texts} />
+        ) : (
+          <View style={styles.instead}>
+            {reading === 'loading' ? (
+              <View role="progressbar" aria-label={texts.loading}>
+                <Spinner size="large" />
+              </View>
+            ) : (
+              <Text tone="quiet" style={styles.words}>
+                {texts[reading]}
+              </Text>
+            )}
+          </View>
+        )}
+      </View>
+      <View style={styles.note}>
+        {offline && (
+          <>
+            <Icon name="wifi-off" size={15} color={ink.faint} />
+            <Text variant="caption" tone="quiet" style={styles.noteText}>
+              {texts.offline}
+            </Text>
+          </>
+        )}
+      </View>
+      <Button kind="quiet" label={texts.refresh} onPress={refresh} />
+    </>
+  );
+}
+
+function Statistics({ summary, texts }: { readonly summary: FailureSummary; readonly texts: HistoryTexts }) {
+  const styles = useStyles();
+  const { attempts, failures } = summary;
+  const rate = new Intl.NumberFormat(locale.current(), { maximumFractionDigits: 2 }).format((100 * failures) / attempts);
+  return (
+    <>
+      <View>
+        <View style={styles.rate}>
+          <Text variant="hero" style={styles.number}>
+            {attempts === 0 ? texts.nothing : `${rate}%`}
+          </Text>
+          <Text tone="quiet" style={styles.number}>
+            {texts.failures(failures)}
+          </Text>
+        </View>
+        <Text variant="caption" tone="faint">
+          {texts.basis}
+        </Text>
+      </View>
+      <FailureTrend summary={summary} texts={texts} />
+    </>
+  );
+}
+
+/** The chosen computer; without a choice, all of them. Only a look that succeeded can tell. */
+function isComputerOffline({ deviceRefreshState, availableDevices, selectedDeviceId }: RuntimeData): boolean {
+  if (deviceRefreshState !== 'success') return false;
+  const computers = availableDevices.filter(isComputerDevice);
+  const asked = selectedDeviceId === null ? computers : computers.filter(({ id }) => id === selectedDeviceId);
+  return asked.length > 0 && asked.every(({ status }) => status === 'offline');
+}
+
+const useStyles = makeStyles(({ colors, spacing }) => ({
+  above: { position: 'absolute', top: 0, right: 0, bottom: 0, left: 0, backgroundColor: colors.bgBase },
+  page: { paddingHorizontal: spacing.lg, gap: spacing.md },
+  back: { alignSelf: 'flex-start', paddingHorizontal: 0 },
+  // Whatever stands here is as high, so that the button below stays under the thumb.
+  statistics: { minHeight: 296, gap: spacing.xl },
+  instead: { flex: 1, alignItems: 'center', justifyContent: 'center' },
+  words: { textAlign: 'center' },
+  rate: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'baseline', gap: spacing.xs },
+  number: { fontVariant: ['tabular-nums'] },
+  note: { minHeight: 17, flexDirection: 'row', alignItems: 'center', gap: spacing.sm },
+  noteText: { flex: 1 },
 }));

@@ -15,7 +15,6 @@ export const shellTexts = {
     recharge: '充值',
     diagnostics: '诊断',
     conversation: '会话',
-    failureHistory: '我的连接',
   },
   notFound: {
     title: '未找到页面',
