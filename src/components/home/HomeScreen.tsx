@@ -8,6 +8,7 @@ import { entryOf } from '../../../lib/records';
 import { makeStyles } from '../../theme/make-styles';
 import { Composer } from '../composer/Composer';
 import { HistoryDrawer } from '../history/HistoryDrawer';
+import { HomeModelSheet } from '../models/HomeModelSheet';
 import { useApp } from '../shell/app-core';
 import { useEdgeSwipe } from '../shell/use-edge-swipe';
 import { useFocusedForeground } from '../shell/use-focused-foreground';
@@ -39,7 +40,12 @@ export function HomeScreen() {
   const isUncovered = useAppViewPool((pool) => pool.activeId === null);
   const isVisible = useFocusedForeground() && isUncovered;
   const { host, onLayout, keyboardOpen, keyboardBottom } = useKeyboardDock();
-  const home = useHome(isVisible);
+  const [showsModels, setShowsModels] = useState(false);
+  const openModels = useCallback(() => {
+    Keyboard.dismiss();
+    setShowsModels(true);
+  }, []);
+  const home = useHome(isVisible, openModels);
   const { workspace, draft, message, selection, modelLabel } = home;
   const [starter] = useState(() => pickHomeSubtitle());
   const [injected, setInjected] = useState<{ readonly text: string; readonly nonce: number }>();
@@ -80,6 +86,7 @@ export function HomeScreen() {
               spoken={texts.modelChip(modelLabel)}
               busy={home.isModelAwaited}
               disabled={isFixed}
+              onPress={openModels}
             />
             <QuickChip
               icon="folder"
@@ -107,6 +114,12 @@ export function HomeScreen() {
           />
         </WithComputer>
       </HomeDock>
+      <HomeModelSheet
+        open={showsModels}
+        onClose={() => {
+          setShowsModels(false);
+        }}
+      />
       <HistoryDrawer
         open={showsHistory}
         onClose={() => {

@@ -9,11 +9,12 @@ interface HomeNoticeActions {
   readonly query: () => void;
   readonly retry: () => void;
   readonly readAgain: () => void;
+  readonly chooseModel: () => void;
 }
 
 export function homeNotice(
   { message, modelError }: HomeState,
-  { query, retry, readAgain }: HomeNoticeActions,
+  { query, retry, readAgain, chooseModel }: HomeNoticeActions,
   { outbox, deliveryActions }: Pick<ConnectionCopy, 'outbox' | 'deliveryActions'>,
 ): ChatStatusNotice | null {
   if (message?.fate === 'unclear') {
@@ -25,6 +26,12 @@ export function homeNotice(
     return { kind: 'error', text: outbox.failed, details, actions: [{ label: deliveryActions.retry, onPress: retry }] };
   }
   const error = message?.fate === 'not saved' ? (message.pending.error ?? texts.notSaved) : modelError;
-  if (error !== null) return { kind: 'error', text: error, actions: [{ label: texts.readAgain, onPress: readAgain }] };
+  if (error !== null) {
+    const actions = [
+      { label: texts.readAgain, onPress: readAgain },
+      { label: texts.chooseModel, onPress: chooseModel },
+    ];
+    return { kind: 'error', text: error, actions };
+  }
   return message === null ? null : { kind: 'progress', text: outbox[pendingDeliveryState(message.pending)] };
 }

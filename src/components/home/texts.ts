@@ -4,12 +4,13 @@ export const homeTexts = {
   placeholder: '给 Orvo 发消息…',
   starter: (label: string) => `${label}，点击填入输入框`,
   model: '模型',
-  modelChip: (label: string | null) => `当前模型 ${label ?? '未选择'}`,
+  modelChip: (label: string | null) => `当前模型 ${label ?? '未选择'}，点击切换`,
   workspaceChip: (label: string) => `当前工作区 ${label}，点击切换`,
   chooseComputer: '请选择电脑后编辑草稿',
   repository: (type: string, name: string, branch: string) => `${type} 仓库 ${name}，${branch}`,
 
   readAgain: '重新读取',
+  chooseModel: '选择模型',
 
   firstUnconfirmed: '上一条首发的发送结果待核对，请先重试查询；草稿已保留',
   modelUnsure: '默认模型尚未确认，草稿已保留',

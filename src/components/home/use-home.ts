@@ -14,7 +14,7 @@ import { canSend, homeFactsOf, homeStateOf } from './home-state';
 import { firstMessageOf } from './send-first';
 
 /** What the home page knows, what it has to tell, and how a message leaves it. */
-export function useHome(isVisible: boolean) {
+export function useHome(isVisible: boolean, chooseModel: () => void) {
   const { store } = useCore();
   const home = homeStateOf(useApp(useShallow(homeFactsOf)));
   const { draft } = home;
@@ -41,6 +41,7 @@ export function useHome(isVisible: boolean) {
       if (message?.fate === 'unclear') void store.getState().queryUnknownPrompt(PENDING_ID, message.pending.clientRequestId);
     },
     readAgain: () => void store.getState().refreshHomeModel(),
+    chooseModel,
   };
   return {
     ...home,

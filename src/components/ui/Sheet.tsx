@@ -12,13 +12,15 @@ interface SheetProps {
   readonly dismiss?: { readonly label: string; readonly onPress: () => void };
   /** What stands over a sheet that fills the screen, when that leaves enough room. */
   readonly above?: ReactNode;
+  /** As tall as this whatever it holds, which then scrolls by itself. Without it the sheet grows with its content. */
+  readonly height?: `${number}%`;
   readonly children: ReactNode;
 }
 
 const LEAST_ROOM = 190;
 
 /** What stands at the bottom of the screen, under the thumb, in front of what it belongs to. The modal around it is the caller's. */
-export function Sheet({ title, dismiss, above, children }: SheetProps) {
+export function Sheet({ title, dismiss, above, height, children }: SheetProps) {
   const styles = useStyles();
   const { bottom, top } = useSafeAreaInsets();
   const [room, setRoom] = useState(0);
@@ -36,19 +38,22 @@ export function Sheet({ title, dismiss, above, children }: SheetProps) {
       >
         {room >= LEAST_ROOM && above}
       </View>
-      <Animated.View style={[styles.sheet, { transform: [{ translateY: offset }] }]}>
+      <Animated.View style={[styles.sheet, height !== undefined && { height }, { transform: [{ translateY: offset }] }]}>
         <View {...head} style={styles.head}>
           <View style={styles.handle} />
           <Text variant="title" role="heading" selectable={false}>
             {title}
           </Text>
         </View>
-        <ScrollView
-          keyboardShouldPersistTaps="handled"
-          contentContainerStyle={[styles.content, { paddingBottom: Math.max(bottom + 16, 32) }]}
-        >
-          {children}
-        </ScrollView>
+        {height !== undefined && children}
+        {height === undefined && (
+          <ScrollView
+            keyboardShouldPersistTaps="handled"
+            contentContainerStyle={[styles.content, { paddingBottom: Math.max(bottom + 16, 32) }]}
+          >
+            {children}
+          </ScrollView>
+        )}
       </Animated.View>
     </View>
   );

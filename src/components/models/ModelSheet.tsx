@@ -1,0 +1,123 @@
+import { useState, type ReactNode } from 'react';
+import { FlatList, View } from 'react-native';
+import { isSameModel } from '../../../shared/agent-contract/home-defaults';
+import type { ModelSelection } from '../../../shared/agent-contract/mobile-sync/catalog';
+import { makeStyles } from '../../theme/make-styles';
+import { useApp } from '../shell/app-core';
+import { useKeyboardDock } from '../shell/use-keyboard-dock';
+import { StatusModal } from '../status/StatusModal';
+import { Sheet } from '../ui/Sheet';
+import { Text } from '../ui/Text';
+import { TextField } from '../ui/TextField';
+import { modelLines, usableModels } from './model-list';
+import { ModelRow } from './ModelRow';
+import { ProviderRow } from './ProviderRow';
+import { modelTexts as texts } from './texts';
+import { useFreshCatalog } from './use-fresh-catalog';
+
+interface ModelSheetProps {
+  readonly open: boolean;
+  readonly onClose: () => void;
+  readonly chosen: ModelSelection | null;
+  /** A choice is on its way: the next one has to wait. */
+  readonly busy?: boolean;
+  readonly onChoose: (model: ModelSelection) => void;
+  /** What stands above the list. */
+  readonly children?: ReactNode;
+}
+
+/** The computer's models, to choose one. Its page keeps it mounted, so that it opens as it was left. */
+export function ModelSheet({ open, ...sheet }: ModelSheetProps) {
+  const [search, setSearch] = useState('');
+  const [opened, setOpened] = useState<ReadonlyMap<string, boolean>>(new Map());
+  return open && <OpenSheet {...sheet} search={search} onSearch={setSearch} opened={opened} onFold={setOpened} />;
+}
+
+interface OpenSheetProps extends Omit<ModelSheetProps, 'open'> {
+  readonly search: string;
+  readonly onSearch: (search: string) => void;
+  readonly opened: ReadonlyMap<string, boolean>;
+  readonly onFold: (opened: ReadonlyMap<string, boolean>) => void;
+}
+
+function OpenSheet({ onClose, chosen, busy = false, onChoose, children, search, onSearch, opened, onFold }: OpenSheetProps) {
+  const styles = useStyles();
+  const { host, onLayout, keyboardBottom } = useKeyboardDock(0);
+  const catalog = useApp((state) => state.agentCatalog);
+  const hasFailed = useFreshCatalog();
+  const lines = catalog === null ? [] : modelLines(catalog, { search, chosen, opened });
+  return (
+    <StatusModal transparent animationType="fade" statusBarTranslucent navigationBarTranslucent onRequestClose={onClose}>
+      <View ref={host} onLayout={onLayout} style={styles.window}>
+        <Sheet title={texts.title} dismiss={{ label: texts.closeBeside, onPress: onClose }} height="72%">
+          <View style={styles.controls}>
+            <TextField
+              compact
+              icon="search"
+              aria-label={texts.search}
+              placeholder={texts.search}
+              value={search}
+              onChangeText={onSearch}
+              autoCapitalize="none"
+              autoCorrect={false}
+              returnKeyType="search"
+            />
+            {children}
+          </View>
+          {catalog === null && !hasFailed && <Awaited />}
+          {catalog !== null && (
+            <FlatList
+              data={lines}
+              keyExtractor={({ key }) => key}
+              keyboardShouldPersistTaps="handled"
+              initialNumToRender={16}
+              contentContainerStyle={{ paddingBottom: keyboardBottom + 32 }}
+              ListEmptyComponent={
+                <Text tone="quiet" style={styles.empty}>
+                  {usableModels(catalog).length > 0 ? texts.noMatch : texts.noProviders}
+                </Text>
+              }
+              renderItem={({ item }) =>
+                item.kind === 'provider' ? (
+                  <ProviderRow
+                    provider={item}
+                    onFold={() => {
+                      onFold(new Map(opened).set(item.id, !item.isOpen));
+                    }}
+                  />
+                ) : (
+                  <ModelRow model={item.model} chosen={isSameModel(item.model, chosen)} disabled={busy} onChoose={onChoose} />
+                )
+              }
+            />
+          )}
+        </Sheet>
+      </View>
+    </StatusModal>
+  );
+}
+
+/** Where the first rows will stand. */
+function Awaited() {
+  const styles = useStyles();
+  return (
+    <View aria-hidden style={styles.awaited}>
+      {[120, 180, 150, 96].map((width) => (
+        <View key={width} style={styles.awaitedRow}>
+          <View style={[styles.bar, { width }]} />
+          <View style={[styles.bar, styles.thin]} />
+        </View>
+      ))}
+    </View>
+  );
+}
+
+const useStyles = makeStyles(({ colors, spacing }) => ({
+  window: { flex: 1 },
+  controls: { gap: spacing.md, paddingHorizontal: spacing.xl, paddingBottom: spacing.md },
+  empty: { paddingHorizontal: spacing.xl, paddingVertical: spacing.xxl, textAlign: 'center' },
+  awaited: { paddingHorizontal: spacing.xl },
+  awaitedRow: { height: 56, justifyContent: 'center', gap: spacing.sm },
+  bar: { height: 12, borderRadius: 6, backgroundColor: colors.inputFill },
+  thin: { width: 72, height: 8 },
+}));

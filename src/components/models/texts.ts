@@ -1,0 +1,19 @@
+export const modelTexts = {
+  title: '选择模型',
+  closeBeside: '关闭模型选择',
+  search: '搜索模型…',
+  count: (count: number) => `${count} 个模型`,
+  provider: (name: string, count: number, isOpen: boolean) => `${name}，${count} 个模型，${isOpen ? '收起' : '展开'}`,
+  choose: (label: string) => `切换到 ${label}`,
+  vision: 'Vision',
+  thinks: '推理',
+  unsure: '能力待确认',
+  largest: (size: string) => ` / 最大 ${size}`,
+  declared: (limit: number, largest: number | null) => `目录声明上下文 ${limit}${largest === null ? '' : `，最大 ${largest}`}`,
+
+  loading: '正在加载模型…',
+  unavailable: '模型目录暂时不可用，请稍后重试',
+  loadAgain: '重新加载',
+  noProviders: '暂无已配置提供商，请在 PC 端设置',
+  noMatch: '无匹配模型',
+} as const;
