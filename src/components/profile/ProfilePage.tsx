@@ -2,10 +2,14 @@ import { ScrollView, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { deviceConnectionLocale } from '../../features/control-plane/connection/model/connection-path-view';
 import { makeStyles } from '../../theme/make-styles';
+import { DeactivateSection } from '../account/DeactivateSection';
 import { AboutSection } from '../settings/AboutSection';
+import { DataSection } from '../settings/DataSection';
 import { PowerSaveSection } from '../settings/PowerSaveSection';
+import { PowerSection } from '../settings/PowerSection';
 import { SoundSection } from '../settings/SoundSection';
 import { ThemeSection } from '../settings/ThemeSection';
+import { UsageSection } from '../settings/UsageSection';
 import { useApp } from '../shell/app-core';
 import { Button } from '../ui/Button';
 import { Text } from '../ui/Text';
@@ -53,6 +57,7 @@ export function ProfilePage({ balance, buildStamp, onBack, onDiagnostics, ...dev
         onPress={onFailureHistory}
         style={styles.failureHistory}
       />
+      <UsageSection />
       {diagnosticsUnlocked && (
         <>
           <SectionTitle title={texts.diagnostics} />
@@ -62,11 +67,14 @@ export function ProfilePage({ balance, buildStamp, onBack, onDiagnostics, ...dev
         </>
       )}
       <ThemeSection />
+      <DataSection />
       <SoundSection />
+      <PowerSection />
       <PowerSaveSection />
       <AboutSection />
       <View style={styles.logout}>
         <LogoutButton logoutAccount={logoutAccount} />
+        <DeactivateSection />
       </View>
       {error !== null && error !== '' && <Text tone="danger">{error}</Text>}
       <Text variant="caption" tone="faint" style={styles.footer}>
@@ -80,6 +88,6 @@ const useStyles = makeStyles(({ colors, spacing }) => ({
   page: { flex: 1, backgroundColor: colors.bgBase },
   content: { width: '100%', maxWidth: 560, alignSelf: 'center', paddingHorizontal: spacing.lg, gap: spacing.md },
   failureHistory: { alignSelf: 'flex-start', paddingHorizontal: 0 },
-  logout: { marginTop: spacing.xl },
+  logout: { marginTop: spacing.xl, gap: spacing.sm },
   footer: { textAlign: 'center', marginTop: spacing.sm },
 }));

@@ -1,5 +1,6 @@
 // What people read where they set the app up.
 import type { UiData } from '../../features/control-plane/core/state';
+import type { UsageStats } from '../../features/control-plane/storage/model/display-payloads';
 import type { ThemeAppearance } from '../../theme/theme-preferences';
 
 export const themeTexts = {
@@ -25,6 +26,49 @@ export const soundTexts = {
   tones: '提示音音色',
   closeTones: '关闭音色选择',
   toneSpoken: (name: string, chosen: boolean) => `${name}${chosen ? '，当前选中' : ''}，点击试听`,
+} as const;
+
+export const usageTexts = {
+  section: '用量',
+  away: { title: '用量统计', subtitle: '连接电脑后可查看' },
+  offline: '离线，显示上次读取的用量',
+  notRead: '用量暂未更新，显示上次读取的数据',
+  ranges: '统计范围',
+  choices: [
+    { value: 'day', label: '今日' },
+    { value: 'week', label: '近 7 天' },
+    { value: 'month', label: '近 30 天' },
+  ] satisfies readonly { readonly value: UsageStats['range']; readonly label: string }[],
+  tokens: 'tokens',
+  cost: '费用',
+  messages: '消息数',
+  noCost: '—',
+  empty: '暂无用量数据',
+  emptyRange: '该范围内暂无用量',
+  model: (provider: string, tokens: string, share: number) => `${provider === '' ? '' : `${provider} · `}${tokens} tokens · ${share}%`,
+  note: '订阅制模型费用按价格表忠实显示（可能为 ¥0.000）；账户余额以积分卡为准',
+} as const;
+
+export const dataTexts = {
+  section: '数据',
+  workspace: { title: '工作区', subtitle: '浏览并选择电脑上的目录', spoken: '工作区，选择电脑上的工作目录' },
+  share: { title: '导出会话并分享', subtitle: '当前会话导出 HTML 后走系统分享面板', nothing: '暂无会话可导出' },
+  shareTitle: '导出会话',
+  notExported: '导出失败',
+  notShared: '分享失败',
+  noSharing: '当前设备不支持分享面板',
+} as const;
+
+export const sleepTexts = {
+  section: '电脑睡眠',
+  modes: [
+    { value: 'default', label: '默认', hint: '保持电脑系统当前的睡眠设置，不做任何干预' },
+    { value: 'never_on_ac', label: '电源供电下永不休眠', hint: '只要插着电源（非电池供电），熄屏、合盖都不休眠' },
+  ],
+  unsupported: '当前 PC 平台不支持电源控制（仅 macOS/Windows）',
+  tooOld: 'PC 端版本过旧，请重启桌面端后重试',
+  notRead: '电源设置读取失败（PC 未在线或桌面端未启动）',
+  notSet: '设置失败——PC 未响应，请重试',
 } as const;
 
 export const powerSaveTexts = {

@@ -39,6 +39,7 @@ export function Segments<Value extends string>({ label, choices, chosen, onChoos
 const useStyles = makeStyles(({ colors, spacing, radius, size }) => ({
   segments: { flexDirection: 'row', flexWrap: 'wrap', padding: spacing.xxs, borderRadius: radius.xl, backgroundColor: colors.inputFill },
   segment: {
+    flexGrow: 1,
     minHeight: size.touchMin,
     paddingHorizontal: spacing.md,
     alignItems: 'center',

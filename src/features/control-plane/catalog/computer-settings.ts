@@ -1,4 +1,4 @@
-// What people look up and change on their computer from here: timers, energy, and the accounts and keys of its providers.
+// What people look up and change on their computer from here: timers, usage, energy, and the accounts and keys of its providers.
 //
 // The keys are the user's. They go to the computer, and none stays on the phone.
 import { fieldsOf, listOf, type JsonRecord } from '../../../../lib/json';
@@ -23,6 +23,10 @@ export function createComputerSettings(_core: Core, ask: Ask<'computer'>) {
       const { mode, supported } = fieldsOf(await read((calls) => calls.getPowerMode()));
       return { mode: mode === 'never_on_ac' ? mode : 'default', supported: supported === true } as const;
     },
+    getAgentUsageStats: (range: string) => read((calls) => calls.getAgentUsageStats(range)),
+    /** Brings the computer's own records up to date. */
+    syncAgentUsageNow: () => change((calls) => calls.syncAgentUsageNow()),
+    exportSessionHtml: (sessionId: string) => read((calls) => calls.exportSessionHtml(sessionId)),
     setPcPowerMode: (mode: 'default' | 'never_on_ac') => change((calls) => calls.setPowerMode(mode)),
 
     getProviderAccounts: async (provider: string) =>

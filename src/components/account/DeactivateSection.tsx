@@ -1,0 +1,172 @@
+import { useEffect, useState } from 'react';
+import { View } from 'react-native';
+import { enterpriseRestriction } from '../../features/control-plane/clients/model/account-messages';
+import { showDialog } from '../../platform/dialog';
+import { makeStyles } from '../../theme/make-styles';
+import { useApp, useCore } from '../shell/app-core';
+import { useKeyboardDock } from '../shell/use-keyboard-dock';
+import { StatusModal } from '../status/StatusModal';
+import { Button } from '../ui/Button';
+import { Text } from '../ui/Text';
+import { TextField } from '../ui/TextField';
+import { CODE_LENGTH } from './sign-in-rules';
+import { deactivateTexts as texts } from './texts';
+
+/** The way out for good. An enterprise decides that for its people. */
+export function DeactivateSection() {
+  const isOwn = useApp((state) => state.accountUser !== null && state.accountUser.enterprise === undefined);
+  const { registerModal } = useCore().diagnostics.forensics;
+  const [open, setOpen] = useState(false);
+  useEffect(() => {
+    if (!open) return undefined;
+    registerModal('deactivate', true);
+    return () => {
+      registerModal('deactivate', false);
+    };
+  }, [open, registerModal]);
+  const close = () => {
+    setOpen(false);
+  };
+  if (!isOwn) return null;
+  return (
+    <>
+      <Button
+        kind="plain"
+        label={texts.title}
+        onPress={() => {
+          setOpen(true);
+        }}
+      />
+      <StatusModal visible={open} transparent animationType="fade" onRequestClose={close}>
+        {open && <DeactivateDialog onClose={close} />}
+      </StatusModal>
+    </>
+  );
+}
+
+const reasonOf = (error: unknown, fallback: string) =>
+  enterpriseRestriction(error) ?? (error instanceof Error && error.message !== '' ? error.message : fallback);
+
+function DeactivateDialog({ onClose }: { readonly onClose: () => void }) {
+  const styles = useStyles();
+  const { store, accountClient } = useCore();
+  const phone = useApp((state) => state.accountUser?.email.trim() ?? '');
+  const hasPhone = /\d{6}/.test(phone);
+  const [code, setCode] = useState('');
+  const [sending, setSending] = useState(false);
+  const [sent, setSent] = useState(false);
+  const [submitting, setSubmitting] = useState(false);
+  const [error, setError] = useState<string | null>(null);
+  const { host, onLayout, keyboardBottom } = useKeyboardDock(0);
+
+  const sendCode = async () => {
+    setSending(true);
+    setError(null);
+    try {
+      await accountClient().sendDeactivateCode(store.getState().runtimeConfig.accountBaseUrl, phone);
+      setSent(true);
+    } catch (failure) {
+      setError(reasonOf(failure, texts.codeNotSent));
+    }
+    setSending(false);
+  };
+  const submit = async () => {
+    const { accountAccessToken: token, runtimeConfig, logoutAccount } = store.getState();
+    if (!token) return;
+    setSubmitting(true);
+    setError(null);
+    try {
+      await accountClient().requestDeactivate(runtimeConfig.accountBaseUrl, token, code.trim());
+      onClose();
+      // Signed out only once that has been read.
+      const leave = () => {
+        logoutAccount().catch(() => undefined);
+      };
+      showDialog({ ...texts.done, buttons: [{ text: texts.understood, onPress: leave }] });
+    } catch (failure) {
+      setError(reasonOf(failure, texts.failed));
+    }
+    setSubmitting(false);
+  };
+
+  return (
+    <View ref={host} onLayout={onLayout} style={styles.backdrop}>
+      <View role="dialog" aria-label={texts.title} style={[styles.dialog, { marginBottom: keyboardBottom }]}>
+        <Text variant="title" role="heading">
+          {texts.title}
+        </Text>
+        <Text tone="quiet">{texts.explanation}</Text>
+        <View style={styles.phone}>
+          <Text variant="line" tone="quiet">
+            {texts.phone}
+          </Text>
+          <Text variant="label">{hasPhone ? phone : texts.noPhone}</Text>
+        </View>
+        <TextField
+          aria-label={texts.code}
+          placeholder={texts.code}
+          value={code}
+          onChangeText={setCode}
+          inputMode="numeric"
+          autoComplete="one-time-code"
+          maxLength={CODE_LENGTH}
+          trailing={
+            <Button
+              kind="quiet"
+              size="small"
+              label={sent ? texts.sendAgain : texts.sendCode}
+              spoken={texts.sendCode}
+              busy={sending}
+              disabled={!hasPhone}
+              onPress={() => void sendCode()}
+            />
+          }
+        />
+        <View aria-live="polite" style={styles.said}>
+          {sent && (
+            <Text variant="caption" tone="ok">
+              {texts.codeSent}
+            </Text>
+          )}
+          {error !== null && (
+            <Text variant="caption" tone="danger">
+              {error}
+            </Text>
+          )}
+        </View>
+        <View style={styles.buttons}>
+          <Button kind="secondary" label={texts.cancel} onPress={onClose} style={styles.button} />
+          <Button
+            kind="danger"
+            label={texts.confirm}
+            busy={submitting}
+            disabled={code.trim() === ''}
+            onPress={() => void submit()}
+            style={styles.button}
+          />
+        </View>
+      </View>
+    </View>
+  );
+}
+
+const useStyles = makeStyles(({ colors, spacing, radius }) => ({
+  backdrop: { flex: 1, alignItems: 'center', justifyContent: 'center', padding: spacing.xl, backgroundColor: colors.overlay },
+  dialog: {
+    width: '100%',
+    maxWidth: 334,
+    gap: spacing.md,
+    paddingTop: spacing.xl + 4,
+    paddingHorizontal: spacing.xl,
+    paddingBottom: spacing.lg,
+    borderRadius: radius.sheet,
+    borderWidth: 1,
+    borderColor: colors.hairline,
+    backgroundColor: colors.bgElevated,
+  },
+  phone: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'space-between', marginTop: spacing.xs },
+  // Kept free, so that the buttons stay where they are when something is said.
+  said: { minHeight: 17, gap: spacing.xxs },
+  buttons: { flexDirection: 'row', gap: spacing.md },
+  button: { flex: 1 },
+}));

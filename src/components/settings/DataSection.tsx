@@ -1,0 +1,90 @@
+import { router } from 'expo-router';
+import { useRef, useState } from 'react';
+import { isAbort } from '../../../lib/coded-error';
+import { clock } from '../../platform/clock';
+import { showDialog } from '../../platform/dialog';
+import { files } from '../../platform/files';
+import { sharing } from '../../platform/sharing';
+import { useTheme } from '../../theme/AppThemeProvider';
+import { ProfileGroup } from '../profile/ProfileGroup';
+import { SectionTitle } from '../profile/SectionTitle';
+import { useApp } from '../shell/app-core';
+import { Icon } from '../ui/Icon';
+import { ListRow } from '../ui/ListRow';
+import { Spinner } from '../ui/Spinner';
+import { dataTexts as texts } from './texts';
+
+/** Where the computer works, and a conversation to take along. */
+export function DataSection() {
+  const { colors } = useTheme();
+  const connected = useApp((state) => state.connectionState === 'connected' && Boolean(state.accessToken));
+  const path = useApp((state) => state.runtimeConfig.workspacePath);
+  const sessionId = useApp((state) => state.activeSessionId ?? state.conversations[0]?.id ?? null);
+  const [exporting, share] = useExport(sessionId);
+  return (
+    <>
+      <SectionTitle title={texts.section} />
+      <ProfileGroup>
+        <ListRow
+          first
+          icon="drive"
+          title={texts.workspace.title}
+          subtitle={path || texts.workspace.subtitle}
+          spoken={texts.workspace.spoken}
+          right={<Icon name="chevron-right" size={18} color={colors.text3} />}
+          disabled={!connected}
+          onPress={() => {
+            router.push('/workspace');
+          }}
+        />
+        <ListRow
+          icon="share"
+          title={texts.share.title}
+          subtitle={sessionId === null ? texts.share.nothing : texts.share.subtitle}
+          right={exporting && <Spinner />}
+          disabled={sessionId === null || !connected}
+          onPress={share}
+        />
+      </ProfileGroup>
+    </>
+  );
+}
+
+/** The computer writes the document; the phone hands it on as it is. */
+function useExport(sessionId: string | null): readonly [exporting: boolean, share: () => void] {
+  const exportSessionHtml = useApp((state) => state.exportSessionHtml);
+  const running = useRef(false);
+  const [exporting, setExporting] = useState(false);
+
+  const tell = (title: string, error: unknown) => {
+    // The code of a cancelled read would say nothing to anybody.
+    showDialog(error instanceof Error && !isAbort(error) ? { title, message: error.message } : { title });
+  };
+  const share = async (id: string) => {
+    let html: string;
+    try {
+      html = await exportSessionHtml(id);
+    } catch (error) {
+      tell(texts.notExported, error);
+      return;
+    }
+    try {
+      const name = `orvo-session-${id.slice(0, 12).replace(/[\\/]/g, '_')}-${clock.wall()}.html`;
+      const uri = files.cacheDirectory + encodeURIComponent(name);
+      files.writeText(uri, html);
+      if (await sharing.isAvailable()) await sharing.shareFile(uri, { mimeType: 'text/html', title: texts.shareTitle });
+      else showDialog({ title: texts.noSharing });
+    } catch (error) {
+      tell(texts.notShared, error);
+    }
+  };
+  const start = async () => {
+    if (sessionId === null || running.current) return;
+    running.current = true;
+    setExporting(true);
+    await share(sessionId);
+    running.current = false;
+    setExporting(false);
+  };
+  return [exporting, () => void start()];
+}

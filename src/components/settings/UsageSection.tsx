@@ -1,0 +1,120 @@
+import { useEffect, useMemo, useRef, useState } from 'react';
+import { View } from 'react-native';
+import { snapshotOwnerFromState } from '../../features/control-plane/core/snapshot-owner';
+import type { DisplayReadRequest } from '../../features/control-plane/storage/display/display-read-repository';
+import { isUsageStats, type UsageStats } from '../../features/control-plane/storage/model/display-payloads';
+import { useTheme } from '../../theme/AppThemeProvider';
+import { makeStyles } from '../../theme/make-styles';
+import { ProfileGroup } from '../profile/ProfileGroup';
+import { SectionTitle } from '../profile/SectionTitle';
+import { useApp, useCore } from '../shell/app-core';
+import { useDisplayRead } from '../shell/use-display-read';
+import { useFocusedForeground } from '../shell/use-focused-foreground';
+import { Icon } from '../ui/Icon';
+import type { IconName } from '../ui/icon-shapes';
+import { ListRow } from '../ui/ListRow';
+import { Segments } from '../ui/Segments';
+import { Spinner } from '../ui/Spinner';
+import { Text } from '../ui/Text';
+import { usageTexts as texts } from './texts';
+import { UsageFigures } from './UsageFigures';
+
+const FRESH_MS = 60_000;
+
+/** What the chosen computer has used. Its own figures; the phone keeps the last ones for when it is away. */
+export function UsageSection() {
+  const styles = useStyles();
+  const [range, setRange] = useState<UsageStats['range']>('week');
+  /** A range was chosen here, so the way back to another one has to stay. */
+  const [hasChosen, setHasChosen] = useState(false);
+  const connected = useApp((state) => state.connectionState === 'connected' && Boolean(state.accessToken));
+  const { data, loading, error } = useUsage(range, connected);
+  return (
+    <>
+      <SectionTitle title={texts.section} />
+      {!connected && data === null && !hasChosen ? (
+        <ProfileGroup>
+          <ListRow first disabled icon="bar-chart" {...texts.away} />
+        </ProfileGroup>
+      ) : (
+        <>
+          <ProfileGroup style={styles.card}>
+            {!connected && data !== null && <Note icon="wifi-off" text={texts.offline} />}
+            {data !== null && error !== null && <Note icon="alert-circle" text={texts.notRead} />}
+            <Segments
+              label={texts.ranges}
+              choices={texts.choices}
+              chosen={range}
+              onChoose={(next) => {
+                setRange(next);
+                setHasChosen(true);
+              }}
+            />
+            {data === null ? (
+              <View aria-busy={loading} style={styles.instead}>
+                {loading ? <Spinner /> : <Text tone="quiet">{connected ? texts.empty : texts.away.subtitle}</Text>}
+              </View>
+            ) : (
+              <UsageFigures usage={data} />
+            )}
+          </ProfileGroup>
+          <Text variant="caption" tone="faint">
+            {texts.note}
+          </Text>
+        </>
+      )}
+    </>
+  );
+}
+
+function Note({ icon, text }: { readonly icon: IconName; readonly text: string }) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  return (
+    <View style={styles.note}>
+      <Icon name={icon} size={16} color={colors.text2} />
+      <Text variant="caption" tone="quiet" style={styles.words}>
+        {text}
+      </Text>
+    </View>
+  );
+}
+
+function useUsage(range: UsageStats['range'], connected: boolean) {
+  const { store } = useCore();
+  const request = useMemo(
+    (): DisplayReadRequest<UsageStats> => ({
+      scope: 'pc',
+      domain: 'usage',
+      key: range,
+      ttlMs: FRESH_MS,
+      validate: isUsageStats,
+      fetch: () => store.getState().getAgentUsageStats(range),
+    }),
+    [store, range],
+  );
+  const enabled = useFocusedForeground() && connected;
+  const usage = useDisplayRead(request, enabled);
+
+  const owner = useApp((state) => snapshotOwnerFromState(state));
+  const synced = useRef<string | null>(null);
+  const hasFigures = usage.data !== null;
+  useEffect(() => {
+    if (!enabled || !hasFigures || owner === null || synced.current === owner) return;
+    synced.current = owner;
+    // For the next visit; nobody waits for it now.
+    store
+      .getState()
+      .syncAgentUsageNow()
+      .catch(() => undefined);
+  }, [store, enabled, hasFigures, owner]);
+  return usage;
+}
+
+const useStyles = makeStyles(({ spacing }) => ({
+  card: { gap: spacing.md, padding: spacing.sm },
+  note: { flexDirection: 'row', alignItems: 'center', gap: spacing.sm, paddingHorizontal: spacing.sm, paddingTop: spacing.xs },
+  words: { flex: 1 },
+  // As high as three figures and their names.
+  instead: { minHeight: 77, alignItems: 'center', justifyContent: 'center' },
+}));
