@@ -2,7 +2,7 @@
 //
 // A line that ends by itself is told to `recovery.lineEnded`, which opens the next one or looks for another road; a silent one
 // is a reason to `recovery.request`.
-import { codedError } from '../../../../lib/coded-error';
+import { codedError, isAbort } from '../../../../lib/coded-error';
 import type { RequestBudget } from '../../../../lib/request-budget';
 import type { MobileBootstrap } from '../../../../shared/agent-contract/mobile-sync/bootstrap';
 import type { DataChannelTransport } from '../clients/engine-transports';
@@ -77,8 +77,8 @@ export function createStream(
         owner,
         isPresent: () => cacheOwner() === owner && mobileSync.cursor() === cursor,
         checkpoints: ask.checkpoints,
-        failed() {
-          log('probe', '消费位置尚未落盘，后续将从旧位置校订', false);
+        failed(error) {
+          if (!isAbort(error)) log('probe', '消费位置尚未落盘，后续将从旧位置校订', false);
         },
       });
 

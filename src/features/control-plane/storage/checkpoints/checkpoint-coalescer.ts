@@ -1,6 +1,6 @@
 // Gathers the commits that follow the stream of events: one per owner and delay, with the state of the moment it is written.
 import type { Clock } from '../../../../../lib/clock';
-import { codedError } from '../../../../../lib/coded-error';
+import { abortError, codedError } from '../../../../../lib/coded-error';
 import type { SnapshotChange, SnapshotCommitOptions } from '../model/snapshot-change';
 import { entryIdOf } from '../model/snapshot-format';
 import type { SnapshotCursor } from '../model/snapshot-format';
@@ -62,7 +62,7 @@ export function createCheckpointCoalescer<Result>({ commit, clock, delayMs = 100
   const isWanted = ({ request, waiters }: Entry<Result>) => {
     try {
       if (request.current()) return true;
-      reject(waiters, codedError('checkpoint_scope_cancelled'));
+      reject(waiters, abortError('checkpoint_scope_cancelled'));
     } catch (error) {
       reject(waiters, error);
     }
@@ -76,7 +76,7 @@ export function createCheckpointCoalescer<Result>({ commit, clock, delayMs = 100
       const result = await commit(owner, updates, cursor === undefined ? {} : { cursor });
       for (const waiter of waiters) {
         if (waiter.current()) waiter.resolve(result);
-        else waiter.reject(codedError('checkpoint_scope_cancelled'));
+        else waiter.reject(abortError('checkpoint_scope_cancelled'));
       }
     } catch (error) {
       reject(waiters, error);
@@ -112,7 +112,7 @@ export function createCheckpointCoalescer<Result>({ commit, clock, delayMs = 100
 
   return {
     enqueue(request) {
-      if (disposed) return Promise.reject(codedError('checkpoint_coalescer_disposed'));
+      if (disposed) return Promise.reject(abortError('checkpoint_coalescer_disposed'));
       // The first request arms the timer; later ones do not put it off. A clock that has ended refuses here, before anything waits.
       cancelTimer ??= clock.schedule(() => {
         cancelTimer = undefined;
@@ -143,7 +143,7 @@ export function createCheckpointCoalescer<Result>({ commit, clock, delayMs = 100
     dispose() {
       disposed = true;
       pending.clear();
-      reject([...unsettled], codedError('checkpoint_coalescer_disposed'));
+      reject([...unsettled], abortError('checkpoint_coalescer_disposed'));
       disarm();
     },
   };
@@ -154,7 +154,7 @@ function captureAll(requests: readonly CheckpointRequest[]): CheckpointCapture {
   const updates = new Map<string, SnapshotChange>();
   let furthest: SnapshotCursor | undefined;
   for (const request of requests) {
-    if (!request.current()) throw codedError('checkpoint_scope_cancelled');
+    if (!request.current()) throw abortError('checkpoint_scope_cancelled');
     const captured = request.capture();
     for (const update of captured.updates) updates.set(entryIdOf(update), update);
     const { cursor } = captured;
