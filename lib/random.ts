@@ -14,5 +14,11 @@ export function createSeededRandom(seed: number): Random {
   };
 }
 
+/** A random UUID (version 4). */
+export function makeUuid(random: Random): string {
+  const digit = (from: number, size: number) => (from + Math.floor(random() * size)).toString(16);
+  return 'xxxxxxxx-xxxx-4xxx-yxxx-xxxxxxxxxxxx'.replace(/[xy]/g, (place) => (place === 'x' ? digit(0, 16) : digit(8, 4)));
+}
+
 /** A name that nobody else has: the prefix, "_" and eight letters or digits. */
 export const makeId = (random: Random, prefix: string): string => `${prefix}_${random().toString(36).slice(2, 10)}`;

@@ -2,6 +2,7 @@ import { useRef, useState } from 'react';
 import { Keyboard } from 'react-native';
 import { Composer } from '../composer/Composer';
 import { ConversationDialogs } from '../conversation-sheets/ConversationDialogs';
+import { SessionModelSheet } from '../models/SessionModelSheet';
 import { useApp } from '../shell/app-core';
 import { useKeyboardDock } from '../shell/use-keyboard-dock';
 import { useSafeBack } from '../shell/use-safe-back';
@@ -40,6 +41,7 @@ export function SessionScreen({ id, quiet }: SessionScreenProps) {
   const list = useRef<ConversationListRef>(null);
   const [isAtNewest, setAtNewest] = useState(true);
   const showsTail = useLinger(page.isAtWork, 2 * TAIL_CLOSES_MS);
+  const [showsModels, setShowsModels] = useState(false);
   const toNewest = () => list.current?.toNewest();
 
   if (page.isMissing) return <BarePage onBack={back} />;
@@ -50,7 +52,17 @@ export function SessionScreen({ id, quiet }: SessionScreenProps) {
       onBack={back}
       keyboard={{ open: keyboardOpen, height: keyboardBottom }}
       bar={<ConversationBar title={page.title} vcs={page.vcs} sync={page.sync} onBack={back} />}
-      tools={<ConversationTools model={page.selection.model?.modelId} extras={extras} usage={usage} />}
+      tools={
+        <ConversationTools
+          model={page.selection.model?.modelId}
+          onOpenModels={() => {
+            Keyboard.dismiss();
+            setShowsModels(true);
+          }}
+          extras={extras}
+          usage={usage}
+        />
+      }
       floating={<ToNewest shown={!isAtNewest} onPress={toNewest} />}
       dock={
         <Composer
@@ -91,6 +103,15 @@ export function SessionScreen({ id, quiet }: SessionScreenProps) {
           <MessageActionSheet row={sheets.held} onSelect={sheets.select} onClose={sheets.close} />
           <TextSelectSheet text={sheets.selecting} onClose={sheets.close} />
           <ConversationDialogs sessionId={id} {...page.asks} />
+          <SessionModelSheet
+            sessionId={id}
+            model={page.selection.model}
+            open={showsModels}
+            onClose={() => {
+              setShowsModels(false);
+            }}
+            onFailure={page.asks.onFailure}
+          />
         </>
       )}
     </ConversationFrame>

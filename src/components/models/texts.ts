@@ -11,6 +11,10 @@ export const modelTexts = {
   largest: (size: string) => ` / 最大 ${size}`,
   declared: (limit: number, largest: number | null) => `目录声明上下文 ${limit}${largest === null ? '' : `，最大 ${largest}`}`,
 
+  switching: '正在切换模型…',
+  notConnected: '连接电脑后可切换会话模型',
+  tryAgain: '请重试',
+
   loading: '正在加载模型…',
   unavailable: '模型目录暂时不可用，请稍后重试',
   loadAgain: '重新加载',

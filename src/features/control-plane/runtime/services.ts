@@ -32,6 +32,7 @@ import { createStream, type Stream } from '../realtime/stream';
 import { createSync, type Sync } from '../realtime/sync/sync';
 import { createConversations, type Conversations } from '../sessions/conversations';
 import { createSessions, type Sessions } from '../sessions/sessions';
+import { createSessionSettings, type SessionSettings } from '../sessions/session-settings';
 import { createWorkspaces, type Workspaces } from '../sessions/workspaces';
 import { createCheckpoints, type Checkpoints } from '../storage/checkpoints/checkpoints';
 import type { Core } from './core';
@@ -58,6 +59,7 @@ export interface Services {
   readonly computerSettings: ComputerSettings;
   readonly sync: Sync;
   readonly conversations: Conversations;
+  readonly sessionSettings: SessionSettings;
   readonly catchUp: CatchUp;
   readonly roads: Roads;
   readonly recovery: Recovery;
@@ -110,6 +112,7 @@ export function createServices(core: Core): Services {
   services.computerSettings = createComputerSettings(core, ask);
   services.sync = createSync(core, ask);
   services.conversations = createConversations(core, ask);
+  services.sessionSettings = createSessionSettings(core, ask);
   services.catchUp = createCatchUp(core, ask);
   services.roads = createRoads(core, ask);
   services.recovery = createRecovery(core, ask);
@@ -142,6 +145,7 @@ export const actionsOf = ({
   computerSettings,
   sync,
   conversations,
+  sessionSettings,
   recovery,
   direct,
   readiness,
@@ -181,7 +185,7 @@ export const actionsOf = ({
   loadOlderMessages: conversations.loadOlderMessages,
   loadArchivePage: conversations.loadArchivePage,
   primeSessionFromCache: conversations.primeSessionFromCache,
-  noteSessionRuntime: conversations.noteSessionRuntime,
+  ...sessionSettings,
   renameSession: conversations.renameSession,
   deleteSession: conversations.deleteSession,
   patchWorkspaceMeta: workspaces.patchWorkspaceMeta,

@@ -1,0 +1,62 @@
+// The model and the thinking level of a session are changed on the phone, and the computer has the last word.
+import { deepEqual, equal, match } from 'node:assert/strict';
+import { fieldsOf } from '../../lib/json';
+import { messageOf } from '../../lib/coded-error';
+import { connectedPhone } from '../whole-phone';
+import type { Scenario } from './scenario';
+
+const max = { providerId: 'hanhai', modelId: 'hanhai-max' };
+const swift = { providerId: 'dedide', modelId: 'tidewater-3-swift' };
+
+export const scenario: Scenario = {
+  about: 'another model for a session: written once, read back, and the old one again when the computer refuses',
+  async run({ say }) {
+    const { phone, world, clock, resting, open } = await connectedPhone();
+    const [id = ''] = resting;
+    await open(id);
+    await clock.advance(2000);
+    const shown = () => phone.state().sessionModelById[id]?.modelId;
+    const first = shown();
+    const choose = async (model: typeof max) => {
+      world.log.clear();
+      const choosing = phone.state().chooseSessionModel(id, model);
+      choosing.catch(() => undefined);
+      await clock.advance(0);
+      const atOnce = shown();
+      const settled = await phone.finish(choosing);
+      const asked = world.log.find({ computer: 'pc-studio', path: new RegExp(`/agent/sessions/${id}(/model)?$`) });
+      const writes = asked.filter(({ method }) => method === 'POST').map(({ body }) => fieldsOf(JSON.parse(String(body)))['operationId']);
+      return {
+        atOnce,
+        calls: asked.map(({ method }) => method),
+        operations: new Set(writes).size,
+        failure: settled?.status === 'rejected' ? settled.reason : null,
+      };
+    };
+
+    deepEqual(await choose(max), { atOnce: 'hanhai-max', calls: ['POST', 'GET'], operations: 1, failure: null });
+    equal(shown(), 'hanhai-max');
+    say(`${first} → hanhai-max: it shows at once, is written once and read back`);
+
+    world.faults.add({ path: `${id}/model`, times: 1, delayMs: 100, answer: { status: 409, body: '{"error":"model_busy"}' } });
+    const refused = await choose(swift);
+    deepEqual([refused.atOnce, shown()], ['tidewater-3-swift', 'hanhai-max']);
+    match(String(refused.failure), /409/);
+    say(`refused: ${shown()} is there again, and the reason is "${messageOf(refused.failure)}"`);
+
+    const partly = { status: 500, body: '{"error":{"code":"configuration.partial_success"}}' };
+    world.faults.add({ path: `${id}/model`, times: 1, instead: partly });
+    deepEqual(await choose(swift), { atOnce: 'tidewater-3-swift', calls: ['POST', 'POST', 'GET'], operations: 1, failure: null });
+    say('taken in part: the same operation goes out once more');
+
+    const heal = world.faults.add({ path: `${id}/model`, replyMs: 8000 });
+    const late = await choose(max);
+    heal();
+    deepEqual([late.calls.filter((method) => method === 'POST').length, messageOf(late.failure)], [1, 'request_timeout']);
+    say('no answer for five seconds: it is not written again');
+
+    await phone.finish(phone.state().chooseSessionThinking(id, 'low'));
+    equal(phone.state().sessionThinkingById[id], 'low');
+    phone.host.dispose();
+  },
+};
