@@ -59,6 +59,11 @@ export function AppThemeProvider({ choice, children }: { readonly choice: ThemeC
   );
 }
 
+/** Dark whatever was chosen: for what lies on a camera's picture. */
+export function DarkTheme({ children }: { readonly children: ReactNode }) {
+  return <InForce value={charcoalTheme}>{children}</InForce>;
+}
+
 export const useThemeContext = (): ThemeContext => useContext(Context);
 
 export const useTheme = (): Theme => useContext(InForce);

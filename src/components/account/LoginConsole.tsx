@@ -4,18 +4,15 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { makeStyles } from '../../theme/make-styles';
 import { useApp } from '../shell/app-core';
 import { useKeyboardDock } from '../shell/use-keyboard-dock';
-import { ScreenState } from '../ui/ScreenState';
 import { BrandHeader } from './BrandHeader';
 import { ModeTabs } from './ModeTabs';
 import { PasswordResetPanel } from './PasswordResetPanel';
+import { QrLoginPanel } from './QrLoginPanel';
 import { SignInForm } from './SignInForm';
-import { signInTexts } from './texts';
 import { useSignIn } from './use-sign-in';
 
 /** With less room the button would lie under the edge. */
 const ROOM_FOR_HEADER = 690;
-/** Of the form. Whatever takes its place is as high, so that the tabs stay where they are. */
-const FORM_HEIGHT = 392;
 
 /** Where a signed-out user enters the app. It starts empty each time it is shown. */
 export function LoginConsole() {
@@ -68,9 +65,7 @@ export function LoginConsole() {
         <BrandHeader compact={keyboardOpen || height - insets.top - insets.bottom < ROOM_FOR_HEADER} />
         <ModeTabs mode={signIn.mode} onChange={signIn.switchMode} />
         {signIn.mode === 'qr' ? (
-          <View style={styles.later}>
-            <ScreenState kind="empty" icon="smartphone" title={signInTexts.modes.qr} details={signInTexts.qrLater} />
-          </View>
+          <QrLoginPanel onSwitchMode={signIn.switchMode} />
         ) : (
           <SignInForm
             signIn={signIn}
@@ -87,7 +82,6 @@ export function LoginConsole() {
 
 const useStyles = makeStyles(({ colors, spacing }) => ({
   console: { flex: 1, alignSelf: 'stretch', backgroundColor: colors.bgBase },
-  later: { height: FORM_HEIGHT },
   content: {
     flexGrow: 1,
     justifyContent: 'center',

@@ -31,7 +31,6 @@ export const signInTexts = {
   submit: '登 录',
   submitSpoken: '登录',
   submitting: '登录中…',
-  qrLater: '扫码登录即将开放，请先使用密码或验证码登录。',
   passwordSet: '密码已设置，请使用新密码登录。',
   problems: {
     phone: '请输入 11 位手机号',
@@ -40,6 +39,37 @@ export const signInTexts = {
     agreement: '请先勾选并同意《用户协议》与《隐私政策》',
     service: '当前环境的 Orvo 账号服务地址未配置',
   },
+} as const;
+
+export const qrLoginTexts = {
+  box: '扫码登录状态',
+  guide: '将取景框对准电脑上的二维码',
+  place: '打开 Orvo 电脑端 → 设置 → 移动端',
+  scanned: '扫描成功',
+  confirmSpoken: '确认登录',
+  scannedAt: (time: string) => `扫描时间 ${time}`,
+  computer: 'Orvo 电脑端',
+  online: '在线',
+  confirm: '确认登录此手机',
+  confirming: '确认中…',
+  cancel: '取消',
+  expired: '二维码已过期',
+  expiredDetails: '请在电脑端重新生成二维码\n后再次扫码',
+  scanAgain: '重新扫码',
+  deniedSpoken: '无相机权限',
+  denied: '无法使用相机',
+  deniedDetails: '请在系统设置中允许 Orvo 访问相机\n或改用其他方式登录',
+  toPassword: '去密码登录',
+  tryAgain: '重新尝试',
+  notACode: '不是 Orvo 登录二维码，请扫描电脑端「设置 > 移动端」中的登录码',
+  gone: '二维码已过期，请在电脑上重新生成',
+  changed: '二维码状态已变化，请重新扫码',
+  scannedTooOften: '操作过于频繁，请稍后再扫',
+  notScanned: '扫码失败，请重试',
+  confirmedTooOften: '操作过于频繁，请稍后再试',
+  notConfirmed: '确认登录失败，请重试',
+  signingIn: '已确认，正在登录…',
+  notSignedIn: '扫码登录失败，请重试',
 } as const;
 
 export const passwordResetTexts = {

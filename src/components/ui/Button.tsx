@@ -1,5 +1,5 @@
 import { LinearGradient } from 'expo-linear-gradient';
-import { StyleSheet, type StyleProp, type ViewStyle } from 'react-native';
+import { StyleSheet, View, type StyleProp, type ViewStyle } from 'react-native';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { Icon } from './Icon';
@@ -68,7 +68,16 @@ export function Button({
       {kind === 'primary' && (
         <LinearGradient colors={ctaGradient} start={{ x: 0, y: 0 }} end={{ x: 1, y: 0 }} style={StyleSheet.absoluteFill} />
       )}
-      {busy ? <Spinner color={color} /> : icon !== undefined && <Icon name={icon} size={18} color={color} />}
+      {busy ? (
+        <Spinner color={color} />
+      ) : (
+        icon !== undefined && (
+          // In the browser a bare drawing would lie beneath the button's ground.
+          <View>
+            <Icon name={icon} size={18} color={color} />
+          </View>
+        )
+      )}
       <Text
         variant={kind === 'primary' && size !== 'small' ? 'title' : size === 'large' ? 'reading' : 'label'}
         tone={tones[kind]}

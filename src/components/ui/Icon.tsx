@@ -2,8 +2,7 @@ import type { ViewStyle } from 'react-native';
 import Svg, { Path } from 'react-native-svg';
 import { iconShapes, type IconProps } from './icon-shapes';
 
-// In the browser a drawing without a position of its own lies beneath a button's ground.
-const firm: ViewStyle = { flexShrink: 0, position: 'relative' };
+const firm: ViewStyle = { flexShrink: 0 };
 
 /** A line icon. It says nothing to a screen reader: what it stands for is written beside it or is its button's label. */
 export function Icon({ name, size = 20, color }: IconProps) {

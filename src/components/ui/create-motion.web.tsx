@@ -19,9 +19,10 @@ export function createMotion({ ms, once = false, steady = false, frames }: Motio
   };
 }
 
-function lookOf({ opacity, translateX, rotate, scale }: MotionFrame) {
+function lookOf({ opacity, translateX, translateY, rotate, scale }: MotionFrame) {
   const moves = [
     translateX !== undefined && `translateX(${translateX}px)`,
+    translateY !== undefined && `translateY(${translateY}px)`,
     rotate !== undefined && `rotate(${rotate})`,
     scale !== undefined && `scale(${scale})`,
   ].filter(Boolean);

@@ -5,6 +5,8 @@ export interface MotionFrame {
   readonly opacity?: number;
   /** Points to the right. */
   readonly translateX?: number;
+  /** Points down. */
+  readonly translateY?: number;
   /** Such as "45deg". */
   readonly rotate?: string;
   readonly scale?: number;

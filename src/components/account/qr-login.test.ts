@@ -1,0 +1,83 @@
+import { expect, it } from 'vitest';
+import { OrvoRequestError } from '../../features/control-plane/clients/model/request-errors';
+import { createQrLogin } from './qr-login';
+import { parseQrTicketId } from './qr-ticket';
+
+type Parts = Parameters<typeof createQrLogin>[0];
+
+/** `answers` has the status with which the service refuses a step. */
+function open(answers: { scan?: number; confirm?: number; exchange?: number; user?: boolean } = {}) {
+  const asked: string[] = [];
+  const step = (name: 'scan' | 'confirm' | 'exchange', reply: object) => async () => {
+    asked.push(name);
+    const status = answers[name];
+    if (status !== undefined) throw new OrvoRequestError(status, 'no');
+    return reply;
+  };
+  const client = {
+    scanQrTicket: step('scan', { pcName: ' Studio ' }),
+    confirmQrTicket: step('confirm', {}),
+    exchangeQrTicket: step('exchange', {}),
+  };
+  const state = {
+    runtimeConfig: { accountBaseUrl: 'https://account.test' },
+    accountUser: answers.user === false ? null : {},
+    error: null,
+    ensureQrDeviceIdentity: async () => ({ deviceId: 'phone', deviceName: 'Phone' }),
+    loginWithQrExchange: async () => undefined,
+  };
+  const login = createQrLogin({ client: () => client, read: () => state } as unknown as Parts);
+  const seen = () => {
+    const { phase, alert, confirming } = login.state.getState();
+    return [phase, alert?.text ?? '', confirming];
+  };
+  return { login, asked, answers, seen };
+}
+
+it('reads the ticket of a link or a bare one', () => {
+  const codes = {
+    'zezovur://qr-login?t=a%2Fb': 'a/b',
+    ' ZEZOVUR://QR-LOGIN?x=1&t=one&t=two ': 'one',
+    'zezovur://qr-login?T=one': null,
+    'zezovur://qr-login?t=%E0%A4%A': null,
+    'zezovur://qr-login': null,
+    ticket_8: 'ticket_8',
+    ticket7: null,
+    'https://orvo.example/': null,
+  };
+  expect(Object.fromEntries(Object.keys(codes).map((code) => [code, parseQrTicketId(code)]))).toEqual(codes);
+});
+
+it('takes one code of the many that the camera tells of, and signs in when the user agrees', async () => {
+  const { login, asked, seen } = open();
+  await login.scan('https://orvo.example/');
+  expect(seen()[1]).toContain('不是 Orvo 登录二维码');
+  await Promise.all([login.scan('ticket_1'), login.scan('ticket_1'), login.scan('ticket_2')]);
+  expect([seen(), login.state.getState().ticket]).toEqual([['confirm', '', false], { id: 'ticket_1', pcName: 'Studio', scannedAt: 0 }]);
+  await Promise.all([login.confirm(), login.confirm()]);
+  expect([asked, seen()]).toEqual([
+    ['scan', 'confirm', 'exchange'],
+    ['confirm', '已确认，正在登录…', true],
+  ]);
+});
+
+it('goes on from every refusal', async () => {
+  const refusals = [
+    [{ scan: 404 }, 'expired', '二维码已过期，请在电脑上重新生成'],
+    [{ scan: 429 }, 'scanning', '操作过于频繁，请稍后再扫'],
+    [{ scan: 500 }, 'scanning', '请求失败：500 no'],
+    [{ confirm: 410 }, 'expired', '二维码已过期，请在电脑上重新生成'],
+    [{ confirm: 409 }, 'scanning', '二维码状态已变化，请重新扫码'],
+    [{ exchange: 429 }, 'confirm', '操作过于频繁，请稍后再试'],
+    [{ user: false }, 'confirm', '扫码登录失败，请重试'],
+  ] as const;
+  for (const [answers, phase, text] of refusals) {
+    const { login, seen, asked } = open(answers);
+    await login.scan('ticket_1');
+    await login.confirm();
+    expect(seen()).toEqual([phase, text, false]);
+    login.scanAgain();
+    await login.scan('ticket_1');
+    expect(asked.filter((name) => name === 'scan')).toHaveLength(2);
+  }
+});

@@ -1,0 +1,116 @@
+// Signing in by a code on the computer's screen.
+//
+//   scanning ──a login code──▶ confirm ──the user agrees──▶ signed in
+//      ▲                         │
+//      └──── expired ◀───────────┘  the computer has to show another one
+import { createStore, type StoreApi } from 'zustand';
+import { isNumber, textOr } from '../../../lib/json';
+import type { AccountClient } from '../../features/control-plane/clients/account-client';
+import { OrvoRequestError } from '../../features/control-plane/clients/model/request-errors';
+import type { OrvoState } from '../../features/control-plane/runtime/published-state';
+import { failureWords } from '../billing/failure-words';
+import { parseQrTicketId } from './qr-ticket';
+import { qrLoginTexts as texts, signInTexts } from './texts';
+import type { FormAlert } from './use-sign-in';
+
+interface QrTicket {
+  readonly id: string;
+  readonly pcName: string;
+  /** In seconds; 0 when the service does not say. */
+  readonly scannedAt: number;
+}
+
+interface QrLoginState {
+  readonly phase: 'scanning' | 'confirm' | 'expired';
+  readonly ticket: QrTicket | null;
+  readonly alert: FormAlert | null;
+  readonly confirming: boolean;
+}
+
+interface QrLogin {
+  readonly state: StoreApi<QrLoginState>;
+  /** For every code that the camera tells of. */
+  scan(text: string): Promise<void>;
+  confirm(): Promise<void>;
+  scanAgain(): void;
+}
+
+interface QrLoginParts {
+  readonly client: () => Pick<AccountClient, 'scanQrTicket' | 'confirmQrTicket' | 'exchangeQrTicket'>;
+  readonly read: () => Pick<OrvoState, 'runtimeConfig' | 'accountUser' | 'error' | 'ensureQrDeviceIdentity' | 'loginWithQrExchange'>;
+}
+
+const start: QrLoginState = { phase: 'scanning', ticket: null, alert: null, confirming: false };
+
+export function createQrLogin({ client, read }: QrLoginParts): QrLogin {
+  const state = createStore<QrLoginState>(() => start);
+  const { getState: now, setState: set } = state;
+  /** The camera tells of one code many times a second: from the first time on the others are not heard. */
+  let locked = false;
+
+  const fail = (text: string) => {
+    set({ alert: { kind: 'error', text }, confirming: false });
+  };
+  const restart = (phase: 'scanning' | 'expired', text?: string) => {
+    locked = false;
+    set({ ...start, phase, alert: text === undefined ? null : { kind: 'error', text } });
+  };
+  const refuse = (error: unknown, tooOften: string, otherwise: string) => {
+    const status = error instanceof OrvoRequestError ? error.status : 0;
+    if (status === 404 || status === 410) restart('expired', texts.gone);
+    else if (status === 429) fail(tooOften);
+    else fail(failureWords(error, otherwise, true) ?? otherwise);
+  };
+
+  return {
+    state,
+    async scan(text) {
+      if (locked || now().phase !== 'scanning') return;
+      const id = parseQrTicketId(text);
+      const { runtimeConfig, ensureQrDeviceIdentity } = read();
+      if (id === null) fail(texts.notACode);
+      else if (runtimeConfig.accountBaseUrl === '') fail(signInTexts.problems.service);
+      else {
+        locked = true;
+        set({ alert: null });
+        try {
+          const { deviceName } = await ensureQrDeviceIdentity();
+          const { pcName, scannedAt } = await client().scanQrTicket(runtimeConfig.accountBaseUrl, id, deviceName);
+          const ticket = { id, pcName: textOr(pcName, '').trim() || texts.computer, scannedAt: isNumber(scannedAt) ? scannedAt : 0 };
+          set({ phase: 'confirm', ticket });
+        } catch (error) {
+          locked = false;
+          refuse(error, texts.scannedTooOften, texts.notScanned);
+        }
+      }
+    },
+    async confirm() {
+      const { ticket, confirming } = now();
+      if (ticket === null || confirming) return;
+      const { runtimeConfig, ensureQrDeviceIdentity, loginWithQrExchange } = read();
+      const { accountBaseUrl } = runtimeConfig;
+      if (accountBaseUrl === '') {
+        fail(signInTexts.problems.service);
+        return;
+      }
+      set({ confirming: true, alert: null });
+      try {
+        const { deviceId, deviceName, fingerprint } = await ensureQrDeviceIdentity();
+        await client().confirmQrTicket(accountBaseUrl, ticket.id, deviceId, deviceName, fingerprint);
+        const tokens = await client().exchangeQrTicket(accountBaseUrl, ticket.id, deviceId);
+        set({ alert: { kind: 'ok', text: texts.signingIn } });
+        await loginWithQrExchange(tokens);
+      } catch (error) {
+        const changed = error instanceof OrvoRequestError && (error.status === 403 || error.status === 409);
+        if (changed) restart('scanning', texts.changed);
+        else refuse(error, texts.confirmedTooOften, texts.notConfirmed);
+        return;
+      }
+      const { accountUser, error } = read();
+      if (accountUser === null) fail(error || texts.notSignedIn);
+    },
+    scanAgain() {
+      restart('scanning');
+    },
+  };
+}
