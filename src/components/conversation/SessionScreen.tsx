@@ -105,7 +105,7 @@ export function SessionScreen({ id, quiet }: SessionScreenProps) {
           <ConversationDialogs sessionId={id} {...page.asks} />
           <SessionModelSheet
             sessionId={id}
-            model={page.selection.model}
+            {...page.selection}
             open={showsModels}
             onClose={() => {
               setShowsModels(false);

@@ -10,7 +10,7 @@ export const conversationTexts = {
   newSession: '新会话',
   model: '模型',
   thinkingLevel: '推理档',
-  currentModel: (model: string) => `当前模型 ${model}`,
+  currentModel: (model: string) => `当前模型 ${model}，点击切换；推理强度在面板内拖动切换`,
   none: '未选择',
   context: (percent: number) => `上下文占用 ${percent}%`,
   queueCount: (count: number) => `消息队列，${count} 条排队`,

@@ -4,7 +4,7 @@ export const homeTexts = {
   placeholder: '给 Orvo 发消息…',
   starter: (label: string) => `${label}，点击填入输入框`,
   model: '模型',
-  modelChip: (label: string | null) => `当前模型 ${label ?? '未选择'}，点击切换`,
+  modelChip: (label: string | null) => `当前模型 ${label ?? '未选择'}，点击切换；推理强度在面板内拖动切换`,
   workspaceChip: (label: string) => `当前工作区 ${label}，点击切换`,
   chooseComputer: '请选择电脑后编辑草稿',
   repository: (type: string, name: string, branch: string) => `${type} 仓库 ${name}，${branch}`,

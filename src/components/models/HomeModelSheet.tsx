@@ -1,19 +1,30 @@
 import type { ModelSelection } from '../../../shared/agent-contract/mobile-sync/catalog';
 import { useApp } from '../shell/app-core';
 import { ModelSheet } from './ModelSheet';
+import { ThinkingChoice } from './ThinkingChoice';
 
 interface HomeModelSheetProps {
   readonly open: boolean;
   readonly onClose: () => void;
 }
 
-/** With which model the next session of the workspace starts. The home page shows what comes of a choice. */
+/** With which model and thinking level the next session of the workspace starts. The home page shows what comes of a choice. */
 export function HomeModelSheet({ open, onClose }: HomeModelSheetProps) {
-  const model = useApp(({ homeDefault }) => homeDefault.model);
-  const choose = useApp((state) => state.chooseHomeModel);
+  const { model, thinkingLevel, status } = useApp(({ homeDefault }) => homeDefault);
+  const chooseModel = useApp((state) => state.chooseHomeModel);
+  const chooseThinking = useApp((state) => state.chooseHomeThinking);
   const take = (picked: ModelSelection) => {
     onClose();
-    void choose(picked);
+    void chooseModel(picked);
   };
-  return <ModelSheet open={open} onClose={onClose} chosen={model} onChoose={take} />;
+  return (
+    <ModelSheet open={open} onClose={onClose} chosen={model} onChoose={take}>
+      <ThinkingChoice
+        model={model}
+        current={thinkingLevel}
+        disabled={status === 'loading'}
+        onChoose={(level) => void chooseThinking(level)}
+      />
+    </ModelSheet>
+  );
 }

@@ -18,6 +18,8 @@ import { useFreshCatalog } from './use-fresh-catalog';
 interface ModelSheetProps {
   readonly open: boolean;
   readonly onClose: () => void;
+  /** A line about what the choice is for. */
+  readonly subtitle?: string;
   readonly chosen: ModelSelection | null;
   /** A choice is on its way: the next one has to wait. */
   readonly busy?: boolean;
@@ -40,7 +42,7 @@ interface OpenSheetProps extends Omit<ModelSheetProps, 'open'> {
   readonly onFold: (opened: ReadonlyMap<string, boolean>) => void;
 }
 
-function OpenSheet({ onClose, chosen, busy = false, onChoose, children, search, onSearch, opened, onFold }: OpenSheetProps) {
+function OpenSheet({ onClose, subtitle, chosen, busy = false, onChoose, children, search, onSearch, opened, onFold }: OpenSheetProps) {
   const styles = useStyles();
   const { host, onLayout, keyboardBottom } = useKeyboardDock(0);
   const catalog = useApp((state) => state.agentCatalog);
@@ -49,7 +51,7 @@ function OpenSheet({ onClose, chosen, busy = false, onChoose, children, search, 
   return (
     <StatusModal transparent animationType="fade" statusBarTranslucent navigationBarTranslucent onRequestClose={onClose}>
       <View ref={host} onLayout={onLayout} style={styles.window}>
-        <Sheet title={texts.title} dismiss={{ label: texts.closeBeside, onPress: onClose }} height="72%">
+        <Sheet title={texts.title} subtitle={subtitle} dismiss={{ label: texts.closeBeside, onPress: onClose }} height="72%">
           <View style={styles.controls}>
             <TextField
               compact

@@ -2,23 +2,28 @@ import { useState } from 'react';
 import { isAbort } from '../../../lib/coded-error';
 import type { ModelSelection } from '../../../shared/agent-contract/mobile-sync/catalog';
 import { failureText } from '../../features/control-plane/account/model/failure-text';
-import { useCore } from '../shell/app-core';
+import type { DraftSelection } from '../../features/control-plane/prompts/model/draft-selection';
+import { useApp } from '../shell/app-core';
 import { useChatStatusNotice } from '../status/use-chat-status-notice';
 import { ModelSheet } from './ModelSheet';
 import { modelTexts as texts } from './texts';
+import { ThinkingChoice } from './ThinkingChoice';
+import { useSessionCapabilities } from './use-session-capabilities';
 
-interface SessionModelSheetProps {
+interface SessionModelSheetProps extends DraftSelection {
   readonly sessionId: string;
-  readonly model: ModelSelection | null;
   readonly open: boolean;
   readonly onClose: () => void;
   /** Hears why a choice did not become true. */
   readonly onFailure: (text: string) => void;
 }
 
-/** With which model a session goes on. */
-export function SessionModelSheet({ sessionId, model, open, onClose, onFailure }: SessionModelSheetProps) {
-  const { store } = useCore();
+/** With which model and thinking level a session goes on. */
+export function SessionModelSheet({ sessionId, model, thinkingLevel, open, onClose, onFailure }: SessionModelSheetProps) {
+  const chooseModel = useApp((state) => state.chooseSessionModel);
+  const chooseThinking = useApp((state) => state.chooseSessionThinking);
+  const isConnected = useApp((state) => state.connectionState === 'connected');
+  const { runtime, context } = useSessionCapabilities(sessionId, model, open);
   const [isSwitching, setSwitching] = useState(false);
   useChatStatusNotice(isSwitching ? { kind: 'progress', text: texts.switching } : null, {
     surface: 'model-switching',
@@ -26,20 +31,44 @@ export function SessionModelSheet({ sessionId, model, open, onClose, onFailure }
     active: open,
   });
 
-  const choose = async (picked: ModelSelection) => {
-    const { connectionState, chooseSessionModel } = store.getState();
-    if (connectionState !== 'connected') {
+  const takeModel = async (picked: ModelSelection) => {
+    if (!isConnected) {
       onFailure(texts.notConnected);
       return;
     }
     onClose();
     setSwitching(true);
     try {
-      await chooseSessionModel(sessionId, picked);
+      await chooseModel(sessionId, picked);
     } catch (error) {
       if (!isAbort(error)) onFailure(failureText(error, texts.tryAgain));
     }
     setSwitching(false);
   };
-  return <ModelSheet open={open} onClose={onClose} chosen={model} busy={isSwitching} onChoose={(picked) => void choose(picked)} />;
+  const takeThinking = async (level: string) => {
+    try {
+      await chooseThinking(sessionId, level);
+    } catch (error) {
+      if (!isAbort(error)) onFailure(texts.thinkingFailed(failureText(error, texts.tryAgain)));
+    }
+  };
+  return (
+    <ModelSheet
+      open={open}
+      onClose={onClose}
+      subtitle={context}
+      chosen={model}
+      busy={isSwitching}
+      onChoose={(picked) => void takeModel(picked)}
+    >
+      <ThinkingChoice
+        sessionId={sessionId}
+        model={model}
+        runtime={runtime}
+        current={thinkingLevel ?? null}
+        disabled={!isConnected}
+        onChoose={(level) => void takeThinking(level)}
+      />
+    </ModelSheet>
+  );
 }

@@ -11,6 +11,12 @@ export const modelTexts = {
   largest: (size: string) => ` / 最大 ${size}`,
   declared: (limit: number, largest: number | null) => `目录声明上下文 ${limit}${largest === null ? '' : `，最大 ${largest}`}`,
 
+  thinking: '推理强度',
+  thinkingNow: (level: string) => `推理强度，当前 ${level}，按住左右滑动切换，松手确认`,
+  thinkingUnsure: '推理能力待确认',
+  thinkingFailed: (reason: string) => `设置推理强度失败：${reason}`,
+  context: (size: string, largest: string | null) => `当前会话上下文 ${size}${largest === null ? '' : ` · 最大 ${largest}`}`,
+
   switching: '正在切换模型…',
   notConnected: '连接电脑后可切换会话模型',
   tryAgain: '请重试',

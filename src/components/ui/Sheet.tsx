@@ -8,6 +8,8 @@ import { useSwipeDown } from './use-swipe-down';
 
 interface SheetProps {
   readonly title: string;
+  /** A quiet line below the title. */
+  readonly subtitle?: string | undefined;
   /** A tap beside the sheet, or pulling it down. Without it the sheet fills the screen and only its own controls end it. */
   readonly dismiss?: { readonly label: string; readonly onPress: () => void };
   /** What stands over a sheet that fills the screen, when that leaves enough room. */
@@ -20,7 +22,7 @@ interface SheetProps {
 const LEAST_ROOM = 190;
 
 /** What stands at the bottom of the screen, under the thumb, in front of what it belongs to. The modal around it is the caller's. */
-export function Sheet({ title, dismiss, above, height, children }: SheetProps) {
+export function Sheet({ title, subtitle, dismiss, above, height, children }: SheetProps) {
   const styles = useStyles();
   const { bottom, top } = useSafeAreaInsets();
   const [room, setRoom] = useState(0);
@@ -44,6 +46,11 @@ export function Sheet({ title, dismiss, above, height, children }: SheetProps) {
           <Text variant="title" role="heading" selectable={false}>
             {title}
           </Text>
+          {subtitle !== undefined && (
+            <Text variant="caption" tone="faint" style={styles.subtitle}>
+              {subtitle}
+            </Text>
+          )}
         </View>
         {height !== undefined && children}
         {height === undefined && (
@@ -77,6 +84,7 @@ const useStyles = makeStyles(({ colors, spacing, radius }) => ({
     backgroundColor: colors.bgElevated,
   },
   head: { gap: spacing.lg, paddingTop: spacing.sm, paddingHorizontal: spacing.xl, paddingBottom: spacing.lg },
+  subtitle: { marginTop: 2 - spacing.lg },
   handle: { width: 36, height: 4, borderRadius: 2, backgroundColor: colors.hairlineStrong, alignSelf: 'center' },
   content: { paddingHorizontal: spacing.xl, gap: spacing.lg },
 }));

@@ -44,7 +44,7 @@ const LONGEST_TONE_MS = 5000;
 interface Parts {
   readonly store: Pick<SecureStore, 'get' | 'set'>;
   readonly sound: Sound;
-  readonly haptics: Haptics;
+  readonly haptics: Pick<Haptics, 'success'>;
   readonly clock: Clock;
 }
 

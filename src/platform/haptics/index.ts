@@ -1,4 +1,7 @@
-import { NotificationFeedbackType, notificationAsync } from 'expo-haptics';
+import { ImpactFeedbackStyle, impactAsync, NotificationFeedbackType, notificationAsync } from 'expo-haptics';
 import type { Haptics } from './port';
 
-export const haptics: Haptics = { success: () => notificationAsync(NotificationFeedbackType.Success) };
+export const haptics: Haptics = {
+  success: () => notificationAsync(NotificationFeedbackType.Success),
+  step: () => impactAsync(ImpactFeedbackStyle.Light),
+};

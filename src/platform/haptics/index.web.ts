@@ -1,8 +1,15 @@
 import type { Haptics } from './port';
 
+/** Not every browser has it. */
+function vibrate(pattern: number | number[]) {
+  if ('vibrate' in navigator) navigator.vibrate(pattern);
+}
+
 export const haptics: Haptics = {
   async success() {
-    // Not every browser has it.
-    if ('vibrate' in navigator) navigator.vibrate([40, 60, 40]);
+    vibrate([40, 60, 40]);
+  },
+  async step() {
+    vibrate(10);
   },
 };
