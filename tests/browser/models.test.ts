@@ -1,0 +1,47 @@
+import type { Page } from 'playwright-core';
+import { afterEach, expect, inject, it } from 'vitest';
+import { open, openHistory, signIn } from './app';
+
+const ask = (method: string, path: string, body?: object) =>
+  fetch(`${inject('sandbox')}/sandbox/${path}`, { method, ...(body && { body: JSON.stringify(body) }) });
+/** The name that stands on the page in front. */
+const modelOn = (page: Page) =>
+  page
+    .getByLabel(/^当前模型/)
+    .last()
+    .innerText();
+
+afterEach(async () => {
+  await ask('DELETE', 'faults');
+});
+
+async function choose(page: Page, search: string, label: string) {
+  await page
+    .getByLabel(/^当前模型/)
+    .last()
+    .click();
+  await page.getByLabel('搜索模型…').fill(search);
+  await page.getByRole('button', { name: `切换到 ${label}`, exact: true }).click();
+}
+
+it('changes the model of the next session, and of one that exists; a refusal brings the old one back and says why', async () => {
+  const page = await open();
+  await signIn(page, '13800138001');
+  await page.getByRole('button', { name: /晓禾的工作电脑/ }).click();
+  await page.getByLabel(/^当前模型 tidewater-3/).waitFor();
+  await choose(page, 'MAX', '瀚海 Max');
+  await page.getByLabel(/^当前模型 hanhai-max/).waitFor();
+  await choose(page, 'tidewater', 'Tidewater 3');
+  await page.getByLabel(/^当前模型 tidewater-3/).waitFor();
+
+  await openHistory(page);
+  await page.getByText('给灯笼写商品文案').first().click();
+  await page.waitForURL(/conversation\/ses_/);
+  await expect.poll(() => modelOn(page)).toBe('tidewater-3');
+  await choose(page, 'lite', '瀚海 Lite');
+  await expect.poll(() => modelOn(page)).toBe('hanhai-lite');
+  await ask('POST', 'faults', { path: '/model', method: 'POST', times: 1, answer: { status: 409, body: 'busy' } });
+  await choose(page, 'swift', 'Tidewater 3 Swift');
+  await page.getByText('请求失败：409 busy').waitFor();
+  expect(await modelOn(page)).toBe('hanhai-lite');
+});
