@@ -10,16 +10,18 @@ import { modelTexts as texts } from './texts';
 
 interface ModelRowProps {
   readonly model: MobileModelInfo;
+  /** Tokens a minute. */
+  readonly speed: number | undefined;
   readonly chosen: boolean;
   readonly disabled: boolean;
   readonly onChoose: (model: ModelSelection) => void;
 }
 
 /** A model: its name, and below it what it can do. */
-export function ModelRow({ model, chosen, disabled, onChoose }: ModelRowProps) {
+export function ModelRow({ model, speed, chosen, disabled, onChoose }: ModelRowProps) {
   const styles = useStyles();
   const { colors } = useTheme();
-  const { tags, context, spoken } = abilitiesOf(model);
+  const { tags, context, spoken } = abilitiesOf(model, speed);
   return (
     <Pressable
       role="button"

@@ -1,5 +1,6 @@
 import { useState, type ReactNode } from 'react';
 import { FlatList, View } from 'react-native';
+import { entryOf } from '../../../lib/records';
 import { isSameModel } from '../../../shared/agent-contract/home-defaults';
 import type { ModelSelection } from '../../../shared/agent-contract/mobile-sync/catalog';
 import { makeStyles } from '../../theme/make-styles';
@@ -14,6 +15,7 @@ import { ModelRow } from './ModelRow';
 import { ProviderRow } from './ProviderRow';
 import { modelTexts as texts } from './texts';
 import { useFreshCatalog } from './use-fresh-catalog';
+import { useModelSpeeds } from './use-model-speeds';
 
 interface ModelSheetProps {
   readonly open: boolean;
@@ -47,6 +49,7 @@ function OpenSheet({ onClose, subtitle, chosen, busy = false, onChoose, children
   const { host, onLayout, keyboardBottom } = useKeyboardDock(0);
   const catalog = useApp((state) => state.agentCatalog);
   const hasFailed = useFreshCatalog();
+  const speeds = useModelSpeeds();
   const lines = catalog === null ? [] : modelLines(catalog, { search, chosen, opened });
   return (
     <StatusModal transparent animationType="fade" statusBarTranslucent navigationBarTranslucent onRequestClose={onClose}>
@@ -88,7 +91,13 @@ function OpenSheet({ onClose, subtitle, chosen, busy = false, onChoose, children
                     }}
                   />
                 ) : (
-                  <ModelRow model={item.model} chosen={isSameModel(item.model, chosen)} disabled={busy} onChoose={onChoose} />
+                  <ModelRow
+                    model={item.model}
+                    speed={entryOf(speeds, item.key)?.tpm}
+                    chosen={isSameModel(item.model, chosen)}
+                    disabled={busy}
+                    onChoose={onChoose}
+                  />
                 )
               }
             />

@@ -64,13 +64,18 @@ interface ModelAbilities {
   readonly spoken: string;
 }
 
-export function abilitiesOf({ capabilities, capabilitySource, thinkingUnverified, maxContextWindow }: MobileModelInfo): ModelAbilities {
+/** `tokensPerMinute`: how fast it writes, when that has been measured. */
+export function abilitiesOf(
+  { capabilities, capabilitySource, thinkingUnverified, maxContextWindow }: MobileModelInfo,
+  tokensPerMinute?: number,
+): ModelAbilities {
   const { vision, reasoningLevels, contextLimit } = capabilities;
   const isSure = capabilitySource !== 'unknown';
   const largest = maxContextWindow !== undefined && maxContextWindow > contextLimit ? texts.largest(sizeOf(maxContextWindow)) : '';
   return {
     tags: [
       ...(isSure && vision ? [texts.vision] : []),
+      ...(tokensPerMinute === undefined ? [] : [(tokensPerMinute / 100).toFixed(1)]),
       ...(isSure && thinkingUnverified !== true && reasoningLevels.length > 0 ? [texts.thinks] : []),
     ],
     context: isSure ? sizeOf(contextLimit) + largest : texts.unsure,

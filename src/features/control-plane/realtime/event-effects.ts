@@ -21,7 +21,7 @@ const unchanged = () => ({});
 
 export function createEventEffects(
   core: Core,
-  ask: Ask<'sessions' | 'outbox' | 'checkpoints', 'conversations' | 'answers' | 'catalog' | 'toolGroupStyle'>,
+  ask: Ask<'sessions' | 'outbox' | 'checkpoints', 'conversations' | 'answers' | 'catalog' | 'speeds' | 'toolGroupStyle'>,
 ) {
   const { clock, deps, domains, log, read, submit, cacheOwner } = core;
   const { sessions, interaction } = domains;
@@ -148,8 +148,12 @@ export function createEventEffects(
   const apply = async ({ data }: EventFrame, identity: FrameIdentity): Promise<News> => {
     meetRun(identity.boot);
     const news = withoutPast(newsOf(data, known(identity)), identity);
-    await change(news, identity);
     const sessionId = textOr(data.sessionId, '');
+    const speed = () => sessions.readProjection(sessionId)?.speedSample;
+    const before = speed();
+    await change(news, identity);
+    const sample = speed();
+    if (sample && sample !== before) ask.later.speeds.measured(sessionId, sample.tokensPerMin);
     if (sessionId !== '') sessions.noteAppliedSequence(sessionId, identity.seq ?? 0);
     if (news.previewAt !== undefined) sessions.notePreviewTime(sessionId, news.previewAt);
     if (news.receipts !== undefined) ask.checkpoints.noteReceipts(sessionId, news.receipts);

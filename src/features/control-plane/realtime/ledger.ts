@@ -28,7 +28,7 @@ const LOST_THREAD: ReadonlySet<ResyncReason> = new Set(['boot_changed', 'stream_
 
 export function createLedger(
   core: Core,
-  ask: Ask<'sessions' | 'outbox' | 'checkpoints', 'catchUp' | 'conversations' | 'answers' | 'catalog' | 'toolGroupStyle'>,
+  ask: Ask<'sessions' | 'outbox' | 'checkpoints', 'catchUp' | 'conversations' | 'answers' | 'catalog' | 'speeds' | 'toolGroupStyle'>,
 ): Ledger {
   const { clock, deps, domains, eventScope, log, read, resources, submit } = core;
   const { mobileSync, sessions, catalog } = domains;

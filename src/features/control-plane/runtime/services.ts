@@ -11,6 +11,7 @@ import { createPhoneIdentity, type PhoneIdentity } from '../account/phone-identi
 import { createCatalog, type Catalog } from '../catalog/catalog';
 import { createComputerSettings, type ComputerSettings } from '../catalog/computer-settings';
 import { createHomeModel, type HomeModel } from '../catalog/home-model';
+import { createSpeeds, type Speeds } from '../catalog/speeds';
 import { createToolGroupStyle, type ToolGroupStyleService } from '../catalog/tool-group-style';
 import { createComputer, type Computer } from '../clients/computer';
 import { createDirect, type Direct } from '../connection/direct';
@@ -56,6 +57,7 @@ export interface Services {
   readonly bootstrap: Bootstrap;
   readonly catalog: Catalog;
   readonly homeModel: HomeModel;
+  readonly speeds: Speeds;
   readonly computerSettings: ComputerSettings;
   readonly sync: Sync;
   readonly conversations: Conversations;
@@ -109,6 +111,7 @@ export function createServices(core: Core): Services {
   services.bootstrap = createBootstrap(core, ask);
   services.catalog = createCatalog(core, ask);
   services.homeModel = createHomeModel(core, ask);
+  services.speeds = createSpeeds(core);
   services.computerSettings = createComputerSettings(core, ask);
   services.sync = createSync(core, ask);
   services.conversations = createConversations(core, ask);
@@ -142,6 +145,7 @@ export const actionsOf = ({
   catalog,
   toolGroupStyle,
   homeModel,
+  speeds,
   computerSettings,
   sync,
   conversations,
@@ -197,6 +201,7 @@ export const actionsOf = ({
   loadAgentCatalog: catalog.loadAgentCatalog,
   followToolGroupStyle: toolGroupStyle.followToolGroupStyle,
   ...homeModel,
+  readModelSpeeds: speeds.readModelSpeeds,
   ...computerSettings,
   readWorkHistory: workHistory.readWorkHistory,
   loadWorkHistory: workHistory.loadWorkHistory,

@@ -13,6 +13,7 @@ import { createPreferences } from './preferences';
 import { createOutboxStore } from './outbox-store';
 import { createPendingInvite } from './pending-invite';
 import { SecureStoreRaw } from './secure-store-raw';
+import { createSpeedRecords } from './speed-records';
 import { createWorkHistoryStorage } from './work-history-storage';
 
 interface StorageDeps {
@@ -34,6 +35,7 @@ export function createStorageFacade({ secureStore, contentCache, files, clock, s
     ...createPreferences(store),
     ...createConnectionRecords(store, clock),
     ...createPendingInvite(store),
+    ...createSpeedRecords(store),
     ...createOutboxStore(store, contentCache.takeTurn),
     ...createAppShelf({ store, clock, loadAccountSession: accounts.loadAccountSession }),
     ...createAppPageStateStorage({ files, clock }),

@@ -1,0 +1,36 @@
+// How fast each model writes, as this phone has seen it: newer messages count more.
+import { entryOf, withEntry } from '../../../../lib/records';
+import { createSerialQueue } from '../../../../lib/serial-queue';
+import type { ModelSelection } from '../../../../shared/agent-contract/mobile-sync/catalog';
+import type { Core } from '../runtime/core';
+import type { ModelSpeeds } from '../storage/speed-records';
+
+export interface Speeds {
+  /** A message of the session is finished. */
+  measured(sessionId: string, tokensPerMinute: number): Promise<void>;
+  readModelSpeeds(): Promise<ModelSpeeds>;
+}
+
+const WEIGHT_OF_NEW = 0.3;
+
+const speedKey = ({ providerId, modelId }: ModelSelection): string => `${providerId}/${modelId}`;
+
+export function createSpeeds({ read, deps: { storage } }: Pick<Core, 'read' | 'deps'>): Speeds {
+  const turns = createSerialQueue();
+  let speeds: ModelSpeeds | undefined;
+  const load = async (): Promise<ModelSpeeds> => (speeds ??= await storage.loadModelSpeeds().catch((): ModelSpeeds => ({})));
+  return {
+    async measured(sessionId, tokensPerMinute) {
+      const model = entryOf(read().sessionModelById, sessionId);
+      if (model === undefined || tokensPerMinute <= 0) return;
+      await turns.run(async () => {
+        const known = await load();
+        const { tpm, samples } = entryOf(known, speedKey(model)) ?? { tpm: tokensPerMinute, samples: 0 };
+        const next = { tpm: tpm * (1 - WEIGHT_OF_NEW) + tokensPerMinute * WEIGHT_OF_NEW, samples: samples + 1 };
+        speeds = withEntry(known, speedKey(model), next);
+        await storage.saveModelSpeeds(speeds);
+      });
+    },
+    readModelSpeeds: () => turns.run(load),
+  };
+}

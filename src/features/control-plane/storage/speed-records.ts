@@ -1,0 +1,26 @@
+// How fast each model has written so far, under its provider's and its own name.
+import { fieldsOf, isRecord } from '../../../../lib/json';
+import type { RawKeys } from './content-cache-store';
+import { parseStored } from './stored-json';
+
+export interface ModelSpeed {
+  /** Tokens a minute, smoothed over the samples. */
+  readonly tpm: number;
+  readonly samples: number;
+}
+export type ModelSpeeds = Readonly<Record<string, ModelSpeed>>;
+
+const KEY = 'orvo.mobile.model-speed-stats';
+
+const isSpeed = (entry: [string, unknown]): entry is [string, ModelSpeed] => {
+  const { tpm, samples } = fieldsOf(entry[1]);
+  return Number.isFinite(tpm) && Number.isFinite(samples);
+};
+
+export const createSpeedRecords = (store: RawKeys) => ({
+  async loadModelSpeeds(): Promise<ModelSpeeds> {
+    const stored = parseStored(await store.read(KEY));
+    return Object.fromEntries(Object.entries(isRecord(stored) ? stored : {}).filter(isSpeed));
+  },
+  saveModelSpeeds: (speeds: ModelSpeeds) => store.write(KEY, JSON.stringify(speeds)),
+});
