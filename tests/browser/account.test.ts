@@ -1,0 +1,54 @@
+import type { Page } from 'playwright-core';
+import { expect, inject, it } from 'vitest';
+import { open } from './app';
+
+const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true });
+
+const PHONE = '13900139000';
+
+async function newestCode(): Promise<string> {
+  const state = await fetch(`${inject('sandbox')}/sandbox/state`);
+  const { messages } = (await state.json()) as { readonly messages: readonly { readonly phone: string; readonly code: string }[] };
+  return messages.find(({ phone }) => phone === PHONE)?.code ?? '';
+}
+
+it('buys credits, keeps what was chosen, and ends the account only when the user has read what that means', async () => {
+  const page = await open();
+  const home = page.url();
+  // Somebody of their own: nobody else's account may end here.
+  await page.getByRole('tab', { name: '验证码登录' }).click();
+  await page.getByRole('textbox', { name: '手机号' }).fill(PHONE);
+  await page.getByRole('checkbox').press('Space');
+  await button(page, '获取验证码').click();
+  await page.getByText(/^验证码已发送至/).waitFor();
+  await page.getByRole('textbox', { name: '6 位短信验证码' }).fill(await newestCode());
+  await page.getByRole('tablist').waitFor({ state: 'detached' });
+
+  await page.goto(`${home}recharge`);
+  await page.getByRole('radio', { name: /^常用包/ }).click();
+  const ordered = page.waitForResponse((reply) => reply.url().endsWith('/payment-orders') && reply.request().method() === 'POST');
+  await button(page, '立即支付 · ¥30.00').dblclick();
+  const { qrCodeUrl } = (await (await ordered).json()) as { readonly qrCodeUrl: string };
+  await page.getByRole('img', { name: '支付二维码' }).waitFor();
+  await fetch(qrCodeUrl);
+  await page.getByText('+315 积分已到账').waitFor();
+
+  await page.goto(`${home}profile`);
+  const sound = page.getByRole('switch', { name: '提示音开关' });
+  await sound.click();
+  await button(page, /^音色/).click();
+  await button(page, '铃铛，点击试听').click();
+  await page.reload();
+  await button(page, '音色，当前铃铛，点击选择并试听').waitFor();
+  expect(await sound.getAttribute('aria-checked')).toBe('true');
+
+  await button(page, '注销账号').click();
+  await button(page, '发送验证码').click();
+  await page.getByText('验证码已发送，请查收短信').waitFor();
+  await page.getByRole('textbox', { name: '短信验证码' }).fill(await newestCode());
+  await button(page, '确认注销').click();
+  await page.getByText('注销申请已提交').waitFor();
+  expect(await button(page, '退出登录').count()).toBe(1);
+  await button(page, '知道了').click();
+  await page.getByRole('textbox', { name: '手机号' }).waitFor();
+});
