@@ -8,9 +8,12 @@ const open = (requests: Readonly<Record<string, readonly { readonly id: string }
     .flatMap(([session, list]) => list.map(({ id }) => `${session} asks ${id}`))
     .sort();
 
-/** A row between them parts the tools of a turn into two groups. */
-const linesOf = (row: ChatRow) =>
-  row.kind === 'tool-group' ? row.items.map(({ status, title }) => `${status} ${title}`) : [lineOfRow(row)];
+const linesOf = (row: ChatRow) => {
+  // A row between them parts the tools of a turn into two groups.
+  if (row.kind === 'tool-group') return row.items.map(({ status, title }) => `${status} ${title}`);
+  // What is new in a list is told by the one before, which may lie further back.
+  return [row.kind === 'todo' ? row.items.map(({ status, content }) => `${status} ${content}`).join(', ') : lineOfRow(row)];
+};
 
 export interface Picture {
   readonly around: readonly string[];

@@ -44,7 +44,8 @@ export function createListReads(core: Core, ask: Ask<'computer' | 'sync' | 'work
 
   const readOlder = async (job: Reading): Promise<boolean> => {
     const since = workspace.revision();
-    const [page, statuses, permissions, questions, view] = job.take(
+    const heard = new Map(read().conversations.map(({ id }) => [id, domains.sessions.appliedSequence(id)]));
+    const [page, first, permissions, questions, view] = job.take(
       await ask.computer.read((calls) =>
         Promise.all([
           calls.listSessions(),
@@ -55,6 +56,9 @@ export function createListReads(core: Core, ask: Ask<'computer' | 'sync' | 'work
         ]),
       ),
     );
+    // The line may have told meanwhile that a turn is over.
+    const hasMoved = Object.keys(fieldsOf(first)).some((id) => domains.sessions.appliedSequence(id) !== (heard.get(id) ?? 0));
+    const statuses = hasMoved ? job.take(await ask.computer.read((calls) => calls.listSessionStatuses())) : first;
     const sessions = normalizeSessionList(page);
     const ids = new Set(sessions.map(({ id }) => id));
     const at = clock.wall();

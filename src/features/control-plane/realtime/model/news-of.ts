@@ -340,7 +340,9 @@ export function newsOf(event: EngineEnvelope, known: Known): News {
     if (type === 'queue.snapshot' && sessionId !== '')
       parts.push({ stop: { id: sessionId, value: data['stopEpisode'], clearWhenAbsent: false } });
     if (sessionId !== '') parts.push(previewNews(heard, known));
-    const isKnownByView = projection !== undefined && isLive(projection) && isViewsConcern(type);
+    // A view with a gap does not even tell whether the session works.
+    const isKnownByView =
+      projection !== undefined && isLive(projection) && projection.canonicalView?.needsSync !== true && isViewsConcern(type);
     if (!isKnownByView) parts.push((entryOf(HANDLERS, type) ?? sessionNews)(heard, known));
   }
   const { row, ...news } = parts.reduce<Part>((joined, part) => ({ ...joined, ...part, row: { ...joined.row, ...part.row } }), {});

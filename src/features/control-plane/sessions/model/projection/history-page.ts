@@ -4,6 +4,7 @@ import { setEntry } from '../../../../../../lib/growing-map';
 import { present } from '../../../../../../lib/json';
 import { applySessionView, materializeView } from './apply-view';
 import { emptyView, oldestOf, viewItemsOf } from './canonical-view';
+import { NEVER_ENDED } from './events/turn-events';
 import { historyMarkers } from './history-markers';
 import { joinMarkers, type Marker } from './marker';
 import { isTextPart } from './message-delta';
@@ -40,8 +41,9 @@ function hasEnded(projection: SessionProjection, call: ToolRecord, terminals: Re
   return owner !== undefined && terminals.has(questionReceiptKey(owner, call.toolCallId));
 }
 
-/** Whether a record tells how the call ended; a history without the result only looks as if it did. */
-const knowsEnd = ({ status, historyResultMissing }: ToolRecord) => status !== 'running' && historyResultMissing !== true;
+/** Whether a record tells how the call ended; a history without the result only looks as if it did, and so does a turn that was over. */
+const knowsEnd = ({ status, historyResultMissing, error }: ToolRecord) =>
+  status !== 'running' && historyResultMissing !== true && error !== NEVER_ENDED;
 
 /** The page was read a moment ago: of a call whose end it does not know, the phone may know more. */
 function mergeTools(projection: SessionProjection, page: SessionPage, terminals: ReadonlySet<string>): ReadonlyMap<string, ToolRecord> {

@@ -26,13 +26,16 @@ function beginTurn(projection: SessionProjection, { data, ts }: SessionEvent): S
   };
 }
 
+/** Of a call that still ran when the turn was over. */
+export const NEVER_ENDED = '会话终止时工具未到终态';
+
 /** Tools that still run when the turn is over will never report their end. */
 function endTurn(projection: SessionProjection, sessionId: string | undefined): SessionProjection {
   const tools = new Map(projection.tools);
   const toolTerminalKeys = new Set(projection.toolTerminalKeys);
   for (const [id, { historyResultMissing: _, ...call }] of projection.tools) {
     if (call.status !== 'running') continue;
-    tools.set(id, { ...call, status: 'error', error: '会话终止时工具未到终态' });
+    tools.set(id, { ...call, status: 'error', error: NEVER_ENDED });
     toolTerminalKeys.add(questionReceiptKey(callOwner(projection, call) ?? sessionId, id));
   }
   return {
