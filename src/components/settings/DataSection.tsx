@@ -38,6 +38,7 @@ export function DataSection() {
           }}
         />
         <ListRow
+          wraps
           icon="share"
           title={texts.share.title}
           subtitle={sessionId === null ? texts.share.nothing : texts.share.subtitle}

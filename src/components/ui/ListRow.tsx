@@ -11,6 +11,8 @@ export interface ListRowProps {
   readonly icon: IconName;
   readonly title: string;
   readonly subtitle?: string;
+  /** A subtitle that explains is told whole; one that only names something is cut to its line. */
+  readonly wraps?: boolean;
   /** What a screen reader says of the row as a button. Default: the title. */
   readonly spoken?: string;
   /** At the row's end. */
@@ -29,6 +31,7 @@ export function ListRow({
   icon,
   title,
   subtitle,
+  wraps = false,
   spoken = title,
   right,
   onPress,
@@ -50,7 +53,7 @@ export function ListRow({
           {title}
         </Text>
         {subtitle !== undefined && subtitle !== '' && (
-          <Text variant="caption" tone="quiet" numberOfLines={1}>
+          <Text variant="caption" tone="quiet" {...(wraps ? {} : { numberOfLines: 1 })}>
             {subtitle}
           </Text>
         )}
