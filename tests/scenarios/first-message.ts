@@ -205,12 +205,15 @@ async function choosesAModel(stage: Stage) {
 
   const heal = world.faults.add({ method: 'PUT', path: HERE, answer: { status: 500 } });
   await phone.finish(state().chooseHomeThinking('low'));
-  deepEqual([look().selection, state().homeDefault.status], [null, 'error']);
-  say(`  it cannot be written: “${look().modelError}”`);
   heal();
+  const reason = '默认配置未保存：请求失败：500';
+  deepEqual([look().selection?.thinkingLevel, look().modelError], ['high', reason]);
   await phone.finish(state().refreshHomeModel());
-  deepEqual([look().selection?.thinkingLevel, look().modelError], ['high', null]);
-  say('  read again, the value of the computer is back');
+  equal(look().modelError, reason);
+  await clock.advance(8000);
+  await phone.finish(state().refreshHomeModel());
+  equal(look().modelError, null);
+  say(`  it cannot be written: the value of the computer is back, and there is time to read “${reason}”`);
 }
 
 export const scenario: Scenario = {

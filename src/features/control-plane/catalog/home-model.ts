@@ -27,10 +27,12 @@ export interface HomeModel {
 }
 
 const LIMIT_MS = 5000;
+/** For so long at least it can be read why a choice does not hold, whatever is read from the computer meanwhile. */
+const TOLD_MS = 8000;
 const REPLACED = 'home_default_replaced';
 
 export function createHomeModel(core: Core, ask: Ask<'link' | 'computer' | 'catalog'>): HomeModel {
-  const { read, submit, subscribe, domains } = core;
+  const { read, submit, subscribe, domains, clock } = core;
   let state = NO_HOME_DEFAULT;
   /** Everything under way for the workspace, as long as nothing has overtaken it. */
   let work = new AbortController();
@@ -39,6 +41,8 @@ export function createHomeModel(core: Core, ask: Ask<'link' | 'computer' | 'cata
   let choices = 0;
   /** A write has failed: nobody knows which revision the computer has. */
   let isRevisionUnsure = false;
+  /** Why a choice of the user's does not hold. */
+  let told = { text: '', at: -Infinity };
 
   const show = (next: Partial<HomeDefault>) => {
     const homeDefault = { ...state, ...next };
@@ -52,6 +56,11 @@ export function createHomeModel(core: Core, ask: Ask<'link' | 'computer' | 'cata
       ),
     ]);
   };
+  const tell = (text: string, next: Partial<HomeDefault> = {}) => {
+    told = { text, at: clock.monotonic() };
+    show({ ...next, error: text });
+  };
+  const isBeingRead = () => state.error === told.text && clock.monotonic() - told.at < TOLD_MS;
   const dropWork = () => {
     work.abort(abortError(REPLACED));
     work = new AbortController();
@@ -106,7 +115,7 @@ export function createHomeModel(core: Core, ask: Ask<'link' | 'computer' | 'cata
       stored = await readDefault(job);
       const value = job.take(await (stored === null ? computersOwn(job) : check(stored, job)));
       isRevisionUnsure = false;
-      show({ ...value, status: 'ready', error: null });
+      show({ ...value, status: 'ready', error: isBeingRead() ? state.error : null });
     } catch (error) {
       if (!job.isCurrent() || isAbort(error)) return;
       if (stored !== null) show({ ...stored, status: 'error', error: messageOf(error) });
@@ -130,9 +139,12 @@ export function createHomeModel(core: Core, ask: Ask<'link' | 'computer' | 'cata
         state = { ...state, revision: value.revision };
         return;
       }
-      // Somebody else was faster: what still waits was chosen for what no longer holds.
-      if (!saved) dropWork();
-      show({ ...value, status: 'ready', error: saved ? null : texts.changedElsewhere });
+      if (saved) show({ ...value, status: 'ready', error: null });
+      else {
+        // Somebody else was faster: what still waits was chosen for what no longer holds.
+        dropWork();
+        tell(texts.changedElsewhere, { ...value, status: 'ready' });
+      }
     } catch (error) {
       job.caught(error);
       dropWork();
@@ -143,7 +155,7 @@ export function createHomeModel(core: Core, ask: Ask<'link' | 'computer' | 'cata
   const choose = async (choice: Partial<Choice>) => {
     const { model, thinkingLevel } = { ...state, ...choice };
     if (state.ownerKey === null || model === null || state.status === 'loading') {
-      show({ error: texts.notReady });
+      tell(texts.notReady);
       return;
     }
     const mine = ++choices;
@@ -154,8 +166,14 @@ export function createHomeModel(core: Core, ask: Ask<'link' | 'computer' | 'cata
     } catch (error) {
       if (!job.isCurrent()) return;
       isRevisionUnsure = true;
-      if (choices === mine) show({ status: 'error', error: texts.notSaved(error instanceof Error ? error.message : '') });
+      if (choices !== mine) return;
+      tell(texts.notSaved(error instanceof Error ? error.message : ''), { status: 'error' });
+      await refreshHomeModel();
     }
+  };
+
+  const refreshHomeModel = async () => {
+    if (state.ownerKey !== null && read().connectionState === 'connected') await refreshes.join(work, refresh);
   };
 
   subscribe((now, before) => {
@@ -175,12 +193,10 @@ export function createHomeModel(core: Core, ask: Ask<'link' | 'computer' | 'cata
   });
 
   return {
-    async refreshHomeModel() {
-      if (state.ownerKey !== null && read().connectionState === 'connected') await refreshes.join(work, refresh);
-    },
+    refreshHomeModel,
     async chooseHomeModel(model) {
       const found = read().agentCatalog?.models.find((one) => isSameModel(one, model));
-      if (found === undefined) show({ error: texts.modelsChanged });
+      if (found === undefined) tell(texts.modelsChanged);
       else
         await choose({
           model: { providerId: found.providerId, modelId: found.modelId },
@@ -189,8 +205,8 @@ export function createHomeModel(core: Core, ask: Ask<'link' | 'computer' | 'cata
     },
     async chooseHomeThinking(level) {
       const levels = homeThinkingLevels(state.model, read().agentCatalog);
-      if (levels === null) show({ error: texts.modelUnknown });
-      else if (level !== 'off' && !levels.includes(level)) show({ error: texts.levelUnknown });
+      if (levels === null) tell(texts.modelUnknown);
+      else if (level !== 'off' && !levels.includes(level)) tell(texts.levelUnknown);
       else await choose({ thinkingLevel: level });
     },
   };
