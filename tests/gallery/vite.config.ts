@@ -7,6 +7,7 @@ export default defineConfig({
   root: import.meta.dirname,
   cacheDir: '../../node_modules/.cache/gallery',
   resolve: { alias: [{ find: /^react-native$/, replacement: 'react-native-web' }], extensions },
-  optimizeDeps: { rolldownOptions: { resolve: { extensions } } },
+  // Some packages import types as if they were values.
+  optimizeDeps: { rolldownOptions: { resolve: { extensions }, shimMissingExports: true } },
   define: { __DEV__: 'true', 'process.env.EXPO_OS': '"web"', global: 'globalThis' },
 });
