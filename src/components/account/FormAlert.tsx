@@ -5,12 +5,14 @@ import { Icon } from '../ui/Icon';
 import { Text } from '../ui/Text';
 import type { FormAlert as Alert } from './use-sign-in';
 
-/** Keeps its two lines free while there is nothing to say, so that the form does not jump. */
+export const ALERT_HEIGHT = 50;
+
+/** Takes no room while there is nothing to say, but stands there: a screen reader speaks only of what changes in it. */
 export function FormAlert({ alert }: { readonly alert: Alert | null }) {
   const styles = useStyles();
   const { colors } = useTheme();
   return (
-    <View aria-live="polite" style={styles.place}>
+    <View aria-live="polite" style={alert === null ? styles.nothing : styles.place}>
       {alert !== null && (
         <View style={[styles.alert, alert.kind === 'ok' ? styles.ok : styles.error]}>
           <Icon
@@ -28,7 +30,9 @@ export function FormAlert({ alert }: { readonly alert: Alert | null }) {
 }
 
 const useStyles = makeStyles(({ colors, spacing, radius }) => ({
-  place: { minHeight: 50, justifyContent: 'center' },
+  place: { minHeight: ALERT_HEIGHT, justifyContent: 'center' },
+  // The gap of the form after it.
+  nothing: { marginBottom: -spacing.md },
   alert: {
     flexDirection: 'row',
     alignItems: 'center',

@@ -41,7 +41,7 @@ it('names the first thing that is missing, and then signs in', async () => {
     heard.push(alert());
   };
   await submit();
-  await page.type('手机号', '138 0013-8000 99');
+  await page.type('手机号', '+86 138 0013-8000 99');
   await page.type('密码', '12345');
   await submit();
   await page.type('密码', ' 12345');

@@ -6,7 +6,7 @@ import { useKeyboardDock } from '../shell/use-keyboard-dock';
 import { Button } from '../ui/Button';
 import { Text } from '../ui/Text';
 import { TextField } from '../ui/TextField';
-import { CODE_LENGTH, digitsOf } from './sign-in-rules';
+import { CODE_LENGTH, digitsOf, phoneOf } from './sign-in-rules';
 import { PASSWORD_RULE, passwordResetTexts as texts, signInTexts } from './texts';
 import { usePasswordReset, type PasswordResetOptions } from './use-password-reset';
 
@@ -41,10 +41,11 @@ export function PasswordResetPanel(options: PasswordResetOptions) {
           icon="smartphone"
           placeholder={texts.phone}
           value={form.phone}
-          onChangeText={form.setPhone}
+          onChangeText={(text) => {
+            form.setPhone(phoneOf(text));
+          }}
           inputMode="tel"
           autoComplete="tel"
-          maxLength={11}
           readOnly={busy}
         />
         <Button

@@ -10,8 +10,8 @@ import { Text } from '../ui/Text';
 import { TextField } from '../ui/TextField';
 import { AgreementRow } from './AgreementRow';
 import { CodeCells } from './CodeCells';
-import { FormAlert } from './FormAlert';
-import { digitsOf } from './sign-in-rules';
+import { ALERT_HEIGHT, FormAlert } from './FormAlert';
+import { phoneOf } from './sign-in-rules';
 import { signInTexts as texts } from './texts';
 import { isWholeCode, type SignIn } from './use-sign-in';
 
@@ -35,7 +35,7 @@ export function SignInForm({ signIn, onReset }: { readonly signIn: SignIn; reado
         placeholder={texts.phoneHint}
         value={signIn.phone}
         onChangeText={(text) => {
-          signIn.setPhone(digitsOf(text, 11));
+          signIn.setPhone(phoneOf(text));
         }}
         inputMode="numeric"
         autoComplete="tel"
@@ -64,6 +64,7 @@ export function SignInForm({ signIn, onReset }: { readonly signIn: SignIn; reado
         busy={submitting}
         onPress={() => void signIn.submit()}
       />
+      {signIn.alert === null && <View style={styles.room} />}
     </View>
   );
 }
@@ -136,6 +137,8 @@ function PasswordField({ inputRef, value, onChange, onSubmit }: PasswordFieldPro
 
 const useStyles = makeStyles(({ spacing, size }) => ({
   form: { gap: spacing.md },
+  // An alert pushes the form down into it, so that what stands above keeps its place.
+  room: { height: ALERT_HEIGHT },
   reset: { alignSelf: 'flex-end', paddingHorizontal: 0, marginVertical: -spacing.sm },
   sendCode: { minHeight: size.touchMin, minWidth: 96, paddingHorizontal: spacing.sm, alignItems: 'center', justifyContent: 'center' },
   pressed: { opacity: 0.6 },

@@ -10,6 +10,12 @@ export const isValidPhone = (phone: string): boolean => /^1\d{10}$/.test(phone.t
 
 export const digitsOf = (text: string, most: number): string => text.replace(/\D/g, '').slice(0, most);
 
+/** What fills in forms often writes the country before the number. */
+export function phoneOf(text: string): string {
+  const digits = text.replace(/\D/g, '');
+  return (digits.length > 11 ? digits.replace(/^(00)?86/, '') : digits).slice(0, 11);
+}
+
 export const maskPhone = (phone: string): string => `${phone.slice(0, 3)}****${phone.slice(7)}`;
 
 interface SignInForm {

@@ -103,7 +103,8 @@ const useStyles = makeStyles(({ colors, spacing, radius, size }) => ({
     justifyContent: 'center',
     overflow: 'hidden',
   },
-  primary: { minHeight: size.inputPill, borderRadius: size.inputPill / 2 },
+  // The browser's sign of focus would be violet on violet.
+  primary: { minHeight: size.inputPill, borderRadius: size.inputPill / 2, outlineColor: '#FFFFFF' },
   small: { minHeight: size.touchMin, borderRadius: radius.pill, paddingHorizontal: spacing.sm },
   secondary: { backgroundColor: colors.bgPanel, borderWidth: 1, borderColor: colors.hairline },
   quiet: {},
