@@ -14,6 +14,9 @@ it('signs in, chooses a computer and is there again after a reload', async () =>
   await page.goto(`${home}profile`);
   await page.getByText('未选择电脑').waitFor();
   expect(await picker(page).count()).toBe(0);
+  await button(page, /请选择一台电脑/).click();
+  await button(page, '选择设备').click();
+  await page.getByRole('heading', { name: '切换设备' }).waitFor();
 
   await page.goto(home);
   await button(page, /晓禾的工作电脑/).click();

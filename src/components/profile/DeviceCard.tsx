@@ -1,3 +1,4 @@
+import { useEffect } from 'react';
 import { useShallow } from 'zustand/react/shallow';
 import { isComputerDevice } from '../../features/control-plane/account/model/computer';
 import type { RuntimeData } from '../../features/control-plane/core/state';
@@ -5,6 +6,7 @@ import { leaveApp } from '../../platform/back-button';
 import { useApp } from '../shell/app-core';
 import { useChatStatusNotice } from '../status/use-chat-status-notice';
 import { StatusModal } from '../status/StatusModal';
+import { computerList } from './computer-list';
 import { CurrentComputer } from './CurrentComputer';
 import { DevicePicker } from './DevicePicker';
 import { deviceTexts as texts } from './texts';
@@ -26,6 +28,8 @@ const selectTrouble = (state: RuntimeData) =>
 /** The computer that the phone works with, and the way to another one. */
 export function DeviceCard({ selectionRequired = false, websiteUrl, onFailureHistory }: DeviceCardProps) {
   const choice = useDeviceChoice(websiteUrl);
+  const { show } = choice;
+  useEffect(() => (selectionRequired ? undefined : computerList.add(show)), [selectionRequired, show]);
   const computers = useApp(useShallow((state) => state.availableDevices.filter(isComputerDevice)));
   const trouble = useApp(selectTrouble);
   const visible = selectionRequired || choice.open;

@@ -7,6 +7,7 @@ import { deviceGateRouteExempt } from '../../features/control-plane/account/mode
 import { DialogHost } from '../../platform/dialog/DialogHost';
 import { useTheme, useThemeContext } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
+import { computerList } from '../profile/computer-list';
 import { GlobalHealthSource } from '../status/GlobalHealthSource';
 import { StatusHost } from '../status/StatusHost';
 import { DeviceSelectionGate } from './DeviceSelectionGate';
@@ -16,9 +17,11 @@ import { useUiForensics } from './use-ui-forensics';
 
 const OwnFailureHistory = lazy(() => import('../diagnostics/OwnFailureHistory'));
 
-const chooseDevice = () => {
+/** The page where a computer is chosen. Whoever is there already gets the list itself. */
+const chooseDevice = (path: string) => () => {
   prepareNativeNavigation('/profile');
-  router.push('/profile');
+  if (path === '/profile') computerList.tell(undefined);
+  else router.push('/profile');
 };
 
 /** The pages, and above them whatever concerns all of them. Each later layer lies above the earlier ones. */
@@ -45,7 +48,7 @@ export function RootShell() {
           <OwnFailureHistory />
         </Suspense>
       )}
-      <GlobalHealthSource chooseDevice={chooseDevice} />
+      <GlobalHealthSource chooseDevice={chooseDevice(path)} />
       <StatusHost />
       <DialogHost colors={colors} />
     </View>
