@@ -119,6 +119,34 @@ describe('an account on the phone', () => {
     phone.host.dispose();
   });
 
+  it('says so when its reads are given up, and goes on by itself when the network is back', async () => {
+    const { phone, world, clock } = await moveIn();
+    const { state, networkInfo, appState } = phone;
+    const logInWhile = async (path: string, giveUp: () => void) => {
+      const end = world.faults.add({ path, delayMs: 5000 });
+      const login = state().loginToAccount(xiaohe.phone, password);
+      await clock.advance(1000);
+      giveUp();
+      await phone.finish(login);
+      end();
+      return shown(phone);
+    };
+    // After 15 seconds in the back.
+    appState.set('background');
+    await clock.advance(14_500);
+    expect(await logInWhile('/user/profile', () => undefined)).toEqual([undefined, null, 'required', 'Orvo 账号登录失败']);
+
+    appState.set('active');
+    const whichComputers = await logInWhile('/mobile/devices', () => {
+      networkInfo.set({ type: 'none', connected: false });
+    });
+    expect(whichComputers).toEqual([xiaohe.id, null, 'required', '获取设备列表失败']);
+    networkInfo.set({ type: 'wifi', connected: true });
+    await clock.advance(1000);
+    expect(state().availableDevices.map(({ status }) => status)).toEqual(['online', 'online', 'offline']);
+    phone.host.dispose();
+  });
+
   it.each([
     ['if the phone has worked with it', true, 'pc-attic'],
     ['not if it has never reached it', false, null],

@@ -100,7 +100,8 @@ export function createAccountLogin(core: Core, ask: Ask<'phone' | 'roster' | 'ch
       const user = job.take(await client.getProfile(config.accountBaseUrl, tokens.accessToken));
       await complete(config, tokens, user, job);
     } catch (error) {
-      if (job.isCurrent() && !isAbort(error)) await refuse(job, error, failed);
+      // Without a network or in the background all reads are given up. Whoever is not signed in by then waits for a word.
+      if (job.isCurrent() && (!isAbort(error) || read().accountUser === null)) await refuse(job, error, failed);
     }
   };
 

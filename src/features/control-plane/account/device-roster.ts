@@ -60,8 +60,9 @@ export function createDeviceRoster(core: Core) {
 
     const known = 'computers' in signedIn ? signedIn.computers : before;
     if ('failure' in reachable) {
-      // Choosing a computer ends all reads. The list stays as it is.
-      if (isAbort(reachable.failure)) return end(read().availableDevices, 'idle', null);
+      // Choosing a computer ends all reads. The list stays as it is; only who has nothing to choose from has to hear of it.
+      const { availableDevices: now, selectedDeviceId } = read();
+      if (isAbort(reachable.failure) && (now.length > 0 || selectedDeviceId !== null)) return end(now, 'idle', null);
       const offline = sortDevicesForDisplay((known.length > 0 ? known : before).map(markDeviceOffline));
       return end(offline, 'error', '暂时无法确认电脑是否在线', failureText(reachable.failure, '获取设备列表失败'));
     }

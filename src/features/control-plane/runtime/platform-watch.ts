@@ -102,7 +102,9 @@ export function watchPlatform(core: Core, ask: Ask<'recovery', 'recovery' | 'hyd
           return;
         }
         log('netinfo', `切网 → ${type}${event.ssid === undefined ? '' : `(${event.ssid})`}`);
-        if (core.canRecover()) ask.later.recovery.request(reason, { since: queued });
+        if (!core.canRecover()) return;
+        if (lacksComputer()) ask.later.roster.refreshAvailableDevices();
+        else ask.later.recovery.request(reason, { since: queued });
       } catch (error) {
         if (isCurrent()) log('netinfo', `网络切换未完成：${messageOf(error)}`, false);
       }
