@@ -42,8 +42,6 @@ const useStyles = makeStyles(({ colors, fontSize, radius }) => ({
     backgroundColor: colors.inputFill,
     fontSize: fontSize.input,
     color: colors.text1,
-    outlineStyle: 'solid',
-    outlineWidth: 0,
   },
   tall: { minHeight: 88, textAlignVertical: 'top' },
   focused: { borderColor: colors.accent, backgroundColor: colors.inputFillFocus },

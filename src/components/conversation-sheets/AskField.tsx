@@ -147,7 +147,7 @@ function SelectBox({ question, chosen, open, onPress }: SelectBoxProps) {
 }
 
 const useStyles = makeStyles(({ colors, fontSize, spacing, radius }) => ({
-  field: { gap: spacing.sm, outlineStyle: 'solid', outlineWidth: 0 },
+  field: { gap: spacing.sm },
   group: { fontWeight: '700', paddingTop: spacing.xs },
   select: {
     minHeight: 48,

@@ -6,6 +6,7 @@ import { useKeyboardDock } from '../shell/use-keyboard-dock';
 import { StatusModal } from '../status/StatusModal';
 import { Text } from '../ui/Text';
 import { useReducedMotion } from '../ui/use-reduced-motion';
+import { showFocusedField } from './show-focused-field';
 
 interface DecisionDialogProps {
   /** What is decided. The next one takes the place of the one before it. */
@@ -54,6 +55,10 @@ export function DecisionDialog({ requestId, active, steady = false, share, eyebr
   const below = keyboardOpen ? keyboardBottom : Math.max(bottom, EDGE);
   const free = heights.window - above - below;
   const most = keyboardOpen ? free : Math.min(free, heights.window * share);
+  const room = Math.max(LEAST_ROOM, most - heights.head - heights.foot - FIXED);
+  useEffect(() => {
+    if (keyboardOpen) showFocusedField();
+  }, [keyboardOpen, room]);
   return (
     <StatusModal transparent animationType="fade" statusBarTranslucent navigationBarTranslucent visible={active}>
       <View
@@ -75,7 +80,7 @@ export function DecisionDialog({ requestId, active, steady = false, share, eyebr
                   {title}
                 </Text>
               </View>
-              <View style={styles.middle}>{children(Math.max(LEAST_ROOM, most - heights.head - heights.foot - FIXED))}</View>
+              <View style={styles.middle}>{children(room)}</View>
               <View onLayout={measure('foot')} style={styles.foot}>
                 {foot}
               </View>
@@ -124,8 +129,6 @@ const useStyles = makeStyles(({ colors, spacing, radius }) => ({
     borderColor: colors.hairline,
     backgroundColor: colors.bgElevated,
     overflow: 'hidden',
-    outlineStyle: 'solid',
-    outlineWidth: 0,
   },
   all: { flexGrow: 0, flexShrink: 1 },
   content: { gap: GAP, paddingTop: PADDING.top, paddingBottom: PADDING.bottom },
