@@ -96,5 +96,13 @@ it('has everything answered that an assistant may ask, by thumb and by keyboard'
   await page.getByText('问完了，谢谢！').waitFor({ timeout: 20_000 });
   await expect.poll(() => page.getByRole('alertdialog').count()).toBe(0);
   for (const row of ['已允许 bash', '已允许 deploy', '已回答 · next', '已回答 · 春天']) await page.getByText(row).last().waitFor();
+
+  // The focus goes back to where it was.
+  await composer.last().fill('删除缓存');
+  await page.getByRole('button', { name: /^发送/ }).last().click();
+  await expect.poll(() => composer.last().inputValue()).toBe('');
+  await composer.last().focus();
+  await asks('删除 tmp/ 里的 2,310 个文件');
+  await press('拒绝');
   await expect.poll(() => inFocus(page)).toBe('消息输入框');
 });

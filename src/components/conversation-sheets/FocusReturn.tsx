@@ -1,0 +1,2 @@
+/** Stands in a dialog. On the phone the system gives the focus back. */
+export const FocusReturn = () => null;
