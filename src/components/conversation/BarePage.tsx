@@ -2,15 +2,22 @@ import { View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { makeStyles } from '../../theme/make-styles';
 import { IconButton } from '../ui/IconButton';
+import { ScreenState } from '../ui/ScreenState';
 import { conversationTexts as texts } from './texts';
 
-/** For a conversation that cannot be shown: the way back, while the notice above says why. */
-export function BarePage({ onBack }: { readonly onBack: () => void }) {
+interface BarePageProps {
+  readonly why: string;
+  readonly onBack: () => void;
+}
+
+/** For a conversation that cannot be shown: why, and the way back. */
+export function BarePage({ why, onBack }: BarePageProps) {
   const styles = useStyles();
   const { top } = useSafeAreaInsets();
   return (
     <View style={[styles.page, { paddingTop: top + 32 }]}>
       <IconButton icon="arrow-left" label={texts.back} onPress={onBack} />
+      <ScreenState kind="empty" icon="message-circle" title={why} />
     </View>
   );
 }

@@ -24,5 +24,5 @@ export function ConversationScreen() {
 function Nowhere() {
   const back = useSafeBack();
   useChatStatusNotice({ kind: 'error', text: texts.missing, details: texts.missingId }, { surface: 'conversation', active: true });
-  return <BarePage onBack={back} />;
+  return <BarePage why={texts.missingId} onBack={back} />;
 }

@@ -17,6 +17,7 @@ import { retryableErrorRowId } from './row-actions';
 import { TAIL_CLOSES_MS, TailListRow } from './TailListRow';
 import { TextSelectSheet } from './TextSelectSheet';
 import { ToNewest } from './ToNewest';
+import { conversationTexts } from './texts';
 import { useLinger } from './use-linger';
 import { useSessionPage } from './session/use-session-page';
 import { WaitingBubble } from './WaitingBubble';
@@ -44,7 +45,7 @@ export function SessionScreen({ id, quiet }: SessionScreenProps) {
   const [showsModels, setShowsModels] = useState(false);
   const toNewest = () => list.current?.toNewest();
 
-  if (page.isMissing) return <BarePage onBack={back} />;
+  if (page.isMissing) return <BarePage why={conversationTexts.missingHere} onBack={back} />;
   return (
     <ConversationFrame
       ref={host}

@@ -45,8 +45,9 @@ export function BalanceCard({ balance, failed, onRecharge, onStatement }: Balanc
 }
 
 const useStyles = makeStyles(({ spacing }) => ({
-  card: { flexDirection: 'row', alignItems: 'center' },
-  words: { flex: 1, minWidth: 0 },
+  // The buttons go below where they would leave no room for the number.
+  card: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center' },
+  words: { flexGrow: 1, flexShrink: 1, flexBasis: 140, minWidth: 0 },
   amount: { flexDirection: 'row', alignItems: 'baseline', gap: spacing.xs },
   unit: { fontWeight: '400' },
   buttons: { width: 92, gap: spacing.sm },
