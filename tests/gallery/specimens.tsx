@@ -2,6 +2,7 @@ import type { ComponentType } from 'react';
 import { Composer, ComposerStates } from './Composer';
 import { Dialogs } from './Dialogs';
 import { NoComputer, Picker, Profile } from './Profile';
+import { Purchase } from './Purchase';
 import { RichText } from './RichText';
 import { Rows } from './Rows';
 import { SignIn } from './SignIn';
@@ -18,4 +19,5 @@ export const specimens: Readonly<Record<string, ComponentType>> = {
   profile: Profile,
   picker: Picker,
   'no-computer': NoComputer,
+  purchase: Purchase,
 };

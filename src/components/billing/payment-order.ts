@@ -13,6 +13,8 @@ export interface RechargeProduct {
   readonly price: string;
   /** How it can be paid; empty: in any way. */
   readonly channels: readonly string[];
+  /** As the App Store names it; empty when it is not sold there. */
+  readonly appleProductId: string;
 }
 
 export interface PaymentOrder {
@@ -30,13 +32,14 @@ export function readProducts(list: readonly unknown[]): readonly RechargeProduct
   return list
     .map(fieldsOf)
     .filter(({ id, enabled }) => enabled === true && isName(id))
-    .map(({ id, name, totalPoints, bonusPoints, price, channels }) => ({
+    .map(({ id, name, totalPoints, bonusPoints, price, channels, appleProductId }) => ({
       id: textOr(id, ''),
       name: textOr(name, ''),
       totalPoints: numberOf(totalPoints),
       bonusPoints: numberOf(bonusPoints),
       price: textOr(price, ''),
       channels: Array.isArray(channels) ? channels.filter(isText) : [],
+      appleProductId: textOr(appleProductId, '').trim(),
     }));
 }
 

@@ -58,6 +58,29 @@ export const rechargeTexts = {
   stoppedHint: '若已完成支付，余额稍后会在「我的」页更新；也可返回重试。',
 } as const;
 
+export const appStoreTexts = {
+  packsNote: 'App Store 安全支付',
+  starting: '正在拉起 App Store…',
+  notStarted: '拉起 App Store 失败，请重试',
+  waiting: '购买请求已提交，等待批准（如「购买前询问」）。批准后回到本页即自动入账。',
+  notBought: '购买未完成，请重试',
+  incomplete: 'App Store 交易数据不完整，请重试购买',
+  crediting: '正在入账…',
+  noResult: '入账结果为空',
+  notCredited: (reason: string) => `购买成功但入账失败：${reason}。点重试继续入账，不会重复扣费。`,
+  serviceFailed: '服务异常',
+  /** What the account service answers when somebody has to look at a purchase. */
+  conflicts: {
+    payment_owner_conflict: '这笔购买已绑定其他账号，请切回购买时使用的账号或联系支持。',
+    payment_state_conflict: '这笔交易的状态需要核对，请联系支持；交易保留待处理。',
+    payment_payload_conflict: '这笔交易的信息不一致，请联系支持；交易保留待处理。',
+    payment_recovery_required: '这笔交易需要恢复核验，请联系支持；交易保留待处理。',
+  },
+  balanceLate: '积分已入账，上游余额同步暂未完成，请稍后刷新。',
+  creditedBefore: '该笔购买此前已入账，未重复扣积分',
+  buy: (price: string) => `立即购买 · ${price}`,
+} as const;
+
 export const payTexts = {
   notSetUp: '支付通道尚未配置',
   notSetUpDetails: '请先在电脑端 Orvo 的「设置 → 支付」中完成商户配置，\n再回到手机充值。',

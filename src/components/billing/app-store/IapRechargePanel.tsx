@@ -1,0 +1,83 @@
+import { useEffect, useRef, useState } from 'react';
+import type { PurchaseStore } from '../../../platform/purchases/port';
+import { makeStyles } from '../../../theme/make-styles';
+import { useApp, useCore } from '../../shell/app-core';
+import { Button } from '../../ui/Button';
+import { PackPicker } from '../PackPicker';
+import { PaymentOrderLookup } from '../PaymentOrderLookup';
+import { readProducts } from '../payment-order';
+import { RechargePage } from '../RechargePage';
+import { SuccessPanel } from '../SuccessPanel';
+import { appStoreTexts as texts, rechargeTexts } from '../texts';
+import { createIapRechargeController, initialIapPanelState, type IapRechargeController } from './iap-recharge';
+import { PurchaseNote } from './PurchaseNote';
+
+/** Buying credits where the App Store takes the money. */
+export function IapRechargePanel({ createStore, onBack }: { readonly createStore: () => PurchaseStore; readonly onBack: () => void }) {
+  const styles = useStyles();
+  const { accountClient } = useCore();
+  const baseUrl = useApp((state) => state.runtimeConfig.accountBaseUrl);
+  const token = useApp((state) => state.accountAccessToken ?? '');
+  const [state, setState] = useState(initialIapPanelState);
+  const controller = useRef<IapRechargeController>(null);
+  useEffect(() => {
+    const account = async () => {
+      if (baseUrl === '' || token === '') throw new Error(rechargeTexts.signedOut);
+      return Promise.resolve([baseUrl, token] as const);
+    };
+    const own = createIapRechargeController(
+      {
+        store: createStore(),
+        listProducts: async () => readProducts(await accountClient().listRechargeProducts(...(await account()))),
+        loadBalance: async () => (await accountClient().getPointBalance(...(await account()))).balance,
+        confirm: async (purchase) => accountClient().confirmAppleIap(...(await account()), purchase),
+      },
+      setState,
+    );
+    controller.current = own;
+    void own.load();
+    return own.dispose;
+  }, [createStore, accountClient, baseUrl, token]);
+
+  const { phase, loading, busy, error, retryable, notice, rows, selectedProductId, balance, credited, reviewOrderId } = state;
+  const selected = rows.find(({ id }) => id === selectedProductId) ?? null;
+  const retry = retryable && busy === null ? () => void controller.current?.retry() : null;
+  return (
+    <RechargePage onBack={onBack}>
+      {notice !== null && <PurchaseNote kind="notice" text={notice} onRetry={null} />}
+      {phase === 'done' ? (
+        <SuccessPanel
+          creditedPoints={credited}
+          bonusPoints={0}
+          balance={balance}
+          onBackToProfile={onBack}
+          onRechargeAgain={() => void controller.current?.rechargeAgain()}
+        />
+      ) : (
+        <>
+          <PackPicker
+            balance={balance}
+            note={texts.packsNote}
+            packs={rows}
+            chosen={selected}
+            loading={loading}
+            error={rows.length === 0 ? error : null}
+            onChoose={({ id }) => controller.current?.select(id)}
+            onRetry={retry}
+          />
+          {error !== null && rows.length > 0 && <PurchaseNote kind="error" text={error} onRetry={retry} />}
+          <Button
+            label={busy ?? (selected === null ? rechargeTexts.chooseFirst : texts.buy(selected.price))}
+            busy={busy !== null}
+            disabled={selected === null || loading}
+            onPress={() => void controller.current?.purchase()}
+            style={styles.buy}
+          />
+        </>
+      )}
+      {token !== '' && <PaymentOrderLookup key={reviewOrderId} orderId={reviewOrderId ?? undefined} />}
+    </RechargePage>
+  );
+}
+
+const useStyles = makeStyles(({ spacing }) => ({ buy: { marginTop: spacing.sm } }));

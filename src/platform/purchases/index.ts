@@ -1,0 +1,3 @@
+import type { CreatePurchaseStore } from './port';
+
+export const createPurchaseStore = null as CreatePurchaseStore;
