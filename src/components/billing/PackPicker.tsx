@@ -96,5 +96,6 @@ const useStyles = makeStyles(({ spacing }) => ({
   words: { textAlign: 'center' },
   packs: { gap: spacing.md },
   pair: { flexDirection: 'row', gap: spacing.md },
-  cell: { flex: 1 },
+  // Widths are shared out beyond the padding, so this needs that of a card.
+  cell: { flex: 1, paddingHorizontal: 14 },
 }));
