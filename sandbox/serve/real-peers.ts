@@ -56,6 +56,8 @@ function channelOver(native: NativeChannel): DataChannel {
   const messages = new Set<(text: string) => void>();
   const ends = new Set<() => void>();
   let state: DataChannel['readyState'] = 'open';
+  // A phone that goes away closes it some time before anybody is told, and what is sent then fails.
+  const readyState = () => (state === 'open' && !native.isOpen() ? 'closing' : state);
   native.onMessage((text) => {
     if (typeof text === 'string') for (const message of messages) message(text);
   });
@@ -65,10 +67,10 @@ function channelOver(native: NativeChannel): DataChannel {
   });
   return {
     get readyState() {
-      return state;
+      return readyState();
     },
     get bufferedAmount() {
-      return state === 'open' ? native.bufferedAmount() : 0;
+      return readyState() === 'open' ? native.bufferedAmount() : 0;
     },
     send(text) {
       native.sendMessage(text);
