@@ -5,10 +5,10 @@ import { useApp, useCore } from '../../shell/app-core';
 import { Button } from '../../ui/Button';
 import { PackPicker } from '../PackPicker';
 import { PaymentOrderLookup } from '../PaymentOrderLookup';
-import { readProducts } from '../payment-order';
 import { RechargePage } from '../RechargePage';
 import { SuccessPanel } from '../SuccessPanel';
 import { appStoreTexts as texts, rechargeTexts } from '../texts';
+import { createCreditService } from './credit-service';
 import { createIapRechargeController, initialIapPanelState, type IapRechargeController } from './iap-recharge';
 import { PurchaseNote } from './PurchaseNote';
 
@@ -21,19 +21,8 @@ export function IapRechargePanel({ createStore, onBack }: { readonly createStore
   const [state, setState] = useState(initialIapPanelState);
   const controller = useRef<IapRechargeController>(null);
   useEffect(() => {
-    const account = async () => {
-      if (baseUrl === '' || token === '') throw new Error(rechargeTexts.signedOut);
-      return Promise.resolve([baseUrl, token] as const);
-    };
-    const own = createIapRechargeController(
-      {
-        store: createStore(),
-        listProducts: async () => readProducts(await accountClient().listRechargeProducts(...(await account()))),
-        loadBalance: async () => (await accountClient().getPointBalance(...(await account()))).balance,
-        confirm: async (purchase) => accountClient().confirmAppleIap(...(await account()), purchase),
-      },
-      setState,
-    );
+    const service = createCreditService(accountClient, baseUrl, token);
+    const own = createIapRechargeController({ store: createStore(), ...service }, setState);
     controller.current = own;
     void own.load();
     return own.dispose;

@@ -9,6 +9,7 @@ import type { IapPurchase, PurchaseStore, StoreProduct } from '../../../platform
 import { failureWords } from '../failure-words';
 import type { RechargeProduct } from '../payment-order';
 import { rechargeTexts, appStoreTexts as texts } from '../texts';
+import type { CreditService } from './credit-service';
 
 interface IapPanelState {
   readonly phase: 'pick' | 'done';
@@ -29,11 +30,8 @@ interface IapPanelState {
   readonly reviewOrderId: string | null;
 }
 
-interface IapRechargeParts {
+interface IapRechargeParts extends CreditService {
   readonly store: PurchaseStore;
-  readonly listProducts: () => Promise<readonly RechargeProduct[]>;
-  readonly loadBalance: () => Promise<number>;
-  readonly confirm: (purchase: Pick<IapPurchase, 'productId' | 'transactionId' | 'jws'>) => Promise<unknown>;
 }
 
 export interface IapRechargeController {
