@@ -52,7 +52,14 @@ export function HistoryDrawer({ open, onClose }: HistoryDrawerProps) {
   return (
     <StatusModal transparent animationType="none" statusBarTranslucent navigationBarTranslucent onRequestClose={open ? onClose : undefined}>
       <Animated.View style={[styles.shade, slide.shade]}>
-        <Pressable role="button" aria-label={texts.closeBeside} onPress={onClose} style={StyleSheet.absoluteFill} />
+        <Pressable
+          role="button"
+          aria-label={texts.closeBeside}
+          onPress={() => {
+            if (slide.isAtRest()) onClose();
+          }}
+          style={StyleSheet.absoluteFill}
+        />
       </Animated.View>
       <Animated.View {...slide.touches} style={[styles.panel, { width, paddingTop: top + 32 }, slide.panel]}>
         <View style={styles.head}>

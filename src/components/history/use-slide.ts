@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useState } from 'react';
+import { useEffect, useMemo, useRef, useState } from 'react';
 import { Animated, PanResponder, Platform, type ViewProps } from 'react-native';
 import { useReducedMotion } from '../ui/use-reduced-motion';
 
@@ -14,6 +14,8 @@ const useNativeDriver = Platform.OS !== 'web';
 interface Slide {
   /** Also while it still slides out. */
   readonly isShown: boolean;
+  /** Whether it has come to rest: the second tap of those who tap twice to open it is not meant for what lies beside it. */
+  readonly isAtRest: () => boolean;
   readonly panel: object;
   readonly shade: object;
   readonly touches: ViewProps;
@@ -25,6 +27,7 @@ export function useSlide(open: boolean, width: number, leave: (() => void) | und
   const [isShown, setShown] = useState(open);
   const [offset] = useState(() => new Animated.Value(-width));
   const [opacity] = useState(() => new Animated.Value(0));
+  const atRest = useRef(false);
   if (open && !isShown) setShown(true);
 
   useEffect(() => {
@@ -34,9 +37,11 @@ export function useSlide(open: boolean, width: number, leave: (() => void) | und
       Animated.timing(opacity, { toValue: open ? 1 : 0, duration: SHADE_MS, useNativeDriver }),
     ]);
     motion.start(({ finished }) => {
+      atRest.current = finished;
       if (finished && !open) setShown(false);
     });
     return () => {
+      atRest.current = false;
       motion.stop();
     };
   }, [open, isShown, width, offset, opacity]);
@@ -59,5 +64,6 @@ export function useSlide(open: boolean, width: number, leave: (() => void) | und
   }, [offset, leave]);
 
   // Who wants things to stand still sees it fade in its place.
-  return { isShown, panel: reduced ? { opacity } : { transform: [{ translateX: offset }] }, shade: { opacity }, touches };
+  const isAtRest = () => atRest.current;
+  return { isShown, isAtRest, panel: reduced ? { opacity } : { transform: [{ translateX: offset }] }, shade: { opacity }, touches };
 }
