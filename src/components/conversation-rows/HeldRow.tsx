@@ -20,7 +20,7 @@ export const HeldRow = memo(function HeldRow({ row, onRecall }: { readonly row: 
   const { ink } = useTheme();
   const isOnItsWay = row.queue === 'sending' || row.queue === 'confirming';
   const caption = (
-    <View style={styles.caption}>
+    <View style={[styles.caption, onRecall === undefined && styles.plain]}>
       <Icon name="clock" size={12} color={ink.faint} />
       <Text variant="tiny" tone="faint" style={styles.state}>
         {stateText(row.queue)}
@@ -75,6 +75,7 @@ function Recall({ onRecall }: { readonly onRecall: () => void }) {
 
 const useStyles = makeStyles(({ colors, spacing }) => ({
   caption: { minHeight: 26, marginTop: spacing.xs, maxWidth: '100%', flexDirection: 'row', alignItems: 'center', gap: 5, paddingRight: 2 },
+  plain: { minHeight: 20 },
   state: { flexShrink: 1 },
   recall: { minHeight: 32, marginVertical: -3, marginLeft: 2, paddingHorizontal: 10, borderRadius: 16, justifyContent: 'center' },
   armed: { backgroundColor: colors.dangerSoft },

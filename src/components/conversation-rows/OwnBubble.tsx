@@ -1,8 +1,9 @@
 import { LinearGradient } from 'expo-linear-gradient';
-import type { ReactNode } from 'react';
+import { createContext, useContext, useState, type ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
+import { createMotion } from '../ui/create-motion';
 
 interface OwnBubbleProps {
   /** "pale": on its way; "grey": it waits at the computer. */
@@ -12,6 +13,11 @@ interface OwnBubbleProps {
   readonly caption: ReactNode;
 }
 
+/** Whether a message was seen on its way before: then its ground fills, and the line about it closes. */
+export const SeenOnItsWay = createContext(false);
+
+const PALE = 0.55;
+const Filling = createMotion({ ms: 200, once: true, frames: [{ opacity: PALE }, { opacity: 1 }] });
 const start = { x: 0, y: 0 };
 const end = { x: 1, y: 1 };
 
@@ -19,16 +25,15 @@ const end = { x: 1, y: 1 };
 export function OwnBubble({ ground = 'full', children, caption }: OwnBubbleProps) {
   const styles = useStyles();
   const { bubbleGradient } = useTheme();
+  const wasPale = useContext(SeenOnItsWay);
+  const [Ground] = useState(() => (wasPale && ground === 'full' ? Filling : View));
   return (
     <View style={styles.row}>
       <View style={[styles.bubble, ground === 'grey' && styles.grey]}>
         {ground !== 'grey' && (
-          <LinearGradient
-            colors={bubbleGradient}
-            start={start}
-            end={end}
-            style={[StyleSheet.absoluteFill, ground === 'pale' && styles.pale]}
-          />
+          <Ground style={StyleSheet.absoluteFill}>
+            <LinearGradient colors={bubbleGradient} start={start} end={end} style={[styles.fill, ground === 'pale' && styles.pale]} />
+          </Ground>
         )}
         {children}
       </View>
@@ -49,5 +54,6 @@ const useStyles = makeStyles(({ colors, radius }) => ({
     overflow: 'hidden',
   },
   grey: { backgroundColor: colors.bgPanel2 },
-  pale: { opacity: 0.55 },
+  fill: { flex: 1 },
+  pale: { opacity: PALE },
 }));

@@ -1,9 +1,10 @@
-import { memo, useState } from 'react';
+import { memo, useContext, useEffect, useState } from 'react';
 import { View } from 'react-native';
 import { CONNECTION_COPY } from '../../features/control-plane/connection/model/connection-copy';
 import { deviceConnectionLocale } from '../../features/control-plane/connection/model/connection-path-view';
 import type { DeliveryState } from '../../features/control-plane/prompts/model/delivery-state';
 import type { UserRow as Row, UserRowPart } from '../../features/control-plane/sessions/model/rows/chat-row';
+import { clock } from '../../platform/clock';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { FileName } from '../rich-text/FileName';
@@ -12,7 +13,7 @@ import { Icon } from '../ui/Icon';
 import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
 import { MentionedText } from './MentionedText';
-import { OwnBubble } from './OwnBubble';
+import { OwnBubble, SeenOnItsWay } from './OwnBubble';
 import { rowTexts as texts } from './texts';
 
 interface UserRowProps {
@@ -58,12 +59,21 @@ type Settle = Pick<UserRowProps, 'onQueryUnknown' | 'onRetryFailed'>;
 
 /** Closes when there is nothing more to say. */
 function Caption({ row, ...settle }: Pick<UserRowProps, 'row'> & Settle) {
+  const styles = useStyles();
   const fate = fateOf(row);
-  const [last, setLast] = useState(fate);
+  const wasSeen = useContext(SeenOnItsWay);
+  const [isLeaving, setLeaving] = useState(wasSeen && fate === undefined);
+  const [last, setLast] = useState(isLeaving ? 'sending' : fate);
+  useEffect(() => {
+    if (!isLeaving) return undefined;
+    return clock.schedule(() => {
+      setLeaving(false);
+    }, 0);
+  }, [isLeaving]);
   if (fate !== undefined && fate !== last) setLast(fate);
   if (last === undefined) return null;
   return (
-    <Fold open={fate !== undefined} ms={200}>
+    <Fold open={isLeaving || fate !== undefined} ms={200} style={styles.fold}>
       <FateLine fate={last} {...settle} />
     </Fold>
   );
@@ -104,6 +114,7 @@ function FateLine({ fate, onQueryUnknown, onRetryFailed }: { readonly fate: NonN
 }
 
 const useStyles = makeStyles(({ ink, size, spacing }) => ({
+  fold: { alignItems: 'flex-end' },
   caption: { minHeight: 20 + spacing.xs, paddingTop: spacing.xs, flexDirection: 'row', alignItems: 'center', gap: 5, paddingRight: 2 },
   waiting: { color: ink.waiting },
   unsent: { color: ink.unsent },

@@ -1,4 +1,5 @@
 import { Stack, useLocalSearchParams } from 'expo-router';
+import { SeenOnItsWay } from '../conversation-rows/OwnBubble';
 import { useSafeBack } from '../shell/use-safe-back';
 import { useSurfaceTag } from '../shell/use-surface-tag';
 import { useChatStatusNotice } from '../status/use-chat-status-notice';
@@ -6,17 +7,21 @@ import { BarePage } from './BarePage';
 import { PENDING_ID, PendingScreen } from './PendingScreen';
 import { SessionScreen } from './SessionScreen';
 import { conversationTexts as texts } from './texts';
+import { useLinger } from './use-linger';
 
 /** The page of a conversation, whether its session exists already or not. */
 export function ConversationScreen() {
   const { id, history } = useLocalSearchParams<{ id?: string; history?: string }>();
   useSurfaceTag('session');
+  const wasPending = useLinger(id === PENDING_ID, 1000);
   return (
     <>
       <Stack.Screen options={{ headerShown: false }} />
       {!id && <Nowhere />}
       {id === PENDING_ID && <PendingScreen />}
-      {id && id !== PENDING_ID && <SessionScreen key={id} id={id} quiet={history === '1'} />}
+      <SeenOnItsWay value={wasPending}>
+        {id && id !== PENDING_ID && <SessionScreen key={id} id={id} quiet={history === '1'} />}
+      </SeenOnItsWay>
     </>
   );
 }

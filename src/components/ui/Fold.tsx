@@ -1,16 +1,18 @@
 import { useEffect, useState, type ReactNode } from 'react';
-import { Animated, Easing, StyleSheet, View } from 'react-native';
+import { Animated, Easing, StyleSheet, View, type StyleProp, type ViewStyle } from 'react-native';
 import { useReducedMotion } from './use-reduced-motion';
 
 interface FoldProps {
   readonly open: boolean;
   readonly ms?: number;
+  /** Of what it holds, which is as wide as the place where it stands. */
+  readonly style?: StyleProp<ViewStyle>;
   /** Exists while any of it can be seen. */
   readonly children: ReactNode;
 }
 
 /** What stands under a headline: its height grows and shrinks between nothing and all of it. */
-export function Fold({ open, ms = 220, children }: FoldProps) {
+export function Fold({ open, ms = 220, style, children }: FoldProps) {
   const reduced = useReducedMotion();
   const [height] = useState(() => new Animated.Value(0));
   const [full, setFull] = useState(0);
@@ -39,9 +41,9 @@ export function Fold({ open, ms = 220, children }: FoldProps) {
 
   if (!open && rests) return null;
   return (
-    <Animated.View style={rests ? null : [styles.moving, { height }]}>
+    <Animated.View style={[styles.place, !rests && [styles.moving, { height }]]}>
       <View
-        style={rests ? null : styles.whole}
+        style={[style, !rests && styles.whole]}
         onLayout={({ nativeEvent }) => {
           if (rests) height.setValue(nativeEvent.layout.height);
           else setFull(nativeEvent.layout.height);
@@ -54,6 +56,7 @@ export function Fold({ open, ms = 220, children }: FoldProps) {
 }
 
 const styles = StyleSheet.create({
+  place: { alignSelf: 'stretch' },
   moving: { overflow: 'hidden' },
   whole: { position: 'absolute', top: 0, left: 0, right: 0 },
 });

@@ -13,6 +13,7 @@ import {
 import { View } from 'react-native';
 import type { ChatRow } from '../../../features/control-plane/sessions/model/rows/chat-row';
 import { clock } from '../../../platform/clock';
+import { SeenOnItsWay } from '../../conversation-rows/OwnBubble';
 import { RowView, type RowHandlers } from '../../conversation-rows/RowView';
 import { UnfoldingRows } from '../../conversation-rows/use-unfolding';
 import { createMotion } from '../../ui/create-motion';
@@ -166,6 +167,9 @@ function useItems(rows: readonly ChatRow[], start: number, hasTail: boolean): re
 const Item = memo(function Item({ item }: { readonly item: ConversationItem }) {
   const { arrives, handlersOf, tail, heights } = useContext(Drawing);
   const [Ground] = useState(() => (arrives(item) ? Arriving : Fragment));
+  // A message keeps its place when the computer has it.
+  const [wasHeld] = useState('row' in item && item.row.kind === 'held');
+  const wasSeen = useContext(SeenOnItsWay) || wasHeld;
   return (
     <View
       style={{ paddingTop: item.space }}
@@ -173,7 +177,9 @@ const Item = memo(function Item({ item }: { readonly item: ConversationItem }) {
         heights.set(item.id, nativeEvent.layout.height);
       }}
     >
-      <Ground>{'row' in item ? <RowView row={item.row} part={item.part} handlers={handlersOf(item.row)} /> : tail}</Ground>
+      <SeenOnItsWay value={wasSeen}>
+        <Ground>{'row' in item ? <RowView row={item.row} part={item.part} handlers={handlersOf(item.row)} /> : tail}</Ground>
+      </SeenOnItsWay>
     </View>
   );
 });
