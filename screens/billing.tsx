@@ -1,3 +1,3 @@
-import { StatementScreen } from '../src/components/billing/StatementScreen';
+import { lazyPage } from '../src/components/shell/lazy-page';
 
-export default StatementScreen;
+export default lazyPage(async () => (await import('../src/components/billing/StatementScreen')).StatementScreen);

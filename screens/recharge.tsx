@@ -1,3 +1,3 @@
-import { RechargeScreen } from '../src/components/billing/RechargeScreen';
+import { lazyPage } from '../src/components/shell/lazy-page';
 
-export default RechargeScreen;
+export default lazyPage(async () => (await import('../src/components/billing/RechargeScreen')).RechargeScreen);

@@ -1,3 +1,3 @@
-import { WorkspaceScreen } from '../src/components/workspace/WorkspaceScreen';
+import { lazyPage } from '../src/components/shell/lazy-page';
 
-export default WorkspaceScreen;
+export default lazyPage(async () => (await import('../src/components/workspace/WorkspaceScreen')).WorkspaceScreen);

@@ -1,3 +1,3 @@
-import { ConversationScreen } from '../../src/components/conversation/ConversationScreen';
+import { lazyPage } from '../../src/components/shell/lazy-page';
 
-export default ConversationScreen;
+export default lazyPage(async () => (await import('../../src/components/conversation/ConversationScreen')).ConversationScreen);

@@ -1,4 +1,5 @@
 import { router } from 'expo-router';
+import { PENDING_ID } from '../../features/control-plane/prompts/model/pending-first-message';
 import { useEffect } from 'react';
 import { ScrollView, View } from 'react-native';
 import { CONNECTION_COPY } from '../../features/control-plane/connection/model/connection-copy';
@@ -18,8 +19,6 @@ import { ConversationBar, LARGEST } from './ConversationBar';
 import { ConversationFrame } from './ConversationFrame';
 import { TailStatus } from './TailStatus';
 import { conversationTexts as texts } from './texts';
-
-export const PENDING_ID = '__pending__';
 
 const nothing = () => undefined;
 

@@ -7,7 +7,7 @@ import { deviceConnectionLocale } from '../../features/control-plane/connection/
 import type { FirstMessage } from '../../features/control-plane/prompts/model/first-message';
 import { clock } from '../../platform/clock';
 import type { OnSend } from '../composer/send-draft';
-import { PENDING_ID } from '../conversation/PendingScreen';
+import { PENDING_ID } from '../../features/control-plane/prompts/model/pending-first-message';
 import { useApp, useCore } from '../shell/app-core';
 import { homeNotice } from './home-notice';
 import { canSend, homeFactsOf, homeStateOf } from './home-state';

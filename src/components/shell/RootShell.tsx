@@ -4,6 +4,7 @@ import { StatusBar, View } from 'react-native';
 import { LINK_METRICS_VIEW, useAppViewPool } from '../../features/app-shell/app-view-pool';
 import { prepareNativeNavigation } from '../../features/app-shell/native-destination';
 import { deviceGateRouteExempt } from '../../features/control-plane/account/model/device-picker';
+import { clock } from '../../platform/clock';
 import { DialogHost } from '../../platform/dialog/DialogHost';
 import { useTheme, useThemeContext } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
@@ -14,6 +15,13 @@ import { DeviceSelectionGate } from './DeviceSelectionGate';
 import { openFailureHistory, websiteUrl } from './open';
 import { useRootRightBack } from './use-edge-back';
 import { useUiForensics } from './use-ui-forensics';
+
+/** Until the first screen stands, this would only hold it up; afterwards it makes a conversation open at once. */
+const PRELOAD_AFTER_MS = 1000;
+const preload = () =>
+  clock.schedule(() => {
+    void import('../conversation/ConversationScreen');
+  }, PRELOAD_AFTER_MS);
 
 const OwnFailureHistory = lazy(() => import('../diagnostics/OwnFailureHistory'));
 
@@ -33,6 +41,7 @@ export function RootShell() {
   const swipes = useRootRightBack();
   const touches = useUiForensics(path);
   useStepAside(path);
+  useEffect(preload, []);
   return (
     <View {...touches} {...swipes} style={styles.root}>
       <NavigationTheme>

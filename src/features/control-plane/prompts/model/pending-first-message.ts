@@ -26,3 +26,6 @@ export interface PendingFirstMessage {
   readonly deliveryConfirmed?: boolean;
   readonly error?: string;
 }
+
+/** Stands for the session that the first message is still to get. */
+export const PENDING_ID = '__pending__';
