@@ -36,8 +36,3 @@ export function reasonOf(signal: AbortSignal | undefined): Error {
 export function messageOf(error: unknown): string {
   return error instanceof Error && error.message !== '' ? error.message : 'unknown';
 }
-
-/** Closes a switch over a union: a member that was forgotten is a type error here. */
-export function never(value: never): never {
-  throw codedError('unreachable', { cause: value });
-}

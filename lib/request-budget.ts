@@ -13,7 +13,7 @@ export interface Deadline {
   readonly monotonic: number;
 }
 
-export interface BudgetOptions {
+interface BudgetOptions {
   readonly wallDeadline?: number;
   /** A parent's deadline on both clocks; it wins over `wallDeadline`. */
   readonly inherited?: Deadline;

@@ -1,6 +1,6 @@
 // Everything that must be given back: timers, subscriptions, connections. Owners close in reverse order, and every step runs.
 
-export interface Scope {
+interface Scope {
   /** Keeps a cleanup until the scope ends. The result runs it early, once. After the end it runs at once. */
   own(cleanup: () => void): () => void;
   /** Ends the scope now, so that nothing new is kept, and answers the function that releases what it held. */

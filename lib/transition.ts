@@ -7,7 +7,7 @@
 import { abortError, CodedError } from './coded-error';
 
 /** A domain or a hook found that the change itself is wrong. */
-export class InvalidTransitionError extends CodedError {
+class InvalidTransitionError extends CodedError {
   override name = 'InvalidTransitionError';
 }
 
@@ -57,7 +57,7 @@ export type Patch<Fields, Own extends keyof Fields> = { readonly [Field in Own]?
   readonly [Field in Exclude<keyof Fields, Own>]?: never;
 };
 
-export interface Declaration<
+interface Declaration<
   Fields,
   Layer extends string,
   Intent,
@@ -81,7 +81,7 @@ export interface Declaration<
   }) => { readonly patch: Patch<Fields, Own>; readonly local?: Local | undefined };
 }
 
-export interface Domain<Name extends string, Intent, Local> {
+interface Domain<Name extends string, Intent, Local> {
   readonly registration: DomainRegistration;
   command(intent: Intent, guard?: () => boolean): Command<Name>;
   /** What this domain's own plan has answered for a change. */
@@ -127,7 +127,7 @@ export interface Captures {
 }
 
 /** A promise that it answers is not waited for; its failure is reported. */
-export type Release = () => unknown;
+type Release = () => unknown;
 export type CommitPhase = 'release' | 'fault';
 
 export interface TransitionOptions<State extends object, Layer extends string> {
@@ -149,7 +149,7 @@ export interface TransitionOptions<State extends object, Layer extends string> {
   onError(error: unknown, phase: CommitPhase): void;
 }
 
-export interface StateTransition {
+interface StateTransition {
   /** Does all its work within the call, unless another change is running: then it waits for its turn. */
   submit(...commands: readonly Command[]): Promise<TransitionResult>;
 }

@@ -24,8 +24,14 @@ const rooms: Readonly<Record<string, readonly string[]>> = {
   scripts: ['sandbox', 'tests', 'bench'],
 };
 
-/** Rooms whose exports wait for callers that are still to be built. Shorten this list with every room that gets its callers. */
-const awaitingCallers: readonly string[] = ['src/platform/', `${core}/`, 'shared/', 'lib/'];
+/** Files with something that no caller needs yet. The list only gets shorter: a file that needs it no longer is reported. */
+const awaitingCallers: readonly string[] = [
+  `${core}/connection/model/transport-capabilities.ts`,
+  `${core}/core/owner-keys.ts`,
+  `${core}/core/session-target.ts`,
+  `${core}/prompts/model/ask/ask-selection-state.ts`,
+  `${core}/storage/model/display-payloads.ts`,
+];
 
 const entries = /^(screens|tests|bench|scripts)\/|^sandbox\/main\.ts$|\.test\.tsx?$|\.config\.m?ts$|^index(\.web)?\.ts$|\.d\.ts$/;
 
@@ -79,24 +85,16 @@ const edges = new Map<string, string[]>();
 const fromClause =
   /^(?:import|export)\s+(type\s+)?([^'";]*?)\s*from\s+'(\.[^']+)'|^import\s+'(\.[^']+)'|(?:import|require)\('(\.[^']+)'\)/gm;
 
+/** One name may stand for several files, of which the bundler takes the platform's. */
+const endings = ['', '/index'].flatMap((folder) =>
+  ['', '.web', '.native', '.ios', '.android'].flatMap((platform) => [`${folder}${platform}.ts`, `${folder}${platform}.tsx`]),
+);
+
 for (const [file, text] of texts) {
   const targets: string[] = [];
   for (const [, type, names = '', a, b, c] of text.matchAll(fromClause)) {
     const base = join(dirname(file), a ?? b ?? c ?? '');
-    const found = [
-      '.ts',
-      '.tsx',
-      '.web.ts',
-      '.web.tsx',
-      '.native.ts',
-      '.native.tsx',
-      '/index.ts',
-      '/index.tsx',
-      '/index.web.ts',
-      '/index.web.tsx',
-    ]
-      .map((ending) => base + ending)
-      .filter((name) => texts.has(name));
+    const found = endings.map((ending) => base + ending).filter((name) => texts.has(name));
     for (const target of found) {
       targets.push(target);
       const used = imported.get(target) ?? new Set<string>();
@@ -133,14 +131,16 @@ const visit = (file: string) => {
 };
 files.filter((file) => entries.test(file)).forEach(visit);
 for (const [file, text] of texts) {
-  if (entries.test(file) || awaitingCallers.some((room) => file.startsWith(room))) continue;
-  if (!reached.has(file)) problems.push(`${file}: nothing imports this file`);
+  if (entries.test(file)) continue;
+  const idle: string[] = [];
+  if (!reached.has(file)) idle.push('this file');
   else
     for (const [, name = ''] of text.matchAll(
       /^export (?:async )?(?:function\*?|const|let|class|interface|type|enum|abstract class) (\w+)/gm,
     ))
-      if (imported.get(file)?.has(name) !== true && imported.get(file)?.has('*') !== true)
-        problems.push(`${file}: nothing imports ${name}`);
+      if (imported.get(file)?.has(name) !== true && imported.get(file)?.has('*') !== true) idle.push(name);
+  if (!awaitingCallers.includes(file)) problems.push(...idle.map((name) => `${file}: nothing imports ${name}`));
+  else if (idle.length === 0) problems.push(`${file}: has its callers now; take it from the list in scripts/structure.ts`);
 }
 console.log(problems.slice(0, 40).join('\n'));
 console.log(`${texts.size} files, ${problems.length} problems`);

@@ -2,17 +2,17 @@
 import { isRecord, type JsonRecord } from '../../lib/json';
 import { CAPABILITY_CONTRACT, CAPABILITY_PARTICIPANTS, CAPABILITY_VERSION, participantsOf, ROLES, type Role } from './capabilities';
 
-export interface CapabilityProfile {
+interface CapabilityProfile {
   readonly role: Role;
   readonly capabilities: JsonRecord;
 }
 
-export interface CapabilityCombination extends Readonly<Record<Role, string>> {
+interface CapabilityCombination extends Readonly<Record<Role, string>> {
   readonly id: string;
   readonly expect: JsonRecord;
 }
 
-export interface CapabilityFixture {
+interface CapabilityFixture {
   readonly contract: typeof CAPABILITY_CONTRACT;
   readonly version: number;
   readonly profiles: ReadonlyMap<string, CapabilityProfile>;
@@ -63,7 +63,7 @@ export function decodeCapabilityFixture(value: unknown): CapabilityFixture {
   };
 }
 
-export interface NegotiationOptions {
+interface NegotiationOptions {
   readonly supportedVersion?: number;
   /** Laid over what the role's profile declares. */
   readonly participantCapabilities?: Partial<Record<Role, JsonRecord>>;
@@ -71,7 +71,7 @@ export interface NegotiationOptions {
   readonly participants?: Readonly<Record<string, readonly Role[]>>;
 }
 
-export interface Negotiation {
+interface Negotiation {
   readonly effective: Readonly<Record<string, boolean>>;
   /** The profile names of phone, computer and cloud. */
   readonly participants: readonly string[];

@@ -23,7 +23,7 @@ export function resolveHomeThinkingLevel(requested: string | null, supported: re
 export const thinkingForHomeModelPick = (current: string | null, supported: readonly string[]): string =>
   current !== null && has(supported, current) ? current : strongest(supported);
 
-export type HomeDefaultModel =
+type HomeDefaultModel =
   | { readonly status: 'ready'; readonly model: ModelSelection | null; readonly thinkingLevel: string | null }
   | { readonly status: 'error'; readonly code: 'defaults.invalid' | 'defaults.unresolved' };
 

@@ -1,20 +1,16 @@
 // How a reader of the engine's log takes a frame: old, repeated, live, or not of this log at all.
 
-export interface LogState {
+interface LogState {
   readonly logEpoch?: string;
   /** The last sequence number that the engine sends again after a reconnect. */
   readonly replayHighWater: number;
   readonly generation?: number;
 }
 
-export interface LogFrame {
+interface LogFrame {
   readonly logEpoch?: string;
   readonly seq: number;
   readonly generation?: unknown;
-}
-
-export function cursorShape(modern: boolean): 'modern' | 'legacy' {
-  return modern ? 'modern' : 'legacy';
 }
 
 export function replayCut(log: LogState, frame: LogFrame, committed: number): 'reject-epoch' | 'reject-behind' | 'replay' | 'live' {

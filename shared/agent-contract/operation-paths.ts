@@ -64,7 +64,7 @@ export interface AssetReader {
   readonly exp: string;
 }
 
-export interface AssetChunk extends Optional<{ ownerApp: string; reader: AssetReader }> {
+interface AssetChunk extends Optional<{ ownerApp: string; reader: AssetReader }> {
   readonly assetId: string;
   readonly offset: number;
   readonly length: number;

@@ -20,10 +20,10 @@ import { expandPath, plainPath, type TemplateParams } from './request-path';
 import { decodeSessionListPage } from './session-list-page';
 import { decodeWorkBatch } from './work-batch';
 
-export type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE';
+type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE';
 
 /** The engine on whatever road leads there, the cloud server, or the server's record of the chosen computer. */
-export type Service = 'engine' | 'server' | 'device';
+type Service = 'engine' | 'server' | 'device';
 
 interface Row<Params, Reply> {
   readonly service: Service;
@@ -64,7 +64,7 @@ const bridge = (prefix: string) => ({
   selectMethod: ({ isGet }: { readonly isGet: boolean }): Method => (isGet ? 'GET' : 'POST'),
 });
 
-export const operations = {
+const operations = {
   // Sessions, messages, queue, todos and subagents
   'agentApi.listSessions': get('/agent/sessions{?cursor,limit,query,workspace}', decodeSessionListPage),
   'agentApi.getSession': get('/agent/sessions/{sessionId}'),

@@ -3,9 +3,9 @@ import { fieldsOf, listOf } from '../../lib/json';
 import { HOME_THINKING_LEVELS, isSameModel } from './home-defaults';
 import type { MobileModelInfo, ModelSelection } from './mobile-sync/catalog';
 
-export type ThinkingLevel = (typeof HOME_THINKING_LEVELS)[number];
+type ThinkingLevel = (typeof HOME_THINKING_LEVELS)[number];
 
-export interface ThinkingCapabilities {
+interface ThinkingCapabilities {
   /** "native": the computer has said it of the running session; "definition": it is known of the model. */
   readonly source: 'native' | 'definition' | 'unknown';
   /** From weakest to strongest. */

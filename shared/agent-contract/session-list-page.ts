@@ -9,12 +9,12 @@ interface SessionEntry {
 }
 
 /** Times are as the engine counts them. */
-export interface DirectorySessionEntry extends SessionEntry {
+interface DirectorySessionEntry extends SessionEntry {
   readonly directory: string;
   readonly time: { readonly created: number; readonly updated: number; readonly archived?: number };
 }
 
-export interface WorkspaceSessionEntry extends SessionEntry {
+interface WorkspaceSessionEntry extends SessionEntry {
   readonly workspace: string;
   readonly createdAt: number;
   readonly updatedAt: number;

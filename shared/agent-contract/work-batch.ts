@@ -4,7 +4,7 @@ import { isName, isRecord, isWhole, type JsonRecord, present } from '../../lib/j
 
 export const WORK_BATCH_PROFILE = 'mobile-work-batch-v1';
 
-export interface WorkBatchAttachment {
+interface WorkBatchAttachment {
   /** 64 lower-case hexadecimal digits. */
   readonly assetId: string;
   readonly mime: string;

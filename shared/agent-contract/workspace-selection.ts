@@ -2,9 +2,9 @@
 import { isRecord, type JsonRecord } from '../../lib/json';
 import { sameWorkspaceKey } from './workspace-key';
 
-export const WORKSPACE_RECENTS_MAX = 8;
+const WORKSPACE_RECENTS_MAX = 8;
 
-export interface WorkspaceSelection {
+interface WorkspaceSelection {
   readonly current: string;
   /** Newest first, each workspace once. */
   readonly recents: readonly string[];

@@ -43,7 +43,7 @@ export interface LinkBatch {
   readonly records: readonly LinkRecord[];
 }
 
-export const LINK_BATCH_MAX_RECORDS = 100;
+const LINK_BATCH_MAX_RECORDS = 100;
 export const LINK_BATCH_MAX_BYTES = 262_144;
 /** How many records the service takes from one phone in a day. */
 export const LINK_DEVICE_DAILY_LIMIT = 5000;

@@ -55,11 +55,11 @@ export const SEG_KEYS = [
   'total',
 ] as const;
 
-export type LinkPlatform = (typeof PLATFORMS)[number];
+type LinkPlatform = (typeof PLATFORMS)[number];
 export type LinkTrigger = (typeof TRIGGERS)[number];
 export type LinkRoute = (typeof ROUTES)[number];
 export type RouteResult = (typeof ROUTE_RESULTS)[number];
-export type LinkResult = (typeof RESULTS)[number];
+type LinkResult = (typeof RESULTS)[number];
 export type LinkFailCode = (typeof FAIL_CODES)[number];
 export type CandidateType = (typeof CAND_TYPES)[number];
 export type LinkProtocol = (typeof PROTOS)[number];

@@ -3,8 +3,8 @@ import { byteCount, timeStamp } from './link-batch';
 import { LINK_SCHEMA } from './link-record';
 import { exactly, fault, fields, flag, judge, list, oneOf, text, withoutAddresses, type Check, type Verdict } from './record-checks';
 
-export const TURN_BATCH_MAX_SESSIONS = 500;
-export const TURN_TRANSPORTS = ['udp', 'tcp', 'tls', 'dtls', 'unknown'] as const;
+const TURN_BATCH_MAX_SESSIONS = 500;
+const TURN_TRANSPORTS = ['udp', 'tcp', 'tls', 'dtls', 'unknown'] as const;
 
 /** Packets and bytes received and sent, on the side of the client and on that of its peer. */
 const counters = ['client_rp', 'client_rb', 'client_sp', 'client_sb', 'peer_rp', 'peer_rb', 'peer_sp', 'peer_sb'];

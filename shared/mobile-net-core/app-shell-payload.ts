@@ -4,10 +4,10 @@ import { CodedError } from '../../lib/coded-error';
 import { fieldsOf } from '../../lib/json';
 import { decodeBase64 } from './base64';
 
-export const APP_SHELL_RELAY_MAX_BYTES = 2_097_152;
+const APP_SHELL_RELAY_MAX_BYTES = 2_097_152;
 
 /** Its message is for the user. */
-export class AppShellPayloadError extends CodedError {
+class AppShellPayloadError extends CodedError {
   constructor(code: 'app_shell_too_large' | 'app_shell_integrity', message: string) {
     super(code);
     this.name = 'AppShellPayloadError';

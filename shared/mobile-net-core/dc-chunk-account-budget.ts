@@ -1,7 +1,7 @@
 // How much of one account's chunked requests may be under way at once, over all of its channels.
 import type { DcChunkCode } from './dc-chunk-format';
 
-export const DC_CHUNK_ACCOUNT_LIMITS = { maxRequestsPerAccount: 16, maxBytesPerAccount: 8_388_608 } as const;
+const DC_CHUNK_ACCOUNT_LIMITS = { maxRequestsPerAccount: 16, maxBytesPerAccount: 8_388_608 } as const;
 
 interface Account {
   /** The bytes reserved for each request. */

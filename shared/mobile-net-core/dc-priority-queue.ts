@@ -5,7 +5,7 @@ import { codedError } from '../../lib/coded-error';
 import { utf8ByteLength } from '../../lib/utf8';
 import type { SendPriority } from './dc-send-priority';
 
-export interface SendChannel {
+interface SendChannel {
   readonly readyState: string;
   readonly bufferedAmount?: number;
   send(text: string): void;

@@ -35,12 +35,12 @@ interface Group {
   meta?: Meta;
 }
 
-export interface AssembledRequest extends Meta {
+interface AssembledRequest extends Meta {
   readonly requestId: string;
   readonly body: Uint8Array;
 }
 
-export type ChunkOutcome =
+type ChunkOutcome =
   | { readonly status: 'rejected'; readonly code: DcChunkCode }
   | { readonly status: 'buffered'; readonly requestId: string; readonly addedBytes: number; readonly duplicates?: 1 }
   | { readonly status: 'complete'; readonly requestId: string; readonly request: AssembledRequest; readonly addedBytes: number };

@@ -21,7 +21,7 @@ interface Group {
   readonly cancelExpiry: () => void;
 }
 
-export interface FrameAssemblerPorts {
+interface FrameAssemblerPorts {
   /** Takes each frame once it is whole. */
   complete(text: string): void;
   /** Whether somebody still waits for frames of this request. */

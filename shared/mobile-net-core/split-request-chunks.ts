@@ -13,7 +13,7 @@ import {
 } from './dc-chunk-format';
 import { utf8Pieces } from './utf8-pieces';
 
-export interface RequestToSplit extends ChunkedRequestMeta {
+interface RequestToSplit extends ChunkedRequestMeta {
   readonly requestId: string;
   readonly chunkId: string;
   readonly bodyText: string;

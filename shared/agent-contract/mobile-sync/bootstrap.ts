@@ -6,14 +6,14 @@ import { decodeMobileCatalogDisplay, type MobileCatalogDisplay, type MobileCatal
 import { owner, pageWindow, readCut, versioned, type MobileOwner, type MobileReadCut, type MobileWindow } from './envelope';
 import { distinct, fields, flag, id, list, oneOf, optional, refuse, text, token, whole } from './fields';
 
-export interface MobileTrackedSession {
+interface MobileTrackedSession {
   readonly sessionId: string;
   readonly exists: boolean;
   readonly sessionHead: number;
   readonly changedAfterCursor: boolean;
 }
 
-export interface MobileActiveWindow {
+interface MobileActiveWindow {
   readonly sessionId: string;
   readonly contentVersion: string;
   readonly boot: string;
@@ -24,14 +24,14 @@ export interface MobileActiveWindow {
   readonly tail?: { readonly contentVersion: string; readonly window: MobileWindow };
 }
 
-export interface MobileCapabilities {
+interface MobileCapabilities {
   readonly conditionalReads: boolean;
   readonly listChanges: boolean;
   readonly viewChanges: boolean;
   readonly thinEvents: boolean;
 }
 
-export interface MobileContentHead extends MobileCatalogHead {
+interface MobileContentHead extends MobileCatalogHead {
   readonly sessions: string;
   readonly pending: string;
   readonly aux: string;

@@ -8,7 +8,7 @@ export interface ModelSelection {
   readonly modelId: string;
 }
 
-export interface MobileModelCapabilities {
+interface MobileModelCapabilities {
   readonly vision: boolean;
   readonly reasoningLevels: readonly string[];
   readonly contextLimit: number;

@@ -5,7 +5,7 @@ import { CodedError } from '../../../lib/coded-error';
  * - `mobile_sync_version`: a later version of it
  * - `mobile_sync_shape`: anything else that breaks a rule
  */
-export type MobileSyncErrorCode = 'mobile_sync_unsupported' | 'mobile_sync_version' | 'mobile_sync_shape';
+type MobileSyncErrorCode = 'mobile_sync_unsupported' | 'mobile_sync_version' | 'mobile_sync_shape';
 
 export class MobileSyncContractError extends CodedError {
   constructor(code: MobileSyncErrorCode) {

@@ -33,14 +33,14 @@ export interface MobileAuxFacts {
   readonly workspace: JsonRecord;
 }
 
-export interface MobileActiveAux {
+interface MobileActiveAux {
   readonly sessionId: string;
   readonly todo: JsonRecord;
   readonly queue: JsonRecord;
 }
 
 /** The facts of the whole engine, sent only when they changed, and those of the active session. */
-export interface MobileGlobalAux {
+interface MobileGlobalAux {
   readonly global:
     | { readonly status: 'snapshot'; readonly contentVersion: string; readonly data: MobileAuxFacts }
     | { readonly status: 'notModified'; readonly contentVersion: string };

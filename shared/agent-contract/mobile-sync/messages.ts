@@ -26,7 +26,7 @@ export interface MobileHistoryPage extends Partial<Record<(typeof LISTS)[number]
   readonly [field: string]: unknown;
 }
 
-export interface MobileMessageChanges {
+interface MobileMessageChanges {
   readonly items: readonly MobileViewItem[];
   readonly removed: readonly string[];
   readonly view: MobileViewHead;

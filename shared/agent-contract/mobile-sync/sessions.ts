@@ -25,7 +25,7 @@ export interface MobileSession {
   readonly [field: string]: unknown;
 }
 
-export interface MobileListWindow {
+interface MobileListWindow {
   readonly from: number;
   readonly count: number;
   readonly total: number;

@@ -44,7 +44,7 @@ export interface MobileReceipt {
   readonly [field: string]: unknown;
 }
 
-export interface MobileRange {
+interface MobileRange {
   readonly from: number;
   readonly to: number;
   readonly total: number;

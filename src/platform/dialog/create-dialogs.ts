@@ -1,7 +1,7 @@
 import { createListeners } from '../../../lib/listeners';
 import type { DialogButton, DialogRequest, ShowDialog } from './port';
 
-export interface OpenDialog extends DialogRequest {
+interface OpenDialog extends DialogRequest {
   readonly id: number;
 }
 

@@ -2,7 +2,7 @@
 // by the worker itself and never cross to the page.
 import { codedError } from '../../../lib/coded-error';
 
-export interface TextDigest {
+interface TextDigest {
   readonly digest: string;
   /** Its length in UTF-8. */
   readonly bytes: number;

@@ -26,7 +26,7 @@ interface FileTreeOptions {
   readonly changed?: (path: string, pieces: readonly number[]) => void;
 }
 
-export type FileTree = Pick<
+type FileTree = Pick<
   Files,
   'info' | 'list' | 'makeDirectory' | 'readText' | 'writeText' | 'readBytes' | 'writeBytes' | 'md5' | 'move' | 'delete'
 >;

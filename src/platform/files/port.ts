@@ -1,4 +1,4 @@
-export interface FileInfo {
+interface FileInfo {
   /** 0 for a directory. */
   readonly size: number;
   /** Milliseconds since the Unix epoch; 0 for a directory. */

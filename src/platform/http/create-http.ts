@@ -17,7 +17,7 @@ interface FetchRequest {
   readonly cache: 'no-store';
 }
 
-export interface FetchReply {
+interface FetchReply {
   readonly status: number;
   readonly statusText: string;
   readonly headers: { forEach(see: (value: string, name: string) => void): void };

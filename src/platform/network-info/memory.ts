@@ -2,7 +2,7 @@ import { createListeners } from '../../../lib/listeners';
 import type { NetworkEvent, NetworkInfo } from './port';
 import { addWithFirstEvent } from './with-first-event';
 
-export interface MemoryNetworkInfo extends NetworkInfo {
+interface MemoryNetworkInfo extends NetworkInfo {
   /** Changes the network and tells the listeners. */
   set(event: NetworkEvent): void;
   /** Changes the network without an event, as one Wi-Fi to another can: only `refresh` shows it. */

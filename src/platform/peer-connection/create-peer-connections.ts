@@ -34,7 +34,7 @@ interface RtcServer {
   username?: string;
   credential?: string;
 }
-export type OpenRtc = (configuration: { iceServers: RtcServer[] }) => RtcPeerConnection | Promise<RtcPeerConnection>;
+type OpenRtc = (configuration: { iceServers: RtcServer[] }) => RtcPeerConnection | Promise<RtcPeerConnection>;
 
 /** `queueOf` counts what waits in a channel, where the channel's own count means something else. */
 export function createPeerConnections(

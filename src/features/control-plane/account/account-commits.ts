@@ -64,7 +64,6 @@ export function createAccountCommits({ domains, submit, authentication, calls }:
     },
   };
 }
-export type AccountCommits = ReturnType<typeof createAccountCommits>;
 
 export function createDeviceCommits({ domains, submit }: Core) {
   const { workspace, connection, ui } = domains;

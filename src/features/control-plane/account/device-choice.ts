@@ -16,7 +16,7 @@ import { failureText } from './model/failure-text';
 import { OWNER_CHANGED, startOwnerJob, type OwnerJob } from './owner-job';
 
 /** What the phone had saved before the present login. */
-export interface SavedBefore {
+interface SavedBefore {
   readonly config: Partial<PersistedRuntimeConfig> | null;
   readonly account: Partial<AccountSession> | null;
 }

@@ -4,7 +4,7 @@ import { present } from '../../../../lib/json';
 import { sha256HexOfText } from '../../../../lib/sha256';
 import type { Core } from '../runtime/core';
 
-export interface QrDeviceIdentity {
+interface QrDeviceIdentity {
   readonly deviceId: string;
   /** As the user recognises the phone in a list. */
   readonly deviceName: string;

@@ -13,7 +13,7 @@ import { FriendCommandError } from './model/friend-command-error';
 import type { RequestMetering } from './request-metering';
 import type { TokenRefresh } from './token-refresh';
 
-export interface AccountRequestsDeps {
+interface AccountRequestsDeps {
   readonly clock: Clock;
   readonly cloud: Pick<CloudTransport, 'boundedFetch'>;
   readonly refresh: Pick<TokenRefresh, 'ensureFreshToken'>;
@@ -42,7 +42,7 @@ export type AccountRequestOptions = Optional<{
 export type AccountRequest = (accountBaseUrl: string, path: string, options?: AccountRequestOptions) => Promise<unknown>;
 
 /** The service did not answer. The message is for the user. */
-export class AccountUnreachableError extends Error {
+class AccountUnreachableError extends Error {
   override readonly name = 'AccountUnreachableError';
   readonly code = 'account_transport_unavailable';
 

@@ -13,7 +13,7 @@ export interface ReadReply {
   readonly text: string;
 }
 
-export type FetchOptions = Optional<Omit<HttpRequest, 'url'>>;
+type FetchOptions = Optional<Omit<HttpRequest, 'url'>>;
 
 export interface CloudTransport {
   /** Answers whatever the status is; judging it is the caller's. */
@@ -22,7 +22,7 @@ export interface CloudTransport {
   cloudTransportFetch(url: string, token: string, options?: FetchOptions, timeoutMs?: number, parent?: RequestBudget): Promise<ReadReply>;
 }
 
-export interface CloudTransportDeps {
+interface CloudTransportDeps {
   readonly http: Http;
   readonly clock: Clock;
   readonly refresh: TokenRefresh;

@@ -29,7 +29,7 @@ export type ComputerCalls = {
 type Question<Reply> = (calls: ComputerCalls, at: (workspace: string) => ComputerCalls) => Promise<Reply>;
 
 /** Milliseconds, or the budget of the work that a call belongs to. */
-export type TimeLimit = number | RequestBudget;
+type TimeLimit = number | RequestBudget;
 
 export interface Computer {
   /** Goes out once more, within the same time, when the local network is lost on the way. */

@@ -14,7 +14,7 @@ const READ_WAIT_MS = 1800;
 const COOLDOWN_MS = 5000;
 const TRANSPORT_FAILURES = new Set(['rtc_request_timeout', 'rtc_closed', 'rtc_send_failed']);
 
-export type DataChannelAttempt = (call: EngineCall, headers: Readonly<Record<string, string>>) => Promise<Answer | null>;
+type DataChannelAttempt = (call: EngineCall, headers: Readonly<Record<string, string>>) => Promise<Answer | null>;
 
 /** The result answers null when the call has to take another road. */
 export function createDataChannelAttempt(transports: EngineTransports, clock: Clock): DataChannelAttempt {

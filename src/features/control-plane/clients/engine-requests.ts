@@ -22,7 +22,7 @@ export interface ReadEpoch {
   readonly signal: AbortSignal;
 }
 
-export interface EngineRequestsDeps extends HttpAttemptDeps {
+interface EngineRequestsDeps extends HttpAttemptDeps {
   readonly clock: Clock;
   readonly currentReadEpoch: () => ReadEpoch;
 }

@@ -11,7 +11,7 @@ export interface LanRenewal {
   readonly budget: RequestBudget;
 }
 
-export interface LanTransportHandler {
+interface LanTransportHandler {
   /** Empty while the local network is not in use. */
   currentLanBaseUrl(): string;
   /** Whether that way is connected, live and holds a ticket. Default: yes. */
@@ -56,9 +56,9 @@ export interface DataChannelTransport {
 }
 
 /** Waits that long at most for a way that does not pass through the cloud. */
-export type DirectTransportAwaiter = (ms: number) => Promise<boolean>;
+type DirectTransportAwaiter = (ms: number) => Promise<boolean>;
 
-export type RequestMetricObserver = (metric: RequestMetric) => void;
+type RequestMetricObserver = (metric: RequestMetric) => void;
 
 type Unregister = () => void;
 

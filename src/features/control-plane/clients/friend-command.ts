@@ -4,13 +4,13 @@ import { codedError } from '../../../../lib/coded-error';
 import { normalizeBaseUrl } from '../core/base-url';
 import type { AccountRequest } from './account-requests';
 
-export interface FriendCommand {
+interface FriendCommand {
   readonly operation: string;
   readonly params: JsonRecord;
 }
 
 /** Refuses a command that is invalid, and one that only the user's computer can serve. */
-export type RelationshipRequest = (command: FriendCommand) => {
+type RelationshipRequest = (command: FriendCommand) => {
   readonly method: string;
   readonly path: string;
   readonly body?: object;

@@ -19,7 +19,7 @@ import { workspaceCalls } from './calls/workspaces';
 import { addressOperation } from './model/engine-address';
 import type { AppLinks } from './model/mini-app-records';
 
-export interface PcRuntimeClientDeps<Links extends AppLinks> extends SessionCallsDeps, MiniAppCallsDeps<Links> {
+interface PcRuntimeClientDeps<Links extends AppLinks> extends SessionCallsDeps, MiniAppCallsDeps<Links> {
   readonly clock: Clock;
   readonly random: Random;
 }

@@ -7,13 +7,13 @@ import { OrvoRequestError } from './model/request-errors';
 import { businessOkOf, shownPath, type RequestMetric, type RouteLabel } from './model/request-metric';
 import type { RequestMetering, TrafficRequest } from './request-metering';
 
-export interface RequestRecordDeps {
+interface RequestRecordDeps {
   readonly clock: Clock;
   readonly transports: Pick<EngineTransports, 'recordMetric'>;
   readonly metering: RequestMetering;
 }
 
-export interface RequestRecord {
+interface RequestRecord {
   /** The caller's options, with ears of our own in front of the caller's. */
   readonly options: EngineRequestOptions;
   succeeded(reply: unknown): void;

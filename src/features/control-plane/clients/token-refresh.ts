@@ -1,7 +1,7 @@
 // One refresh of the account's token for all calls that find it expired, and the way from an old token to the new one.
 
 /** Answers a new access token, or null when none can be had. */
-export type RefreshToken = () => Promise<string | null>;
+type RefreshToken = () => Promise<string | null>;
 
 export interface TokenRefresh {
   /**

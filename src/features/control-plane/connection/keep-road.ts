@@ -8,7 +8,7 @@ import type { ChannelInUse } from './channel-in-use';
 import { nearbyCandidate } from './nearby-candidate';
 
 /** What the computer said over it, where it was asked for that. */
-export interface KeptRoad {
+interface KeptRoad {
   readonly bootstrap: MobileBootstrap | null | undefined;
 }
 

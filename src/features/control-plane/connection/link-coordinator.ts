@@ -6,7 +6,7 @@ import type { LinkOwner } from '../core/owner-keys';
 
 type Release = () => void;
 
-export interface LinkSession {
+interface LinkSession {
   readonly id: string;
   readonly owner: LinkOwner;
   readonly generation: number;

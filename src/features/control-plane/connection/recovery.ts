@@ -19,9 +19,9 @@ import { redact } from './model/redact';
 import { createAttempts, RECOVERY_FAILED } from './run-attempt';
 
 /** A moment on both clocks. */
-export type Stamp = Deadline;
+type Stamp = Deadline;
 
-export interface RecoveryRequest {
+interface RecoveryRequest {
   /** Where the computer was last seen. */
   readonly config?: RuntimeConfig;
   readonly budget?: RequestBudget;
@@ -30,7 +30,7 @@ export interface RecoveryRequest {
 }
 
 /** How the line of events has ended by itself. */
-export interface LineEnd {
+interface LineEnd {
   readonly message: string;
   /** That of a refusal. */
   readonly status?: number;

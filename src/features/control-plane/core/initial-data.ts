@@ -4,7 +4,7 @@ import type { SessionExtras } from '../sessions/model/rows/chat-row';
 import type { RuntimeConfig } from './runtime-config';
 import type { RuntimeData, TransportStats } from './state';
 
-export const EMPTY_TRANSPORT_STATS: TransportStats = { lanTry: 0, lanOk: 0, rtcTry: 0, rtcOk: 0, tunnelTry: 0, tunnelOk: 0 };
+const EMPTY_TRANSPORT_STATS: TransportStats = { lanTry: 0, lanOk: 0, rtcTry: 0, rtcOk: 0, tunnelTry: 0, tunnelOk: 0 };
 
 /** The extras are the read model's own empty value, so that an idle screen sees no change when they are cleared. */
 export function createInitialData(defaults: RuntimeConfig, emptyExtras: SessionExtras): RuntimeData {

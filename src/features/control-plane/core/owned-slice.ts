@@ -9,12 +9,12 @@ type Values<Path extends DataPath> = Readonly<Pick<DataFields, Path>>;
 /** Called when the change is planned, with the fields as they then stand. Must not touch anything. */
 export type SliceChange<Own extends DataPath, Read extends DataPath = never> = (own: Values<Own>, reads: Values<Read>) => DataPatch<Own>;
 
-export interface OwnedSlice<Name extends string, Own extends DataPath, Read extends DataPath = never> {
+interface OwnedSlice<Name extends string, Own extends DataPath, Read extends DataPath = never> {
   readonly registration: DomainRegistration;
   update(change: SliceChange<Own, Read>, guard?: Guard): Command<Name>;
 }
 
-export interface OwnedSliceDeclaration<Name extends string, Own extends DataPath, Read extends DataPath> {
+interface OwnedSliceDeclaration<Name extends string, Own extends DataPath, Read extends DataPath> {
   readonly name: Name;
   readonly fields: readonly Own[];
   readonly reads?: readonly Read[];

@@ -7,7 +7,7 @@ import type { AccountIdentity, ComputerIdentity, WorkspaceIdentity } from './sna
 
 export type ProtocolProfile = 'mobile-sync-v1' | 'mobile-slim';
 
-export interface RealtimeIdentity extends WorkspaceIdentity {
+interface RealtimeIdentity extends WorkspaceIdentity {
   readonly protocolProfile: ProtocolProfile;
 }
 
@@ -84,7 +84,7 @@ export interface LinkOwner {
 export const linkOwner = ({ accountId, deviceId, environment }: ComputerIdentity): LinkOwner | null =>
   accountId && deviceId ? { accountId, deviceId, environment, scope: 'control-plane' } : null;
 
-export interface ReadinessOwner {
+interface ReadinessOwner {
   readonly accountId: string;
   readonly deviceId: string;
   readonly scope: string;

@@ -1,6 +1,6 @@
 // Why the app (re)connects: short texts for the event log, each of one telemetry class.
 
-export type RecoveryTrigger = 'cold' | 'resume' | 'netchange' | 'lost' | 'manual' | 'upgrade' | 'retry';
+type RecoveryTrigger = 'cold' | 'resume' | 'netchange' | 'lost' | 'manual' | 'upgrade' | 'retry';
 
 export const RecoveryReason = {
   LocalPreparation: '本地数据准备',
@@ -22,7 +22,7 @@ export const RecoveryReason = {
 
 const reason = RecoveryReason;
 
-export const RECOVERY_REASON_DESCRIPTIONS: ReadonlyMap<string, { readonly trigger: RecoveryTrigger }> = new Map([
+const RECOVERY_REASON_DESCRIPTIONS: ReadonlyMap<string, { readonly trigger: RecoveryTrigger }> = new Map([
   [reason.LocalPreparation, { trigger: 'cold' }],
   [reason.Foreground, { trigger: 'resume' }],
   [reason.NetworkChanged, { trigger: 'netchange' }],

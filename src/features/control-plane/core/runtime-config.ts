@@ -5,7 +5,7 @@ import type { AppConfig } from '../../../platform/app-config/port';
 import { bindRequestBudget, getRequestBudget } from '../../../../lib/request-budget';
 import { normalizeBaseUrl } from './base-url';
 
-export type RuntimeEnvironment = 'production' | 'test' | 'dev';
+type RuntimeEnvironment = 'production' | 'test' | 'dev';
 
 export interface RuntimeConfig {
   readonly environment: RuntimeEnvironment;
@@ -102,7 +102,7 @@ interface MirroredState {
   readonly accountAccessToken: string | null;
 }
 
-export type MirrorFault = 'action_config_cannot_enter_store' | 'selected_device_mirror' | 'account_token_mirror';
+type MirrorFault = 'action_config_cannot_enter_store' | 'selected_device_mirror' | 'account_token_mirror';
 
 /**
  * The store keeps two copies of values that another domain owns. Answers the first rule that a state breaks, or null.

@@ -17,13 +17,13 @@ import { ACCOUNT_CONFIG_FIELDS, CONNECTION_CONFIG_FIELDS, DEVICE_CONFIG_FIELDS, 
 
 type ById<Value> = Readonly<Record<string, Value>>;
 
-export interface HydrationData {
+interface HydrationData {
   /** Saved data is on screen. */
   readonly hydrated: boolean;
   readonly hydrationError: string | null;
 }
 
-export interface AccountData {
+interface AccountData {
   readonly accountAccessToken: string | null;
   readonly accountRefreshToken: string | null;
   readonly accountUser: AccountUser | null;
@@ -69,7 +69,7 @@ export interface LatencyProbe {
   readonly rtts: readonly number[];
 }
 
-export interface DiagnosticsData {
+interface DiagnosticsData {
   readonly transportStats: TransportStats;
   readonly latencyProbe: LatencyProbe | null;
 }
@@ -110,7 +110,7 @@ export interface DeviceData {
   readonly availableDevices: readonly Computer[];
 }
 
-export interface ConversationReadsData {
+interface ConversationReadsData {
   readonly conversations: readonly Conversation[];
   readonly hasMoreConversations: boolean;
   readonly loadingMoreConversations: boolean;
@@ -141,7 +141,7 @@ export interface AgentCatalog extends MobileCatalogDisplay {
   readonly models: readonly MobileModelInfo[];
 }
 
-export interface CatalogData {
+interface CatalogData {
   /** Null until somebody has asked for it. */
   readonly agentCatalog: AgentCatalog | null;
   readonly homeDefault: HomeDefault;
@@ -149,11 +149,11 @@ export interface CatalogData {
   readonly extCatalogVersion: number;
 }
 
-export interface PromptData {
+interface PromptData {
   readonly pendingFirstMessage: PendingFirstMessage | null;
 }
 
-export type NoticeSource = 'hydration' | 'recovery' | 'account' | 'device' | 'prompt' | 'interaction' | 'conversation' | 'sync' | 'ui';
+type NoticeSource = 'hydration' | 'recovery' | 'account' | 'device' | 'prompt' | 'interaction' | 'conversation' | 'sync' | 'ui';
 
 /** What the app has to tell, wherever the user is. */
 export interface Notice {

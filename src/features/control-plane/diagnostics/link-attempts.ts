@@ -37,9 +37,9 @@ const LONGEST_BACK_DATE_MS = 60_000;
 const LONGEST_AWAY_MS = 2_147_483_647;
 const MAX_RECENT = 20;
 
-export interface RecentLinkAttempt extends Pick<AttemptRecord, 'attempt_id' | 'trigger' | 'result' | 'ts'> {}
+interface RecentLinkAttempt extends Pick<AttemptRecord, 'attempt_id' | 'trigger' | 'result' | 'ts'> {}
 
-export type EndLinkRoute = (result: RouteResult, code?: LinkFailCode) => void;
+type EndLinkRoute = (result: RouteResult, code?: LinkFailCode) => void;
 
 interface LinkAttemptsDeps {
   readonly clock: Pick<Clock, 'wall' | 'monotonic'>;

@@ -33,7 +33,7 @@ export interface LinkTelemetrySource {
   path(): LinkPath | null;
 }
 
-export interface LinkTelemetryDeps {
+interface LinkTelemetryDeps {
   readonly clock: Clock;
   readonly http: Http;
   readonly file: LinkQueueFile;

@@ -16,7 +16,7 @@ const MAX_TRACES = 200;
 const SAVE_AFTER_MS = 1000;
 
 /** What the ledger of events says of itself. */
-export interface SyncFacts {
+interface SyncFacts {
   readonly syncReady: boolean;
   readonly degraded: boolean;
   readonly cursor: number;
@@ -184,4 +184,3 @@ export function createRecoveryTraces({ clock, files, proofs, timing, build, tele
     },
   };
 }
-export type RecoveryTraces = ReturnType<typeof createRecoveryTraces>;

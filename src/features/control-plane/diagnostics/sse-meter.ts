@@ -24,7 +24,6 @@ export function createSseMeter({ recordTraffic }: Pick<RequestMetering, 'recordT
     },
   };
 }
-export type SseMeter = ReturnType<typeof createSseMeter>;
 
 function typeOf(data: string): string {
   try {

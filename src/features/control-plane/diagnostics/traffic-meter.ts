@@ -107,4 +107,3 @@ export function createTrafficMeter({ clock, appState, files, noteLinkTraffic }: 
     subscribeTraffic: changed.add,
   };
 }
-export type TrafficMeter = ReturnType<typeof createTrafficMeter>;

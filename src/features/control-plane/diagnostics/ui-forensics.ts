@@ -66,4 +66,3 @@ export function createUiForensics({ clock, log }: UiForensicsDeps) {
     }),
   };
 }
-export type UiForensics = ReturnType<typeof createUiForensics>;

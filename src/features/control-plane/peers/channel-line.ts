@@ -10,7 +10,7 @@ import type { ChannelTraffic } from './channel-traffic';
 import type { OutgoingFrame } from './model/channel-frame';
 
 /** Whoever sent a call and has no final answer yet. */
-export interface Waiter {
+interface Waiter {
   /** Of the call, for the traffic figures. */
   readonly category: string;
   receive(frame: JsonRecord, text: string): void;
@@ -19,7 +19,7 @@ export interface Waiter {
 }
 
 /** A newer connection has taken this one's place: it finishes what is under way and begins nothing. */
-export class RetiredTransportError extends CodedError {
+class RetiredTransportError extends CodedError {
   constructor() {
     super('rtc_link_superseded');
     this.name = 'RetiredTransportError';

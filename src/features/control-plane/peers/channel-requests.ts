@@ -17,9 +17,9 @@ import { answerIn, textToBase64 } from './model/channel-frame';
 import { sendBody } from './send-body';
 
 /** The largest body that travels within the frame of its call. */
-export const RTC_MAX_BODY_BYTES = DC_CHUNK_V1.legacyRequestBytes;
+const RTC_MAX_BODY_BYTES = DC_CHUNK_V1.legacyRequestBytes;
 /** The bodies of all larger calls under way together. */
-export const DC_CHUNK_SEND_IN_FLIGHT_BYTES = 8_388_608;
+const DC_CHUNK_SEND_IN_FLIGHT_BYTES = 8_388_608;
 
 interface ChannelRequestsOptions {
   readonly line: ChannelLine;

@@ -13,7 +13,7 @@ export interface CloudAccess {
   readonly send: CloudTransport['cloudTransportFetch'];
 }
 
-export interface CloudReply {
+interface CloudReply {
   readonly ok: boolean;
   readonly status: number;
   /** Undefined when it is no JSON. */

@@ -6,7 +6,7 @@ import type { PeerConnection } from '../../../platform/peer-connection/port';
 const SEED_WAIT_MS = 150;
 export const GATHER_MAX_MS = 3000;
 
-export const hasCandidate = ({ localSdp }: PeerConnection): boolean => /^a=candidate:/m.test(localSdp);
+const hasCandidate = ({ localSdp }: PeerConnection): boolean => /^a=candidate:/m.test(localSdp);
 
 /** Settles when `test` holds, after `ms` at the latest, or when the signal aborts. */
 function until(connection: PeerConnection, test: () => boolean, clock: Clock, ms: number, signal: AbortSignal): Promise<void> {

@@ -8,7 +8,7 @@ import type { ResumePoint } from '../realtime/model/realtime-frame';
 const ATTEMPTS = 2;
 const ATTEMPT_LIMIT_MS = 1500;
 
-export interface HandOver {
+interface HandOver {
   readonly lanBaseUrl: string;
   readonly lanTicket: string;
   readonly phoneId: string;

@@ -18,7 +18,7 @@ const LEAST_LEFT_MS = 60_000;
 /** How long a renewed ticket is taken to be good. */
 const RENEWED_TICKET_MS = 82_800_000;
 
-export type LanTicket = Pick<LanSession, 'ticket' | 'expiresAtMs'>;
+type LanTicket = Pick<LanSession, 'ticket' | 'expiresAtMs'>;
 
 interface LanTicketsDeps {
   readonly clock: Clock;

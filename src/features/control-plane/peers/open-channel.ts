@@ -38,7 +38,7 @@ interface OpenChannelOptions extends Pick<ChannelAttempt, 'ticket'> {
   readonly mark?: (mark: StartupMark) => void;
 }
 
-export type OpenChannel = (access: CloudAccess, options: OpenChannelOptions) => Promise<WebRtcTransport | null>;
+type OpenChannel = (access: CloudAccess, options: OpenChannelOptions) => Promise<WebRtcTransport | null>;
 
 const SUPERSEDED = 'answer_superseded';
 

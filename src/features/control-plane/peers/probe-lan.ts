@@ -4,14 +4,14 @@ import { fieldsOf, textOr } from '../../../../lib/json';
 import { RequestBudget } from '../../../../lib/request-budget';
 import type { CloudTransport } from '../clients/cloud-transport';
 
-export const LAN_PROBE_LIMIT_MS = 1500;
+const LAN_PROBE_LIMIT_MS = 1500;
 
 interface ProbeLanDeps {
   readonly clock: Clock;
   readonly send: CloudTransport['boundedFetch'];
 }
 
-export type ProbeLan = (lanBaseUrl: string, limitMs?: number, signal?: AbortSignal, parent?: RequestBudget) => Promise<boolean>;
+type ProbeLan = (lanBaseUrl: string, limitMs?: number, signal?: AbortSignal, parent?: RequestBudget) => Promise<boolean>;
 
 export function createProbeLan({ clock, send }: ProbeLanDeps): ProbeLan {
   return async (lanBaseUrl, limitMs = LAN_PROBE_LIMIT_MS, signal, parent) => {

@@ -6,7 +6,7 @@ const FULL_CHANNEL_PAUSE_MS = 10;
 const FRAMES_IN_A_ROW = 4;
 
 /** A way out for such frames. Both throw when it has ended. */
-export interface BodyLane {
+interface BodyLane {
   /** Whether the next frame, of this number, has to wait. */
   isFull(seq: number): boolean;
   send(frame: RequestChunkFrame): void;

@@ -13,7 +13,7 @@ import type { Intents } from './intents';
 import { promptTexts } from './texts';
 
 /** What a session begins to work with. */
-export interface SessionSettings {
+interface SessionSettings {
   readonly model: ModelSelection | null;
   readonly thinkingLevel: string | null;
 }

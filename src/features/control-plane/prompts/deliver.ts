@@ -12,7 +12,7 @@ import { isInCloud, refusedAttachments } from './model/refused-attachments';
 import { promptTexts } from './texts';
 
 /** Answers what the computer has said; undefined when it has taken the prompt without a word. */
-export type Deliver = (prompt: OutboxEntry, intent: Intent, onIssue?: () => void) => Promise<PromptAcceptance | undefined>;
+type Deliver = (prompt: OutboxEntry, intent: Intent, onIssue?: () => void) => Promise<PromptAcceptance | undefined>;
 
 export function createDeliver({ calls, domains, read, submit }: Core, ask: Ask<'computer' | 'outbox'>): Deliver {
   const requireCarrier = (attachments: NonNullable<OutboxEntry['attachments']>) => {

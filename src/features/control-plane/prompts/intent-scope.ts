@@ -11,7 +11,7 @@ import type { Core } from '../runtime/core';
 
 type Owner = Pick<RuntimeData, 'accessToken' | 'accountUser' | 'runtimeConfig'>;
 
-export interface IntentScopeDeps extends Pick<Core, 'normalizeConfig' | 'signal'> {
+interface IntentScopeDeps extends Pick<Core, 'normalizeConfig' | 'signal'> {
   readonly authentication: Pick<Core['authentication'], 'read'>;
   read(): Owner;
   subscribe(listener: (state: Owner, previous: Owner) => void): () => void;
@@ -105,4 +105,3 @@ export function createIntentScope({ read, normalizeConfig, authentication, subsc
     },
   };
 }
-export type IntentScope = ReturnType<typeof createIntentScope>;

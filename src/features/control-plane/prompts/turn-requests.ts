@@ -12,8 +12,8 @@ import { promptFailure, promptTexts } from './texts';
 /** The computer takes it for a command of its own. */
 const RETRY_COMMAND = '/retry';
 
-export type TurnRetry = 'busy' | 'accepted' | 'completed' | 'cancelled' | 'failed';
-export type Notify = (news: { readonly kind: 'info' | 'error'; readonly text: string }) => void;
+type TurnRetry = 'busy' | 'accepted' | 'completed' | 'cancelled' | 'failed';
+type Notify = (news: { readonly kind: 'info' | 'error'; readonly text: string }) => void;
 
 export function createTurnRequests(core: Core, ask: Ask<'computer', 'conversations'>, { act, findWorkspace, workspaceOf }: Intents) {
   const { deps, domains, read, submit } = core;

@@ -29,7 +29,7 @@ interface Shelf {
 
 const SAVE_AFTER_MS = 1000;
 
-export type Alignment = 'aligned' | 'timeout' | 'account_changed' | 'failed';
+type Alignment = 'aligned' | 'timeout' | 'account_changed' | 'failed';
 
 export type WorkHistoryService = ReturnType<typeof createWorkHistory>;
 

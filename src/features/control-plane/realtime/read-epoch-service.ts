@@ -3,7 +3,7 @@
 import { abortError } from '../../../../lib/coded-error';
 import type { ReadEpoch } from '../clients/engine-requests';
 
-export interface ReadEpochService {
+interface ReadEpochService {
   currentReadEpoch(): ReadEpoch;
   /** New reads belong to a new epoch at once; `release` aborts those of the epoch before. */
   rotate(): { readonly release: () => void };

@@ -5,7 +5,7 @@ import { SseFramer } from './model/sse-framer';
 import { judgeStandbyFrame, type StandbyFault } from './model/standby-frames';
 import type { LineFault, LineHandlers } from './open-line';
 
-export interface StandbyLine {
+interface StandbyLine {
   /** Tells everything that was kept, and goes on from there. A line that has ended meanwhile tells that. The result closes it. */
   take(handlers: LineHandlers): () => void;
   close(): void;

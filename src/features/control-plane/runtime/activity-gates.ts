@@ -23,7 +23,7 @@ interface ActivityGatesDeps {
   readonly clock: Pick<Clock, 'wall' | 'monotonic'>;
 }
 
-export const isMobileForeground = (state: AppStateName) => state !== 'background';
+const isMobileForeground = (state: AppStateName) => state !== 'background';
 
 export function createNativeActivityGates({ appState, proofs, clock }: ActivityGatesDeps): ActivityGates {
   const mapping = createNativeClockMapping();

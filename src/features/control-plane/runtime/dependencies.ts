@@ -19,7 +19,7 @@ import type { DisplaySnapshots } from '../storage/display-snapshots';
 import type { StorageFacade } from '../storage/storage-facade';
 import type { StartupTiming } from './startup-timing';
 
-export interface RuntimePlatform {
+interface RuntimePlatform {
   readonly clock: Clock;
   readonly random: Random;
   readonly http: Http;

@@ -1,7 +1,7 @@
 // What the engine tells the mini apps, for everything on the phone that listens.
 import { codedError } from '../../../../lib/coded-error';
 
-export interface ExtEvent {
+interface ExtEvent {
   readonly type: string;
   readonly data: unknown;
 }
@@ -11,7 +11,7 @@ export interface ExtFanIn extends ExtEvent {
   readonly version: number;
 }
 
-export type ExtListener = (event: ExtFanIn) => void;
+type ExtListener = (event: ExtFanIn) => void;
 
 interface ExtEventsDeps {
   /** The app shell hears of an event first. */
@@ -56,4 +56,3 @@ export function createExtEvents({ shell, disposed }: ExtEventsDeps) {
     },
   };
 }
-export type ExtEvents = ReturnType<typeof createExtEvents>;

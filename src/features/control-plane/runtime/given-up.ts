@@ -29,7 +29,7 @@ export const RESOURCES = [
   /** What is saved is protected, and requests are counted, for the owner who takes over. */
   'protection',
 ] as const;
-export type ResourceName = (typeof RESOURCES)[number];
+type ResourceName = (typeof RESOURCES)[number];
 
 const ofComputer = ['recovery', 'link', 'reads', 'direct', 'stream', 'ledger', 'sessions', 'sync', 'answers', 'channel', 'ticket'] as const;
 
@@ -62,7 +62,7 @@ export const GIVEN_UP = {
 export type GivenUpBy = keyof typeof GIVEN_UP;
 
 /** Why a resource is given up. A change of protocol keeps some of what a change of owner drops; an end keeps nothing. */
-export type RetireCause = 'owner' | 'profile' | 'end';
+type RetireCause = 'owner' | 'profile' | 'end';
 
 export interface Retirement {
   readonly cause: RetireCause;
@@ -71,7 +71,7 @@ export interface Retirement {
 }
 
 /** Stops the work at once and answers what releases it; nothing when there is nothing left to release. */
-export type Fence = (retirement: Retirement) => Release | undefined;
+type Fence = (retirement: Retirement) => Release | undefined;
 
 export interface Resources {
   /** A service says how its share of a resource is given up. */

@@ -37,7 +37,7 @@ interface Generation {
   readonly stop: Release;
 }
 
-export interface RuntimeHost {
+interface RuntimeHost {
   readonly store: OrvoStore;
   /** That of the running generation. */
   accountClient(): AccountClient;

@@ -15,7 +15,7 @@ export type RuntimePhase = 'constructed' | 'started' | 'disposed';
 export type StartHook = () => Release | undefined;
 
 /** Stops what the generation holds and answers the function that releases it. */
-export type Retire = () => Release;
+type Retire = () => Release;
 
 export interface RuntimeLifecycle {
   readonly signal: AbortSignal;

@@ -6,7 +6,7 @@ import type { Release } from './lifecycle';
 import type { RuntimeActions } from './services';
 
 /** Answers from the latest state, also inside a callback that was made earlier. */
-export interface PublishedGetters {
+interface PublishedGetters {
   getActiveRows(): RuntimeData['activeSessionRows'];
   getTailStatus(): RuntimeData['activeTailStatus'];
   getUsageLine(): RuntimeData['activeUsageLine'];
@@ -16,7 +16,7 @@ export interface PublishedGetters {
 }
 
 export type OrvoState = RuntimeData & RuntimeActions & PublishedGetters;
-export type StateListener = (state: OrvoState, previous: OrvoState) => void;
+type StateListener = (state: OrvoState, previous: OrvoState) => void;
 
 export interface OrvoStore {
   getState(): OrvoState;
@@ -27,7 +27,7 @@ export interface OrvoStore {
   setState(change: unknown): never;
 }
 
-export interface PublishedState {
+interface PublishedState {
   readonly store: OrvoStore;
   publish(data: RuntimeData): void;
   clear(): void;

@@ -81,7 +81,7 @@ export interface Services {
 }
 
 /** The same methods, but nobody hears what comes of them. */
-export type Later<Of> = {
+type Later<Of> = {
   readonly [Name in keyof Of]: {
     readonly [Method in keyof Of[Name]]: Of[Name][Method] extends (...args: infer Args) => unknown ? (...args: Args) => void : never;
   };

@@ -6,7 +6,7 @@ import { abortError } from '../../../../lib/coded-error';
 
 type Operation = (...args: readonly unknown[]) => unknown;
 
-export interface StorageFence {
+interface StorageFence {
   /** The same storage for one generation: its loads and saves fail once `isCurrent` does not hold any more. */
   fence<Storage extends object>(storage: Storage, isCurrent: () => boolean): Storage;
   /** Settles when the saves that are pending now have settled. */

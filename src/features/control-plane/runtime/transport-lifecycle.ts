@@ -6,7 +6,7 @@ import type { Clock } from '../../../../lib/clock';
 import type { AppStateName } from '../../../platform/app-state/port';
 import type { Release } from './lifecycle';
 
-export const BACKGROUND_GRACE_MS = 15_000;
+const BACKGROUND_GRACE_MS = 15_000;
 
 interface Away {
   readonly wall: number;
@@ -16,12 +16,12 @@ interface Away {
   expired: boolean;
 }
 
-export interface ReturnFromBackground {
+interface ReturnFromBackground {
   readonly awayMs: number;
   needCheck(hasHealthyPath: () => boolean): boolean;
 }
 
-export type TransportTransition =
+type TransportTransition =
   | { readonly state: 'held' | 'background' }
   | { readonly state: 'active'; readonly previous: ReturnFromBackground | null };
 
@@ -35,7 +35,7 @@ interface TransportLifecycleDeps {
   readonly expire: () => void;
 }
 
-export interface TransportLifecycle {
+interface TransportLifecycle {
   transition(state: AppStateName): TransportTransition;
   dispose(): void;
 }

@@ -14,7 +14,7 @@ export interface AccountSession {
 }
 
 /** The phone as the account service knows it. */
-export interface DeviceSession {
+interface DeviceSession {
   readonly deviceId: string;
   readonly registeredUserId: string | null;
   readonly fingerprint?: string;

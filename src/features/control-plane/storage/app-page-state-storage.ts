@@ -14,7 +14,7 @@ interface PageStateDeps {
 }
 
 /** What the page reports of itself; nothing in it is certain. */
-export interface ReportedPage {
+interface ReportedPage {
   readonly path?: string;
   readonly pageState?: unknown;
   readonly navigation?: unknown;

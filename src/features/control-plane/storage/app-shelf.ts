@@ -16,14 +16,14 @@ interface AppShelfDeps {
 }
 
 /** The apps screen as it was last shown. */
-export interface AppsPageCache {
+interface AppsPageCache {
   readonly rows: readonly unknown[];
   readonly flags: Readonly<Record<string, boolean>>;
   readonly at: number;
 }
 
 /** The rail of apps as it was last shown. */
-export interface RailAppsCache {
+interface RailAppsCache {
   readonly rows: readonly unknown[];
   readonly updateFlags: Readonly<Record<string, boolean>>;
   readonly at: number;

@@ -8,12 +8,12 @@ import type { SessionTarget } from '../core/session-target';
 import type { RawKeys } from './content-cache-store';
 import { parseStored } from './stored-json';
 
-export interface CloudSessionRecord {
+interface CloudSessionRecord {
   readonly target: SessionTarget;
   readonly [member: string]: unknown;
 }
 
-export interface CloudSessionStorage {
+interface CloudSessionStorage {
   /** The chosen chat first, then those chosen before it. */
   list(): Promise<readonly SessionTarget[]>;
   load(target: SessionTarget): Promise<CloudSessionRecord | null>;

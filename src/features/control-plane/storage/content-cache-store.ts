@@ -22,7 +22,7 @@ const contentPrefixes: readonly string[] = [
   'orvo.mobile.draft-leases.v1.',
 ];
 
-export function isContentCacheKey(key: string): boolean {
+function isContentCacheKey(key: string): boolean {
   return contentKeys.includes(key) || contentPrefixes.some((prefix) => key.startsWith(prefix));
 }
 

@@ -3,7 +3,7 @@ import { fieldsOf, isRecord } from '../../../../lib/json';
 import type { RawKeys } from './content-cache-store';
 import { parseStored } from './stored-json';
 
-export interface ModelSpeed {
+interface ModelSpeed {
   /** Tokens a minute, smoothed over the samples. */
   readonly tpm: number;
   readonly samples: number;

@@ -35,4 +35,3 @@ export function createAccountState() {
     configureEndpoints: (config: Endpoints, guard?: Guard) => update(() => endpoints(config), guard),
   };
 }
-export type AccountState = ReturnType<typeof createAccountState>;

@@ -2,7 +2,7 @@
 import { codedError } from '../../../../../lib/coded-error';
 import { isRecord } from '../../../../../lib/json';
 
-export interface DeviceChoice {
+interface DeviceChoice {
   readonly version: 1;
   /** The account, its environment and its services. */
   readonly owner: string;

@@ -98,4 +98,3 @@ export function createDeviceState() {
       ),
   };
 }
-export type DeviceState = ReturnType<typeof createDeviceState>;

@@ -1,6 +1,6 @@
 // How often the phone has turned to the user's computers since the app was started, by what for.
 
-export type PcEntry = 'discovery' | 'authorization' | 'execution' | 'file';
+type PcEntry = 'discovery' | 'authorization' | 'execution' | 'file';
 
 function createPcEntryMeter() {
   const counts: Record<PcEntry, number> = { discovery: 0, authorization: 0, execution: 0, file: 0 };

@@ -16,4 +16,3 @@ export function createCatalogState() {
     bumpVersion: (guard?: Guard) => slice.update(({ extCatalogVersion }) => ({ extCatalogVersion: extCatalogVersion + 1 }), guard),
   };
 }
-export type CatalogState = ReturnType<typeof createCatalogState>;

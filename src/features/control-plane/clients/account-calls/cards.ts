@@ -2,7 +2,7 @@
 import { fieldsOf } from '../../../../../lib/json';
 import { fields, items, type AskAccount } from './account-caller';
 
-export interface CardToSend {
+interface CardToSend {
   readonly to: readonly string[];
   readonly type: string;
   readonly text?: string;

@@ -5,7 +5,7 @@ import { OrvoRequestError } from '../model/request-errors';
 import { engineCalls, type EngineCaller } from './engine-caller';
 
 /** What lets a mini app read an asset: an address whose query holds the proof. */
-export interface AssetReadContext {
+interface AssetReadContext {
   readonly url: string;
 }
 

@@ -6,7 +6,7 @@ import { mapDevice } from '../model/computer-record';
 import { engineCalls } from './engine-caller';
 
 /** Small images that are staged together. */
-export interface StagingBatch {
+interface StagingBatch {
   readonly batchId: string;
   readonly signal?: AbortSignal;
 }

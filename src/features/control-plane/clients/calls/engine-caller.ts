@@ -22,10 +22,10 @@ export interface EngineCaller {
   readonly direct: Call;
 }
 
-export type AnyMethods = Readonly<Record<string, (pc: EngineCaller, ...args: never[]) => unknown>>;
+type AnyMethods = Readonly<Record<string, (pc: EngineCaller, ...args: never[]) => unknown>>;
 
 /** The methods as the app calls them: with the configuration and the token of the present connection in front. */
-export type Published<Methods extends AnyMethods> = {
+type Published<Methods extends AnyMethods> = {
   readonly [Name in keyof Methods]: Methods[Name] extends (pc: EngineCaller, ...args: infer Args) => infer Reply
     ? (config: RuntimeConfig, token: string, ...args: Args) => Reply
     : never;

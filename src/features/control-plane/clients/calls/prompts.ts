@@ -8,7 +8,7 @@ import type { EngineTransports } from '../engine-transports';
 import { promptRoute, sentAttachment } from '../model/prompt-route';
 import { engineCalls } from './engine-caller';
 
-export type PromptOptions = Optional<{
+type PromptOptions = Optional<{
   attachments: readonly PromptAttachment[];
   /** Through the cloud, even while there is a data channel. */
   forceRelay: boolean;

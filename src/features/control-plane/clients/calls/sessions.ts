@@ -8,7 +8,7 @@ import type { SessionListPage } from '../../../../../shared/agent-contract/sessi
 import type { EngineRequests, ReadEpoch } from '../engine-requests';
 import { engineCalls } from './engine-caller';
 
-export type NewSession = Optional<{
+type NewSession = Optional<{
   /** Lets the engine recognise a repeat. */
   clientRequestId: string;
   prepared: boolean;

@@ -3,7 +3,7 @@ import type { ModelSelection } from '../../../../../shared/agent-contract/mobile
 import { decodeWorkspaceHomeDefault, WorkspaceHomeDefaultsError } from '../../catalog/model/workspace-home-default';
 import { engineCalls } from './engine-caller';
 
-export interface HomeDefaultChoice {
+interface HomeDefaultChoice {
   readonly model: ModelSelection;
   readonly thinkingLevel: string | null;
   /** The revision that the choice was made on. */

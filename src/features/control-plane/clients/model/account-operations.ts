@@ -1,7 +1,7 @@
 // Every operation of the account service that the app knows by name. Bodies are the callers'.
 import { expandPath, plainPath, type TemplateParams } from '../../../../../shared/agent-contract/request-path';
 
-export const accountOperations = {
+const accountOperations = {
   // Signing in and out
   sendLoginCode: 'POST /api/v1/auth/sms/send',
   loginByPassword: 'POST /api/v1/auth/login/password',

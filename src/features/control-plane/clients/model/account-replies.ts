@@ -11,13 +11,13 @@ export interface AccountTokens {
 }
 
 /** How the signed-in user appears on cards. */
-export interface CardIdentity {
+interface CardIdentity {
   readonly orvoId: string;
   readonly nickname: string;
   readonly avatar: string;
 }
 
-export interface FailedReply {
+interface FailedReply {
   readonly status: number;
   readonly text: string;
   /** Of the header "Retry-After". */
@@ -96,7 +96,7 @@ function summarizeResponseBody(text: string): string {
 }
 
 /** Whole seconds from a number of seconds or a date; nothing when neither lies ahead. */
-export function parseRetryAfter(value: string | undefined, now: number): number | undefined {
+function parseRetryAfter(value: string | undefined, now: number): number | undefined {
   const text = value?.trim() ?? '';
   const seconds = /^\d+$/.test(text) ? Number(text) : Math.ceil((Date.parse(text) - now) / 1000);
   return seconds > 0 ? seconds : undefined;

@@ -4,7 +4,7 @@ const MICROCREDITS_PER_CREDIT = 1_000_000;
 
 export const ucrToCredits = (microcredits: number): number => microcredits / MICROCREDITS_PER_CREDIT;
 
-export interface WalletReply {
+interface WalletReply {
   /** Micro-credits as decimal text, so that no digit of a large balance is lost. */
   readonly balanceUcr?: unknown;
   readonly balance?: unknown;
@@ -31,7 +31,7 @@ const formatNumber = (credits: number, maximumFractionDigits: number, locale: st
 export const formatCreditBalance = (credits: number, locale = 'zh-CN'): string => formatNumber(credits, 6, locale);
 export const formatCreditBalanceInteger = (credits: number, locale = 'zh-CN'): string => formatNumber(credits, 0, locale);
 
-export type StatementFlow = 'spent' | 'received' | 'zero';
+type StatementFlow = 'spent' | 'received' | 'zero';
 
 /** In a statement a positive amount left the wallet. */
 export function statementFlow(microcredits: number): StatementFlow {

@@ -15,7 +15,7 @@ export function resolveAgentBaseUrl(config: Addresses): string {
   return lanBaseUrlOf(config) || normalizeBaseUrl(config.serverBaseUrl);
 }
 
-export function buildDevicePath({ deviceId }: Addresses, path: string): string {
+function buildDevicePath({ deviceId }: Addresses, path: string): string {
   if (deviceId === '') throw new Error('请先选择一台在线 PC');
   return plainPath(`${TUNNEL}${encodeURIComponent(deviceId)}${path}`);
 }

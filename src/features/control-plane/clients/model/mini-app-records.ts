@@ -8,13 +8,13 @@ export interface AppLinks {
   readonly errors: readonly unknown[];
 }
 
-export interface ExtPage {
+interface ExtPage {
   readonly id: string;
   readonly title: string;
   readonly kind?: 'detail';
 }
 
-export interface ExtItem<Links extends AppLinks = AppLinks> {
+interface ExtItem<Links extends AppLinks = AppLinks> {
   readonly id: string;
   readonly installationState: 'installed';
   readonly stage?: 'release' | 'beta' | 'dev';
@@ -34,7 +34,7 @@ export interface ExtItem<Links extends AppLinks = AppLinks> {
   readonly mobileCapabilities: readonly string[];
 }
 
-export interface MarketItem {
+interface MarketItem {
   readonly visibility: 'private' | 'public';
   readonly id: string;
   readonly name: string;
@@ -62,7 +62,7 @@ function stageOf(stage: unknown): ExtItem['stage'] {
 }
 
 /** An installed app, or null for an entry without an id. */
-export function mapExtItem<Links extends AppLinks>(value: unknown, readLinks: (manifest: JsonRecord) => Links): ExtItem<Links> | null {
+function mapExtItem<Links extends AppLinks>(value: unknown, readLinks: (manifest: JsonRecord) => Links): ExtItem<Links> | null {
   const item = fieldsOf(value);
   const manifest = isRecord(item['manifest']) ? item['manifest'] : item;
   const id = textOr(item['id'], textOr(manifest['id'], '')).trim();

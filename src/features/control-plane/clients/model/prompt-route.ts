@@ -2,7 +2,7 @@
 import type { PromptAttachment } from '../../prompts/model/prompt-attachment';
 import { MEDIUM_RELAY_STAGING_REF, S5_STAGING_REF, smallPromptImageFact } from '../../prompts/model/small-prompt-image';
 
-export interface PromptRoute {
+interface PromptRoute {
   /** The images wait in the cloud, so the prompt goes there too. */
   readonly cloudOnly: boolean;
   readonly skipRtc: boolean;

@@ -1,6 +1,6 @@
 // What follows when the line of events breaks: it is opened again twice, then the connection itself is looked at.
 
-export interface LineError {
+interface LineError {
   /** How many in a row, this one included. A line that has lasted begins a new count. */
   readonly count: number;
   /** The computer does not know this phone's token. */

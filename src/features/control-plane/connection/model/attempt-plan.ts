@@ -9,7 +9,7 @@ import { isHealthy } from './healthy-road';
  * probe: the app looks by itself, for a connection or for a better one.
  * direct: only a road that avoids the tunnel is of use.
  */
-export type Manner = 'asked' | 'needed' | 'probe' | 'direct';
+type Manner = 'asked' | 'needed' | 'probe' | 'direct';
 
 const reason = RecoveryReason;
 const manners: ReadonlyMap<string, Manner> = new Map([

@@ -21,7 +21,7 @@ type Reason = keyof ConnectionCopy['reasons'];
 type Action = keyof ConnectionCopy['actions'];
 type Tone = 'muted' | 'warn' | 'accent' | 'ok';
 
-export interface ConnectionPathView {
+interface ConnectionPathView {
   readonly path: keyof ConnectionCopy['paths'];
   readonly readiness: Readiness;
   readonly reason: Reason;
@@ -75,7 +75,7 @@ export function connectionPathView(facts: ConnectionPathFacts): ConnectionPathVi
 export const isRecoveryExhausted = (notice: Pick<Notice, 'source' | 'kind'> | null): boolean =>
   notice?.source === 'recovery' && notice.kind === 'exhausted';
 
-export interface ConnectionPathDescription {
+interface ConnectionPathDescription {
   readonly title: string;
   readonly pathLabel: string;
   readonly readinessLabel: string;

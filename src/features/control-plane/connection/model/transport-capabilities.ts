@@ -1,12 +1,12 @@
 // What the present way to the computer can carry.
 import type { ConnectionData } from '../../core/state';
 
-export type TransportPath = 'lan' | 'direct' | 'relay' | 'fallback' | 'pending';
+type TransportPath = 'lan' | 'direct' | 'relay' | 'fallback' | 'pending';
 
 type Transport = Pick<ConnectionData, 'transportMode' | 'dcActive' | 'rtcRoute'>;
 type Connection = Transport & Pick<ConnectionData, 'connectionState' | 'realtimeHealth' | 'lanTicket'>;
 
-export interface TransportCapabilities {
+interface TransportCapabilities {
   /** Mini apps may call the computer. A relayed data channel is enough, the cloud tunnel never is. */
   readonly appRpcCapable: boolean;
   /** So may calls that must not pass through any service. */

@@ -7,7 +7,7 @@ import {
   type LinkProtocol,
 } from '../../../../../shared/link-telemetry/link-record';
 
-export interface CandidateKind {
+interface CandidateKind {
   readonly type: CandidateType;
   readonly proto: LinkProtocol;
   readonly family: AddressFamily;

@@ -5,7 +5,7 @@ import { isLinkRecord } from '../../../../../shared/link-telemetry/link-batch';
 import type { LinkRecord } from '../../../../../shared/link-telemetry/link-record';
 import { digestOwner, isOwnerDigest } from './link-digests';
 
-export interface WaitingReport {
+interface WaitingReport {
   readonly record: LinkRecord;
   /** For whom it was made, as a digest. */
   readonly owner: string;

@@ -5,7 +5,7 @@ import { fieldsOf, isFlag, isNumber, isWhole, type JsonRecord } from '../../../.
 const stages = ['attempt', 'seed', 'facts', 'flush', 'ack', 'cursor', 'settled', 'accepted'] as const;
 export type TraceStage = (typeof stages)[number];
 
-export interface TraceSample extends JsonRecord {
+interface TraceSample extends JsonRecord {
   readonly stage: TraceStage;
 }
 

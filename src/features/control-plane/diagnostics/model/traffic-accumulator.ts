@@ -17,7 +17,7 @@ export interface SurfaceRequest extends TrafficRequest {
 
 type ById<Value> = Readonly<Record<string, Value>>;
 
-export interface TrafficCell {
+interface TrafficCell {
   readonly bytesUp: number;
   readonly bytesDown: number;
   readonly countUp: number;

@@ -55,7 +55,7 @@ export function formatBytes(bytes: number): string {
   return bytes < 1_048_576 ? `${(bytes / 1024).toFixed(1)}KB` : `${(bytes / 1_048_576).toFixed(2)}MB`;
 }
 
-export const averageKiBPerSecond = (bytes: number, durationMs: number) => (durationMs > 0 ? bytes / 1024 / (durationMs / 1000) : 0);
+const averageKiBPerSecond = (bytes: number, durationMs: number) => (durationMs > 0 ? bytes / 1024 / (durationMs / 1000) : 0);
 
 const SHOWN_CELLS = 20;
 const SHOWN_SAMPLES = 10;

@@ -20,7 +20,7 @@ interface Row extends Omit<TrafficRow, 'peak_bps'> {
 export const startOfHour = (at: number) => Math.floor(at / HOUR) * HOUR;
 
 /** A heading as reports may have it. */
-export function linkTrafficCategory(category: string): string {
+function linkTrafficCategory(category: string): string {
   if (/^[a-z][a-z0-9_.-]{0,39}$/.test(category)) return category;
   return (
     category

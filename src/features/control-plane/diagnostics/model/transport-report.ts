@@ -4,7 +4,7 @@ import type { AttemptTimes } from '../../connection/readiness';
 import type { RuntimeData } from '../../core/state';
 import type { LedgerDiagnostics } from '../../realtime/model/ledger-status';
 
-export interface TransportView {
+interface TransportView {
   readonly buildStamp: string;
   readonly now: number;
   readonly state: RuntimeData;

@@ -7,7 +7,7 @@ import { textOfPieces } from '../../../../../shared/mobile-net-core/text-of-piec
 import type { DcResponse } from '../../clients/engine-transports';
 
 /** What the phone says of a call, in this order. */
-export interface CallFrame {
+interface CallFrame {
   readonly type: 'request';
   readonly action: 'engine_json' | 'engine_stream' | 'rtc_commit';
   readonly stream?: true;

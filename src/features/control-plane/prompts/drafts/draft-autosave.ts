@@ -11,7 +11,7 @@ interface QueuedDraft {
   readonly content: DraftContent;
 }
 
-export interface DraftAutosave {
+interface DraftAutosave {
   /** Settles when nothing waits any more. After a failure the content waits for the next call. */
   update(owner: string, key: string, content: DraftContent): Promise<void>;
   /** The same without a pause. */

@@ -8,7 +8,7 @@ import type { CopyPlace, DraftFiles } from './draft-files';
 import { decodeLeaseIndex, decodeLeases, encodeLeaseIndex, encodeLeases, isReady, journalPlace, LEASE_INDEX_PLACE } from './model/lease';
 import type { Lease, Leases, ReadyLease } from './model/lease';
 
-export type LeaseBook = ReturnType<typeof createLeaseBook>;
+type LeaseBook = ReturnType<typeof createLeaseBook>;
 export type LeaseJournal = Awaited<ReturnType<LeaseBook['open']>>;
 
 export function createLeaseBook(cache: ContentCache, files: DraftFiles) {

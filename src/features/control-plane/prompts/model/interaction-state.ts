@@ -20,7 +20,7 @@ export interface StopReport {
 }
 
 /** Names the stop before this one and the turn that it applies to. */
-export interface StopStart {
+interface StopStart {
   readonly afterActionId: string | undefined;
   readonly ownerEpoch: number;
 }
@@ -144,4 +144,3 @@ export function createInteractionState() {
     },
   };
 }
-export type InteractionState = ReturnType<typeof createInteractionState>;

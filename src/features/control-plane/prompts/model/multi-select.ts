@@ -8,7 +8,7 @@ const DONE = /^(?:[^\p{L}\p{N}\s]+\s+)?done selecting$/iu;
 const DEFAULT_DONE = '✔ Done selecting';
 
 /** What turns one selection into another; each option once. */
-export const selectionToggles = (before: readonly string[], wanted: readonly string[]): readonly string[] => [
+const selectionToggles = (before: readonly string[], wanted: readonly string[]): readonly string[] => [
   ...new Set([...before.filter((label) => !wanted.includes(label)), ...wanted.filter((label) => !before.includes(label))]),
 ];
 

@@ -76,7 +76,7 @@ export function acknowledge(outbox: Outbox, clientRequestId: string, ack: unknow
 }
 
 /** What is known never becomes unknown again; "completed" and a confirmed execution are final. */
-export function mergeAcceptance(known: PromptAcceptance | undefined, news: PromptAcceptance): PromptAcceptance {
+function mergeAcceptance(known: PromptAcceptance | undefined, news: PromptAcceptance): PromptAcceptance {
   if (known === undefined) return news;
   const isKnown = known.status !== 'acceptance_unknown';
   const saysNothing = news.status === undefined || news.status === 'acceptance_unknown';

@@ -16,7 +16,7 @@ export const OUTBOX_LIMIT = 50;
 export const isRequestId = (id: string): boolean => /^[A-Za-z0-9][\w.:-]{0,127}$/.test(id);
 
 /** What a new session is created with. */
-export interface SessionCreationArgs {
+interface SessionCreationArgs {
   readonly workspace: string;
   readonly title?: string;
   readonly selectedModel?: ModelSelection | null;

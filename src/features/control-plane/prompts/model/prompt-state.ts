@@ -55,4 +55,3 @@ export function createPromptState() {
     consume: (guard?: Guard) => domain.command(() => null, guard),
   };
 }
-export type PromptState = ReturnType<typeof createPromptState>;

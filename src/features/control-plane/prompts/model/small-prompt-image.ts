@@ -10,7 +10,7 @@ export const MEDIUM_RELAY_STAGING_REF = /^relay:staging:[\da-f]{24}$/;
 
 const DATA_URL = /^data:(image\/[a-z\d.+-]+);base64,([a-z\d+/]+(={0,2}))$/i;
 
-export interface SmallImageFact {
+interface SmallImageFact {
   readonly name: 'image';
   readonly mime: string;
   readonly kind: 'image';

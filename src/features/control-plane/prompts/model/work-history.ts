@@ -4,7 +4,7 @@ import { entryOf } from '../../../../../lib/records';
 import { utf8ByteLength } from '../../../../../lib/utf8';
 import type { WorkBatch, WorkBatchCursor, WorkBatchMessage, WorkBatchSession } from '../../../../../shared/agent-contract/work-batch';
 
-export interface WorkHistorySession {
+interface WorkHistorySession {
   readonly title?: string;
   readonly directory?: string;
   /** The JSON text of a `WorkBatchCursor`. */

@@ -19,7 +19,7 @@ export const startOfRun = (boot: string | null, advertisedHead: number) => ({
   contiguousHead: undefined as number | undefined,
 });
 
-export type EngineRun = ReturnType<typeof startOfRun>;
+type EngineRun = ReturnType<typeof startOfRun>;
 
 /** The cursor passes a frame. */
 export function advance(run: EngineRun, seq: number): void {

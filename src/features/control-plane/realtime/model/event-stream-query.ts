@@ -3,7 +3,7 @@ import type { ResumePoint } from './realtime-frame';
 
 export const EVENT_STREAM_PATH = '/agent/events';
 
-export interface EventStreamOptions {
+interface EventStreamOptions {
   readonly profile?: ProtocolProfile;
   /** The session whose messages come whole. */
   readonly activeSessionId?: string;

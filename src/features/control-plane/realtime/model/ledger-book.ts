@@ -44,4 +44,3 @@ export function createLedgerBook() {
     forget,
   };
 }
-export type LedgerBook = ReturnType<typeof createLedgerBook>;

@@ -85,4 +85,3 @@ export function createMobileSyncState() {
     },
   };
 }
-export type MobileSyncState = ReturnType<typeof createMobileSyncState>;

@@ -24,7 +24,7 @@ interface SseFramerOptions {
 }
 
 /** The stream cannot be read on: whoever feeds the framer resets it or gives the stream up. */
-export class SseFramingError extends CodedError {
+class SseFramingError extends CodedError {
   constructor(code: 'invalid_utf8' | 'frame_too_large') {
     super(code);
     this.name = 'SseFramingError';

@@ -12,7 +12,7 @@ export type StandbyFault =
   | 'standby_boot_changed';
 
 /** "proof": the line belongs to this run of the program. */
-export type StandbyVerdict = 'pass' | 'proof' | StandbyFault;
+type StandbyVerdict = 'pass' | 'proof' | StandbyFault;
 
 export function judgeStandbyFrame({ event, data, id }: RealtimeFrame, boot: string): StandbyVerdict {
   const envelope = envelopeIn(data);

@@ -13,7 +13,7 @@ import { isTooOld, requireAnswer } from '../model/bootstrap-answer';
 import type { WindowRequest } from '../model/sync-cache/cache-window-key';
 
 /** A road to the computer that nothing uses yet. */
-export type UnprovenRoad =
+type UnprovenRoad =
   | { readonly kind: 'tunnel'; readonly config: PersistedRuntimeConfig; readonly token: string }
   | { readonly kind: 'channel'; readonly transport: DataChannelTransport };
 

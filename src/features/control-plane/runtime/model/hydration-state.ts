@@ -12,4 +12,3 @@ export function createHydrationState() {
     failed: (hydrationError: string, guard?: Guard) => update(() => ({ hydrationError }), guard),
   };
 }
-export type HydrationState = ReturnType<typeof createHydrationState>;

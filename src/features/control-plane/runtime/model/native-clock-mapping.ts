@@ -23,7 +23,7 @@ export interface MappedStamp {
 
 export type NativeMoment = 'applicationStartedAt' | 'foregroundAt';
 
-export interface NativeClockMapping {
+interface NativeClockMapping {
   /** Takes a proof with the script's time just before and just after it was read; answers whether it can be trusted. */
   observe(proof: LifecycleProof, before: number, after: number): boolean;
   started(moment: NativeMoment): MappedStamp | undefined;

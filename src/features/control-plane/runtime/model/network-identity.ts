@@ -9,7 +9,7 @@ interface Network {
   readonly ipAddress?: string | undefined;
 }
 
-export interface NetworkUpdate {
+interface NetworkUpdate {
   /** The first network seen: there is nothing yet that it could differ from. */
   readonly baseline: boolean;
   readonly changed: boolean;

@@ -2,7 +2,7 @@
 import { persistedRuntimeConfig } from '../../core/runtime-config';
 import type { RuntimeData } from '../../core/state';
 
-export const RUNTIME_RECOVERY_NOTICE = '内容可看，点此重新连接';
+const RUNTIME_RECOVERY_NOTICE = '内容可看，点此重新连接';
 
 /** A passive generation stands for good until the user acts: it shows what there is and says how to go on. */
 export function recoverySeed(state: RuntimeData, passive: boolean): Partial<RuntimeData> {

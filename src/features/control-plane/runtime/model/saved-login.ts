@@ -4,7 +4,7 @@ import type { PersistedRuntimeConfig, RuntimeConfig, RuntimeConfigNormalizer } f
 import { normalizeRuntimeEnvironment } from '../../core/runtime-config';
 import type { AccountSession } from '../../storage/account-records';
 
-export interface SavedLogin {
+interface SavedLogin {
   /** Without a computer: that choice is kept for each account on its own. */
   readonly config: PersistedRuntimeConfig;
   readonly session: Partial<AccountSession> | null;

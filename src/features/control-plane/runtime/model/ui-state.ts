@@ -103,4 +103,3 @@ export function createUiState() {
     clearAfterRefresh: (guard?: Guard) => update((_, { connectionState }) => (connectionState === 'connected' ? show(null) : {}), guard),
   };
 }
-export type UiState = ReturnType<typeof createUiState>;

@@ -15,7 +15,7 @@ const readTodo = (value: unknown): TodoItem => {
   return { content: (textOr(title, '') || textOr(content, '')).trim(), status: textOr(status, '') || 'pending' };
 };
 
-export interface WindowAtCut {
+interface WindowAtCut {
   readonly window: CachedWindow;
   /** The computer has started the session's messages over. */
   readonly isReset: boolean;

@@ -9,7 +9,7 @@ import { collectPreviewCandidates, deriveConversationPreview } from './state/con
 import type { ConversationsChange } from './state/conversation-read-state';
 
 /** The workspace of `config` is the session's own, where it is known. */
-export interface SessionRead extends ListRead {
+interface SessionRead extends ListRead {
   readonly sessionId: string;
   /** Null when the computer gave none. */
   readonly page: JsonRecord | null;

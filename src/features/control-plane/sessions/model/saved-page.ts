@@ -14,7 +14,7 @@ import { mergeMarkers } from './projection/timeline';
 /** As many messages a page of history holds. */
 export const PAGE_SIZE = 50;
 
-export interface CachedSessionSnapshot {
+interface CachedSessionSnapshot {
   readonly page: JsonRecord;
   readonly loadedPages: number;
   readonly model?: ModelSelection;
@@ -46,7 +46,7 @@ const noticeOf = ({ id, ts, text, customType, attribution, details }: NoticeMark
   ...present({ customType, attribution, details }),
 });
 
-export function durableSessionPage(projection: SessionProjection): JsonRecord {
+function durableSessionPage(projection: SessionProjection): JsonRecord {
   const {
     timeline,
     messages,
@@ -113,7 +113,7 @@ const atRest = (records: unknown, goes: (record: JsonRecord) => boolean, end: ob
 const isRunning = ({ status }: JsonRecord) => status === 'running';
 
 /** The page of a session of which nothing is heard: whatever went on in it, its end is not known. */
-export function offlineSessionPage(page: JsonRecord): JsonRecord {
+function offlineSessionPage(page: JsonRecord): JsonRecord {
   const resting = { busy: false, turnStartedAt: null };
   const view = page['view'];
   return {

@@ -6,12 +6,12 @@ import { getWorkspaceLabel } from '../../core/config-labels';
 import type { RuntimeData, WorkspaceData } from '../../core/state';
 import type { Conversation } from './state/conversation';
 
-export const GROUP_SESSION_LIMIT = 10;
+const GROUP_SESSION_LIMIT = 10;
 const DAY_MS = 86_400_000;
-export const AUTO_FOLD_AFTER_MS = 3 * DAY_MS;
-export const AUTO_HIDE_AFTER_MS = 15 * DAY_MS;
+const AUTO_FOLD_AFTER_MS = 3 * DAY_MS;
+const AUTO_HIDE_AFTER_MS = 15 * DAY_MS;
 
-export interface WorkspaceGroup {
+interface WorkspaceGroup {
   readonly path: string;
   readonly name: string;
   readonly conversations: readonly Conversation[];
@@ -135,10 +135,10 @@ function wasIdle({ path }: WorkspaceGroup, { lastActivity, frozenAt }: OrderSnap
   return at !== 0 && at < frozenAt - ms;
 }
 
-export const effectiveFolded = (group: WorkspaceGroup, snapshot: OrderSnapshot) =>
+const effectiveFolded = (group: WorkspaceGroup, snapshot: OrderSnapshot) =>
   group.metaFolded ?? wasIdle(group, snapshot, AUTO_FOLD_AFTER_MS);
 
-export function groupVisible(group: WorkspaceGroup, snapshot: OrderSnapshot): boolean {
+function groupVisible(group: WorkspaceGroup, snapshot: OrderSnapshot): boolean {
   if (group.removed) return false;
   if (group.isCurrent || group.pinned !== undefined) return true;
   return (snapshot.lastActivity.get(group.path) ?? 0) !== 0 && !wasIdle(group, snapshot, AUTO_HIDE_AFTER_MS);

@@ -18,7 +18,7 @@ export interface WorkspaceOrder {
   readonly retired: readonly string[];
 }
 
-export const MOST_RETIRED = 32;
+const MOST_RETIRED = 32;
 
 export const isOutdated = ({ revision, latest, retired }: WorkspaceOrder, since: number | undefined, source?: DisplaySource): boolean => {
   if (since !== undefined && since !== revision) return true;

@@ -5,7 +5,7 @@ import type { SnapshotChange, SnapshotCommitOptions } from '../model/snapshot-ch
 import { entryIdOf } from '../model/snapshot-format';
 import type { SnapshotCursor } from '../model/snapshot-format';
 
-export interface CheckpointCapture {
+interface CheckpointCapture {
   readonly updates: readonly SnapshotChange[];
   readonly cursor?: SnapshotCursor;
 }

@@ -3,12 +3,12 @@ import type { ProtectedEntry } from '../model/checkpoint-selections';
 import { checkIdentity, protectedEntryIdOf } from '../model/snapshot-format';
 import type { SnapshotCheckpointStore } from '../snapshots/snapshot-checkpoint-store';
 
-export interface Protection {
+interface Protection {
   readonly owners?: readonly string[];
   readonly entries?: readonly ProtectedEntry[];
 }
 
-export interface ProtectionRegistration {
+interface ProtectionRegistration {
   /** False once released. An invalid entry fails, and the former protection stays. */
   replace(protection: Protection): boolean;
   release(): void;

@@ -18,7 +18,7 @@ export interface DisplayReadRequest<Payload> {
   readonly fetch: () => Promise<unknown>;
 }
 
-export type DisplayReadError = 'display_snapshot_invalid' | 'display_cache_unavailable' | 'display_refresh_failed';
+type DisplayReadError = 'display_snapshot_invalid' | 'display_cache_unavailable' | 'display_refresh_failed';
 
 export interface DisplayReadEntry<Payload> {
   readonly data: Payload | null;
@@ -29,7 +29,7 @@ export interface DisplayReadEntry<Payload> {
   readonly error: DisplayReadError | null;
 }
 
-export interface OwnerVersion {
+interface OwnerVersion {
   readonly key: string | null;
   /** Grows whenever the owner changes. */
   readonly epoch: number;

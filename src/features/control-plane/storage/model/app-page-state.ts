@@ -4,11 +4,11 @@ import type { JsonRecord } from '../../../../../lib/json';
 import { sha256HexOfText } from '../../../../../lib/sha256';
 import { utf8ByteLength } from '../../../../../lib/utf8';
 
-export const APP_PAGE_STATE_MAX_BYTES = 8192;
+const APP_PAGE_STATE_MAX_BYTES = 8192;
 const MOST_PATHS = 32;
 
 /** The way from the app's first page to the current one. */
-export interface AppNavigation {
+interface AppNavigation {
   readonly version: 1;
   readonly paths: readonly string[];
 }

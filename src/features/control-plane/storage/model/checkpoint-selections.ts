@@ -40,7 +40,7 @@ export interface ProtectedEntry extends SnapshotSelection {
   readonly owner: string;
 }
 
-export interface ProtectionState {
+interface ProtectionState {
   readonly owner: string | null;
   readonly activeSessionId: string | null;
   readonly sessions: readonly {

@@ -72,7 +72,7 @@ interface Page<Item> {
   readonly items: readonly Item[];
 }
 
-export interface Friend {
+interface Friend {
   readonly userId: string;
   readonly nickname: string;
   readonly avatar: string;
@@ -94,7 +94,7 @@ const friend = {
 
 export const isFriendPage = (value: unknown): value is Page<Friend> => has(value, { nextCursor: isCursor, items: isListOf(friend) });
 
-export interface FriendRequest {
+interface FriendRequest {
   readonly id: string;
   readonly requesterId: string;
   readonly recipientId: string;
@@ -116,7 +116,7 @@ const friendRequest = {
 export const isFriendRequestPage = (value: unknown): value is Page<FriendRequest> =>
   has(value, { nextCursor: isCursor, items: isListOf(friendRequest) });
 
-export interface FriendNotification {
+interface FriendNotification {
   readonly id: string;
   readonly sequence: string;
   readonly peerId: string;
@@ -128,7 +128,7 @@ export interface FriendNotification {
   readonly read: boolean;
 }
 
-export interface NotificationPage extends Page<FriendNotification> {
+interface NotificationPage extends Page<FriendNotification> {
   readonly unreadCount: number;
   /** Up to where the list was read; marks everything until there as seen. */
   readonly throughCursor: string;
@@ -149,7 +149,7 @@ const notification = {
 export const isNotificationPage = (value: unknown): value is NotificationPage =>
   has(value, { nextCursor: isCursor, unreadCount: isNumber, throughCursor: isText, items: isListOf(notification) });
 
-export interface NotificationCount {
+interface NotificationCount {
   readonly throughCursor: string;
   readonly unreadCount: number;
 }
@@ -157,7 +157,7 @@ export interface NotificationCount {
 export const isNotificationCount = (value: unknown): value is NotificationCount =>
   has(value, { throughCursor: isText, unreadCount: isWhole });
 
-export interface CardConversation {
+interface CardConversation {
   readonly peer_id: string;
   readonly nickname: string;
   readonly avatar: string;

@@ -1,9 +1,9 @@
 // The mini apps that were opened lately, newest first.
 import { isRecord } from '../../../../../lib/json';
 
-export const RECENT_APPS_MAX = 10;
+const RECENT_APPS_MAX = 10;
 
-export interface RecentApp {
+interface RecentApp {
   readonly id: string;
   /** By the wall clock. */
   readonly openedAt: number;

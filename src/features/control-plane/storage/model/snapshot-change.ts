@@ -10,7 +10,7 @@ export interface SnapshotWrite extends SnapshotSelection {
   readonly dispensable?: boolean;
 }
 
-export interface SnapshotRemoval extends SnapshotSelection {
+interface SnapshotRemoval extends SnapshotSelection {
   readonly remove: true;
 }
 

@@ -9,9 +9,9 @@ import type { JsonRecord, Unchecked } from '../../../../../lib/json';
 import { sha256HexOfText } from '../../../../../lib/sha256';
 import { utf8ByteLength } from '../../../../../lib/utf8';
 
-export const SNAPSHOT_MAX_BYTES = 16 * 1024 * 1024;
-export const SNAPSHOT_CACHE_MAX_BYTES = 128 * 1024 * 1024;
-export const SNAPSHOT_CACHE_MAX_ENTRIES = 512;
+const SNAPSHOT_MAX_BYTES = 16 * 1024 * 1024;
+const SNAPSHOT_CACHE_MAX_BYTES = 128 * 1024 * 1024;
+const SNAPSHOT_CACHE_MAX_ENTRIES = 512;
 
 export interface SnapshotLimits {
   /** The largest fact, index or manifest, in UTF-8 bytes. */
@@ -56,7 +56,7 @@ export interface SnapshotCursor {
 }
 
 /** References by the entry ids of their facts. */
-export type SnapshotEntries = Readonly<Record<string, SnapshotReference>>;
+type SnapshotEntries = Readonly<Record<string, SnapshotReference>>;
 
 export interface SnapshotManifest {
   readonly schema: 1;
@@ -82,7 +82,7 @@ export class SnapshotIntegrityError extends CodedError {
   }
 }
 
-export const snapshotHash = sha256HexOfText;
+const snapshotHash = sha256HexOfText;
 
 /** What this app keeps in step with one computer lies under an owner of its own, apart from all else of that computer. */
 export const controlSnapshotOwner = (ownerKey: string) => JSON.stringify([ownerKey, 'control-plane-v3']);

@@ -2,7 +2,7 @@
 import type { Clock } from '../../../../../lib/clock';
 import type { Random } from '../../../../../lib/random';
 
-export interface CheckpointStageRecord {
+interface CheckpointStageRecord {
   readonly stage: string;
   readonly startedAt: number;
   /** The sum over all finished starts; parallel ones add up, so it may exceed the time that passed. */
@@ -36,7 +36,7 @@ export interface CheckpointObservation {
   run<T>(stage: string, count: number, bytes: number, job: () => Promise<T>): Promise<T>;
 }
 
-export interface CheckpointObserving {
+interface CheckpointObserving {
   readonly observer: CheckpointObserver | undefined;
   readonly clock: Pick<Clock, 'wall'>;
   readonly random: Random;

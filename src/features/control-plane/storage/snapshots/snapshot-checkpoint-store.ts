@@ -19,7 +19,7 @@ import { checkSignal, createSnapshotReader } from './snapshot-reader';
 import { createSnapshotReceipts } from './snapshot-receipts';
 import type { SnapshotReceipts } from './snapshot-receipts';
 
-export interface SnapshotStoreDeps {
+interface SnapshotStoreDeps {
   /** Stores on the same object respect each other's holds and protections. */
   readonly io: SnapshotIO;
   readonly clock: Clock;
@@ -28,11 +28,11 @@ export interface SnapshotStoreDeps {
   readonly observer?: CheckpointObserver | undefined;
 }
 
-export interface LoadOptions {
+interface LoadOptions {
   readonly signal?: AbortSignal;
 }
 
-export interface CheckpointContents {
+interface CheckpointContents {
   readonly checkpoint: SnapshotManifest;
   /** The wanted facts that exist, in the checkpoint's order. */
   readonly snapshots: readonly SnapshotFact[];

@@ -37,7 +37,7 @@ import type { SnapshotReceipts } from './snapshot-receipts';
 import { captureChange, stageChanges } from './snapshot-staging';
 import type { StagedCommit } from './snapshot-staging';
 
-export interface CommitterDeps {
+interface CommitterDeps {
   readonly io: SnapshotIO;
   readonly shared: SnapshotCoordinator;
   readonly reader: SnapshotReader;

@@ -25,7 +25,7 @@ export interface Known<Content> {
 }
 
 /** What commits know of the storage. */
-export interface StoredState {
+interface StoredState {
   /** The checkpoints in force, by owner. */
   readonly manifests: Map<string, Known<SnapshotManifest>>;
   /**
@@ -36,7 +36,7 @@ export interface StoredState {
 }
 
 /** What a receipt keeps alive. */
-export interface ReceiptHold {
+interface ReceiptHold {
   readonly owner: OwnerPublication;
   readonly failureEpoch: number;
   readonly references: readonly SnapshotReference[];

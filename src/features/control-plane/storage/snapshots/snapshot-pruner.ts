@@ -10,7 +10,7 @@ import type { SnapshotReader } from './snapshot-reader';
 
 const LONGEST_WAIT_MS = 100;
 
-export interface PrunerDeps {
+interface PrunerDeps {
   readonly shared: SnapshotCoordinator;
   readonly cleaner: SnapshotCleaner;
   readonly limits: SnapshotLimits;
@@ -20,7 +20,7 @@ export interface PrunerDeps {
   readonly republish: (manifest: SnapshotManifest, without: string, observation: CheckpointObservation) => Promise<void>;
 }
 
-export interface PruneRequest {
+interface PruneRequest {
   /** The index with the facts of this commit; what is forgotten goes out of it. */
   readonly records: SnapshotRecords;
   /** The entries that the commit would publish; what is given up goes out of them. */
@@ -30,7 +30,7 @@ export interface PruneRequest {
 }
 
 /** Answers whether an entry of the committing owner had to go. */
-export type Prune = (request: PruneRequest) => Promise<boolean>;
+type Prune = (request: PruneRequest) => Promise<boolean>;
 
 export function createPrune({ shared, cleaner, reader, limits, clock, republish }: PrunerDeps): Prune {
   const isNamedBy = (manifest: SnapshotManifest | undefined, reference: SnapshotReference) =>

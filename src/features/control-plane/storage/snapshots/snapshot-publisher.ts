@@ -7,7 +7,7 @@ import { distrust } from './snapshot-coordinator';
 import type { OwnerPublication, SnapshotCoordinator } from './snapshot-coordinator';
 import type { SnapshotIO } from './snapshot-io';
 
-export interface SnapshotPublisher {
+interface SnapshotPublisher {
   /** Writes texts together and reads them back; nothing but the same texts will do. */
   write(texts: ReadonlyMap<string, string>): Promise<void>;
   publish(manifest: SnapshotManifest, observation: CheckpointObservation): Promise<void>;

@@ -7,7 +7,7 @@ import type { SnapshotCleaner } from './snapshot-cleaner';
 import type { SnapshotCoordinator } from './snapshot-coordinator';
 import { ownerPublication, retireUnusedOwners } from './snapshot-publisher';
 
-export interface ReceiptDiagnostics {
+interface ReceiptDiagnostics {
   readonly owners: number;
   readonly receipts: number;
   readonly referenceLeases: number;

@@ -42,7 +42,7 @@ export interface StagedCommit {
   readonly removed: boolean;
 }
 
-export interface StagingPlace {
+interface StagingPlace {
   readonly io: SnapshotIO;
   readonly largestText: number;
   readonly ownerKey: string;

@@ -41,7 +41,7 @@ export function putAttachment(held: Attachments, attachment: ComposerAttachment)
 }
 
 /** Below the text, on a line of its own. */
-export const withNote = (text: string, note: string): string => (text.trim() === '' ? note : `${text}\n${note}`);
+const withNote = (text: string, note: string): string => (text.trim() === '' ? note : `${text}\n${note}`);
 
 /** Adds small pictures that go with the prompt itself. A picture is added once; more of them than a prompt takes are refused. */
 export function appendInlineBatch(held: Attachments, batch: Attachments, limit: number): Attachments {

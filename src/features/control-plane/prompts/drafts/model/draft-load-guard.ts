@@ -1,12 +1,12 @@
 // Tells whether what was begun for a draft still fits when it comes back: the same draft, the same visit, nothing typed since.
 
-export interface DraftToken {
+interface DraftToken {
   readonly scope: string;
   readonly generation: number;
   readonly edits: number;
 }
 
-export interface DraftLoadGuard {
+interface DraftLoadGuard {
   /** Another scope begins a new generation; the same one changes nothing. */
   setScope(ownerKey: string | null, key: string | null): void;
   edited(): void;

@@ -4,7 +4,7 @@ import { isRecord, present, textOr } from '../../../../../../lib/json';
 import { ASK_TEXT_LENGTH, type AskDialogQuestion, isChoice, optionValue } from './ask-dialog';
 import { type AskAnswerItem, askFormFieldError } from './ask-form-field';
 
-export interface AskDialogAnswer {
+interface AskDialogAnswer {
   /** One for each question, in their order. */
   readonly answers: readonly AskAnswerItem[];
   /** Only when it was sent because the time ran out. */

@@ -7,7 +7,7 @@ export const ASK_FORM_PROTOCOL = 1;
 
 export type AskControl = 'text' | 'textarea' | 'email' | 'url' | 'number' | 'date' | 'radio' | 'checkbox' | 'select' | 'hidden';
 
-export interface AskDialogOption {
+interface AskDialogOption {
   readonly label: string;
   readonly description?: string;
   readonly preview?: string;

@@ -18,7 +18,7 @@ export type AskHtmlBlock =
   /** The place of the form question of that name. */
   | { readonly kind: 'field'; readonly name: string };
 
-export interface AskHtmlSection {
+interface AskHtmlSection {
   readonly title: readonly AskHtmlSpan[];
   /** Drawn as a framed group. */
   readonly fieldset: boolean;

@@ -4,7 +4,7 @@ import { isRecord, isText, isWhole } from '../../../../../../lib/json';
 /** The name under which the computer tells of it. */
 export const ASK_STATE_STATUS = 'orvo.ask-state';
 
-export interface AskSelectionState {
+interface AskSelectionState {
   readonly sessionId: string;
   readonly toolCallId: string;
   readonly questionId: string;

@@ -5,16 +5,16 @@ import { ASK_TEXT_LENGTH, type AskDialogQuestion, optionValue, readAskDialogQues
 import { validAskDialogAnswer } from './ask-dialog-answer';
 import type { AskAnswerItem } from './ask-form-field';
 
-export type AskToolOutcome = 'answered' | 'timed_out' | 'cancelled' | 'redirected' | 'unavailable' | 'error';
+type AskToolOutcome = 'answered' | 'timed_out' | 'cancelled' | 'redirected' | 'unavailable' | 'error';
 
-export interface AskToolResultItem {
+interface AskToolResultItem {
   readonly id: string;
   readonly question: string;
   readonly answer: string;
   readonly timedOut: boolean;
 }
 
-export interface AskToolResult {
+interface AskToolResult {
   readonly outcome: AskToolOutcome;
   readonly question: string;
   readonly preview?: string;

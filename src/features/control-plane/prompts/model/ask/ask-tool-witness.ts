@@ -4,10 +4,10 @@ import { sameFact } from '../../../../../../shared/agent-contract/mobile-sync/sa
 import { type AskDialogQuestion, readAskDialogQuestions } from './ask-dialog';
 import { ASK_HTML_DOCUMENT_LIMIT } from './ask-html-document';
 
-export const ASK_TOOL_WITNESS_LIMIT = 32_768;
+const ASK_TOOL_WITNESS_LIMIT = 32_768;
 const ID_LENGTH = 200;
 
-export interface AskToolWitness {
+interface AskToolWitness {
   readonly kind: 'native-batch';
   readonly sessionId: string;
   readonly toolCallId: string;
@@ -20,7 +20,7 @@ export interface AskToolWitness {
 const unlessBlank = (text: string | undefined) => (text?.trim() === '' ? undefined : text);
 
 /** A copy of a valid list without the texts that say nothing. */
-export function nativeAskQuestions(value: unknown): readonly AskDialogQuestion[] | undefined {
+function nativeAskQuestions(value: unknown): readonly AskDialogQuestion[] | undefined {
   return readAskDialogQuestions(value)?.map(({ id, question, header, options, ...rest }) => ({
     id,
     question,
@@ -34,7 +34,7 @@ export function nativeAskQuestions(value: unknown): readonly AskDialogQuestion[]
   }));
 }
 
-export function sameAskQuestions(a: unknown, b: unknown): boolean {
+function sameAskQuestions(a: unknown, b: unknown): boolean {
   const first = nativeAskQuestions(a);
   return first !== undefined && sameFact(first, nativeAskQuestions(b));
 }

@@ -8,7 +8,7 @@ import { CodedError } from '../../../../../../lib/coded-error';
  * - `geometry`: the window is not the one that was asked for
  * - `epoch`, `regressed`: the messages were numbered anew, or are older than the phone's
  */
-export type CacheMissReason =
+type CacheMissReason =
   | 'aux_missing'
   | 'owner'
   | 'version'

@@ -3,7 +3,7 @@ import { applyEvent } from './apply-event';
 import type { SessionProjection } from './session-projection';
 
 /** What the computer says that its sessions ask of the user. */
-export interface Asked {
+interface Asked {
   readonly permissions: readonly unknown[];
   readonly questions: readonly unknown[];
 }

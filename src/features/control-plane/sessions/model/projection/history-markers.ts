@@ -6,7 +6,7 @@ import type { HistoryRecord, SessionPage } from './session-page';
 import type { Message } from './session-records';
 
 /** What to say of an entry that has no form of its own. */
-export function fallbackMarkerText({ label, data }: { readonly label: string; readonly data?: unknown }): string {
+function fallbackMarkerText({ label, data }: { readonly label: string; readonly data?: unknown }): string {
   const message = fieldsOf(data)['message'];
   return label.startsWith('terminal:') && isName(message) ? message : label;
 }

@@ -12,7 +12,7 @@ interface MarkerBase {
 }
 
 /** A change of the model that was made on this phone, as the engine records it. */
-export interface ModelChange {
+interface ModelChange {
   readonly id: string;
   readonly ts: number;
   readonly kind: 'model';
@@ -42,7 +42,7 @@ export interface ErrorMarker extends MarkerBase {
   readonly messageId?: string;
 }
 
-export interface CompactMarker extends MarkerBase {
+interface CompactMarker extends MarkerBase {
   readonly kind: 'compact';
   readonly fromTokens: number;
   readonly toTokens: number;

@@ -35,7 +35,7 @@ export function humanizeDurationMs(durationMs: number | undefined): string | nul
   return `${whole}${unit}${rest === 0 ? '' : `${String(rest).padStart(2, '0')}${restUnit}`}`;
 }
 
-export interface BranchSummary {
+interface BranchSummary {
   readonly summary: string;
   readonly details?: unknown;
 }

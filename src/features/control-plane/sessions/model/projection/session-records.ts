@@ -60,7 +60,7 @@ export interface MessageUsage {
   readonly outputTokens: number;
 }
 
-export interface MessageError {
+interface MessageError {
   readonly message?: string;
   readonly providerId?: string;
   readonly fennErrorType?: string;

@@ -24,7 +24,7 @@ export function normalizeTodoSnapshot(value: unknown): TodoSnapshot | null {
   return isRecord(value) ? snapshotOf(readItems(value['items'])) : null;
 }
 
-export function todoSnapshotFromResult(result: unknown): TodoSnapshot | null {
+function todoSnapshotFromResult(result: unknown): TodoSnapshot | null {
   const details = fieldsOf(result)['details'];
   const phases = fieldsOf(details)['phases'];
   if (!Array.isArray(phases)) return null;
@@ -50,7 +50,7 @@ export function todoSnapshotOf(call: ToolRecord): TodoSnapshot | null {
 }
 
 /** Equal for equal lists. */
-export function todoSnapshotKey({ items }: TodoSnapshot): string {
+function todoSnapshotKey({ items }: TodoSnapshot): string {
   return JSON.stringify(items.map(({ content, status, phase }) => ({ content, status, phase })));
 }
 
@@ -100,7 +100,7 @@ export function todoSnapshotDelta(previous: TodoSnapshot | null, next: TodoSnaps
   return `${phrases.length > 0 ? phrases.join('；') : '更新待办清单'}${counter}`;
 }
 
-export interface TodoDisplay {
+interface TodoDisplay {
   /** Null when the list of the last call cannot be read. */
   readonly snapshot: TodoSnapshot | null;
   readonly delta?: string;

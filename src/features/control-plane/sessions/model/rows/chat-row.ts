@@ -77,7 +77,7 @@ export interface ToolGroupRow {
   readonly items: readonly ToolGroupItem[];
 }
 
-export interface ImageGroupTool {
+interface ImageGroupTool {
   readonly id: string;
   readonly title?: string | undefined;
   readonly args?: string | undefined;
@@ -94,7 +94,7 @@ export interface ImageGroupRow {
   readonly tools: readonly ImageGroupTool[];
 }
 
-export type AskOutcome = 'answered' | 'timed_out' | 'cancelled' | 'redirected' | 'unavailable' | 'error';
+type AskOutcome = 'answered' | 'timed_out' | 'cancelled' | 'redirected' | 'unavailable' | 'error';
 
 export interface QuestionRow {
   readonly kind: 'question';

@@ -17,7 +17,7 @@ export interface ImageScope {
 
 export const EMPTY_IMAGE_SCOPE: ImageScope = { key: '', images: 0 };
 
-export type ToolLookup = (toolCallId: string) => Pick<ToolRecord, 'status' | 'images'> | undefined;
+type ToolLookup = (toolCallId: string) => Pick<ToolRecord, 'status' | 'images'> | undefined;
 
 function withSource(earlier: ImageScope, newest: RegisteredImage | string, occurrenceId = ''): ImageScope {
   const source =

@@ -25,7 +25,7 @@ function compactionIdOf({ markers }: SessionProjection, createdAt: number): stri
   )?.compactionId;
 }
 
-export function compactionSummaryItem(projection: SessionProjection, message: Message): RowItem | undefined {
+function compactionSummaryItem(projection: SessionProjection, message: Message): RowItem | undefined {
   const part = message.parts.find(({ kind, label }) => kind === 'fallback' && label === SUMMARY_LABEL);
   if (part === undefined) return undefined;
   const { shortSummary, summary, tokensBefore } = fieldsOf(part.data);

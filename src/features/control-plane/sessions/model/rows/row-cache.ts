@@ -16,7 +16,7 @@ export interface RowCache {
 export const EMPTY_ROW_CACHE: RowCache = { rows: [], messages: new Map() };
 
 /** Everything that a row shows. Rows of one id with equal signatures look the same. */
-export function rowSignature(row: ChatRow): readonly unknown[] {
+function rowSignature(row: ChatRow): readonly unknown[] {
   switch (row.kind) {
     case 'user':
       return [row.failed, row.unconfirmed, row.deliveryState, row.parts];

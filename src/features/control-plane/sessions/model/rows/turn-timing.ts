@@ -2,7 +2,7 @@
 import { isRecord } from '../../../../../../lib/json';
 import type { TurnTiming } from '../projection/session-records';
 
-export function freezeTurnTiming(startedAt: unknown, endedAt: unknown): TurnTiming | undefined {
+function freezeTurnTiming(startedAt: unknown, endedAt: unknown): TurnTiming | undefined {
   if (typeof startedAt !== 'number' || typeof endedAt !== 'number') return undefined;
   if (!Number.isFinite(startedAt) || !Number.isFinite(endedAt) || startedAt <= 0 || endedAt < startedAt) return undefined;
   return { startedAt, endedAt, durationMs: endedAt - startedAt };

@@ -1,9 +1,9 @@
 // Which sessions leave the phone's memory when there are too many in it: those that nobody has looked at for longest.
 
-export const SESSION_MEMORY_MAX_COUNT = 16;
-export const SESSION_MEMORY_MAX_BYTES = 33_554_432;
+const SESSION_MEMORY_MAX_COUNT = 16;
+const SESSION_MEMORY_MAX_BYTES = 33_554_432;
 
-export interface SessionInMemory {
+interface SessionInMemory {
   readonly id: string;
   readonly bytes: number;
   /** Rises from one look to the next. */

@@ -32,4 +32,3 @@ export function createConversationReadState() {
       update(({ conversations }, { pinnedSessionIds }) => ({ conversations: sortConversations(conversations, pinnedSessionIds) }), guard),
   };
 }
-export type ConversationReadState = ReturnType<typeof createConversationReadState>;

@@ -21,7 +21,7 @@ import type { SessionStore } from './session-store';
 type ReadModelField = (typeof DOMAIN_FIELDS.readModel)[number];
 type Metadata = { readonly model?: ModelSelection | undefined; readonly thinkingLevel?: string | undefined };
 
-export interface PublicationMetadata extends Metadata {
+interface PublicationMetadata extends Metadata {
   /** Puts the session on screen. */
   readonly activate?: true;
   /** The time of the message that the list row shows now. */
@@ -214,4 +214,3 @@ export function createSessionReadModel({ pcOwner, hasRealtimeConsumer, isModern,
     },
   };
 }
-export type SessionReadModel = ReturnType<typeof createSessionReadModel>;

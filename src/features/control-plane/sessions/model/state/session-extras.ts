@@ -51,7 +51,7 @@ function queuedItems({ messages, queueItemIds }: SessionProjection): SessionExtr
 }
 
 /** What the last derivation saw and made. */
-export interface DerivedExtras {
+interface DerivedExtras {
   readonly projection: SessionProjection;
   readonly extras: SessionExtras;
 }

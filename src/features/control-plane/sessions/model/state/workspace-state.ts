@@ -121,4 +121,3 @@ export function createWorkspaceState() {
     },
   };
 }
-export type WorkspaceState = ReturnType<typeof createWorkspaceState>;
