@@ -33,6 +33,21 @@ const awaitingCallers: readonly string[] = [
   `${core}/storage/model/display-payloads.ts`,
 ];
 
+/** Subsystems that work for an owner: after a wait, the account, the computer or the session may be another. */
+const owned = new RegExp(`^${core}/(account|catalog|connection|prompts|realtime/sync|sessions)/(?!.*model/|drafts/)`);
+const asksForOwner = /\b(take|isCurrent|assertCurrent|reading|guard\w*|signal)\b|=== (cacheO|o)wner\b/;
+/** These need not ask: their caller does, or what they keep stands under its owner's key. The list only gets shorter. */
+const guardedByCaller = [
+  'catalog/computer-settings.ts',
+  'catalog/keep-catalog.ts',
+  'catalog/speeds.ts',
+  'connection/recovery.ts',
+  'prompts/read-work-pages.ts',
+  'realtime/sync/sync-list.ts',
+  'sessions/saved-sessions.ts',
+  'sessions/sessions.ts',
+].map((file) => `${core}/${file}`);
+
 const entries = /^(screens|tests|bench|scripts)\/|^sandbox\/main\.ts$|\.test\.tsx?$|\.config\.m?ts$|^index(\.web)?\.ts$|\.d\.ts$/;
 
 const files = execFileSync('git', ['ls-files', '--cached', '--others', '--exclude-standard', '*.ts', '*.tsx', '*.mts'], {
@@ -121,6 +136,14 @@ const touches = /\bDate\.now\(|new Date\(\)|\bMath\.random\(|\bperformance\.now\
 for (const [file, text] of texts) {
   const found = free.test(file) ? null : touches.exec(text);
   if (found !== null) problems.push(`${file}: ${found[0]}…) belongs to src/platform; take it as an argument`);
+}
+
+for (const [file, text] of texts) {
+  if (!owned.test(file) || file.endsWith('.test.ts')) continue;
+  const unguarded = text.split(/\bawait /).length > 2 && !asksForOwner.test(text);
+  if (unguarded && !guardedByCaller.includes(file))
+    problems.push(`${file}: waits, and never asks whether its owner is still there (lib/job.ts)`);
+  if (!unguarded && guardedByCaller.includes(file)) problems.push(`${file}: take it from the list in scripts/structure.ts`);
 }
 
 const reached = new Set<string>();
