@@ -5,7 +5,7 @@ import { createFocusedSessionLease } from './focused-session-lease';
 
 /**
  * Opens a session for as long as the calling page is in front: its saved copy and what was not sent first, then the computer's
- * word, and that again whenever the line of events has begun anew. Quietly, what is saved is all, unless nothing is. Answers
+ * word, and that again whenever the line of events has begun anew. Quietly, what is saved is enough, unless it is out of date. Answers
  * whether the session had its chance to show, and whether it is live. Another session is another component.
  */
 export function useOpenSession(id: string, quiet: boolean): { readonly settled: boolean; readonly live: boolean } {

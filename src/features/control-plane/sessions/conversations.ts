@@ -24,7 +24,7 @@ export interface RefreshOptions {
 export type Conversations = ReturnType<typeof createConversations>;
 
 export function createConversations(core: Core, ask: Ask<'link' | 'computer' | 'sync' | 'workspaces' | 'checkpoints', 'catchUp'>) {
-  const { clock, domains, read, submit, reading, active, authentication, cacheOwner, gates, log } = core;
+  const { clock, domains, read, submit, reading, active, authentication, cacheOwner, gates, log, subscribe } = core;
   const { sessions, mobileSync } = domains;
   const report = createReadReport(core);
   const saved = createSavedSessions(core, ask);
@@ -61,6 +61,24 @@ export function createConversations(core: Core, ask: Ask<'link' | 'computer' | '
     }
   };
 
+  /** Whether something has happened in the session since the newest entry that the phone knows. */
+  const isBehind = (id: string): boolean => {
+    const row = read().conversations.find((one) => one.id === id);
+    const newest = sessions.readProjection(id)?.timeline.at(-1);
+    return row !== undefined && newest !== undefined && Date.parse(row.updatedAt) > newest.ts;
+  };
+  /** The session that was opened last without being read. */
+  let unread: string | null = null;
+  const readIfBehind = () => {
+    const { activeSessionId: id, realtimeSyncStatus } = read();
+    if (id !== null && id === unread && realtimeSyncStatus === 'ready' && isInReach(read()) && gates.isForeground() && isBehind(id))
+      void refreshConversation(id);
+  };
+  // It may have been opened while the phone got in step, too late to be asked for.
+  subscribe((state, before) => {
+    if (state.realtimeSyncStatus === 'ready' && before.realtimeSyncStatus !== 'ready') readIfBehind();
+  });
+
   return {
     ...lists,
     ...older,
@@ -68,7 +86,7 @@ export function createConversations(core: Core, ask: Ask<'link' | 'computer' | '
     primeSessionFromCache,
     readAgain: again.readAgain,
 
-    /** Null leaves the open one. Quietly: what is saved, without a read or a line of its own. */
+    /** Null leaves the open one. Quietly: what is saved, without a line of its own, and read only if it is out of date. */
     async open(id: string | null, quiet = false): Promise<void> {
       const [owner, login] = [cacheOwner(), authentication.read()];
       const isCurrent = () => active() && owner === cacheOwner() && login === authentication.read();
@@ -76,8 +94,14 @@ export function createConversations(core: Core, ask: Ask<'link' | 'computer' | '
         id === null ? sessions.showNone(isCurrent) : sessions.publishSession(id, (session) => session, { activate: true }, isCurrent);
       await submit([known]);
       if (!isCurrent() || read().activeSessionId !== id) return;
-      if (id !== null) void primeSessionFromCache(id);
-      if (quiet || !gates.isForeground()) return;
+      const primed = id === null ? undefined : primeSessionFromCache(id);
+      unread = quiet ? id : null;
+      if (!gates.isForeground()) return;
+      if (quiet) {
+        await primed;
+        if (isCurrent()) readIfBehind();
+        return;
+      }
       if (isInReach(read())) ask.later.catchUp.start();
       if (id !== null && sessions.readProjection(id)?.canonicalView?.needsSync === true) void refreshConversation(id);
     },
