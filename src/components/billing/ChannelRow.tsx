@@ -5,6 +5,7 @@ import { Icon } from '../ui/Icon';
 import type { IconName } from '../ui/icon-shapes';
 import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
+import { useRowStyles } from '../ui/use-row-styles';
 import type { Channel } from './payment-order';
 
 interface ChannelMeta {
@@ -30,6 +31,7 @@ interface ChannelRowProps extends ChannelMeta {
 /** A way to pay. */
 export function ChannelRow({ id, name, subtitle, icon, color, chosen, disabled, first, onChoose }: ChannelRowProps) {
   const styles = useStyles();
+  const rows = useRowStyles();
   const { colors } = useTheme();
   return (
     <Pressable
@@ -41,7 +43,7 @@ export function ChannelRow({ id, name, subtitle, icon, color, chosen, disabled, 
       onPress={() => {
         onChoose(id);
       }}
-      style={({ pressed }) => [styles.row, !first && styles.divided, pressed && styles.pressed, disabled && styles.disabled]}
+      style={({ pressed }) => [rows.row, !first && rows.divided, pressed && rows.pressed, disabled && rows.disabled]}
     >
       <View style={[styles.icon, { backgroundColor: `${color}24` }]}>
         <Icon name={icon} size={18} color={color} />
@@ -57,18 +59,7 @@ export function ChannelRow({ id, name, subtitle, icon, color, chosen, disabled, 
   );
 }
 
-const useStyles = makeStyles(({ colors, spacing, radius }) => ({
-  row: {
-    minHeight: 60,
-    flexDirection: 'row',
-    alignItems: 'center',
-    gap: spacing.md,
-    paddingHorizontal: spacing.lg,
-    paddingVertical: spacing.sm + 2,
-  },
-  divided: { borderTopWidth: 1, borderTopColor: colors.hairline },
-  pressed: { backgroundColor: colors.inputFill },
-  disabled: { opacity: 0.45 },
+const useStyles = makeStyles(({ spacing, radius }) => ({
   icon: { width: 34, height: 34, borderRadius: radius.sm, alignItems: 'center', justifyContent: 'center' },
   words: { flex: 1, minWidth: 0, gap: spacing.xxs },
   name: { fontWeight: '500' },

@@ -3,6 +3,7 @@ import { makeStyles } from '../../theme/make-styles';
 import { Icon } from './Icon';
 import { Pressable } from './Pressable';
 import { Text } from './Text';
+import { useRowStyles } from './use-row-styles';
 
 interface ChoiceRowProps {
   readonly label: string;
@@ -17,6 +18,7 @@ interface ChoiceRowProps {
 /** One of several ways, with what it means. */
 export function ChoiceRow({ label, hint, chosen, onChoose, disabled = false, first = false }: ChoiceRowProps) {
   const styles = useStyles();
+  const rows = useRowStyles();
   return (
     <Pressable
       role="radio"
@@ -25,7 +27,7 @@ export function ChoiceRow({ label, hint, chosen, onChoose, disabled = false, fir
       aria-disabled={disabled}
       disabled={disabled}
       onPress={onChoose}
-      style={({ pressed }) => [styles.row, !first && styles.divided, pressed && styles.pressed, disabled && styles.disabled]}
+      style={({ pressed }) => [rows.row, !first && rows.divided, pressed && rows.pressed, disabled && rows.disabled]}
     >
       <View style={styles.column}>
         <View style={[styles.circle, chosen && styles.chosen]}>{chosen && <Icon name="check" size={14} color="#FFFFFF" />}</View>
@@ -41,17 +43,6 @@ export function ChoiceRow({ label, hint, chosen, onChoose, disabled = false, fir
 }
 
 const useStyles = makeStyles(({ colors, spacing, radius }) => ({
-  row: {
-    minHeight: 60,
-    flexDirection: 'row',
-    alignItems: 'center',
-    gap: spacing.md,
-    paddingHorizontal: spacing.lg,
-    paddingVertical: spacing.sm + 2,
-  },
-  divided: { borderTopWidth: 1, borderTopColor: colors.hairline },
-  pressed: { backgroundColor: colors.inputFill },
-  disabled: { opacity: 0.45 },
   // As wide as the icons of other rows, so that all texts share one edge.
   column: { width: 34, alignItems: 'center' },
   circle: {

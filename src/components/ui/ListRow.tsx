@@ -6,6 +6,7 @@ import { Icon } from './Icon';
 import type { IconName } from './icon-shapes';
 import { Pressable } from './Pressable';
 import { Text } from './Text';
+import { useRowStyles } from './use-row-styles';
 
 export interface ListRowProps {
   readonly icon: IconName;
@@ -41,6 +42,7 @@ export function ListRow({
   children,
 }: ListRowProps) {
   const styles = useStyles();
+  const rows = useRowStyles();
   const { colors } = useTheme();
   const active = onPress !== undefined && !disabled;
   const content = (
@@ -62,7 +64,7 @@ export function ListRow({
       {right}
     </>
   );
-  const look = [styles.row, !first && styles.divided, selected === true && styles.selected, disabled && styles.disabled];
+  const look = [rows.row, !first && rows.divided, selected === true && styles.selected, disabled && rows.disabled];
   if (onPress === undefined) return <View style={look}>{content}</View>;
   return (
     <Pressable
@@ -72,7 +74,7 @@ export function ListRow({
       {...(selected === undefined ? {} : { 'aria-selected': selected })}
       disabled={disabled}
       onPress={onPress}
-      style={({ pressed }) => [look, pressed && active && styles.pressed]}
+      style={({ pressed }) => [look, pressed && active && rows.pressed]}
     >
       {content}
     </Pressable>
@@ -80,18 +82,7 @@ export function ListRow({
 }
 
 const useStyles = makeStyles(({ colors, spacing, radius }) => ({
-  row: {
-    minHeight: 60,
-    flexDirection: 'row',
-    alignItems: 'center',
-    gap: spacing.md,
-    paddingHorizontal: spacing.lg,
-    paddingVertical: spacing.sm + 2,
-  },
-  divided: { borderTopWidth: 1, borderTopColor: colors.hairline },
   selected: { backgroundColor: colors.accentSoft },
-  disabled: { opacity: 0.45 },
-  pressed: { backgroundColor: colors.inputFill },
   icon: {
     width: 34,
     height: 34,

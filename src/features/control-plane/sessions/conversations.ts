@@ -71,8 +71,11 @@ export function createConversations(core: Core, ask: Ask<'link' | 'computer' | '
   let unread: string | null = null;
   const readIfBehind = () => {
     const { activeSessionId: id, realtimeSyncStatus } = read();
-    if (id !== null && id === unread && realtimeSyncStatus === 'ready' && isInReach(read()) && gates.isForeground() && isBehind(id))
-      void refreshConversation(id);
+    if (id === null || id !== unread || realtimeSyncStatus !== 'ready' || !isInReach(read()) || !gates.isForeground() || !isBehind(id))
+      return;
+    void refreshConversation(id).then((isRead) => {
+      if (isRead && unread === id) unread = null;
+    });
   };
   // It may have been opened while the phone got in step, too late to be asked for.
   subscribe((state, before) => {
