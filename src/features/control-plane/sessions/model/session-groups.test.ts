@@ -5,6 +5,7 @@ import {
   collectGroups,
   computeOrderSnapshot,
   conversationDotState,
+  withOlder,
   type SessionListRow,
 } from './session-groups';
 import type { Conversation } from './state/conversation';
@@ -57,6 +58,23 @@ describe('the grouped conversation list', () => {
     const flat = buildAllConversationRows({ conversations: moved, snapshot, pins });
     expect(flat.slice(0, 5).map(textOf)).toEqual(['pin', 'late', 'new', 'gone', 's1']);
     expect(flat[1]).toMatchObject({ showWorkspaceTag: true, workspaceName: 'late' });
+  });
+
+  it('shows below it what is loaded later', () => {
+    const list = [...conversations, row('s12', '/busy', 17), row('older', '/older', 17), row('new', '/new')];
+    const after = collectGroups({ ...workspaces, conversations: list, meta });
+    const longer = withOlder(snapshot, after);
+    const options = { expandedGroups: new Set(['/busy']), showHidden: true };
+    const rows = buildWorkspaceRows({ groups: after, snapshot: longer, pins, ...options }).map(textOf);
+    expect([rows.slice(13, 16), rows.slice(-3)]).toEqual([
+      ['s11', 's12', '+0'],
+      ['/now 0', '/older 1 folded', 'hidden 2/2'],
+    ]);
+    expect(longer.allConversations).toEqual([...snapshot.allConversations, 'older', 's12']);
+    expect(withOlder(longer, after)).toBe(longer);
+
+    const empty = computeOrderSnapshot(collectGroups({ ...workspaces, conversations: [], meta }), now);
+    expect(withOlder(empty, groups)).toEqual(snapshot);
   });
 
   it('joins the spellings of one path as the computer does', () => {

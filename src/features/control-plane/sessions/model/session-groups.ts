@@ -31,6 +31,8 @@ export interface OrderSnapshot {
   readonly conversations: ReadonlyMap<string, readonly string[]>;
   readonly lastActivity: ReadonlyMap<string, number>;
   readonly allConversations: readonly string[];
+  /** When its last conversation changed; Infinity without any. */
+  readonly oldest: number;
   readonly frozenAt: number;
 }
 
@@ -119,13 +121,36 @@ export function computeOrderSnapshot(groups: readonly WorkspaceGroup[], frozenAt
   const ordered = [...groups].sort(
     (a, b) => (b.pinned ?? -Infinity) - (a.pinned ?? -Infinity) || b.lastActivity - a.lastActivity || compare(a.path, b.path),
   );
-  const all = new Map(groups.flatMap(({ conversations }) => conversations.map((row) => [row.id, row])));
+  const all = newestFirst([...new Map(groups.flatMap(({ conversations }) => conversations.map((row) => [row.id, row]))).values()], true);
+  const last = all.at(-1);
   return {
     groups: ordered.map(({ path }) => path),
     conversations: new Map(groups.map(({ path, conversations }) => [path, newestFirst(conversations).map(({ id }) => id)])),
     lastActivity: new Map(groups.map(({ path, lastActivity }) => [path, lastActivity])),
-    allConversations: newestFirst([...all.values()], true).map(({ id }) => id),
+    allConversations: all.map(({ id }) => id),
+    oldest: last === undefined ? Infinity : timeOf(last),
     frozenAt,
+  };
+}
+
+/** The same order and below it what has been loaded since: conversations older than all that it holds. */
+export function withOlder(snapshot: OrderSnapshot, groups: readonly WorkspaceGroup[]): OrderSnapshot {
+  const olderOnes = groups.flatMap((group) => {
+    const conversations = group.conversations.filter((row) => timeOf(row) < snapshot.oldest);
+    return conversations.length === 0 ? [] : [{ ...group, conversations }];
+  });
+  if (olderOnes.length === 0) return snapshot;
+  if (snapshot.allConversations.length === 0) return computeOrderSnapshot(groups, snapshot.frozenAt);
+  const older = computeOrderSnapshot(olderOnes, snapshot.frozenAt);
+  const conversations = new Map(snapshot.conversations);
+  for (const [path, ids] of older.conversations) conversations.set(path, [...(conversations.get(path) ?? []), ...ids]);
+  const active = [...snapshot.lastActivity].filter(([, at]) => at !== 0);
+  return {
+    ...older,
+    groups: [...new Set([...snapshot.groups, ...older.groups])],
+    conversations,
+    lastActivity: new Map([...older.lastActivity, ...active]),
+    allConversations: [...snapshot.allConversations, ...older.allConversations],
   };
 }
 

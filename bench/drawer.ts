@@ -1,0 +1,85 @@
+// From the tap that opens the history to the frame in which its sessions stand, with thousands of them, in a slowed browser.
+import { chromium, type Page } from 'playwright-core';
+import type { SessionBook } from '../sandbox/engine/sessions/session-book';
+import { startSandbox } from '../sandbox/main';
+import { openHistory, signIn } from '../tests/browser/app';
+import { browserPath } from '../tests/browser/browser-path';
+import type { Benchmark } from './benchmark';
+
+const CPU_SLOWDOWN = 4;
+const middle = (values: number[]) => values.sort((a, b) => a - b)[values.length >> 1] ?? Infinity;
+
+function fill(sessions: SessionBook, now: number, count: number, workspaces: number): void {
+  for (let at = 0; at < count; at++)
+    sessions.add({
+      id: `many_${at}`,
+      title: `第 ${at} 次对话`,
+      workspace: `/Users/xiaohe/code/project-${at % workspaces}`,
+      createdAt: now - at * 60_000,
+      model: { providerId: 'dedide', modelId: 'tidewater-3' },
+      thinkingLevel: 'high',
+    });
+}
+
+/** Runs in the page: the time of the next press until the frame that holds the first row. */
+const watchTap = `globalThis.watchTap = () => new Promise((resolve) => {
+  addEventListener('click', ({ timeStamp }) => {
+    const look = () => requestAnimationFrame(() => {
+      if (document.querySelector('[role=dialog] [aria-label*="第"]') === null) { look(); return; }
+      const { port1, port2 } = new MessageChannel();
+      port1.onmessage = () => resolve(performance.now() - timeStamp);
+      port2.postMessage(0);
+    });
+    look();
+  }, { capture: true, once: true });
+});`;
+
+const closeHistory = async (page: Page) => {
+  await page.getByRole('button', { name: '关闭抽屉' }).click();
+  await page.getByRole('button', { name: '关闭抽屉' }).waitFor({ state: 'detached' });
+};
+
+/** Runs in the page: the phone asks for the sessions page by page. */
+const loadAll = `(async () => {
+  for (let more; (more = document.querySelector('[aria-label=加载更多历史会话]')) !== null; ) {
+    more.click();
+    await new Promise((go) => setTimeout(go, 50));
+  }
+})()`;
+
+export const benchmark: Benchmark = {
+  about: 'opening the history of 2,000 sessions in 300 workspaces, in a slowed browser',
+  heavy: true,
+  async run({ size, report }) {
+    const sandbox = await startSandbox({ app: 'dist-web', seed: 1, chores: 0 });
+    const browser = await chromium.launch({ executablePath: await browserPath(), args: ['--disable-gpu'] });
+    try {
+      const { engine } = sandbox.world.computer('pc-studio');
+      fill(engine.sessions, Date.now(), size(2000, 60), size(300, 3));
+      const page = await browser.newPage({ viewport: { width: 412, height: 800 }, locale: 'zh-CN' });
+      await page.goto(sandbox.url);
+      await signIn(page, '13800138001');
+      await page.getByRole('button', { name: /晓禾的工作电脑/ }).click();
+      await openHistory(page);
+      await page.getByRole('button', { name: '加载更多历史会话' }).waitFor();
+      await page.evaluate(loadAll);
+      await closeHistory(page);
+      await page.evaluate(watchTap);
+      const devtools = await page.context().newCDPSession(page);
+      await devtools.send('Emulation.setCPUThrottlingRate', { rate: CPU_SLOWDOWN });
+      const took: number[] = [];
+      for (let round = 0; round < size(9, 1); round++) {
+        const told = page.evaluate('watchTap()') as Promise<number>;
+        await openHistory(page);
+        took.push(await told);
+        await page.waitForTimeout(1500);
+        await closeHistory(page);
+        await page.waitForTimeout(500);
+      }
+      report({ figure: 'milliseconds from the tap to the rows', ours: middle(took), goal: 100 });
+    } finally {
+      await browser.close();
+      await sandbox.stop();
+    }
+  },
+};
