@@ -3,14 +3,14 @@ import { useEffect, useRef, useState } from 'react';
 import { isAbort } from '../../../lib/coded-error';
 import { isComputerDevice, type Computer } from '../../features/control-plane/account/model/computer';
 import { deviceChoiceOwner } from '../../features/control-plane/core/owner-keys';
+import { identityOf } from '../../features/control-plane/core/snapshot-owner';
 import type { RuntimeData } from '../../features/control-plane/core/state';
 import { links } from '../../platform/links';
 import { useCore } from '../shell/app-core';
 import { deviceTexts as texts } from './texts';
 
 /** For whom a choice is kept. */
-const choiceOwnerOf = ({ accountUser, runtimeConfig }: RuntimeData) =>
-  deviceChoiceOwner({ ...runtimeConfig, accountId: accountUser?.id ?? null });
+const choiceOwnerOf = (state: RuntimeData) => deviceChoiceOwner(identityOf(state));
 
 /** The phone works with this computer, and is connected to it. */
 const isConnectedTo = ({ connectionState, runtimeConfig }: RuntimeData, deviceId: string): boolean =>

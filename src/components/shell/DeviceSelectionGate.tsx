@@ -1,6 +1,7 @@
 import { useEffect } from 'react';
 import { devicePickerPhase, deviceSelectionGateVisible } from '../../features/control-plane/account/model/device-picker';
 import { deviceChoiceOwner } from '../../features/control-plane/core/owner-keys';
+import { identityOf } from '../../features/control-plane/core/snapshot-owner';
 import { DeviceCard, type DeviceCardProps } from '../profile/DeviceCard';
 import { useChatStatusNotice } from '../status/use-chat-status-notice';
 import { useApp, useCore } from './app-core';
@@ -16,7 +17,7 @@ export function DeviceSelectionGate(props: Omit<DeviceCardProps, 'selectionRequi
   const message = useApp((state) => state.deviceSelectionMessage);
   const refresh = useApp((state) => state.deviceRefreshState);
   const phase = useApp((state) => devicePickerPhase(state.deviceSelectionState, state.deviceRefreshState, state.availableDevices));
-  const owner = useApp((state) => deviceChoiceOwner({ ...state.runtimeConfig, accountId: state.accountUser?.id ?? null }));
+  const owner = useApp((state) => deviceChoiceOwner(identityOf(state)));
 
   const active = hydrated && accountId !== undefined && !selectedId && selection !== 'selected';
   const retry = () => void store.getState().retryDeviceSelection();

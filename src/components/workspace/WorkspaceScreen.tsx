@@ -2,7 +2,8 @@ import { Stack } from 'expo-router';
 import { useEffect, useRef, useState, useSyncExternalStore } from 'react';
 import { ScrollView, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { ownerOrNull } from '../../features/control-plane/core/snapshot-owner';
+import { pcCacheOwner } from '../../features/control-plane/core/owner-keys';
+import { identityOf } from '../../features/control-plane/core/snapshot-owner';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { useApp, useCore } from '../shell/app-core';
@@ -22,9 +23,7 @@ import { createWorkspaceBrowser, currentPathOf } from './workspace-browser';
 
 /** Where the computer works: where it is, where it was, and the way to another place. */
 export function WorkspaceScreen() {
-  const owner = useApp(({ accountUser, runtimeConfig }) =>
-    ownerOrNull({ ...runtimeConfig, accountId: accountUser?.id ?? null, workspacePath: '' }, 'pc'),
-  );
+  const owner = useApp((state) => pcCacheOwner(identityOf(state)));
   useSurfaceTag('workspace');
   return (
     <>

@@ -1,6 +1,7 @@
 // Makes a page's session the store's active one for as long as the page is in front. Whoever opens another session, changes the
 // account or the computer, or comes in front later ends that; the page then leaves alone what others have set.
-import { ownerOrNull } from '../../../features/control-plane/core/snapshot-owner';
+import { pcCacheOwner } from '../../../features/control-plane/core/owner-keys';
+import { identityOf } from '../../../features/control-plane/core/snapshot-owner';
 import type { OrvoState, OrvoStore } from '../../../features/control-plane/runtime/published-state';
 
 type LeaseState = Pick<OrvoState, 'accountUser' | 'runtimeConfig' | 'activeSessionId' | 'setActiveSession'>;
@@ -17,9 +18,7 @@ interface FocusedSession {
 }
 
 /** Whose sessions these are. The workspace does not matter. */
-function focusedSessionOwner({ accountUser, runtimeConfig }: LeaseState): string | null {
-  return accountUser === null ? null : ownerOrNull({ ...runtimeConfig, accountId: accountUser.id, workspacePath: '' }, 'pc');
-}
+const focusedSessionOwner = (state: LeaseState): string | null => pcCacheOwner(identityOf(state));
 
 /** The lease made last for a store: only that one may set or clear its session. */
 const newest = new WeakMap<LeaseStore, object>();

@@ -1,5 +1,6 @@
 // The last look at a prompt before it goes on its way: it is sent only where and for what it was written.
-import { ownerOrNull } from '../../../features/control-plane/core/snapshot-owner';
+import { workspaceSnapshotOwner } from '../../../features/control-plane/core/owner-keys';
+import { identityOf } from '../../../features/control-plane/core/snapshot-owner';
 import { composerDraftKey } from '../../../features/control-plane/prompts/drafts/model/draft-key';
 import { isDraftSelection, type DraftSelection } from '../../../features/control-plane/prompts/model/draft-selection';
 import type { DraftHandoff } from '../../../features/control-plane/prompts/model/draft-handoff';
@@ -15,7 +16,7 @@ type State = Pick<OrvoState, 'accountUser' | 'runtimeConfig' | 'conversations' |
 export function sessionDraft(state: Omit<State, 'sendPrompt'>, sessionId: string): DraftContext | null {
   const directory = directoryOf(state, sessionId);
   if (directory === '') return null;
-  const ownerKey = ownerOrNull({ ...state.runtimeConfig, accountId: state.accountUser?.id ?? null, workspacePath: directory }, 'pc');
+  const ownerKey = workspaceSnapshotOwner({ ...identityOf(state), workspacePath: directory });
   const key = ownerKey === null ? null : composerDraftKey(sessionId, directory, ownerKey);
   return ownerKey === null || key === null ? null : { ownerKey, key };
 }

@@ -3,6 +3,7 @@ import { startJob } from '../../../../lib/job';
 import type { SerialQueue } from '../../../../lib/serial-queue';
 import { getPcHostLabel } from '../core/config-labels';
 import { deviceChoiceOwner } from '../core/owner-keys';
+import { identityOf } from '../core/snapshot-owner';
 import type { RuntimeData } from '../core/state';
 import type { AccountUser } from './model/account-user';
 import { OrvoRequestError } from '../clients/model/request-errors';
@@ -25,17 +26,14 @@ export function createAccountRefresh(core: Core, ask: Ask<'phone'>, writes: Seri
   /** The tokens that the present login has used up, so that calls that still hold one go on with the new one. */
   let usedUp: { readonly login: number; readonly tokens: Set<string> } | undefined;
 
-  const ownerOf = ({ runtimeConfig: config, accountUser, accountRefreshToken }: RuntimeData) =>
-    JSON.stringify([
-      accountRefreshToken,
-      config.accountBaseUrl,
-      config.environment,
-      deviceChoiceOwner({ ...config, accountId: accountUser?.id ?? null }),
-    ]);
+  const ownerOf = (state: RuntimeData) => {
+    const { accountBaseUrl, environment } = state.runtimeConfig;
+    return JSON.stringify([state.accountRefreshToken, accountBaseUrl, environment, deviceChoiceOwner(identityOf(state))]);
+  };
 
   /** The login goes on with what there is. */
   const warnRecoverableRefresh = (error: unknown) => {
-    warn('[Mobile-app v2 P13-T5] token 刷新失败（可恢复，保留登录态）', error);
+    warn('token 刷新失败（可恢复，保留登录态）', error);
   };
 
   const noteUsedUp = (token: string) => {

@@ -3,6 +3,7 @@ import { isAbort } from '../../../../lib/coded-error';
 import { createSingleFlight } from '../../../../lib/single-flight';
 import { knownDevicesKey } from '../core/owner-keys';
 import type { RuntimeConfig } from '../core/runtime-config';
+import { identityOf } from '../core/snapshot-owner';
 import type { DeviceData } from '../core/state';
 import type { Core } from '../runtime/core';
 import { createDeviceCommits } from './account-commits';
@@ -39,7 +40,8 @@ export function createDeviceRoster(core: Core) {
     );
 
   const refresh = async (job: OwnerJob, token: string): Promise<void> => {
-    const { accountUser, runtimeConfig: config, availableDevices: shown } = read();
+    const state = read();
+    const { runtimeConfig: config, availableDevices: shown } = state;
     const end = async (
       roster: readonly Computer[],
       state: DeviceData['deviceRefreshState'],
@@ -50,7 +52,7 @@ export function createDeviceRoster(core: Core) {
     };
 
     await commits.discovery(device.beginDiscovery(job.isCurrent));
-    const key = knownDevicesKey({ ...config, accountId: accountUser?.id ?? null });
+    const key = knownDevicesKey(identityOf(state));
     const before = (shown.length > 0 ? shown : job.take(await storage.loadKnownDevices(key))).filter(isComputerDevice);
     pcEntryMeter.hit('discovery');
     const [signedIn, reachable] = job.take(

@@ -1,6 +1,7 @@
 // Work for the account that is signed in, which ends with its login and with another account in its place.
 import { startJob, type Job } from '../../../../lib/job';
 import { deviceChoiceOwner } from '../core/owner-keys';
+import { identityOf } from '../core/snapshot-owner';
 import type { Core } from '../runtime/core';
 
 export interface OwnerJob extends Job {
@@ -12,8 +13,7 @@ export const OWNER_CHANGED = 'device_choice_owner_changed';
 
 /** Null when nobody is signed in, or the account's services are unknown. */
 export function startOwnerJob({ domains: { device }, read, active, authentication }: Core): OwnerJob | null {
-  const { runtimeConfig, accountUser } = read();
-  const owner = deviceChoiceOwner({ ...runtimeConfig, accountId: accountUser?.id ?? null });
+  const owner = deviceChoiceOwner(identityOf(read()));
   if (owner === null || !active()) return null;
   const [began, changes] = [authentication.read(), device.accountChanges()];
   return {

@@ -66,7 +66,7 @@ export function createPhoneIdentity({ deps, calls, active }: Core) {
         const { deviceId, fingerprint } = phone;
         if (active()) await storage.saveDeviceSession({ deviceId, registeredUserId: userId, ...present({ fingerprint }) });
       } catch (error) {
-        warn('[Mobile-app v2 P0] 设备会话自注册失败（不阻塞登录，下次启动重试）', error);
+        warn('设备会话自注册失败（不阻塞登录，下次启动重试）', error);
       }
     },
   };

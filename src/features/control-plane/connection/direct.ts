@@ -7,6 +7,7 @@ import { DEFAULT_REQUEST_TIMEOUT_MS } from '../../../../lib/request-budget';
 import { createSingleFlight } from '../../../../lib/single-flight';
 import { directScopeKey } from '../core/owner-keys';
 import { RecoveryReason } from '../core/recovery-reason';
+import { identityOf } from '../core/snapshot-owner';
 import type { ConnectionData, RuntimeData } from '../core/state';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
@@ -46,10 +47,7 @@ export function createDirect(core: Core, ask: Ask<'link' | 'roads' | 'recovery'>
   /** Only this one shows how it goes. */
   let newest: Preparation | undefined;
 
-  const scopeOfNow = () => {
-    const { runtimeConfig, accountUser } = read();
-    return directScopeKey({ ...runtimeConfig, accountId: accountUser?.id ?? null }, read());
-  };
+  const scopeOfNow = () => directScopeKey(identityOf(read()), read());
   const isWanted = ({ stop, scope }: Preparation) => !stop.signal.aborted && scope === scopeOfNow() && canRecover();
   const tell = (preparation: Preparation, status: ConnectionData['directPreparationStatus']) =>
     submit([

@@ -3,6 +3,7 @@
 import { abortError, messageOf } from '../../../../lib/coded-error';
 import type { Deadline, RequestBudget } from '../../../../lib/request-budget';
 import { linkOwner } from '../core/owner-keys';
+import { identityOf } from '../core/snapshot-owner';
 import type { Core } from '../runtime/core';
 import { LinkCoordinator } from './link-coordinator';
 import { beginEpisode, type Episode } from './model/episode';
@@ -46,8 +47,7 @@ export function createLink({ clock, signal, read, resources }: Core): Link {
   };
   /** The link belongs to the computer of the moment, whoever asks first. */
   const current = () => {
-    const { runtimeConfig, accountUser } = read();
-    const owner = linkOwner({ ...runtimeConfig, accountId: accountUser?.id ?? null });
+    const owner = linkOwner(identityOf(read()));
     if (owner === null) {
       if (coordinator.current !== null) coordinator.close();
     } else if (!coordinator.accepts(owner, coordinator.currentGeneration)) {

@@ -4,6 +4,7 @@ import type { MobileBootstrap } from '../../../../shared/agent-contract/mobile-s
 import { requireCommitted } from '../../../../lib/transition';
 import { directScopeKey } from '../core/owner-keys';
 import { RecoveryReason } from '../core/recovery-reason';
+import { identityOf } from '../core/snapshot-owner';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import type { Attempt } from './attempt';
@@ -51,8 +52,8 @@ export function createRoads(
   let others = Promise.resolve();
 
   const identity = () => {
-    const { runtimeConfig, accountUser } = read();
-    return `${directScopeKey({ ...runtimeConfig, accountId: accountUser?.id ?? null }, read())}|${runtimeConfig.pcBaseUrl}`;
+    const state = read();
+    return `${directScopeKey(identityOf(state), state)}|${state.runtimeConfig.pcBaseUrl}`;
   };
 
   /** The computer is in reach over the road in use: the line opens on it, and what was missed is read. */

@@ -4,7 +4,7 @@
 //   cloud  ["orvo.mobile.owner.v1","cloud",account,environment,account service]
 import { codedError } from '../../../../lib/coded-error';
 
-/** Who is signed in, and where. Callers hand in the store's configuration with the account's id. */
+/** Who is signed in, and where; see `identityOf`. */
 export interface AccountIdentity {
   readonly accountId: string | null;
   readonly environment: string;
@@ -35,14 +35,19 @@ export function buildSnapshotOwner(identity: WorkspaceIdentity, kind: SnapshotOw
   return JSON.stringify(kind === 'cloud' ? shared : [...shared, trimmedBase(serverBaseUrl), deviceId, workspacePath]);
 }
 
-interface SignedInState {
+export interface SignedInState {
   readonly runtimeConfig: Omit<WorkspaceIdentity, 'accountId'>;
   readonly accountUser: { readonly id: string } | null;
 }
 
-export function snapshotOwnerFromState(state: SignedInState, kind: SnapshotOwnerKind = 'pc'): string | null {
-  return ownerOrNull({ ...state.runtimeConfig, accountId: state.accountUser?.id ?? null }, kind);
-}
+/** For whom the app works in a state of the store: what all owner keys are made of. */
+export const identityOf = ({ runtimeConfig, accountUser }: SignedInState): WorkspaceIdentity => ({
+  ...runtimeConfig,
+  accountId: accountUser?.id ?? null,
+});
+
+export const snapshotOwnerFromState = (state: SignedInState, kind: SnapshotOwnerKind = 'pc'): string | null =>
+  ownerOrNull(identityOf(state), kind);
 
 /** The owner, or null while a part of its name is missing. */
 export function ownerOrNull(identity: WorkspaceIdentity, kind: SnapshotOwnerKind): string | null {

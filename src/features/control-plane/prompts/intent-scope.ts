@@ -6,6 +6,7 @@ import type { RequestBudget } from '../../../../lib/request-budget';
 import { createScope } from '../../../../lib/scope';
 import { outboxScopeKey, outboxScopeOf } from '../core/owner-keys';
 import type { OutboxScope } from '../core/owner-keys';
+import { identityOf } from '../core/snapshot-owner';
 import type { RuntimeData } from '../core/state';
 import type { Core } from '../runtime/core';
 
@@ -38,7 +39,7 @@ export function createIntentScope({ read, normalizeConfig, authentication, subsc
   const currentScope = (directory: string): OutboxScope => {
     const { accessToken, accountUser, runtimeConfig } = read();
     const config = accessToken === null ? normalizeConfig(runtimeConfig) : runtimeConfig;
-    return outboxScopeOf({ ...config, accountId: accountUser?.id ?? null }, directory);
+    return outboxScopeOf(identityOf({ accountUser, runtimeConfig: config }), directory);
   };
 
   return {

@@ -4,6 +4,7 @@ import { abortError, messageOf } from '../../../../lib/coded-error';
 import { textOr } from '../../../../lib/json';
 import { type Command, requireCommitted } from '../../../../lib/transition';
 import { outboxScopeKey, outboxScopeOf } from '../core/owner-keys';
+import { identityOf } from '../core/snapshot-owner';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import { connectedPcPlatform } from '../sessions/model/session-groups';
@@ -100,8 +101,7 @@ export function createEventEffects(
     async outbox({ data: { sessionId } }, _identity, { confirmed = [], receipts }) {
       const ids = new Set(confirmed);
       if (receipts !== undefined) {
-        const { runtimeConfig, accountUser } = read();
-        const own = outboxScopeOf({ ...runtimeConfig, accountId: accountUser?.id ?? null }, '');
+        const own = outboxScopeOf(identityOf(read()), '');
         const entries = (await ask.outbox.entries()).filter(
           (entry) =>
             entry.sessionId === sessionId &&

@@ -11,15 +11,13 @@ import type { RuntimeData } from '../core/state';
 import { createOrvoRuntime, type OrvoRuntime, type RuntimeOptions } from './create-runtime';
 import type { ProcessServices } from './dependencies';
 import type { Release } from './lifecycle';
-import { isAwaitedAction, isLoginAction, isManualAction } from './model/host-actions';
+import { isAwaitedAction, isLoginAction, isManualAction, type ActionName } from './model/host-actions';
 import { recoverySeed, unavailableState } from './model/recovery-seed';
 import { createPublishedState, type OrvoStore } from './published-state';
 import { createStorageFence } from './storage-fence';
 import type { RuntimeActions } from './services';
 
 const MAX_AUTOMATIC_REBUILDS = 3;
-
-type ActionName = keyof RuntimeActions;
 
 /** What the host allows a generation, from before it is built. */
 interface Standing {
@@ -200,7 +198,7 @@ export function createDefaultRuntimeHost(
   };
 
   /** A new generation knows nothing yet: what the user asked for waits until it does. */
-  const callBeforeHydration = async (name: string, generation: Generation, run: () => unknown): Promise<unknown> => {
+  const callBeforeHydration = async (name: ActionName, generation: Generation, run: () => unknown): Promise<unknown> => {
     const { standing, runtime } = generation;
     const isLive = watch(generation);
     if (name === 'hydrate' || isLoginAction(name)) {

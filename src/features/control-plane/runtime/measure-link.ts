@@ -1,4 +1,5 @@
 import { telemetryQueueOwner, trafficRequestOwner } from '../core/owner-keys';
+import { identityOf } from '../core/snapshot-owner';
 import type { RuntimeData } from '../core/state';
 import type { Core } from './core';
 import type { Ask } from './services';
@@ -22,8 +23,7 @@ export function measureLink(core: Core, ask: Ask<'phone'>): void {
     };
   });
 
-  const ownerOf = ({ accountUser, runtimeConfig }: RuntimeData) =>
-    accountUser === null ? '' : telemetryQueueOwner({ ...runtimeConfig, accountId: accountUser.id });
+  const ownerOf = (state: RuntimeData) => (state.accountUser === null ? '' : telemetryQueueOwner(identityOf(state)));
   core.onStart('link-telemetry', () =>
     telemetry.startLinkTelemetry({
       credentials() {

@@ -31,7 +31,6 @@ export function watchPlatform(core: Core, ask: Ask<'recovery', 'recovery' | 'hyd
       // A stay in the background belongs to an account and its computer.
       owner: () => JSON.stringify([authentication.read(), read().accountUser?.id, read().selectedDeviceId]),
       isCurrent: () => !signal.aborted,
-      noteActive: () => undefined,
       noteAway() {
         log('conn', '进入后台，15s 宽限');
       },

@@ -4,6 +4,7 @@ import { codedError, messageOf } from '../../../../lib/coded-error';
 import type { Command } from '../../../../lib/transition';
 import { knownDevicesKey } from '../core/owner-keys';
 import { RecoveryReason } from '../core/recovery-reason';
+import { identityOf } from '../core/snapshot-owner';
 import { DEFAULT_REMOTE_PREFERENCE } from '../storage/preferences';
 import type { Core } from './core';
 import { createHydration, type Hydration, type HydrationAttempt } from './hydration';
@@ -49,9 +50,8 @@ function createPreparation(core: Core, ask: Ask<Needed, 'transport' | 'readiness
 
   /** Until the services have answered, the computers of before stand there as offline. */
   const restoreComputers = async (isCurrent: () => boolean) => {
-    const { runtimeConfig, accountUser } = read();
     const changes = domains.device.accountChanges();
-    const known = await storage.loadKnownDevices(knownDevicesKey({ ...runtimeConfig, accountId: accountUser?.id ?? null }));
+    const known = await storage.loadKnownDevices(knownDevicesKey(identityOf(read())));
     const isOwn = () => isCurrent() && domains.device.accountChanges() === changes;
     await submit([domains.device.restoreOfflineRoster(known, isOwn)]);
   };

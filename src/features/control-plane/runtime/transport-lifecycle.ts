@@ -29,7 +29,6 @@ interface TransportLifecycleDeps {
   readonly clock: Clock;
   readonly owner: () => string;
   readonly isCurrent: () => boolean;
-  readonly noteActive: () => void;
   readonly noteAway: () => void;
   /** Called once when the grace has ended with the app away, at the latest when it is back. */
   readonly expire: () => void;
@@ -65,7 +64,6 @@ export function createTransportLifecycle(deps: TransportLifecycleDeps): Transpor
   };
 
   const comeBack = (): ReturnFromBackground | null => {
-    deps.noteActive();
     const record = away;
     clear();
     if (record === undefined) return null;

@@ -2,7 +2,8 @@
 import { isSameModel } from '../../../../../shared/agent-contract/home-defaults';
 import type { ModelSelection } from '../../../../../shared/agent-contract/mobile-sync/catalog';
 import type { AgentCatalog, RuntimeData } from '../../core/state';
-import { ownerOrNull } from '../../core/snapshot-owner';
+import { workspaceSnapshotOwner } from '../../core/owner-keys';
+import { identityOf } from '../../core/snapshot-owner';
 
 export interface HomeDefault {
   /** The workspace that it belongs to, of one computer and account. */
@@ -34,9 +35,7 @@ export const homeWorkspace = ({ currentWorkspacePath, runtimeConfig }: Omit<Plac
 /** Names that workspace among all computers and accounts; null while a part of the name is missing. */
 export function homeOwner(state: Place): string | null {
   const workspacePath = homeWorkspace(state);
-  return workspacePath === ''
-    ? null
-    : ownerOrNull({ ...state.runtimeConfig, accountId: state.accountUser?.id ?? null, workspacePath }, 'pc');
+  return workspacePath === '' ? null : workspaceSnapshotOwner({ ...identityOf(state), workspacePath });
 }
 
 /** Null while nobody knows them. */

@@ -1,7 +1,10 @@
 // How the host treats an action when the running generation cannot simply be asked.
+import type { RuntimeActions } from '../services';
+
+export type ActionName = keyof RuntimeActions;
 
 /** The user wants the connection now: these bring a generation back that the host has given up. */
-const manualActions: ReadonlySet<string> = new Set([
+const manualActions: ReadonlySet<ActionName> = new Set([
   'connect',
   'connectToDevice',
   'retryDeviceSelection',
@@ -13,80 +16,29 @@ const manualActions: ReadonlySet<string> = new Set([
   'ensureQrDeviceIdentity',
 ]);
 
-const loginActions: ReadonlySet<string> = new Set(['loginToAccount', 'loginToAccountByCode', 'loginWithQrExchange']);
+const loginActions: ReadonlySet<ActionName> = new Set(['loginToAccount', 'loginToAccountByCode', 'loginWithQrExchange']);
 
-/** Callers of these wait for a result, so a refusal reaches them as a rejection. All others throw it. */
-const awaitedActions: ReadonlySet<string> = new Set([
-  'hydrate',
-  'sendAccountLoginCode',
-  'loginToAccount',
-  'loginToAccountByCode',
-  'loginWithQrExchange',
-  'loadWorkspaceView',
-  'listWorkspaceDirectories',
-  'selectWorkspaceDirectory',
-  'createWorkspaceDirectory',
-  'logoutAccount',
-  'connect',
-  'reevaluateLanTransport',
-  'prepareDirectTransport',
-  'probeLatency',
-  'stageMediumRelayAttachment',
-  'continueMediumInHeavyPool',
-  'refreshRelayQuota',
-  'patchWorkspaceMeta',
-  'refreshAvailableDevices',
-  'retryDeviceSelection',
-  'connectToDevice',
-  'loadOlderMessages',
-  'loadArchivePage',
-  'primeSessionFromCache',
-  'refreshConversations',
-  'readWorkHistory',
-  'loadWorkHistory',
-  'loadMoreConversations',
-  'refreshConversation',
-  'stopGeneration',
-  'stopSubagent',
-  'respondToPermission',
-  'respondToQuestion',
-  'respondToQuestionMulti',
-  'rejectQuestion',
-  'listTimers',
-  'getTimerDetail',
-  'loadAgentCatalog',
-  'getPcPowerMode',
-  'setPcPowerMode',
-  'getAgentUsageStats',
-  'syncAgentUsageNow',
-  'exportSessionHtml',
-  'getProviderAccounts',
-  'disconnectProviderAccount',
-  'setActiveProviderAccount',
-  'enableProviderAccount',
-  'getApiKeyPool',
-  'addApiKey',
-  'activateApiKey',
-  'removeApiKey',
-  'renameApiKey',
-  'reinjectOutbox',
-  'recallQueuedMessage',
-  'drainQueuedMessages',
-  'createConversation',
-  'prepareConversation',
-  'startPendingFirstMessage',
-  'withdrawPendingFirstMessage',
-  'sendPrompt',
-  'retryFailedPrompt',
-  'queryUnknownPrompt',
-  'retryFailedTurn',
-  'toggleDiagnosticsUnlocked',
-  'ensureQrDeviceIdentity',
-]);
+type Immediate = {
+  [Name in ActionName]: Extract<ReturnType<RuntimeActions[Name]>, Promise<unknown>> extends never ? Name : never;
+}[ActionName];
 
-export const isManualAction = (name: string, args: readonly unknown[]) =>
+/** A refusal of these is thrown. Callers of all others wait, so it reaches them as a rejection. */
+const immediateActions: Readonly<Record<Immediate, true>> = {
+  togglePinnedSession: true,
+  markConversationRead: true,
+  setPowerSaveLevel: true,
+  setRemotePreference: true,
+  setFavEditing: true,
+  setRailDragging: true,
+  reportError: true,
+  readinessDiagnostics: true,
+  buildTransportDiagnostics: true,
+  getTransportEvents: true,
+};
+
+export const isManualAction = (name: ActionName, args: readonly unknown[]) =>
   manualActions.has(name) || (name === 'hydrate' && args[0] === true);
 
-export const isLoginAction = (name: string) => loginActions.has(name);
+export const isLoginAction = (name: ActionName) => loginActions.has(name);
 
-export const isAwaitedAction = (name: string) => awaitedActions.has(name);
+export const isAwaitedAction = (name: ActionName) => !Object.hasOwn(immediateActions, name);

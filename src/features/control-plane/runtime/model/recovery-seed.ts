@@ -1,8 +1,7 @@
 // What a new generation takes over from the last state that the user saw, and what the app shows when there is none.
+import { RUNTIME_RECOVERY_NOTICE } from '../../connection/model/connection-copy';
 import { persistedRuntimeConfig } from '../../core/runtime-config';
 import type { RuntimeData } from '../../core/state';
-
-const RUNTIME_RECOVERY_NOTICE = '内容可看，点此重新连接';
 
 /** A passive generation stands for good until the user acts: it shows what there is and says how to go on. */
 export function recoverySeed(state: RuntimeData, passive: boolean): Partial<RuntimeData> {
