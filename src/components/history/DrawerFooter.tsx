@@ -1,5 +1,3 @@
-import type { Href } from 'expo-router';
-import type { ReactNode } from 'react';
 import { View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useTheme } from '../../theme/AppThemeProvider';
@@ -12,55 +10,23 @@ import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
 import { historyTexts as texts } from './texts';
 
-type Go = (route: Href) => void;
-
-/** The other places of the app. */
-export function DrawerFooter({ go }: { readonly go: Go }) {
+/** The way to the user's own page. */
+export function DrawerFooter({ openProfile }: { readonly openProfile: () => void }) {
   const styles = useStyles();
   const { colors } = useTheme();
   const { bottom } = useSafeAreaInsets();
   return (
     <View style={[styles.footer, { paddingBottom: bottom + 4 }]}>
-      <Entry route="/profile" spoken={texts.openProfile} go={go}>
+      <Pressable
+        role="button"
+        aria-label={texts.openProfile}
+        onPress={openProfile}
+        style={({ pressed }) => [styles.entry, pressed && styles.pressed]}
+      >
         <Account />
-      </Entry>
-      <Entry route="/apps" spoken={texts.openApps} go={go}>
-        <Icon name="grid" color={colors.text2} />
-        <Text style={styles.name}>{texts.apps}</Text>
-      </Entry>
-      <Entry route="/store" spoken={texts.openStore} go={go}>
-        <Icon name="bag" color={colors.text2} />
-        <Text style={styles.name}>{texts.store}</Text>
-      </Entry>
+        <Icon name="chevron-right" size={16} color={colors.text3} />
+      </Pressable>
     </View>
-  );
-}
-
-function Entry({
-  route,
-  spoken,
-  go,
-  children,
-}: {
-  readonly route: Href;
-  readonly spoken: string;
-  readonly go: Go;
-  readonly children: ReactNode;
-}) {
-  const styles = useStyles();
-  const { colors } = useTheme();
-  return (
-    <Pressable
-      role="button"
-      aria-label={spoken}
-      onPress={() => {
-        go(route);
-      }}
-      style={({ pressed }) => [styles.entry, pressed && styles.pressed]}
-    >
-      {children}
-      <Icon name="chevron-right" size={16} color={colors.text3} />
-    </Pressable>
   );
 }
 

@@ -81,7 +81,11 @@ export function HistoryDrawer({ open, onClose }: HistoryDrawerProps) {
         {view.tab === 'work' && (
           <WorkTab key={`${opening} ${owner}`} open={open} view={view} changeView={changeView} openSession={openSession} />
         )}
-        <DrawerFooter go={go} />
+        <DrawerFooter
+          openProfile={() => {
+            go('/profile');
+          }}
+        />
       </Animated.View>
     </StatusModal>
   );
