@@ -7,13 +7,18 @@ import { EMPTY_ROW_CACHE } from '../../src/features/control-plane/sessions/model
 import { connectedPhone } from '../whole-phone';
 
 it.each([
-  ['a new', '13800138001', 'pc-studio'],
-  ['a middle-aged', '13800138002', 'pc-nordlicht'],
-  ['an old', '13800138001', 'pc-attic'],
-])('an answer of %s computer grows on the phone, and ends as a fresh reading shows it', async (_, user, computerId) => {
+  ['a new', 'opened', '13800138001', 'pc-studio'],
+  ['a new', 'opened from the history', '13800138001', 'pc-studio'],
+  ['a middle-aged', 'opened', '13800138002', 'pc-nordlicht'],
+  ['an old', 'opened', '13800138001', 'pc-attic'],
+])('an answer of %s computer grows in a session that was %s, and ends as a fresh reading shows it', async (_, how, user, computerId) => {
   const { clock, phone, computer, resting, open } = await connectedPhone({ user, computer: computerId });
-  const [id = ''] = resting;
+  const [id = '', other = ''] = resting;
   await open(id);
+  if (how !== 'opened') {
+    await open(other);
+    await phone.finish(phone.state().setActiveSession(id, true));
+  }
   expect(phone.state().realtimeHealth).toBe('live');
 
   const lengths = new Set<number>();

@@ -22,7 +22,7 @@ const unchanged = () => ({});
 
 export function createEventEffects(
   core: Core,
-  ask: Ask<'sessions' | 'outbox' | 'checkpoints', 'conversations' | 'answers' | 'catalog' | 'speeds' | 'toolGroupStyle'>,
+  ask: Ask<'sessions' | 'outbox' | 'checkpoints', 'catchUp' | 'conversations' | 'answers' | 'catalog' | 'speeds' | 'toolGroupStyle'>,
 ) {
   const { clock, deps, domains, log, read, submit, cacheOwner } = core;
   const { sessions, interaction } = domains;
@@ -61,10 +61,11 @@ export function createEventEffects(
     return commands;
   };
 
-  const tell = (sessionId: string, { tone, nextQuestion, endsSeries, readAgain, changedConfig }: News) => {
+  const tell = (sessionId: string, { tone, nextQuestion, endsSeries, readAgain, needsLine, changedConfig }: News) => {
     if (endsSeries !== undefined) interaction.setSeries(null);
     if (nextQuestion !== undefined) ask.later.answers.answerNext(sessionId, nextQuestion);
     if (readAgain !== undefined) ask.later.conversations.readAgain(sessionId, readAgain);
+    if (needsLine !== undefined) ask.later.catchUp.start();
     if (changedConfig !== undefined) {
       ask.later.catalog.changed(changedConfig);
       ask.later.toolGroupStyle.changed(changedConfig);

@@ -74,6 +74,8 @@ export interface News {
   readonly endsSeries?: true;
   /** "gap": the view of the session is incomplete. "settled": a turn has ended, whose last words may still come. */
   readonly readAgain?: 'gap' | 'settled';
+  /** Something happens in the open session, and the line, which belongs to another, does not say what. */
+  readonly needsLine?: true;
   /** For the mini apps. */
   readonly forApps?: { readonly type: string; readonly data: JsonRecord };
   readonly changedConfig?: string;
@@ -292,7 +294,7 @@ const isThin = ({ type, data }: EngineEnvelope) =>
   type === 'mobile.sync.invalidated' || (type === 'queue.snapshot' && fieldsOf(data)['profile'] === 'mobile-sync-v1');
 
 /** Of a session that is not open the computer tells only that something has happened. */
-const thinNews: Handler = ({ event: { seq }, sessionId, data }, { boot, receiptFact }) => {
+const thinNews: Handler = ({ event: { type, seq }, sessionId, data }, { boot, receiptFact, activeSessionId }) => {
   if (sessionId === '') return {};
   const { preview, busy, stopEpisode, queue, items } = data;
   const known = receiptFact(sessionId);
@@ -316,6 +318,7 @@ const thinNews: Handler = ({ event: { seq }, sessionId, data }, { boot, receiptF
               .filter((entry) => isText(fieldsOf(entry)['messageId']))
               .map((entry) => ({ ...fieldsOf(entry), text: '' })),
     },
+    ...(sessionId === activeSessionId && type === 'mobile.sync.invalidated' ? { needsLine: true } : {}),
   };
 };
 
