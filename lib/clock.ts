@@ -10,6 +10,14 @@ export interface Clock {
   schedule(run: () => void, ms: number): () => void;
 }
 
+export interface Moment {
+  readonly wall: number;
+  readonly monotonic: number;
+}
+
+/** The present, on both clocks. */
+export const momentOf = ({ wall, monotonic }: Pick<Clock, 'wall' | 'monotonic'>): Moment => ({ wall: wall(), monotonic: monotonic() });
+
 /** Settles after `ms`, or at once with the signal's reason when the signal aborts. */
 export function wait(clock: Clock, ms: number, signal?: AbortSignal): Promise<void> {
   return new Promise((resolve, reject) => {

@@ -2,21 +2,16 @@
 //
 // Expiry is decided on the monotonic clock alone, so a change of the system time neither shortens nor lengthens
 // a budget. The wall deadline is reported and handed to children.
-import type { Clock } from './clock';
+import type { Clock, Moment } from './clock';
 import { abortError, codedError } from './coded-error';
 
 /** The limit of a request or wait for which the caller names none. */
 export const DEFAULT_REQUEST_TIMEOUT_MS = 5000;
 
-export interface Deadline {
-  readonly wall: number;
-  readonly monotonic: number;
-}
-
 interface BudgetOptions {
   readonly wallDeadline?: number;
   /** A parent's deadline on both clocks; it wins over `wallDeadline`. */
-  readonly inherited?: Deadline;
+  readonly inherited?: Moment;
 }
 
 const isBudgetError = (reason: unknown): reason is Error =>

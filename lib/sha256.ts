@@ -191,3 +191,6 @@ export function sha256Base64Url(text: string): string {
 export function canonicalUserMessageId(sessionId: string, clientRequestId: string): string {
   return `u_m_${sha256Base64Url(`${sessionId}\0${clientRequestId}`).slice(0, 32)}`;
 }
+
+/** A digest as it is written: 64 small hexadecimal digits. */
+export const isSha256 = (value: unknown): value is string => typeof value === 'string' && /^[0-9a-f]{64}$/.test(value);

@@ -1,10 +1,9 @@
 // The models that an engine can use, where they come from, and the settings that go with them.
+import { HOME_THINKING_LEVELS as levels } from '../../shared/agent-contract/home-defaults';
 import type { MobileDefaults, MobileModelInfo, MobileProviderSummary } from '../../shared/agent-contract/mobile-sync/catalog';
 import { json, Refusal } from '../wire/reply';
 import type { Handler } from '../wire/routes';
 import type { EngineEvent } from './event-log';
-
-const every = ['off', 'minimal', 'low', 'medium', 'high', 'xhigh', 'max'];
 
 const model = (
   providerId: string,
@@ -22,8 +21,8 @@ const model = (
 });
 
 const firstModels: readonly MobileModelInfo[] = [
-  { ...model('dedide', 'tidewater-3', 'Tidewater 3', 400_000, every), cost: { input: 2.4, output: 12 } },
-  { ...model('dedide', 'tidewater-3-swift', 'Tidewater 3 Swift', 400_000, every.slice(0, 5)), cost: { input: 0.4, output: 2 } },
+  { ...model('dedide', 'tidewater-3', 'Tidewater 3', 400_000, levels), cost: { input: 2.4, output: 12 } },
+  { ...model('dedide', 'tidewater-3-swift', 'Tidewater 3 Swift', 400_000, levels.slice(0, 5)), cost: { input: 0.4, output: 2 } },
   { ...model('hanhai', 'hanhai-max', '瀚海 Max', 256_000, ['off', 'low', 'high', 'max']), cost: { input: 1.1, output: 6 } },
   { ...model('hanhai', 'hanhai-lite', '瀚海 Lite', 128_000, ['off'], false), cost: { input: 0.1, output: 0.4 } },
   model('desk-local', 'pebble-8b', 'Pebble 8B（本机）', 32_000, [], false),

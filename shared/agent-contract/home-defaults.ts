@@ -4,6 +4,7 @@ import type { ModelSelection } from './mobile-sync/catalog';
 
 /** From weakest to strongest. */
 export const HOME_THINKING_LEVELS = ['off', 'minimal', 'low', 'medium', 'high', 'xhigh', 'max'] as const;
+export type ThinkingLevel = (typeof HOME_THINKING_LEVELS)[number];
 
 export const isSameModel = (a: ModelSelection | null | undefined, b: ModelSelection | null | undefined): boolean =>
   a != null && b != null && a.providerId === b.providerId && a.modelId === b.modelId;

@@ -1,9 +1,7 @@
 // Which thinking levels the model of a session has, as far as that is sure.
 import { fieldsOf, listOf } from '../../lib/json';
-import { HOME_THINKING_LEVELS, isSameModel } from './home-defaults';
+import { HOME_THINKING_LEVELS, isSameModel, type ThinkingLevel } from './home-defaults';
 import type { MobileModelInfo, ModelSelection } from './mobile-sync/catalog';
-
-type ThinkingLevel = (typeof HOME_THINKING_LEVELS)[number];
 
 interface ThinkingCapabilities {
   /** "native": the computer has said it of the running session; "definition": it is known of the model. */

@@ -1,6 +1,7 @@
 // A page of the session list as every engine sends it, the oldest included.
 import { isNumber, isRecord, isText, type JsonRecord } from '../../lib/json';
 import { AgentContractError } from './agent-contract-error';
+import { HOME_THINKING_LEVELS, type ThinkingLevel } from './home-defaults';
 
 interface SessionEntry {
   readonly id: string;
@@ -21,7 +22,7 @@ interface WorkspaceSessionEntry extends SessionEntry {
   readonly status: 'idle' | 'busy';
   readonly messageCount: number;
   readonly model: { readonly providerId: string; readonly modelId: string };
-  readonly thinkingLevel: 'off' | 'minimal' | 'low' | 'medium' | 'high' | 'xhigh' | 'max';
+  readonly thinkingLevel: ThinkingLevel;
 }
 
 export interface SessionListPage {
@@ -31,7 +32,7 @@ export interface SessionListPage {
 }
 
 const STATUSES: readonly unknown[] = ['idle', 'busy'];
-const LEVELS: readonly unknown[] = ['off', 'minimal', 'low', 'medium', 'high', 'xhigh', 'max'];
+const LEVELS: readonly unknown[] = HOME_THINKING_LEVELS;
 
 function isDirectoryEntry({ directory, time }: JsonRecord): boolean {
   return (

@@ -1,4 +1,5 @@
 // A page of the computer's work history: previews of the newest messages, and per session the cursor to go on from.
+import { isSha256 } from '../../lib/sha256';
 import { CodedError } from '../../lib/coded-error';
 import { isName, isRecord, isWhole, type JsonRecord, present } from '../../lib/json';
 
@@ -66,7 +67,7 @@ function preview(parts: readonly JsonRecord[]): string {
 }
 
 function attachment({ assetId, mime, name, size }: JsonRecord): WorkBatchAttachment | undefined {
-  if (typeof mime !== 'string' || typeof assetId !== 'string' || !/^[0-9a-f]{64}$/.test(assetId)) return undefined;
+  if (typeof mime !== 'string' || !isSha256(assetId)) return undefined;
   return {
     assetId,
     mime,

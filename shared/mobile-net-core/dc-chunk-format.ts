@@ -72,5 +72,4 @@ export class DcChunkError extends CodedError {
 }
 
 export const isChunkName = (value: unknown): value is string => typeof value === 'string' && value !== '' && value.length <= 128;
-export const isSha256 = (value: unknown): value is string => typeof value === 'string' && /^[0-9a-f]{64}$/.test(value);
 export const textField = (frame: JsonRecord, name: string) => (typeof frame[name] === 'string' ? frame[name].trim() : '');

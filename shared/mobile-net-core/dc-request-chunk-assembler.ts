@@ -1,15 +1,8 @@
 // Puts the chunks of requests together again, whatever order they arrive in, within fixed limits. Never throws.
+import { isSha256 } from '../../lib/sha256';
 import { isRecord, isWhole, present } from '../../lib/json';
 import { decodeBase64 } from './base64';
-import {
-  DC_CHUNK_V1,
-  isChunkName,
-  isSha256,
-  textField,
-  type ChunkedRequestMeta,
-  type DcChunkCaps,
-  type DcChunkCode,
-} from './dc-chunk-format';
+import { DC_CHUNK_V1, isChunkName, textField, type ChunkedRequestMeta, type DcChunkCaps, type DcChunkCode } from './dc-chunk-format';
 import { joinPieces } from './join-pieces';
 
 interface Meta extends ChunkedRequestMeta {

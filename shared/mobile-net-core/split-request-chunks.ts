@@ -1,3 +1,4 @@
+import { isSha256 } from '../../lib/sha256';
 import { present } from '../../lib/json';
 import type { Random } from '../../lib/random';
 import { utf8ByteLength } from '../../lib/utf8';
@@ -6,7 +7,6 @@ import {
   DC_CHUNK_V1,
   DcChunkError,
   isChunkName,
-  isSha256,
   type ChunkedRequestMeta,
   type DcChunkCaps,
   type RequestChunkFrame,

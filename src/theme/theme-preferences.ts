@@ -1,4 +1,5 @@
 // The user's choice of theme: what is stored, how a damaged record reads, which palette follows from it.
+import { fieldsOf, parseJson } from '../../lib/json';
 import { createSerialQueue } from '../../lib/serial-queue';
 import type { SecureStore } from '../platform/secure-store/port';
 
@@ -30,19 +31,11 @@ export function themeMode(appearance: ThemeAppearance, deviceScheme: string | nu
 
 /** A field with an unknown value falls back alone; a text that is no record gives the defaults. */
 export function readThemePrefs(text: string | null): ThemePrefs {
-  const stored = parse(text ?? '');
+  const { appearance, family } = fieldsOf(parseJson(text));
   return {
-    appearance: appearances.find((name) => name === stored?.appearance) ?? DEFAULT_THEME_PREFS.appearance,
-    family: families.find((name) => name === stored?.family) ?? DEFAULT_THEME_PREFS.family,
+    appearance: appearances.find((name) => name === appearance) ?? DEFAULT_THEME_PREFS.appearance,
+    family: families.find((name) => name === family) ?? DEFAULT_THEME_PREFS.family,
   };
-}
-
-function parse(text: string): { readonly appearance?: unknown; readonly family?: unknown } | null {
-  try {
-    return JSON.parse(text) as ReturnType<typeof parse>;
-  } catch {
-    return null;
-  }
 }
 
 export interface ThemePreferences {

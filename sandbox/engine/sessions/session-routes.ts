@@ -1,5 +1,6 @@
 // The sessions over HTTP, as phones of every age ask for them.
 import type { JsonRecord } from '../../../lib/json';
+import { HOME_THINKING_LEVELS as levels } from '../../../shared/agent-contract/home-defaults';
 import type { MobilePart } from '../../../shared/agent-contract/mobile-sync/view';
 import type { Generation } from '../../cloud/computers';
 import { json, Refusal } from '../../wire/reply';
@@ -10,7 +11,7 @@ import type { MobileSync } from '../mobile-sync';
 import { olderRequest } from './older-request';
 import { queueFacts, rowOf, textOf, type Session } from './session';
 import type { SessionBook } from './session-book';
-import { levels, sessionSettings, type AskedSession } from './session-settings';
+import { sessionSettings, type AskedSession } from './session-settings';
 import { pageOf, stretchOf } from './session-window';
 import type { Turns } from '../turns/turns';
 import { createWorkHistory } from './work-history';

@@ -1,11 +1,10 @@
 // The model and the thinking level of a session, as phones change them.
 import type { JsonRecord } from '../../../lib/json';
+import { HOME_THINKING_LEVELS as levels } from '../../../shared/agent-contract/home-defaults';
 import { json, Refusal } from '../../wire/reply';
 import type { Call, Handler } from '../../wire/routes';
 import { rowOf, type Session } from './session';
 import type { SessionBook } from './session-book';
-
-export const levels = ['off', 'minimal', 'low', 'medium', 'high', 'xhigh', 'max'] as const;
 
 /** The session that a call names; refuses when there is none. */
 export type AskedSession = (call: Call) => Session;

@@ -1,18 +1,17 @@
 // One stretch of the session list: whole, or as the changes since the version that the phone holds.
 import { present, type JsonRecord } from '../../../lib/json';
+import { HOME_THINKING_LEVELS, type ThinkingLevel } from '../home-defaults';
 import type { ModelSelection } from './catalog';
 import { resource, versioned, type MobileResource } from './envelope';
 import { absent, anyText, distinct, fields, finite, flag, id, ids, list, oneOf, optional, refuse, text, token, whole } from './fields';
 import type { MobileTerminal } from './view';
-
-const THINKING_LEVELS = ['off', 'minimal', 'low', 'medium', 'high', 'xhigh', 'max'] as const;
 
 export interface MobileSession {
   readonly id: string;
   readonly title: string;
   readonly workspace: string;
   readonly status: 'idle' | 'busy';
-  readonly thinkingLevel: (typeof THINKING_LEVELS)[number];
+  readonly thinkingLevel: ThinkingLevel;
   readonly model: ModelSelection;
   readonly messageCount: number;
   readonly createdAt: number;
@@ -61,7 +60,7 @@ function session(value: unknown): MobileSession {
     title: anyText(raw.title),
     workspace: anyText(raw.workspace),
     status: oneOf(raw.status, ['idle', 'busy']),
-    thinkingLevel: oneOf(raw.thinkingLevel, THINKING_LEVELS),
+    thinkingLevel: oneOf(raw.thinkingLevel, HOME_THINKING_LEVELS),
     model: { providerId: anyText(model.providerId), modelId: anyText(model.modelId) },
     messageCount: whole(raw.messageCount),
     createdAt: finite(raw.createdAt),

@@ -35,8 +35,10 @@ export interface MobileQueueEntry {
   readonly [field: string]: unknown;
 }
 
+export const RECEIPT_STATES = ['queued', 'admitted', 'removed', 'lost'] as const;
+
 export interface MobileReceipt {
-  readonly state: 'queued' | 'admitted' | 'removed' | 'lost';
+  readonly state: (typeof RECEIPT_STATES)[number];
   readonly execution?: 'confirmed' | 'unconfirmed';
   readonly messageId?: string;
   readonly clientRequestId?: string;
@@ -122,7 +124,7 @@ function receipts(value: unknown): MobileViewHead['receipts'] {
   for (const [key, entry] of Object.entries(json(value))) {
     const raw = fields<MobileReceipt>(entry);
     id(key);
-    oneOf(raw.state, ['queued', 'admitted', 'removed', 'lost']);
+    oneOf(raw.state, RECEIPT_STATES);
     optional(raw.execution, (execution) => oneOf(execution, ['confirmed', 'unconfirmed']));
     optional(raw.messageId, id);
     optional(raw.clientRequestId, id);

@@ -8,13 +8,6 @@ import type { Guard } from '../core/state-domain';
 import type { Core } from '../runtime/core';
 import type { AccountUser } from './model/account-user';
 
-const nothingAsked = {
-  pendingPermissionsByConversation: {},
-  pendingQuestionsByConversation: {},
-  stopEpisodeBySessionId: {},
-  stopRequestsBySessionId: {},
-};
-
 export function createAccountCommits({ domains, submit, authentication, calls }: Core) {
   const { account, device, workspace, connection, mobileSync, ui, interaction, conversations } = domains;
 
@@ -51,7 +44,7 @@ export function createAccountCommits({ domains, submit, authentication, calls }:
           workspace.clearBinding(),
           connection.logoutReset(),
           ui.notice('account', notice),
-          interaction.update(() => nothingAsked),
+          interaction.clear(),
           conversations.update(() => ({ conversations: [] })),
         ],
         // Whoever has read the saved login since the logout began must not bring it back.

@@ -1,5 +1,6 @@
 // Sends one call to the account service: within five seconds, with a fresh token when the first was refused, and with every
 // failure told as one of a few kinds.
+import { parseJson } from '../../../../lib/json';
 import type { Clock } from '../../../../lib/clock';
 import { abortError, isAbort } from '../../../../lib/coded-error';
 import type { Optional } from '../../../../lib/json';
@@ -58,11 +59,7 @@ export function createAccountRequests({ clock, cloud, refresh, currentReadEpoch,
   const checkFriendsReply = ({ status, text }: ReadReply) => {
     if (status === 204) return;
     if (utf8ByteLength(text) > LARGEST_FRIENDS_REPLY) throw new FriendCommandError('response_too_large', 502);
-    try {
-      JSON.parse(text);
-    } catch {
-      throw new FriendCommandError('invalid_response', 502);
-    }
+    if (parseJson(text) === undefined) throw new FriendCommandError('invalid_response', 502);
   };
 
   return async (accountBaseUrl, path, { method = 'GET', body, token, headers, signal, budget: parent, refuseRedirects } = {}) => {

@@ -7,6 +7,7 @@ import { DEFAULT_REQUEST_TIMEOUT_MS } from '../../../../lib/request-budget';
 import { createSingleFlight } from '../../../../lib/single-flight';
 import { directScopeKey } from '../core/owner-keys';
 import { RecoveryReason } from '../core/recovery-reason';
+import { retryPause } from '../core/retry-pause';
 import { identityOf } from '../core/snapshot-owner';
 import type { ConnectionData, RuntimeData } from '../core/state';
 import type { Core } from '../runtime/core';
@@ -32,8 +33,6 @@ interface Preparation {
 }
 
 const MAX_PREPARATIONS = 16;
-const FIRST_PAUSE_MS = 200;
-const LONGEST_PAUSE_MS = 800;
 
 const carriesApps = (state: RuntimeData) => resolveTransportCapabilities(state).appRpcCapable;
 const isReady = (state: RuntimeData) => isHealthy(state) && carriesApps(state);
@@ -104,8 +103,7 @@ export function createDirect(core: Core, ask: Ask<'link' | 'roads' | 'recovery'>
     await tell(preparation, isLast ? 'exhausted' : 'retrying');
     if (!isLast && isWanted(preparation)) {
       const from = clock.monotonic();
-      const pause = Math.min(LONGEST_PAUSE_MS, FIRST_PAUSE_MS * 2 ** (preparation.attempts - 1));
-      link.schedule(() => void run(preparation, from), pause);
+      link.schedule(() => void run(preparation, from), retryPause(preparation.attempts));
     }
     return false;
   };

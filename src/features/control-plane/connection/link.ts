@@ -1,7 +1,8 @@
 // Whatever waits, listens or looks again later for the chosen computer. It ends with the computer, not with an opened session.
 // Here also stands how often connecting to it has failed, for all who would try again.
+import type { Moment } from '../../../../lib/clock';
 import { abortError, messageOf } from '../../../../lib/coded-error';
-import type { Deadline, RequestBudget } from '../../../../lib/request-budget';
+import type { RequestBudget } from '../../../../lib/request-budget';
 import { linkOwner } from '../core/owner-keys';
 import { identityOf } from '../core/snapshot-owner';
 import type { Core } from '../runtime/core';
@@ -17,7 +18,7 @@ export interface Link {
   schedule(run: () => void, ms: number): Release;
   own(release: Release): Release;
   /** A time limit that ends with the link. Whoever makes it disposes of it. */
-  budget(limitMs: number, owners?: readonly AbortSignal[], deadline?: Deadline): RequestBudget;
+  budget(limitMs: number, owners?: readonly AbortSignal[], deadline?: Moment): RequestBudget;
   /** Reasons to connect that come close together become one run; one that supersedes ends the run before it. */
   gather(run: () => Promise<void>, supersedes: boolean): Promise<void>;
   /** The attempts for the present computer, network and preference; null before the first. */

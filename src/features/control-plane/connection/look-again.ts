@@ -1,12 +1,11 @@
 // The one timer that brings the phone back to its computer: to open the line again, to look for a road after a failure, or for
 // a better one while all is well.
 import { RecoveryReason } from '../core/recovery-reason';
+import { retryPause } from '../core/retry-pause';
 import type { ConnectionData } from '../core/state';
 import type { Link } from './link';
 import { probeBackoffDelay } from './model/probe-backoff';
 
-const FIRST_PAUSE_MS = 200;
-const LONGEST_PAUSE_MS = 800;
 const FIRST_UPGRADE_MS = 10_000;
 const LAST_STEP = 3;
 
@@ -56,8 +55,7 @@ export function createLookAgain(link: Link, look: (reason: string) => void): Loo
       });
     },
     afterFailure(attempts) {
-      const pause = Math.min(LONGEST_PAUSE_MS, FIRST_PAUSE_MS * 2 ** Math.max(0, attempts - 1));
-      lookAgain.forRoad(pause, RecoveryReason.RecoveryRetry);
+      lookAgain.forRoad(retryPause(attempts), RecoveryReason.RecoveryRetry);
     },
     forBetter({ transportMode, rtcRoute }) {
       if (transportMode === 'lan-direct') return cancel();

@@ -1,6 +1,6 @@
-import type { Clock } from '../../../../lib/clock';
+import type { Clock, Moment } from '../../../../lib/clock';
 import { abortError } from '../../../../lib/coded-error';
-import { RequestBudget, type Deadline } from '../../../../lib/request-budget';
+import { RequestBudget } from '../../../../lib/request-budget';
 
 interface BudgetOwner {
   readonly clock: Clock;
@@ -19,7 +19,7 @@ export class OwnedRequestBudget extends RequestBudget {
     { clock, signal, trackLease }: BudgetOwner,
     limitMs: number,
     owners: readonly (AbortSignal | null | undefined)[] = [],
-    deadline?: Deadline,
+    deadline?: Moment,
   ) {
     const link = new AbortController();
     super(clock, limitMs, [...owners, signal, link.signal], deadline === undefined ? {} : { inherited: deadline });

@@ -1,6 +1,7 @@
 // Every reason to connect ends here: one attempt at a time, and after four that failed the user is asked.
+import { momentOf, type Moment } from '../../../../lib/clock';
 import { present } from '../../../../lib/json';
-import type { Deadline, RequestBudget } from '../../../../lib/request-budget';
+import type { RequestBudget } from '../../../../lib/request-budget';
 import { originOrNothing } from '../core/base-url';
 import { directScopeKey } from '../core/owner-keys';
 import { RecoveryReason } from '../core/recovery-reason';
@@ -18,15 +19,12 @@ import { RecoveryCoordinator } from './recovery-coordinator';
 import { redact } from './model/redact';
 import { createAttempts, RECOVERY_FAILED } from './run-attempt';
 
-/** A moment on both clocks. */
-type Stamp = Deadline;
-
 interface RecoveryRequest {
   /** Where the computer was last seen. */
   readonly config?: RuntimeConfig;
   readonly budget?: RequestBudget;
   /** When the cause happened: the time limit counts from there. */
-  readonly since?: Stamp;
+  readonly since?: Moment;
 }
 
 /** How the line of events has ended by itself. */
@@ -92,17 +90,16 @@ export function createRecovery(
     lookAgain.forBetter(state);
   });
 
-  const now = (): Stamp => ({ wall: clock.wall(), monotonic: clock.monotonic() });
   /** When the user came back, as the phone tells it. Each return counts once. */
-  const comeBackAt = (): Stamp => {
-    const at = now();
+  const comeBackAt = (): Moment => {
+    const at = momentOf(clock);
     const wall = gates.nativeStartedAt('foregroundAt') ?? 0;
     if (wall <= lastReturn) return at;
     lastReturn = wall;
     return { wall, monotonic: gates.nativeStartedClock('foregroundAt')?.earliest ?? at.monotonic - Math.max(0, at.wall - wall) };
   };
 
-  const begin = async (reason: string, { config, budget, since = now() }: RecoveryRequest, force = false) => {
+  const begin = async (reason: string, { config, budget, since = momentOf(clock) }: RecoveryRequest, force = false) => {
     const { runtimeConfig, accountUser, accountAccessToken, networkType } = read();
     const target = normalizeConfig({ ...runtimeConfig, ...config, pcBaseUrl: originOrNothing((config ?? runtimeConfig).pcBaseUrl) });
     if (!canRecover() || accountAccessToken === null || target.deviceId === '' || networkType === 'none') return;
@@ -115,7 +112,7 @@ export function createRecovery(
   const recovery: Recovery = {
     async request(reason, options = {}) {
       if (!canRecover()) return;
-      const request = { since: reason === RecoveryReason.Foreground ? comeBackAt() : now(), ...options };
+      const request = { since: reason === RecoveryReason.Foreground ? comeBackAt() : momentOf(clock), ...options };
       // An attempt whose own line has ended comes to nothing.
       const replaces = reason.startsWith(LINE_ERROR);
       if (!comesInBursts(reason)) {

@@ -1,7 +1,8 @@
 // One attempt, from its first step to "connected" or to what the user is told. It has five seconds, counted from its cause.
+import type { Moment } from '../../../../lib/clock';
 import { messageOf } from '../../../../lib/coded-error';
 import { startJob } from '../../../../lib/job';
-import { DEFAULT_REQUEST_TIMEOUT_MS, type Deadline, type RequestBudget } from '../../../../lib/request-budget';
+import { DEFAULT_REQUEST_TIMEOUT_MS, type RequestBudget } from '../../../../lib/request-budget';
 import { isAuthorizationError } from '../clients/model/request-errors';
 import { RecoveryReason } from '../core/recovery-reason';
 import type { PersistedRuntimeConfig } from '../core/runtime-config';
@@ -22,7 +23,7 @@ interface AttemptOptions {
   readonly reason: string;
   readonly config: PersistedRuntimeConfig;
   /** When its cause happened. */
-  readonly since: Deadline;
+  readonly since: Moment;
   /** The time limit of whoever waits for it. */
   readonly parent: RequestBudget | undefined;
 }

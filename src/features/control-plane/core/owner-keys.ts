@@ -1,6 +1,7 @@
 // One text for each thing that the phone keeps or does on somebody's behalf. Equal texts mean the same owner.
 //
 // Only the tagged keys trim addresses; the others take every value as it is.
+import { parseJson } from '../../../../lib/json';
 import { sha256HexOfText } from '../../../../lib/sha256';
 import { ownerOrNull, SNAPSHOT_OWNER_TAG, trimmedBase } from './snapshot-owner';
 import type { AccountIdentity, ComputerIdentity, WorkspaceIdentity } from './snapshot-owner';
@@ -96,13 +97,8 @@ export const readinessOwner = ({ accountId, deviceId, workspacePath, environment
 
 /** The eight parts of a computer's owner key; null for any other text. */
 export function partsOfPcOwner(owner: string): readonly string[] | null {
-  try {
-    const parts: unknown = JSON.parse(owner);
-    const isPc = Array.isArray(parts) && parts.length === 8 && parts[0] === SNAPSHOT_OWNER_TAG && parts[1] === 'pc';
-    return isPc ? parts : null;
-  } catch {
-    return null;
-  }
+  const parts = parseJson(owner);
+  return Array.isArray(parts) && parts.length === 8 && parts[0] === SNAPSHOT_OWNER_TAG && parts[1] === 'pc' ? parts : null;
 }
 
 /** The same for every workspace of one computer; null for a key that names no computer. */

@@ -1,4 +1,5 @@
 // Names one conversation on one target: a session on a computer, or a cloud chat.
+import { listOf, parseJson } from '../../../../lib/json';
 import { codedError } from '../../../../lib/coded-error';
 import { partsOfPcOwner } from './owner-keys';
 
@@ -31,14 +32,9 @@ export function formatSessionTargetKey(candidate: Candidate): string {
 }
 
 export function parseSessionTargetKey(text: string): SessionTarget | null {
-  try {
-    const parts: unknown = JSON.parse(text);
-    if (!Array.isArray(parts) || parts.length !== 6) return null;
-    const [env, accountId, mode, targetType, targetId, sessionId] = parts as unknown[];
-    return sessionTargetKey({ env, accountId, mode, targetType, targetId, sessionId });
-  } catch {
-    return null;
-  }
+  const parts = listOf(parseJson(text));
+  const [env, accountId, mode, targetType, targetId, sessionId] = parts;
+  return parts.length === 6 ? sessionTargetKey({ env, accountId, mode, targetType, targetId, sessionId }) : null;
 }
 
 interface WorkSession {

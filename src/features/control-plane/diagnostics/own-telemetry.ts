@@ -1,5 +1,5 @@
 // Asks the link service to forget what this account has reported. What waits on the phone and the choice to report stay.
-import { fieldsOf } from '../../../../lib/json';
+import { fieldsOf, parseJson } from '../../../../lib/json';
 import type { AskLinkService, LinkCredentials } from './link-service';
 
 export type TelemetryDeletion =
@@ -21,17 +21,9 @@ export async function deleteOwnTelemetry(ask: AskLinkService, credentials: LinkC
     const request = { method: 'DELETE', path: '/link/v1/me/telemetry', headers: { Accept: 'application/json' } };
     const { status, text } = await ask(credentials, request);
     if (status !== 200) return failed(...(refusals[status] ?? (['HTTP_ERROR', `删除失败（HTTP ${status}）`] as const)));
-    const { deleted, idempotent } = answerOf(text);
+    const { deleted, idempotent } = fieldsOf(parseJson(text));
     return { ok: true, deleted: Number.isFinite(deleted) ? (deleted as number) : 0, idempotent: idempotent === true };
   } catch {
     return failed('NETWORK', '网络失败，请稍后重试');
-  }
-}
-
-function answerOf(text: string) {
-  try {
-    return fieldsOf(JSON.parse(text));
-  } catch {
-    return {};
   }
 }

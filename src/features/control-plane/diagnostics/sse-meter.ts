@@ -1,5 +1,5 @@
 // Counts what arrives on the computer's event stream.
-import { fieldsOf, textOr } from '../../../../lib/json';
+import { fieldsOf, parseJson, textOr } from '../../../../lib/json';
 import { utf8ByteLength } from '../../../../lib/utf8';
 import type { RequestMetering } from '../clients/request-metering';
 import { classifySse } from './model/traffic-categories';
@@ -25,10 +25,4 @@ export function createSseMeter({ recordTraffic }: Pick<RequestMetering, 'recordT
   };
 }
 
-function typeOf(data: string): string {
-  try {
-    return textOr(fieldsOf(JSON.parse(data))['type'], '');
-  } catch {
-    return '';
-  }
-}
+const typeOf = (data: string) => textOr(fieldsOf(parseJson(data))['type'], '');

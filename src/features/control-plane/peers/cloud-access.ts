@@ -1,4 +1,5 @@
 // Asking the cloud server for what a peer road needs: a ticket, credentials, the answer to an offer.
+import { parseJson } from '../../../../lib/json';
 import type { RequestBudget } from '../../../../lib/request-budget';
 import type { CloudTransport } from '../clients/cloud-transport';
 import type { PersistedRuntimeConfig } from '../core/runtime-config';
@@ -34,13 +35,5 @@ export async function postToCloud(
   const { config, accessToken, send } = access;
   const request = { method: 'POST', headers: { 'Content-Type': 'application/json' }, body: JSON.stringify(body) };
   const { status, text } = await send(config.serverBaseUrl + path, accessToken, request, limitMs, budget);
-  return { ok: status >= 200 && status < 300, status, body: parsed(text) };
-}
-
-function parsed(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
+  return { ok: status >= 200 && status < 300, status, body: parseJson(text) };
 }

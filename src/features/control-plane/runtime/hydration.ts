@@ -4,9 +4,10 @@
 //
 // Each attempt has five seconds, its pause included. The first counts from the start of the app itself, so a slow start of the
 // script is not added to it. A login or logout ends an episode silently: what it would bring back is out of date.
-import type { Clock } from '../../../../lib/clock';
+import { momentOf, type Clock, type Moment } from '../../../../lib/clock';
 import { abortError } from '../../../../lib/coded-error';
-import { DEFAULT_REQUEST_TIMEOUT_MS, RequestBudget, type Deadline } from '../../../../lib/request-budget';
+import { DEFAULT_REQUEST_TIMEOUT_MS, RequestBudget } from '../../../../lib/request-budget';
+import { retryPause } from '../core/retry-pause';
 import type { RuntimeData } from '../core/state';
 import type { ActivityGates } from './activity-gates';
 import type { Release } from './lifecycle';
@@ -14,11 +15,6 @@ import type { NativeMoment } from './model/native-clock-mapping';
 import type { StartupTiming } from './startup-timing';
 
 const MAX_ATTEMPTS = 4;
-const FIRST_PAUSE_MS = 200;
-const LONGEST_PAUSE_MS = 800;
-
-/** A moment on both clocks. */
-type Moment = Deadline;
 
 export interface HydrationAttempt {
   readonly budget: RequestBudget;
@@ -69,11 +65,9 @@ export function createHydration(deps: HydrationDeps): Hydration {
   let underWay: Promise<void> | undefined;
   let cancelRetry: Release = nothing;
 
-  const now = (): Moment => ({ wall: clock.wall(), monotonic: clock.monotonic() });
-
   /** The start of the app or its return to the front, as the phone tells it; else now. */
   const nativeMoment = (moment: NativeMoment): Moment => {
-    const current = now();
+    const current = momentOf(clock);
     const wall = gates.nativeStartedAt(moment) ?? current.wall;
     const monotonic = gates.nativeStartedClock(moment)?.earliest ?? current.monotonic - Math.max(0, current.wall - wall);
     return { wall, monotonic };
@@ -118,11 +112,10 @@ export function createHydration(deps: HydrationDeps): Hydration {
     const text = late ? '应用未能在5秒内准备，正在重新读取。' : '本机数据暂时无法读取，正在重新读取。';
     deps.reportFailure(own.attempts === MAX_ATTEMPTS ? '本地数据读取重试已结束，请重新读取。' : text, false, isCurrent);
     if (own.attempts === MAX_ATTEMPTS || !deps.canRecover()) return;
-    const start = now();
-    const pause = Math.min(LONGEST_PAUSE_MS, FIRST_PAUSE_MS * 2 ** (own.attempts - 1));
+    const start = momentOf(clock);
     cancelRetry = clock.schedule(() => {
       if (isLive(own) && deps.canRecover()) void run(own, start);
-    }, pause);
+    }, retryPause(own.attempts));
   };
 
   const run = (own: Episode, start: Moment): Promise<void> => {
@@ -140,7 +133,7 @@ export function createHydration(deps: HydrationDeps): Hydration {
     episode = { login: deps.login(), forced: force, attempts: 0 };
     const appStart = force ? undefined : gates.nativeStartedAt('applicationStartedAt');
     if (appStart !== undefined) timing.applicationStartedAt = appStart;
-    await run(episode, force ? now() : nativeMoment('applicationStartedAt'));
+    await run(episode, force ? momentOf(clock) : nativeMoment('applicationStartedAt'));
   };
 
   return {

@@ -1,4 +1,5 @@
 // Turns two things that the phone reports, the app's place in front or behind and the network, into work for the connection.
+import { momentOf } from '../../../../lib/clock';
 import { messageOf } from '../../../../lib/coded-error';
 import type { NetworkEvent } from '../../../platform/network-info/port';
 import { networkRecoveryReason } from '../core/recovery-reason';
@@ -80,7 +81,7 @@ export function watchPlatform(core: Core, ask: Ask<'recovery', 'recovery' | 'hyd
     };
 
     const follow = async (event: NetworkEvent) => {
-      const queued = { wall: clock.wall(), monotonic: clock.monotonic() };
+      const queued = momentOf(clock);
       const number = ++latest;
       const isCurrent = () => number === latest && !signal.aborted;
       const update = identity.update(event);

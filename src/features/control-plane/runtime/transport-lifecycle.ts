@@ -2,15 +2,13 @@
 //
 //   active ──leaves──▶ away, grace running ──15 s──▶ expired: the connections are suspended
 //      ◀──────────────── returns ────────────────────┘
-import type { Clock } from '../../../../lib/clock';
+import { momentOf, type Clock, type Moment } from '../../../../lib/clock';
 import type { AppStateName } from '../../../platform/app-state/port';
 import type { Release } from './lifecycle';
 
 const BACKGROUND_GRACE_MS = 15_000;
 
-interface Away {
-  readonly wall: number;
-  readonly monotonic: number;
+interface Away extends Moment {
   /** Under which account and computer the app left. Time spent away under another one does not count. */
   readonly owner: string;
   expired: boolean;
@@ -53,7 +51,7 @@ export function createTransportLifecycle(deps: TransportLifecycleDeps): Transpor
     const current = owner();
     if (away?.owner === current) return;
     clear();
-    const record: Away = { wall: clock.wall(), monotonic: clock.monotonic(), owner: current, expired: false };
+    const record: Away = { ...momentOf(clock), owner: current, expired: false };
     away = record;
     deps.noteAway();
     cancelGrace = clock.schedule(() => {

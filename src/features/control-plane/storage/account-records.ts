@@ -1,10 +1,9 @@
 // Who is signed in, on which phone, and which computers they have. Kept bare in the phone's secure store.
-import { isRecord } from '../../../../lib/json';
+import { isRecord, parseJson } from '../../../../lib/json';
 import type { SecureStore } from '../../../platform/secure-store/port';
 import type { AccountUser } from '../account/model/account-user';
 import type { Computer } from '../account/model/computer';
 import { persistedRuntimeConfig, type PersistedRuntimeConfig, type RuntimeConfig } from '../core/runtime-config';
-import { parseStored } from './stored-json';
 
 export interface AccountSession {
   readonly accessToken: string;
@@ -40,7 +39,7 @@ export function createAccountRecords({ store, releaseFiles }: AccountRecordsDeps
    * to the account service.
    */
   const readRecord = async (key: string) => {
-    const record = parseStored(await store.get(key));
+    const record = parseJson(await store.get(key));
     return isRecord(record) ? record : null;
   };
 
@@ -67,7 +66,7 @@ export function createAccountRecords({ store, releaseFiles }: AccountRecordsDeps
     },
     /** A store that cannot be read fails the save: writing a fresh map would forget the computers of all other accounts. */
     async saveKnownDevices(owner: string, computers: readonly Computer[]): Promise<void> {
-      const known = parseStored(await store.get(keys.computers));
+      const known = parseJson(await store.get(keys.computers));
       await write(keys.computers, { ...(isRecord(known) ? known : {}), [owner]: computers });
     },
   };

@@ -1,12 +1,11 @@
 // The page on which the user left each mini app: one small file per app and owner, replaced in one step.
 import type { Clock } from '../../../../lib/clock';
 import { codedError } from '../../../../lib/coded-error';
-import { isRecord } from '../../../../lib/json';
+import { isRecord, parseJson } from '../../../../lib/json';
 import { loadStateFile, saveStateFile } from '../../../../lib/state-file';
 import type { Files } from '../../../platform/files/port';
 import { appDataStorageKey, readAppNavigation, snapshotPageState } from './model/app-page-state';
 import type { AppPageData } from './model/app-page-state';
-import { parseStored } from './stored-json';
 
 interface PageStateDeps {
   readonly files: Files;
@@ -30,7 +29,7 @@ export function createAppPageStateStorage({ files, clock }: PageStateDeps) {
       if (owner === '') return null;
       try {
         await files.ready();
-        return decodePage(parseStored(loadStateFile(files, fileOf(pluginId, owner))), pluginId, owner);
+        return decodePage(parseJson(loadStateFile(files, fileOf(pluginId, owner))), pluginId, owner);
       } catch {
         return null;
       }

@@ -1,12 +1,12 @@
 // What the phone remembers of the user's mini apps: the ones used lately, the favourites and their places, and the lists
 // that screens show before the computer has answered.
 import type { Clock } from '../../../../lib/clock';
-import { isRecord, isWhole } from '../../../../lib/json';
+import { isRecord, isWhole, parseJson } from '../../../../lib/json';
 import { createSerialQueue } from '../../../../lib/serial-queue';
 import type { RawKeys } from './content-cache-store';
 import type { FavoriteLayout } from './model/favorite-layout';
 import { decodeRecentApps, upsertRecentApp } from './model/recent-apps';
-import { parseStored, readStored } from './stored-json';
+import { readStored } from './stored-json';
 
 interface AppShelfDeps {
   readonly store: RawKeys;
@@ -55,13 +55,13 @@ export function createAppShelf({ store, clock, loadAccountSession }: AppShelfDep
   const readFavorites = async (key: FavoriteKey): Promise<unknown> => {
     const scope = await favoritesScope();
     const own = await store.read(key + scope);
-    if (own !== null || scope === '') return parseStored(own);
+    if (own !== null || scope === '') return parseJson(own);
     const adopter = await store.read(keys.adopter);
     if (adopter && adopter !== scope) return undefined;
     await store.write(keys.adopter, scope);
     const unscoped = await store.read(key);
     if (unscoped !== null) await store.write(key + scope, unscoped);
-    return parseStored(unscoped);
+    return parseJson(unscoped);
   };
 
   /** A list that belongs to an account and its computer; for anybody else there is none. */
@@ -74,7 +74,7 @@ export function createAppShelf({ store, clock, loadAccountSession }: AppShelfDep
     loadRecentApps: async () => decodeRecentApps(await readStored(store, keys.recent)),
     recordRecentApp: (id: string) =>
       recording.run(async () => {
-        const recent = decodeRecentApps(parseStored(await store.read(keys.recent)));
+        const recent = decodeRecentApps(parseJson(await store.read(keys.recent)));
         await save(keys.recent, upsertRecentApp(recent, id, clock.wall()));
       }),
 

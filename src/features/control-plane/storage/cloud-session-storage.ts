@@ -1,12 +1,11 @@
 // The cloud chats of one account: one record each, which of them was chosen last, and in which order.
 import { codedError } from '../../../../lib/coded-error';
-import { isRecord } from '../../../../lib/json';
+import { isRecord, parseJson } from '../../../../lib/json';
 import { createKeyedQueue } from '../../../../lib/serial-queue';
 import { sha256HexOfText } from '../../../../lib/sha256';
 import { formatSessionTargetKey, parseSessionTargetKey, sessionTargetKey } from '../core/session-target';
 import type { SessionTarget } from '../core/session-target';
 import type { RawKeys } from './content-cache-store';
-import { parseStored } from './stored-json';
 
 interface CloudSessionRecord {
   readonly target: SessionTarget;
@@ -32,7 +31,7 @@ export function createCloudSessionStorages(store: RawKeys): (owner: string) => C
 
     const readIndex = async () => {
       const [text, selected] = await Promise.all([store.read(`${base}.index`), store.read(`${base}.selected`)]);
-      const index = text === null ? [] : parseStored(text);
+      const index = text === null ? [] : parseJson(text);
       if (!Array.isArray(index)) throw codedError('cloud_chat_invalid_index');
       const targets = new Map<string, SessionTarget>();
       for (const key of [selected, ...(index as readonly unknown[])]) {
@@ -48,7 +47,7 @@ export function createCloudSessionStorages(store: RawKeys): (owner: string) => C
         const key = formatSessionTargetKey(target);
         const text = await store.read(recordKey(key));
         if (text === null) return null;
-        const record = parseStored(text);
+        const record = parseJson(text);
         const found = isRecord(record) && isRecord(record['target']) ? sessionTargetKey(record['target']) : null;
         if (found === null || formatSessionTargetKey(found) !== key) throw codedError('cloud_chat_owner_mismatch');
         return record as CloudSessionRecord;

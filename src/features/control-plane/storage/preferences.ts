@@ -1,7 +1,6 @@
 // What the user has set: pinned and read conversations, switches, the power level.
-import { isRecord } from '../../../../lib/json';
+import { isRecord, parseJson } from '../../../../lib/json';
 import type { RawKeys } from './content-cache-store';
-import { parseStored } from './stored-json';
 
 export type RemotePreference = 'webrtc' | 'tunnel';
 export type PowerSaveLevel = 'performance' | 'balanced' | 'saver';
@@ -26,14 +25,14 @@ export function createPreferences(store: RawKeys) {
 
   return {
     async loadPinnedSessions(): Promise<ReadonlySet<string>> {
-      const stored = parseStored(await store.read(keys.pins));
+      const stored = parseJson(await store.read(keys.pins));
       const ids: readonly unknown[] = Array.isArray(stored) ? stored : [];
       return new Set(ids.filter((id): id is string => typeof id === 'string' && id !== ''));
     },
     savePinnedSessions: (ids: ReadonlySet<string>) => store.write(keys.pins, JSON.stringify([...ids])),
 
     async loadConversationReads(): Promise<Readonly<Record<string, number>>> {
-      const stored = parseStored(await store.read(keys.reads));
+      const stored = parseJson(await store.read(keys.reads));
       const marks = isRecord(stored) ? Object.entries(stored) : [];
       return Object.fromEntries(marks.filter((mark): mark is [string, number] => Number.isFinite(mark[1])));
     },

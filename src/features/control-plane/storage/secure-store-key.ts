@@ -2,6 +2,7 @@
 //
 //   "orvo.mobile.last-alive"  stays as it is, with its bare value
 //   "a:b"                     becomes the namespace and 0061003a0062, and its value carries the key: ["a:b", value]
+import { listOf, parseJson } from '../../../../lib/json';
 import { codedError } from '../../../../lib/coded-error';
 
 const SECURE_KEY_NAMESPACE = 'orvo.mobile.secure-key-v1.';
@@ -27,14 +28,8 @@ export function wrapSecureValue(key: string, value: string): string {
 /** The value that lies wrapped under `storageKey`; undefined for a bare text, which belongs to the literal key of that name. */
 export function unwrapSecureValue(storageKey: string, stored: string): string | undefined {
   if (!stored.startsWith(WRAPPED_VALUE)) return undefined;
-  let parsed: unknown;
-  try {
-    parsed = JSON.parse(stored.slice(WRAPPED_VALUE.length));
-  } catch {
-    return undefined;
-  }
-  if (!Array.isArray(parsed) || parsed.length !== 2) return undefined;
-  const [key, value] = parsed as readonly unknown[];
-  if (typeof key !== 'string' || typeof value !== 'string' || key === '' || key === storageKey) return undefined;
+  const wrapped = listOf(parseJson(stored.slice(WRAPPED_VALUE.length)));
+  const [key, value] = wrapped;
+  if (wrapped.length !== 2 || typeof key !== 'string' || typeof value !== 'string' || key === '' || key === storageKey) return undefined;
   return secureStoreKey(key) === storageKey ? value : undefined;
 }

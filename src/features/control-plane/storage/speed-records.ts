@@ -1,7 +1,6 @@
 // How fast each model has written so far, under its provider's and its own name.
-import { fieldsOf, isRecord } from '../../../../lib/json';
+import { fieldsOf, isRecord, parseJson } from '../../../../lib/json';
 import type { RawKeys } from './content-cache-store';
-import { parseStored } from './stored-json';
 
 interface ModelSpeed {
   /** Tokens a minute, smoothed over the samples. */
@@ -19,7 +18,7 @@ const isSpeed = (entry: [string, unknown]): entry is [string, ModelSpeed] => {
 
 export const createSpeedRecords = (store: RawKeys) => ({
   async loadModelSpeeds(): Promise<ModelSpeeds> {
-    const stored = parseStored(await store.read(KEY));
+    const stored = parseJson(await store.read(KEY));
     return Object.fromEntries(Object.entries(isRecord(stored) ? stored : {}).filter(isSpeed));
   },
   saveModelSpeeds: (speeds: ModelSpeeds) => store.write(KEY, JSON.stringify(speeds)),

@@ -4,11 +4,10 @@
 // under another computer shows nothing of it. A text that cannot be understood is handed on as it is: the cache above
 // starts empty then, and its next write replaces the text.
 import { codedError } from '../../../../lib/coded-error';
-import { isRecord } from '../../../../lib/json';
+import { isRecord, parseJson } from '../../../../lib/json';
 import { sha256HexOfText } from '../../../../lib/sha256';
 import { formatSessionTargetKey, legacyWorkSessionTarget, parseSessionTargetKey } from '../core/session-target';
 import type { RawKeys } from './content-cache-store';
-import { parseStored } from './stored-json';
 
 export interface WorkHistoryStorage {
   read(): Promise<string | null>;
@@ -55,7 +54,7 @@ export function createWorkHistoryStorage(store: RawKeys, owner: string): WorkHis
 
 /** The same text with its sessions under new names; those without one are left out. Undefined for a text that holds no sessions. */
 function renameSessions(text: string, rename: (name: string) => string | undefined): string | undefined {
-  const snapshot = parseStored(text);
+  const snapshot = parseJson(text);
   if (!isRecord(snapshot) || !isRecord(snapshot['sessions'])) return undefined;
   const sessions = Object.entries(snapshot['sessions']).flatMap(([name, session]) => {
     const next = rename(name);

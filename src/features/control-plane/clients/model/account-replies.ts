@@ -1,5 +1,5 @@
 // What the account service answers, as the app keeps it: records, and refusals in words for the user.
-import { fieldsOf, present, textOr } from '../../../../../lib/json';
+import { fieldsOf, parseJson, present, textOr } from '../../../../../lib/json';
 import { accountAuthErrorMessage, ENTERPRISE_ACCOUNT_RESTRICTED, enterpriseRestrictedMessage } from './account-messages';
 import type { AccountUser } from '../../account/model/account-user';
 import { OrvoRequestError } from './request-errors';
@@ -33,11 +33,9 @@ const idOf = (value: unknown) => (typeof value === 'number' ? String(value) : tr
 /** Nothing for an empty reply. */
 export function readAccountReply(text: string): unknown {
   if (text.trim() === '') return undefined;
-  try {
-    return JSON.parse(text);
-  } catch {
-    throw unreadable();
-  }
+  const reply = parseJson(text);
+  if (reply === undefined) throw unreadable();
+  return reply;
 }
 
 export function accountTokensOf(reply: unknown): AccountTokens {
@@ -71,21 +69,13 @@ export function cardIdentityOf(reply: unknown): CardIdentity {
 
 /** `now` is wall time in milliseconds. */
 export function accountRefusal({ status, text, retryAfter }: FailedReply, path: string, origin: string, now: number): OrvoRequestError {
-  const { error, message } = parsedFields(text);
+  const { error, message } = fieldsOf(parseJson(text));
   const code = trimmed(error) || undefined;
   const body = () => {
     if (code === ENTERPRISE_ACCOUNT_RESTRICTED) return enterpriseRestrictedMessage(textOr(message, ''));
     return path.startsWith('/api/v1/auth/') ? accountAuthErrorMessage(status, code) : `${summarizeResponseBody(text)}（${origin}）`;
   };
   return new OrvoRequestError(status, body(), present({ code, retryAfter: status === 429 ? parseRetryAfter(retryAfter, now) : undefined }));
-}
-
-function parsedFields(text: string) {
-  try {
-    return fieldsOf(JSON.parse(text));
-  } catch {
-    return {};
-  }
 }
 
 function summarizeResponseBody(text: string): string {

@@ -1,6 +1,6 @@
 // The reports that wait for the link service, and what is remembered with them, as the text that the phone keeps.
 import { entryOf } from '../../../../../lib/records';
-import { fieldsOf, listOf } from '../../../../../lib/json';
+import { fieldsOf, listOf, parseJson } from '../../../../../lib/json';
 import { isLinkRecord } from '../../../../../shared/link-telemetry/link-batch';
 import type { LinkRecord } from '../../../../../shared/link-telemetry/link-record';
 import { digestOwner, isOwnerDigest } from './link-digests';
@@ -26,7 +26,7 @@ export interface LinkQueueState {
 
 /** Reads what is sound in a kept text. Older versions kept the owners themselves: `outdated` says that the text still has them. */
 export function readLinkQueue(text: string | null): { readonly state: LinkQueueState; readonly outdated: boolean } {
-  const stored = fieldsOf(text === null ? undefined : parsed(text));
+  const stored = fieldsOf(text === null ? undefined : parseJson(text));
   const owners = fieldsOf(stored['owners']) as Readonly<Record<string, unknown>>;
   const enabled = stored['enabled'] !== false;
   let outdated = false;
@@ -80,11 +80,3 @@ export function writeLinkQueue({ enabled, pausedUntil, waiting, poison, dropped 
 }
 
 const numberOr0 = (value: unknown) => (Number.isFinite(value) ? (value as number) : 0);
-
-function parsed(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
-}

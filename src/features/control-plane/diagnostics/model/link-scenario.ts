@@ -1,4 +1,5 @@
 // The label that a tester gives to what the phone reports. It must not tell who the tester is, nor where.
+import { listOf, parseJson } from '../../../../../lib/json';
 import { containsIpShape } from '../../../../../shared/link-telemetry/record-checks';
 
 const LONGEST = 32;
@@ -28,13 +29,9 @@ export function namesOwner(text: string, owner: string): boolean {
 }
 
 function identityOf(owner: string): string {
-  try {
-    const parts: unknown = JSON.parse(owner);
-    const identity: unknown = Array.isArray(parts) ? parts[parts[0] === 'orvo.mobile.owner.v1' ? 2 : 0] : undefined;
-    return typeof identity === 'string' || typeof identity === 'number' ? String(identity) : owner;
-  } catch {
-    return owner;
-  }
+  const parts = listOf(parseJson(owner));
+  const identity = parts[parts[0] === 'orvo.mobile.owner.v1' ? 2 : 0];
+  return typeof identity === 'string' || typeof identity === 'number' ? String(identity) : owner;
 }
 
 function hasWord(text: string, word: string): boolean {

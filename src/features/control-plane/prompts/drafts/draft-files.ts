@@ -1,9 +1,8 @@
 // The files behind the copies of attachments: where they lie, and the work on them that the system does.
 import type { Files } from '../../../../platform/files/port';
 import type { LoadNativeAssets } from '../../../../platform/native-assets/port';
-import { sha256HexOfText } from '../../../../../lib/sha256';
+import { isSha256, sha256HexOfText } from '../../../../../lib/sha256';
 import { DraftIntegrityError } from '../model/draft-integrity-error';
-import { isDigest } from './model/lease';
 import type { Lease } from './model/lease';
 import { copyDirectory, copyHash, resolveDraftByteLocation } from './model/lease-place';
 
@@ -55,7 +54,7 @@ export function createDraftFiles({ files, loadAssets, mayRelocate = false }: Dra
       if (assets?.copyDurable === undefined) throw new DraftIntegrityError('draft_copy_backend_unavailable');
       files.makeDirectory(directoryOf(ownerKey));
       const copy = await assets.copyDurable(source, uri, size);
-      if (copy.size !== size || !isDigest(copy.sha256)) throw new DraftIntegrityError('draft_copy_unverified');
+      if (copy.size !== size || !isSha256(copy.sha256)) throw new DraftIntegrityError('draft_copy_unverified');
       return copy.sha256;
     },
     /** Fails unless a copy that was moved is the one that the lease tells of. */

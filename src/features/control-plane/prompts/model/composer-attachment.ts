@@ -1,12 +1,12 @@
 // When a stored attachment of the composer may be trusted, and when two of them are the same one.
-import { isRecord, isText, isWhole } from '../../../../../lib/json';
+import { isSha256 } from '../../../../../lib/sha256';
+import { isFlag, isRecord, isText, isWhole, orMissing } from '../../../../../lib/json';
 import type { Unchecked } from '../../../../../lib/json';
 import type { AttachmentLease, ComposerAttachment } from './prompt-attachment';
 import { S5_STAGING_REF } from './small-prompt-image';
 
-const isDigest = (value: unknown) => isText(value) && /^[0-9a-f]{64}$/.test(value);
 const isId = (value: unknown, limit: number) => isText(value) && value !== '' && value.length <= limit;
-const isFlag = (value: unknown) => value === undefined || typeof value === 'boolean';
+const isFlagOrMissing = orMissing(isFlag);
 
 /** Whether an attachment is well formed and belongs to the owner. It needs at least one place that its bytes can come from. */
 export function isComposerAttachment(value: unknown, ownerKey: string): value is ComposerAttachment {
@@ -21,13 +21,13 @@ export function isComposerAttachment(value: unknown, ownerKey: string): value is
     isWhole(size) &&
     (kind === 'image' || kind === 'file' || kind === 'video') &&
     (inlineDataUrl === undefined || isText(inlineDataUrl)) &&
-    isFlag(needsRestage) &&
-    isFlag(submitted) &&
+    isFlagOrMissing(needsRestage) &&
+    isFlagOrMissing(submitted) &&
     (selectionId === undefined || isId(selectionId, 128)) &&
     (shareImportId === undefined || isId(shareImportId, 512)) &&
     (relayReservationId === undefined ||
       (localRef !== undefined && isText(relayReservationId) && /^medium_[a-z0-9]{1,8}$/.test(relayReservationId))) &&
-    (assetId === undefined || isDigest(assetId)) &&
+    (assetId === undefined || isSha256(assetId)) &&
     (localRef === undefined || isAttachmentLease(localRef, ownerKey, size)) &&
     (stagingId !== '' || Boolean(inlineDataUrl) || localRef !== undefined)
   );
@@ -47,6 +47,6 @@ function isAttachmentLease(value: unknown, ownerKey: string, size: number): valu
     isText(lease.leaseId) &&
     isText(lease.uri) &&
     lease.size === size &&
-    isDigest(lease.sha256)
+    isSha256(lease.sha256)
   );
 }

@@ -106,6 +106,8 @@ export function createInteractionState() {
 
   return {
     registration: domain.registration,
+    /** Nobody asks for anything any more. */
+    clear: () => domain.command({ change: () => nothingPending }),
     /** With a report the episode is merged in the same transition. */
     update: (change: InteractionChange, guard?: Guard, report?: StopReport) => domain.command({ change, report }, guard),
     acceptedStop: (id: string, value: unknown, clearWhenAbsent = false, guard?: Guard) =>

@@ -3,7 +3,7 @@ import type { ModelSelection } from '../../../../../shared/agent-contract/mobile
 import { isPromptAcceptance } from '../../../../../shared/agent-contract/prompt-acceptance';
 import type { PromptAcceptance } from '../../../../../shared/agent-contract/prompt-acceptance';
 import { codedError } from '../../../../../lib/coded-error';
-import { isRecord, isText } from '../../../../../lib/json';
+import { isRecord, isText, orMissing, parseJson } from '../../../../../lib/json';
 import type { Unchecked } from '../../../../../lib/json';
 import type { OutboxScope } from '../../core/owner-keys';
 import { formatSessionTargetKey, legacyWorkSessionTarget } from '../../core/session-target';
@@ -65,16 +65,12 @@ export function knownWorkTarget({ scope, sessionId }: Pick<OutboxEntry, 'scope' 
 }
 
 function parse(text: string): readonly OutboxEntry[] {
-  try {
-    const value: unknown = JSON.parse(text);
-    if (Array.isArray(value) && value.every(isOutboxEntry)) return value;
-  } catch {
-    // Refused like any other text that holds no outbox.
-  }
-  throw codedError('outbox_integrity');
+  const value = parseJson(text);
+  if (!Array.isArray(value) || !value.every(isOutboxEntry)) throw codedError('outbox_integrity');
+  return value;
 }
 
-const isOptionalText = (value: unknown) => value === undefined || isText(value);
+const isOptionalText = orMissing(isText);
 const isModel = (value: unknown) => isRecord(value) && isText(value['providerId']) && isText(value['modelId']);
 
 function isOutboxEntry(value: unknown): value is OutboxEntry {

@@ -1,5 +1,5 @@
 // What the phone keeps of the computer's work sessions: their last messages in short, and from where to read on.
-import { fieldsOf, isRecord, present } from '../../../../../lib/json';
+import { fieldsOf, isRecord, parseJson, present } from '../../../../../lib/json';
 import { entryOf } from '../../../../../lib/records';
 import { utf8ByteLength } from '../../../../../lib/utf8';
 import type { WorkBatch, WorkBatchCursor, WorkBatchMessage, WorkBatchSession } from '../../../../../shared/agent-contract/work-batch';
@@ -52,12 +52,8 @@ export function joinBatch({ sessions }: WorkHistory, { sessions: read, unavailab
 
 /** Null for a text that holds no history: then nothing is known. */
 export function readWorkHistoryText(text: string | null): WorkHistory | null {
-  try {
-    const value: unknown = JSON.parse(text ?? '');
-    return isRecord(value) && isRecord(value['sessions']) ? { ...nothingKept, ...(value as Partial<WorkHistory>) } : null;
-  } catch {
-    return null;
-  }
+  const value = parseJson(text);
+  return isRecord(value) && isRecord(value['sessions']) ? { ...nothingKept, ...(value as Partial<WorkHistory>) } : null;
 }
 
 export const cursorsOf = ({ sessions }: WorkHistory): WorkCursors =>

@@ -1,5 +1,6 @@
 // What a list as of a cut through the events makes of the conversation rows. Sessions that later events have touched stay as those
 // events have left them.
+import { keepSame } from '../../../../../lib/keep-same';
 import { sortConversations, buildDeviceSummary } from '../../sessions/model/state/conversation';
 import type { ConversationsChange } from '../../sessions/model/state/conversation-read-state';
 import { listedRow, type ListRead, type SessionListEntry } from '../../sessions/model/list-plan';
@@ -29,6 +30,5 @@ export const takeListAtCut =
     const ids = new Set(entries.map(({ id }) => id));
     const newer = conversations.filter(({ id }) => !ids.has(id) && hasMoved(id));
     const rows = sortConversations([...newer, ...listed], pinnedSessionIds);
-    const isSame = rows.length === conversations.length && rows.every((row, at) => row === conversations[at]);
-    return { ...(isSame ? {} : { conversations: rows }), hasMoreConversations: hasMore ?? hasMoreConversations };
+    return { conversations: keepSame(conversations, rows), hasMoreConversations: hasMore ?? hasMoreConversations };
   };

@@ -5,6 +5,7 @@
 import { fieldsOf, isFlag, isName, isNumber, isText, isWhole, type JsonRecord, listOf, present, textOr } from '../../../../../lib/json';
 import { entryOf, withEntry, withoutEntry } from '../../../../../lib/records';
 import type { ModelSelection } from '../../../../../shared/agent-contract/mobile-sync/catalog';
+import { RECEIPT_STATES } from '../../../../../shared/agent-contract/mobile-sync/view';
 import { getWorkspaceLabel } from '../../core/config-labels';
 import type { RuntimeConfig } from '../../core/runtime-config';
 import { type AnswerSeries, isNextOfSeries } from '../../prompts/model/answer-series';
@@ -288,7 +289,7 @@ const HANDLERS: Readonly<Record<string, Handler>> = {
   'config.updated': ({ data: { key } }) => (isText(key) ? { changedConfig: key } : {}),
 };
 
-const RECEIPTS: readonly unknown[] = ['queued', 'admitted', 'removed', 'lost'];
+const RECEIPTS: readonly unknown[] = RECEIPT_STATES;
 
 const isThin = ({ type, data }: EngineEnvelope) =>
   type === 'mobile.sync.invalidated' || (type === 'queue.snapshot' && fieldsOf(data)['profile'] === 'mobile-sync-v1');

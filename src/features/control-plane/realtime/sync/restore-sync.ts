@@ -1,6 +1,7 @@
 // What the phone has kept of the last sync: the copy of the list, how far the events were applied, and what they made known of
 // sessions that are not open.
 import { fieldsOf, isRecord, isText, isWhole, textOr } from '../../../../../lib/json';
+import { RECEIPT_STATES } from '../../../../../shared/agent-contract/mobile-sync/view';
 import type { Checkpoints } from '../../storage/checkpoints/checkpoints';
 import type { DirtyFact, ReceiptFact } from '../../storage/checkpoints/event-facts';
 import { CHECKPOINT_SELECTIONS, MODERN_HYDRATION_SELECTIONS } from '../../storage/model/checkpoint-selections';
@@ -18,7 +19,7 @@ export interface SavedSync {
   readonly receipts: ReadonlyMap<string, ReceiptFact>;
 }
 
-const RECEIPT_STATES: readonly unknown[] = ['queued', 'admitted', 'removed', 'lost'];
+const RECEIPTS: readonly unknown[] = RECEIPT_STATES;
 
 const isPlaced = (fact: unknown) => isText(fieldsOf(fact)['boot']) && isWhole(fieldsOf(fact)['seq']);
 const isDirtyFact = (fact: unknown): fact is DirtyFact => isPlaced(fact) && isText(fieldsOf(fact)['cause']);
@@ -27,7 +28,7 @@ const isReceiptFact = (fact: unknown): fact is ReceiptFact => {
   return (
     isPlaced(fact) &&
     isRecord(receipts) &&
-    Object.values(receipts).every((receipt) => RECEIPT_STATES.includes(fieldsOf(receipt)['state'])) &&
+    Object.values(receipts).every((receipt) => RECEIPTS.includes(fieldsOf(receipt)['state'])) &&
     Array.isArray(queue) &&
     queue.every((entry) => isText(fieldsOf(entry)['messageId']) && isText(fieldsOf(entry)['text']))
   );

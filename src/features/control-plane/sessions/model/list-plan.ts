@@ -1,6 +1,7 @@
 // What a list of the computer's sessions makes of the conversation rows, and of what the sessions ask. What did not change stays
 // the very object that it was.
 import { fieldsOf, isNumber, isName, isText, type JsonRecord, present, textOr } from '../../../../../lib/json';
+import { keepSame } from '../../../../../lib/keep-same';
 import { entryOf } from '../../../../../lib/records';
 import { sameFact } from '../../../../../shared/agent-contract/mobile-sync/same-fact';
 import { decodeSessionListPage } from '../../../../../shared/agent-contract/session-list-page';
@@ -100,8 +101,7 @@ export const takeList =
         return listedRow(entry, row, read, row && { id: row.deviceId, name: row.deviceName });
       });
     const ordered = hoistPinnedConversations(rows, pinnedSessionIds);
-    const isSame = ordered.length === conversations.length && ordered.every((row, at) => row === conversations[at]);
-    return isSame ? {} : { conversations: ordered };
+    return { conversations: keepSame(conversations, ordered) };
   };
 
 interface Asked {

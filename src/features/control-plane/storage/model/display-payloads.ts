@@ -1,11 +1,11 @@
 // When a document that a screen shows is well formed, be it from the network or from an older copy on disk.
-import { isFlag, isNumber, isRecord, isText, isWhole } from '../../../../../lib/json';
+import { isFlag, isNumber, isRecord, isText, isWhole, orMissing } from '../../../../../lib/json';
 import type { JsonRecord } from '../../../../../lib/json';
 
 type Test = (value: unknown) => boolean;
 
 const isNumberOrNull: Test = (value) => value === null || isNumber(value);
-const isOptionalText: Test = (value) => value === undefined || isText(value);
+const isOptionalText = orMissing(isText);
 
 const has = (value: unknown, fields: Readonly<Record<string, Test>>): value is JsonRecord =>
   isRecord(value) && Object.entries(fields).every(([field, test]) => test(value[field]));

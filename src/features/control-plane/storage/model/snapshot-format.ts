@@ -4,9 +4,9 @@
 //   manifest   one owner's checkpoint: a reference to each of its facts, and how far in the event stream it reaches
 //   fact       one JSON value; never rewritten in place
 import { CodedError } from '../../../../../lib/coded-error';
-import { isRecord, isWhole } from '../../../../../lib/json';
+import { isRecord, isWhole, parseJson } from '../../../../../lib/json';
 import type { JsonRecord, Unchecked } from '../../../../../lib/json';
-import { sha256HexOfText } from '../../../../../lib/sha256';
+import { isSha256, sha256HexOfText } from '../../../../../lib/sha256';
 import { utf8ByteLength } from '../../../../../lib/utf8';
 
 const SNAPSHOT_MAX_BYTES = 16 * 1024 * 1024;
@@ -189,22 +189,15 @@ function isReference(value: unknown): value is SnapshotReference {
     isTime(savedAt) &&
     isTime(bytes) &&
     bytes <= SNAPSHOT_MAX_BYTES &&
-    isDigest(hash) &&
+    isSha256(hash) &&
     typeof durable === 'boolean'
   );
 }
 
-export const isDigest = (value: unknown): value is string => typeof value === 'string' && /^[0-9a-f]{64}$/.test(value);
-
 const isTime = (value: unknown): value is number => typeof value === 'number' && Number.isFinite(value) && value >= 0;
 
 function parseRecord(text: string): JsonRecord {
-  let value: unknown;
-  try {
-    value = JSON.parse(text);
-  } catch {
-    // Answered below like any other text that holds no record.
-  }
+  const value = parseJson(text);
   if (!isRecord(value)) throw new SnapshotIntegrityError();
   return value;
 }

@@ -1,10 +1,10 @@
 // Reads manifests and facts, and believes neither without proof. What turns out damaged makes older receipts void.
+import { isSha256 } from '../../../../../lib/sha256';
 import { abortError } from '../../../../../lib/coded-error';
 import { utf8ByteLength } from '../../../../../lib/utf8';
 import {
   entryIdOf,
   factHead,
-  isDigest,
   manifestKeyOf,
   parseFact,
   parseManifest,
@@ -67,7 +67,7 @@ export function createSnapshotReader(io: SnapshotIO, shared: SnapshotCoordinator
   };
 
   const check = ({ hash, bytes }: SnapshotReference, found: { readonly digest: string; readonly bytes: number } | null) => {
-    if (found !== null && !isDigest(found.digest)) throw new SnapshotIntegrityError('snapshot_read_hash_invalid');
+    if (found !== null && !isSha256(found.digest)) throw new SnapshotIntegrityError('snapshot_read_hash_invalid');
     if (found?.digest !== hash || found.bytes !== bytes) throw new SnapshotIntegrityError('snapshot_reference_integrity');
   };
 

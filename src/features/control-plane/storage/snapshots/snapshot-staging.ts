@@ -1,9 +1,10 @@
 // Works out what the changes of a commit make of an owner's entries. Nothing is written yet.
+import { isSha256 } from '../../../../../lib/sha256';
 import { utf8ByteLength } from '../../../../../lib/utf8';
 import type { CheckpointObservation } from './checkpoint-observation';
 import { isRemoval } from '../model/snapshot-change';
 import type { SnapshotChange } from '../model/snapshot-change';
-import { entryIdOf, factKeyOf, encodeFact, isDigest, SnapshotIntegrityError } from '../model/snapshot-format';
+import { entryIdOf, factKeyOf, encodeFact, SnapshotIntegrityError } from '../model/snapshot-format';
 import type { FactData, SnapshotManifest, SnapshotReference, SnapshotSelection } from '../model/snapshot-format';
 import type { SnapshotIO } from './snapshot-io';
 
@@ -88,7 +89,7 @@ export async function stageChanges(place: StagingPlace, changes: readonly Captur
   }
   const digest = async ([id, { reference, text }]: [string, NewFact]): Promise<NewFact> => {
     const hash = await observation.run('fact-hash', 1, reference.bytes, () => io.hash(text));
-    if (!isDigest(hash)) throw new SnapshotIntegrityError('snapshot_hash_invalid');
+    if (!isSha256(hash)) throw new SnapshotIntegrityError('snapshot_hash_invalid');
     const digested = { ...reference, hash };
     entries.set(id, digested);
     return { reference: digested, text };

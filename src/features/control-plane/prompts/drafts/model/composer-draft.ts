@@ -1,5 +1,5 @@
 // What the user is composing, as it is saved: text, cursor, attachments, and the model chosen for it.
-import { isRecord, isText, isWhole, present } from '../../../../../../lib/json';
+import { isRecord, isText, isWhole, parseJson, present } from '../../../../../../lib/json';
 import type { Unchecked } from '../../../../../../lib/json';
 import { sameFact } from '../../../../../../shared/agent-contract/mobile-sync/same-fact';
 import { isComposerAttachment } from '../../model/composer-attachment';
@@ -91,11 +91,7 @@ export function keyInDraft(text: string): unknown {
 }
 
 function parse(text: string) {
-  try {
-    const value: unknown = JSON.parse(text);
-    if (isRecord(value)) return value;
-  } catch {
-    // Refused like any other text that holds no draft.
-  }
-  throw new DraftIntegrityError();
+  const value = parseJson(text);
+  if (!isRecord(value)) throw new DraftIntegrityError();
+  return value;
 }

@@ -1,9 +1,9 @@
 // The copies of attachments' bytes that the phone keeps for one owner, and who holds each of them.
 //
 //   copying ──▶ ready ──last holder gone──▶ released ──file deleted──▶ gone
-import { isRecord, isText, isWhole } from '../../../../../../lib/json';
+import { isRecord, isText, isWhole, parseJson } from '../../../../../../lib/json';
 import type { Unchecked } from '../../../../../../lib/json';
-import { sha256HexOfText } from '../../../../../../lib/sha256';
+import { isSha256, sha256HexOfText } from '../../../../../../lib/sha256';
 import { DraftIntegrityError } from '../../model/draft-integrity-error';
 import type { AttachmentLease } from '../../model/prompt-attachment';
 import { isLeaseId } from './lease-place';
@@ -77,22 +77,17 @@ export function decodeLeases(text: string | null, ownerKey: string): Leases {
 export const encodeLeases = (ownerKey: string, leases: Leases): string => JSON.stringify({ schema: 1, ownerKey, leases });
 
 function recordOf(text: string, code: string): Readonly<Record<string, unknown>> {
-  try {
-    const value: unknown = JSON.parse(text);
-    if (isRecord(value)) return value;
-  } catch {
-    // Refused like any other text.
-  }
-  throw new DraftIntegrityError(code);
+  const value = parseJson(text);
+  if (!isRecord(value)) throw new DraftIntegrityError(code);
+  return value;
 }
 
-export const isDigest = (value: unknown): value is string => isText(value) && /^[\da-f]{64}$/.test(value);
 export const isShareId = (value: unknown): value is string => isText(value) && value !== '' && value.length <= 512;
 
 function isLease(value: unknown): value is Lease {
   if (!isRecord(value)) return false;
   const { leaseId, uri, size, state, holders, sha256, shareImport }: Unchecked<Lease> = value;
-  const isShare = isRecord(shareImport) && isShareId(shareImport['id']) && isDigest(shareImport['draftKeyHash']);
+  const isShare = isRecord(shareImport) && isShareId(shareImport['id']) && isSha256(shareImport['draftKeyHash']);
   return (
     isText(leaseId) &&
     isLeaseId(leaseId) &&
@@ -102,7 +97,7 @@ function isLease(value: unknown): value is Lease {
     (state === 'copying' || state === 'ready' || state === 'released') &&
     Array.isArray(holders) &&
     holders.every(isText) &&
-    (sha256 === undefined ? state !== 'ready' : isDigest(sha256)) &&
+    (sha256 === undefined ? state !== 'ready' : isSha256(sha256)) &&
     (shareImport === undefined || isShare)
   );
 }

@@ -1,5 +1,5 @@
 // How far a question with several choices has come, as the computer tells it.
-import { isRecord, isText, isWhole } from '../../../../../../lib/json';
+import { isRecord, isText, isWhole, orMissing, parseJson } from '../../../../../../lib/json';
 
 /** The name under which the computer tells of it. */
 export const ASK_STATE_STATUS = 'orvo.ask-state';
@@ -27,21 +27,17 @@ const RULES: Readonly<Record<keyof AskSelectionState, (value: unknown) => boolea
   title: isShort(4096),
   selectedOptions: (value) =>
     Array.isArray(value) && value.length <= MOST_OPTIONS && new Set(value).size === value.length && value.every(isShort(1024)),
-  doneOption: (value) => value === undefined || isShort(256)(value),
+  doneOption: orMissing(isShort(256)),
   revision: (value) => isWhole(value) && value > 0,
 };
 
 /** Null for anything that breaks a rule. */
 export function decodeAskSelectionState(text: unknown): AskSelectionState | null {
   if (!isText(text) || text.length > LONGEST) return null;
-  try {
-    const value: unknown = JSON.parse(text);
-    const isSound =
-      isRecord(value) &&
-      Object.keys(value).every((name) => Object.hasOwn(RULES, name)) &&
-      Object.entries(RULES).every(([name, holds]) => holds(value[name]));
-    return isSound ? (value as unknown as AskSelectionState) : null;
-  } catch {
-    return null;
-  }
+  const value = parseJson(text);
+  const isSound =
+    isRecord(value) &&
+    Object.keys(value).every((name) => Object.hasOwn(RULES, name)) &&
+    Object.entries(RULES).every(([name, holds]) => holds(value[name]));
+  return isSound ? (value as unknown as AskSelectionState) : null;
 }

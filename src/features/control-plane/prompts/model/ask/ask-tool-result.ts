@@ -1,5 +1,5 @@
 // What a call of the ask tool came to: who was asked what, and what was answered. Whatever cannot be read is "unavailable".
-import { fieldsOf, isRecord, type JsonRecord, present } from '../../../../../../lib/json';
+import { fieldsOf, isFlag, isRecord, type JsonRecord, orMissing, parseJson, present } from '../../../../../../lib/json';
 import { sameFact } from '../../../../../../shared/agent-contract/mobile-sync/same-fact';
 import { ASK_TEXT_LENGTH, type AskDialogQuestion, optionValue, readAskDialogQuestions } from './ask-dialog';
 import { validAskDialogAnswer } from './ask-dialog-answer';
@@ -28,7 +28,7 @@ const TIMEOUT_HEADER = "No answer before the timeout; submitted the form's curre
 
 const isTextUpTo = (value: unknown, length: number): value is string => typeof value === 'string' && value.length <= length;
 const isName = (value: unknown): value is string => value !== '' && isTextUpTo(value, NAME_LENGTH);
-const isFlagOrNone = (value: unknown) => value === undefined || typeof value === 'boolean';
+const isFlagOrNone = orMissing(isFlag);
 
 const shownAnswer = (texts: readonly (string | undefined)[]) => texts.filter(Boolean).join('、') || '未选择';
 
@@ -109,17 +109,10 @@ function holdsFormValues(content: unknown, timedOut: boolean): boolean {
   const text = fieldsOf(entry)['text'];
   const header = `${timedOut ? TIMEOUT_HEADER : ANSWERS_HEADER}\n`;
   if (typeof text !== 'string' || !text.startsWith(header)) return false;
-  try {
-    const values: unknown = JSON.parse(text.slice(header.length));
-    const entries = isRecord(values) ? Object.entries(values) : [];
-    return (
-      entries.length > 0 &&
-      entries.length <= ENTRIES &&
-      entries.every(([name, value]) => isName(name) && isTextUpTo(value, ASK_TEXT_LENGTH))
-    );
-  } catch {
-    return false;
-  }
+  const entries = Object.entries(fieldsOf(parseJson(text.slice(header.length))));
+  return (
+    entries.length > 0 && entries.length <= ENTRIES && entries.every(([name, value]) => isName(name) && isTextUpTo(value, ASK_TEXT_LENGTH))
+  );
 }
 
 function projectHtmlFormResult(result: unknown, status: string): AskToolResult {

@@ -1,5 +1,5 @@
 // Whether two calls of the ask tool ask the same thing, and the text that proves to the engine which questions were meant.
-import { isRecord, present } from '../../../../../../lib/json';
+import { isRecord, parseJson, present } from '../../../../../../lib/json';
 import { sameFact } from '../../../../../../shared/agent-contract/mobile-sync/same-fact';
 import { type AskDialogQuestion, readAskDialogQuestions } from './ask-dialog';
 import { ASK_HTML_DOCUMENT_LIMIT } from './ask-html-document';
@@ -63,12 +63,7 @@ const isHash = (value: unknown): value is string => typeof value === 'string' &&
 /** Null when the text is no witness. */
 export function decodeAskToolWitness(text: string): AskToolWitness | null {
   if (text.length > ASK_HTML_DOCUMENT_LIMIT + ASK_TOOL_WITNESS_LIMIT) return null;
-  let value: unknown;
-  try {
-    value = JSON.parse(text);
-  } catch {
-    return null;
-  }
+  const value = parseJson(text);
   if (!isRecord(value)) return null;
   const { kind, sessionId, toolCallId, revision, questions: list, htmlHash, ...others } = value;
   if (kind !== 'native-batch' || Object.keys(others).length > 0) return null;

@@ -1,6 +1,6 @@
 // The border between what an engine sent and what the projector relies on. A record that is as it should be comes back as it
 // is; a field of the wrong type is left out, so that nothing behind this border has to expect it.
-import { fieldsOf, isFlag, isName, isNumber, isRecord, isText, type JsonRecord, listOf } from '../../../../../../lib/json';
+import { fieldsOf, isFlag, isName, isNumber, isRecord, isText, type JsonRecord, listOf, orMissing } from '../../../../../../lib/json';
 import type { MobileQueueEntry, MobileReceipt } from '../../../../../../shared/agent-contract/mobile-sync/view';
 import type { FileChange, Message, MessagePart, SessionStats, SubagentRecord, ToolRecord } from './session-records';
 
@@ -29,7 +29,7 @@ function checked<T>(record: JsonRecord, checks: Checks<T>): JsonRecord {
   return copy;
 }
 
-const isTextOrNone = (value: unknown) => value === undefined || isText(value);
+const isTextOrNone = orMissing(isText);
 const isAttachment = (value: unknown) => isRecord(value) && [value['mime'], value['url'], value['name']].every(isTextOrNone);
 
 const PART: Checks<MessagePart> = [

@@ -1,8 +1,9 @@
 // Images that the engine holds as assets, and which of them a tool call showed to the model.
-import { isRecord, isText } from '../../../../../../lib/json';
+import { isSha256 } from '../../../../../../lib/sha256';
+import { isRecord, isText, orMissing } from '../../../../../../lib/json';
 import type { RegisteredImage, ToolRecord } from './session-records';
 
-const isTextOrNone = (value: unknown) => value === undefined || isText(value);
+const isTextOrNone = orMissing(isText);
 
 export function isRegisteredImage(value: unknown): value is RegisteredImage {
   if (!isRecord(value)) return false;
@@ -15,8 +16,7 @@ export function isRegisteredImage(value: unknown): value is RegisteredImage {
     isText(name) &&
     typeof size === 'number' &&
     size >= 0 &&
-    isText(sha256) &&
-    /^[0-9a-f]{64}$/.test(sha256) &&
+    isSha256(sha256) &&
     assetId === sha256 &&
     isText(url) &&
     isTextOrNone(sourcePath) &&

@@ -1,5 +1,6 @@
 // Rows are made anew whenever a session changes, but what did not change must stay the very same object: the screen draws a row
 // again only when it gets another one.
+import { keepSame } from '../../../../../../lib/keep-same';
 import { sameFact } from '../../../../../../shared/agent-contract/mobile-sync/same-fact';
 import type { ChatRow } from './chat-row';
 import type { MessageRows } from './message-rows';
@@ -67,7 +68,7 @@ export function stabilizeRows(rows: readonly ChatRow[], last: readonly ChatRow[]
     const held = last[index]?.id === row.id ? last[index] : (byId ??= new Map(last.map((other) => [other.id, other]))).get(row.id);
     return held !== undefined && looksSame(held, row) ? held : row;
   });
-  return stable.length === last.length && stable.every((row, index) => row === last[index]) ? last : stable;
+  return keepSame(last, stable);
 }
 
 /** The engine's message behind a held row: only such a row can be taken back. */
