@@ -1,3 +1,4 @@
+import { middle } from '../tests/middle';
 export interface Figure {
   readonly figure: string;
   readonly ours: number;
@@ -32,5 +33,5 @@ export async function median(times: number, run: () => unknown): Promise<number>
     await run();
     if (turn > 0) took.push(performance.now() - start);
   }
-  return took.sort((a, b) => a - b)[Math.floor(took.length / 2)] ?? 0;
+  return middle(took);
 }

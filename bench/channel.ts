@@ -10,7 +10,9 @@ import type { DataChannel } from '../src/platform/peer-connection/port';
 import { browserPath } from '../tests/browser/browser-path';
 import type { ChannelFigures } from '../tests/browser/channel-page';
 import { serveModules } from '../tests/browser/serve-modules';
+import { middle } from '../tests/middle';
 import type { Benchmark } from './benchmark';
+import { slowDown } from './browser';
 
 const body = 'const a = 1; '.repeat(80_000).slice(0, 1_000_000);
 
@@ -36,8 +38,6 @@ function answerBare(channel: DataChannel): void {
 const engine: Peer = ({ url: { pathname }, body: heard }) =>
   Promise.resolve({ status: 200, body: pathname === '/agent/give' ? body : pathname === '/agent/echo' ? heard : '' });
 
-const middle = (values: number[]) => values.sort((a, b) => a - b)[values.length >> 1] ?? 0;
-
 export const benchmark: Benchmark = {
   about: 'Calls of 1 MB and of 300 bytes over a data channel from a slowed browser, beside bare frames',
   heavy: true,
@@ -55,8 +55,7 @@ export const benchmark: Benchmark = {
     });
     try {
       const page = await browser.newPage();
-      const devtools = await page.context().newCDPSession(page);
-      await devtools.send('Emulation.setCPUThrottlingRate', { rate: 4 });
+      await slowDown(page);
       await page.goto(`${modules.url}/tests/browser/channel-page.html`);
       const measure = (name: 'measureBare' | 'measureOurs') =>
         page.evaluate<ChannelFigures>(`${name}(${JSON.stringify(machine.origin)}, ${size(8, 1)})`);

@@ -1,12 +1,10 @@
 // From the app's first request to "connected" through the cloud, beside the same requests in a row.
-import { chromium } from 'playwright-core';
 import { startSandbox } from '../sandbox/main';
-import { browserPath } from '../tests/browser/browser-path';
 import type { connectPage } from '../tests/browser/connect-page';
 import { serveModules } from '../tests/browser/serve-modules';
+import { middle } from '../tests/middle';
 import type { Benchmark } from './benchmark';
-
-const middle = (values: number[]) => values.sort((a, b) => a - b)[values.length >> 1] ?? Infinity;
+import { launchBrowser } from './browser';
 
 export const benchmark: Benchmark = {
   about: 'connecting through the cloud with 100 ms of delay on each request, beside the same requests one after another',
@@ -14,7 +12,7 @@ export const benchmark: Benchmark = {
   async run({ size, report }) {
     const modules = await serveModules(['zustand', 'zustand/vanilla']);
     const { world, stop } = await startSandbox({ seed: 1, chores: 0 });
-    const browser = await chromium.launch({ executablePath: await browserPath(), args: ['--disable-gpu'] });
+    const browser = await launchBrowser();
     try {
       const page = await browser.newPage();
       await page.goto(`${modules.url}/tests/browser/connect-page.html`);

@@ -1,19 +1,18 @@
 // What a long conversation costs in the browser of a slow phone, beside the last screen of the same rows in a plain scroller
 // without any list: less is not possible with these rows.
 import MarkdownIt, { type MarkdownIt as Parser } from 'markdown-it';
-import { chromium, type Browser } from 'playwright-core';
+import type { Browser } from 'playwright-core';
 import { NO_MARKDOWN, readMarkdown } from '../src/components/rich-text/read-markdown';
-import { browserPath } from '../tests/browser/browser-path';
 import { buildScript } from '../tests/conversation/build-script';
 import { createWriter } from '../tests/conversation/generate-rows';
 import type { ConversationPage } from '../tests/conversation/page';
+import { middle } from '../tests/middle';
 import type { Benchmark } from './benchmark';
+import { launchBrowser, slowDown } from './browser';
 
 declare const conversation: ConversationPage;
 
-const CPU_SLOWDOWN = 4;
 const LONG = 50_000;
-const middle = (times: readonly number[]) => [...times].sort((a, b) => a - b)[times.length >> 1] ?? 0;
 
 interface Place {
   readonly rows: number;
@@ -27,8 +26,7 @@ async function open(browser: Browser, script: string, { rows, last = 0, plain = 
   const page = await browser.newPage({ viewport: { width: 412, height: 800 } });
   await page.setContent('<!doctype html><style>* { overflow-anchor: none } body { margin: 0 }</style>');
   await page.addScriptTag({ content: script });
-  const devtools = await page.context().newCDPSession(page);
-  await devtools.send('Emulation.setCPUThrottlingRate', { rate: CPU_SLOWDOWN });
+  const devtools = await slowDown(page);
   await devtools.send('Performance.enable', { timeDomain: 'threadTicks' });
   const metric = async (wanted: string) => {
     const { metrics } = await devtools.send('Performance.getMetrics');
@@ -90,7 +88,7 @@ export const benchmark: Benchmark = {
     report({ figure: 'longest piece of it, milliseconds', ours: parser.longest, goal: 2 });
 
     const script = await buildScript('tests/conversation/page.tsx');
-    const browser = await chromium.launch({ executablePath: await browserPath(), args: ['--disable-gpu'] });
+    const browser = await launchBrowser();
     try {
       const rows = size(3000, 100);
       const times = { floor: [] as number[], list: [] as number[], long: [] as number[] };

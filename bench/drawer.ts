@@ -1,13 +1,11 @@
 // From the tap that opens the history to the frame in which its sessions stand, with thousands of them, in a slowed browser.
-import { chromium, type Page } from 'playwright-core';
+import type { Page } from 'playwright-core';
 import type { SessionBook } from '../sandbox/engine/sessions/session-book';
 import { startSandbox } from '../sandbox/main';
 import { openHistory, signIn } from '../tests/browser/app';
-import { browserPath } from '../tests/browser/browser-path';
+import { middle } from '../tests/middle';
 import type { Benchmark } from './benchmark';
-
-const CPU_SLOWDOWN = 4;
-const middle = (values: number[]) => values.sort((a, b) => a - b)[values.length >> 1] ?? Infinity;
+import { launchBrowser, slowDown } from './browser';
 
 function fill(sessions: SessionBook, now: number, count: number, workspaces: number): void {
   for (let at = 0; at < count; at++)
@@ -52,7 +50,7 @@ export const benchmark: Benchmark = {
   heavy: true,
   async run({ size, report }) {
     const sandbox = await startSandbox({ app: 'dist-web', seed: 1, chores: 0 });
-    const browser = await chromium.launch({ executablePath: await browserPath(), args: ['--disable-gpu'] });
+    const browser = await launchBrowser();
     try {
       const { engine } = sandbox.world.computer('pc-studio');
       fill(engine.sessions, Date.now(), size(2000, 60), size(300, 3));
@@ -65,8 +63,7 @@ export const benchmark: Benchmark = {
       await page.evaluate(loadAll);
       await closeHistory(page);
       await page.evaluate(watchTap);
-      const devtools = await page.context().newCDPSession(page);
-      await devtools.send('Emulation.setCPUThrottlingRate', { rate: CPU_SLOWDOWN });
+      await slowDown(page);
       const took: number[] = [];
       for (let round = 0; round < size(9, 1); round++) {
         const told = page.evaluate('watchTap()') as Promise<number>;

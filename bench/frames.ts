@@ -3,6 +3,7 @@ import { Buffer } from 'node:buffer';
 import { sha256HexOfText } from '../lib/sha256';
 import { DcRequestChunkAssembler } from '../shared/mobile-net-core/dc-request-chunk-assembler';
 import { splitRequestChunks } from '../shared/mobile-net-core/split-request-chunks';
+import { middle } from '../tests/middle';
 import { median, type Benchmark } from './benchmark';
 
 export const benchmark: Benchmark = {
@@ -34,7 +35,7 @@ export const benchmark: Benchmark = {
       }
       longest.push(block);
     });
-    const block = longest.sort((a, b) => a - b)[longest.length >> 1] ?? 0;
+    const block = middle(longest);
     const native = await median(times, () => {
       for (let from = 0; from < body.length; from += 49_152)
         JSON.stringify({ from, data: Buffer.from(body.subarray(from, from + 49_152)).toString('base64') });

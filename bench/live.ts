@@ -10,6 +10,7 @@ import { browserPath } from '../tests/browser/browser-path';
 import type { LiveFigures } from '../tests/browser/live-page';
 import { serveModules } from '../tests/browser/serve-modules';
 import type { Benchmark } from './benchmark';
+import { slowDown } from './browser';
 
 const PER_SECOND = 30;
 
@@ -32,9 +33,8 @@ function fill({ addMessage, startTool, endTool, now, read }: SessionPen, message
 
 async function openPage(browser: Browser, url: string) {
   const page = await browser.newPage();
-  const devtools = await page.context().newCDPSession(page);
+  const devtools = await slowDown(page);
   await devtools.send('Performance.enable');
-  await devtools.send('Emulation.setCPUThrottlingRate', { rate: 4 });
   await page.goto(url);
   return {
     run: <T>(expression: string) => page.evaluate<T>(expression),

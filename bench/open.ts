@@ -1,24 +1,20 @@
 // From a tap on a session to its rows, while the computer says nothing. Beside it the reading and proving of the same saved record.
-import { chromium } from 'playwright-core';
-import { browserPath } from '../tests/browser/browser-path';
 import type { openPage } from '../tests/browser/open-page';
 import { serveModules } from '../tests/browser/serve-modules';
 import type { Benchmark } from './benchmark';
-
-const CPU_SLOWDOWN = 4;
+import { launchBrowser, slowDown } from './browser';
 
 export const benchmark: Benchmark = {
   about: 'opening a session that was read before, in a slow browser, beside reading its saved record',
   heavy: true,
   async run({ size, report }) {
     const modules = await serveModules(['zustand', 'zustand/vanilla']);
-    const browser = await chromium.launch({ executablePath: await browserPath(), args: ['--disable-gpu'] });
+    const browser = await launchBrowser();
     try {
       const page = await browser.newPage();
       await page.goto(`${modules.url}/tests/browser/open-page.html`);
       await page.waitForFunction('globalThis.measureOpening');
-      const devtools = await page.context().newCDPSession(page);
-      await devtools.send('Emulation.setCPUThrottlingRate', { rate: CPU_SLOWDOWN });
+      await slowDown(page);
       for (const messages of [50, 200]) {
         const measured = await page.evaluate(`measureOpening(${messages}, ${size(15, 2)})`);
         const { open, read, bytes } = measured as Awaited<ReturnType<typeof openPage.measureOpening>>;

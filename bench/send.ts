@@ -1,17 +1,15 @@
 // From the press on "send" to what the user sees of it, in a long session and a slowed browser; and the request itself beside the same
 // one by hand.
-import { chromium, type Browser } from 'playwright-core';
+import type { Browser } from 'playwright-core';
 import { startSandbox, type Sandbox } from '../sandbox/main';
 import type { SessionPen } from '../sandbox/engine/sessions/session-pen';
 import { signIn } from '../tests/browser/app';
-import { browserPath } from '../tests/browser/browser-path';
 import { openSession } from '../tests/browser/kill-while-sending';
 import type { sendPage } from '../tests/browser/send-page';
 import { serveModules } from '../tests/browser/serve-modules';
+import { middle } from '../tests/middle';
 import type { Benchmark, Measuring } from './benchmark';
-
-const CPU_SLOWDOWN = 4;
-const middle = (values: number[]) => values.sort((a, b) => a - b)[values.length >> 1] ?? Infinity;
+import { launchBrowser, slowDown } from './browser';
 
 /** Two messages in turn; each answer shows as twenty rows. */
 function fill({ addMessage, now, read }: SessionPen, messages: number): void {
@@ -64,8 +62,7 @@ async function measurePresses(browser: Browser, { world, url }: Sandbox, { size,
   await openSession(page, long.title);
   await page.waitForTimeout(2000);
   await page.evaluate(watchPress);
-  const devtools = await page.context().newCDPSession(page);
-  await devtools.send('Emulation.setCPUThrottlingRate', { rate: CPU_SLOWDOWN });
+  await slowDown(page);
   const took = { button: [] as number[], bubble: [] as number[] };
   for (let round = 1; round <= size(9, 1); round++) {
     const text = `压一下 ${round}`;
@@ -88,7 +85,7 @@ export const benchmark: Benchmark = {
   async run(measuring) {
     const modules = await serveModules(['zustand', 'zustand/vanilla']);
     const sandbox = await startSandbox({ app: 'dist-web', seed: 1, chores: 0, speed: 50 });
-    const browser = await chromium.launch({ executablePath: await browserPath(), args: ['--disable-gpu'] });
+    const browser = await launchBrowser();
     try {
       await measurePresses(browser, sandbox, measuring);
       const page = await browser.newPage();

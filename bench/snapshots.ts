@@ -16,6 +16,7 @@ import { startKillableBrowser } from '../tests/browser/killable-browser';
 import { serveModules } from '../tests/browser/serve-modules';
 import { openNodeSqlite } from '../tests/contracts/node-sqlite';
 import { median, type Benchmark, type Measuring } from './benchmark';
+import { slowDown } from './browser';
 
 const OWNER = 'ann on pc1';
 const CHANGED = 3;
@@ -113,8 +114,7 @@ async function besideIndexedDb({ size, report }: Measuring) {
   const modules = await serveModules();
   const browser = await startKillableBrowser(profile);
   try {
-    const devtools = await browser.page.context().newCDPSession(browser.page);
-    await devtools.send('Emulation.setCPUThrottlingRate', { rate: 4 });
+    await slowDown(browser.page);
     await browser.page.goto(`${modules.url}/tests/browser/commit-page.html`);
     const commits = `measureCommits(${size(150, 10)}, ${CHANGED}, ${size(25, 1)})`;
     const { ours, twoSteps, oneStep } = (await browser.page.evaluate(commits)) as Awaited<ReturnType<typeof commitPage.measureCommits>>;

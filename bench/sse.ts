@@ -2,6 +2,7 @@
 import { createParser } from 'eventsource-parser';
 import { createEventConsumer } from '../src/features/control-plane/realtime/event-consumer';
 import { SseFramer } from '../src/features/control-plane/realtime/model/sse-framer';
+import { middle } from '../tests/middle';
 import type { Benchmark } from './benchmark';
 
 type Feed = (chunk: Uint8Array) => void;
@@ -32,8 +33,6 @@ function inChunks(text: string): Uint8Array[] {
   for (let from = 0; from < bytes.length; from += 16_384) chunks.push(bytes.slice(from, from + 16_384));
   return chunks;
 }
-
-const middle = (times: number[]) => times.sort((a, b) => a - b)[times.length >> 1] ?? 0;
 
 /** Both in turn, so that whatever else the machine does hits them alike. */
 function race(chunks: readonly Uint8Array[], frames: number, rounds: number) {

@@ -4,12 +4,11 @@ import { execFileSync } from 'node:child_process';
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
-import { chromium, type BrowserContext } from 'playwright-core';
+import type { BrowserContext } from 'playwright-core';
 import { startSandbox, type Sandbox } from '../sandbox/main';
-import { browserPath } from '../tests/browser/browser-path';
+import { middle } from '../tests/middle';
 import type { Benchmark } from './benchmark';
-
-const CPU_SLOWDOWN = 4;
+import { launchBrowser, slowDown } from './browser';
 
 const emptyApp = {
   'package.json': '{ "name": "empty", "main": "expo-router/entry" }',
@@ -44,8 +43,7 @@ const scriptKilobytes = (folder: string) =>
 /** Opens the page on a slow machine and without a cache. Answers when `text` is drawn, in milliseconds. */
 async function timeToText(context: BrowserContext, url: string, text: string): Promise<number> {
   const page = await context.newPage();
-  const devtools = await context.newCDPSession(page);
-  await devtools.send('Emulation.setCPUThrottlingRate', { rate: CPU_SLOWDOWN });
+  const devtools = await slowDown(page);
   await devtools.send('Network.enable');
   await devtools.send('Network.setCacheDisabled', { cacheDisabled: true });
   await page.addInitScript((wanted) => {
@@ -79,8 +77,6 @@ async function signIn(context: BrowserContext, { url, world }: Sandbox): Promise
   await page.close();
 }
 
-const middle = (times: readonly number[]) => [...times].sort((a, b) => a - b)[Math.floor(times.length / 2)] ?? Infinity;
-
 export const benchmark: Benchmark = {
   about: 'opening the app until saved data stands on screen, in a slow browser, beside an empty app of the same framework',
   heavy: true,
@@ -91,7 +87,7 @@ export const benchmark: Benchmark = {
     const empty = build(writeEmptyApp(join(folder, 'app')), join(folder, 'empty'), { TMPDIR: folder });
     report({ figure: 'kilobytes of script before the first screen', ours: scriptKilobytes(ours), peer: scriptKilobytes(empty) });
 
-    const browser = await chromium.launch({ executablePath: await browserPath(), args: ['--disable-gpu'] });
+    const browser = await launchBrowser();
     const sandboxes = [await startSandbox({ app: ours, seed: 1 }), await startSandbox({ app: empty })] as const;
     try {
       const context = await browser.newContext({ viewport: { width: 390, height: 844 }, locale: 'zh-CN' });

@@ -1,11 +1,10 @@
 // What a key costs in the composer: the script that it runs, saving included, beside a bare input of the same framework on the
 // same page; and how long it can hold up a slow phone while pictures lie in the draft.
-import { chromium, type CDPSession, type Page } from 'playwright-core';
-import { browserPath } from '../tests/browser/browser-path';
+import type { CDPSession, Page } from 'playwright-core';
 import { serveGallery } from '../tests/browser/serve-gallery';
 import type { Benchmark } from './benchmark';
+import { launchBrowser, slowDown } from './browser';
 
-const CPU_SLOWDOWN = 4;
 const paragraph = `${'读一读 and answer. '.repeat(36)}[茶](orvo-app://tea-timer)\n`;
 
 const scriptTime = async (devtools: CDPSession) => {
@@ -65,7 +64,7 @@ export const benchmark: Benchmark = {
   heavy: true,
   async run({ size, report }) {
     const gallery = await serveGallery('production');
-    const browser = await chromium.launch({ executablePath: await browserPath(), args: ['--disable-gpu'] });
+    const browser = await launchBrowser();
     try {
       const page = await browser.newPage({ viewport: { width: 390, height: 844 }, locale: 'zh-CN' });
       const devtools = await page.context().newCDPSession(page);
@@ -101,7 +100,7 @@ export const benchmark: Benchmark = {
       await page.getByText('home:/two').click();
       await page.getByText('pictures').click();
       await page.getByText('p3.png').waitFor();
-      await devtools.send('Emulation.setCPUThrottlingRate', { rate: CPU_SLOWDOWN });
+      await slowDown(page);
       const longest = await compare('four pictures, four times slower');
       report({ figure: 'milliseconds of the longest task at a key, four pictures, four times slower', ours: longest.ours, goal: 16 });
       report({ figure: 'the same in the bare input, without pictures', ours: longest.peer });

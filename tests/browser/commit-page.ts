@@ -4,6 +4,7 @@ import { createSnapshotIO } from '../../src/features/control-plane/storage/snaps
 import { clock } from '../../src/platform/clock';
 import { contentCache } from '../../src/platform/content-cache';
 import { answered, committed, openLater } from '../../src/platform/text-store/indexed-db.web';
+import { middle } from '../middle';
 
 const OWNER = 'ann on pc1';
 /** Text grows while it streams. */
@@ -74,7 +75,6 @@ async function takeTurns<Name extends string>(
       await rest();
     }
   }
-  const middle = (values: number[]) => values.sort((a, b) => a - b)[values.length >> 1] ?? 0;
   const figures = all.map(({ name, took, blocked }) => [name, { ms: middle(took), block: middle(blocked) }] as const);
   return Object.fromEntries(figures) as Record<Name, Taken>;
 }

@@ -11,6 +11,7 @@ import { clock } from '../../src/platform/clock';
 import { contentCache } from '../../src/platform/content-cache';
 import { connectedSeed } from '../core';
 import { createMemoryRuntime } from '../memory-runtime';
+import { middle } from '../middle';
 
 /** Two messages in turn, and five calls in every answer. */
 function longPage(id: string, length: number) {
@@ -46,8 +47,6 @@ function start() {
   if (core === undefined || services === undefined) throw new Error('no services');
   return { runtime, core, services };
 }
-
-const middle = (values: number[]) => values.sort((a, b) => a - b)[values.length >> 1] ?? 0;
 
 /** Medians in milliseconds: until the rows of a kept session stand in the store, and until its record alone is read and proven. */
 async function measureOpening(messages: number, rounds: number) {

@@ -1,0 +1,13 @@
+// The browser that benchmarks measure in.
+import { chromium, type Browser, type CDPSession, type Page } from 'playwright-core';
+import { browserPath } from '../tests/browser/browser-path';
+
+export const launchBrowser = async (): Promise<Browser> =>
+  chromium.launch({ executablePath: await browserPath(), args: ['--disable-gpu'] });
+
+/** From now on the page works four times slower, as on a phone. Answers the way to its developer tools. */
+export async function slowDown(page: Page): Promise<CDPSession> {
+  const devtools = await page.context().newCDPSession(page);
+  await devtools.send('Emulation.setCPUThrottlingRate', { rate: 4 });
+  return devtools;
+}
