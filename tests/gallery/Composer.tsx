@@ -14,7 +14,7 @@ import { contentCache } from '../../src/platform/content-cache';
 import { DialogHost } from '../../src/platform/dialog/DialogHost';
 import { files } from '../../src/platform/files';
 import { loadOrvoAssetsNative } from '../../src/platform/native-assets';
-import { randomness } from '../../src/platform/random';
+import { random } from '../../src/platform/random';
 import { useTheme } from '../../src/theme/AppThemeProvider';
 import { SampleCore } from '../screens/sample-core';
 import { connectedTo, createSampleStore } from '../screens/sample-store';
@@ -25,7 +25,7 @@ const drafts = createDrafts({
   loadAssets: loadOrvoAssetsNative,
   loadOutbox: () => Promise.resolve([]),
   clock,
-  random: randomness.next,
+  random,
 });
 const store = createSampleStore(connectedTo('mac'));
 const nothing = () => undefined;

@@ -1,6 +1,6 @@
 // Ideas for somebody who does not know yet what to write. A tap puts the whole request into the composer.
 import type { Random } from '../../../lib/random';
-import { randomness } from '../../platform/random';
+import { random as systemRandom } from '../../platform/random';
 
 export interface HomeStarter {
   readonly label: string;
@@ -83,7 +83,7 @@ const starters: readonly HomeStarter[] = [
 let last = -1;
 
 /** Never the same one twice in a row. */
-export function pickHomeSubtitle(random: Random = randomness.next): HomeStarter {
+export function pickHomeSubtitle(random: Random = systemRandom): HomeStarter {
   const drawn = Math.floor(random() * starters.length);
   last = drawn === last ? (drawn + 1) % starters.length : drawn;
   return starters[last] as HomeStarter;

@@ -1,4 +1,4 @@
-import { randomUUID } from 'expo-crypto';
-import type { Randomness } from './port';
+import type { Random } from '../../../lib/random';
 
-export const randomness: Randomness = { next: Math.random, uuid: randomUUID };
+/** The system's own random numbers. Everything else takes them as an argument. */
+export const random: Random = Math.random;

@@ -16,7 +16,6 @@ export interface Link {
   /** Aborts as soon as another computer or account takes over. */
   signal(): AbortSignal;
   schedule(run: () => void, ms: number): Release;
-  own(release: Release): Release;
   /** A time limit that ends with the link. Whoever makes it disposes of it. */
   budget(limitMs: number, owners?: readonly AbortSignal[], deadline?: Moment): RequestBudget;
   /** Reasons to connect that come close together become one run; one that supersedes ends the run before it. */
@@ -81,7 +80,6 @@ export function createLink({ clock, signal, read, resources }: Core): Link {
       }, ms);
       return release;
     },
-    own: (release) => current().trackSubscription(release),
     budget: (limitMs, owners, deadline) => {
       const link = current();
       return new OwnedRequestBudget({ clock, signal, trackLease: (release) => link.trackLease(release) }, limitMs, owners, deadline);

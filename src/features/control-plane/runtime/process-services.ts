@@ -13,7 +13,7 @@ import { loadOrvoAssetsNative } from '../../../platform/native-assets';
 import { nativeProofs } from '../../../platform/native-proofs';
 import { networkInfo } from '../../../platform/network-info';
 import { peerConnections } from '../../../platform/peer-connection';
-import { randomness } from '../../../platform/random';
+import { random } from '../../../platform/random';
 import { secureStore } from '../../../platform/secure-store';
 import { sound } from '../../../platform/sound';
 import { createNotificationTones } from '../../app-shell/notification-tones';
@@ -30,7 +30,6 @@ import type { ProcessServices } from './dependencies';
 import { startupTiming } from './startup-timing';
 
 export function createProcessServices(): ProcessServices {
-  const { next: random } = randomness;
   const platform = {
     clock,
     random,

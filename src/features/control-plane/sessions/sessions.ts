@@ -9,8 +9,6 @@ import { keepSessionMemory } from './session-memory';
 export interface Sessions {
   /** Settles when the change is drawn, if its session is the open one. `now`: without waiting for the beat. */
   change(sessionId: string, derive: (known: SessionProjection | undefined) => SessionProjection, now?: boolean): Promise<void>;
-  /** Its rows stay on disk; nothing of it is left in memory. */
-  forget(sessionId: string): void;
 }
 
 export function createSessions(core: Core, ask: Ask<'checkpoints'>): Sessions {
@@ -29,6 +27,5 @@ export function createSessions(core: Core, ask: Ask<'checkpoints'>): Sessions {
       domains.sessions.storeProjection(id, next);
       if (read().activeSessionId === id) await redraw();
     },
-    forget: domains.sessions.deleteSession,
   };
 }

@@ -32,6 +32,5 @@ export function createAccountState() {
       update(() => ({ ...tokens(session), accountUser: session?.user ?? null, ...endpoints(config) }), guard),
     renewTokens: (session: SessionTokens, guard?: Guard) => update(() => tokens(session), guard),
     clearSession: (guard?: Guard) => update(() => ({ ...tokens(null), accountUser: null }), guard),
-    configureEndpoints: (config: Endpoints, guard?: Guard) => update(() => endpoints(config), guard),
   };
 }

@@ -52,12 +52,11 @@ export function createDeviceState() {
     applyLocal(locals: Locals) {
       if (domain.localOf(locals) !== undefined) accountChanges++;
     },
-    clearBinding: (signedIn: boolean, guard?: Guard) =>
-      command(() => ({ ...binding({ deviceId: '', pcBaseUrl: '' }), ...unknown(signedIn) }), guard),
+    clearBinding: (signedIn: boolean) => command(() => ({ ...binding({ deviceId: '', pcBaseUrl: '' }), ...unknown(signedIn) })),
     configureDevice: (config: ComputerChoice, guard?: Guard) => command(() => binding(config), guard),
     discoveredEndpoint: (pcBaseUrl: string, guard?: Guard) =>
       command(() => ({ 'runtimeConfig.pcBaseUrl': originOrNothing(pcBaseUrl) }), guard),
-    clearRoster: (guard?: Guard) => command(() => ({ availableDevices: [] }), guard),
+    clearRoster: () => command(() => ({ availableDevices: [] })),
     /** Shows the computers of an earlier run until the roster is read; never over one that is already there. */
     restoreOfflineRoster: (computers: readonly Computer[], guard?: Guard) =>
       command(({ availableDevices }) => {
@@ -66,8 +65,7 @@ export function createDeviceState() {
       }, guard),
     beginDiscovery: (guard?: Guard) =>
       command(() => ({ deviceRefreshState: 'refreshing', deviceRefreshMessage: '正在刷新设备列表...' }), guard),
-    idleDiscovery: (guard?: Guard) =>
-      command(() => ({ availableDevices: [], deviceRefreshState: 'idle', deviceRefreshMessage: null }), guard),
+    idleDiscovery: () => command(() => ({ availableDevices: [], deviceRefreshState: 'idle', deviceRefreshMessage: null })),
     discovered: (computers: readonly Computer[], state: DeviceData['deviceRefreshState'], message: string | null, guard?: Guard) =>
       command(() => ({ availableDevices: computers, deviceRefreshState: state, deviceRefreshMessage: message }), guard),
     beginSelection: (guard?: Guard) => command(() => ({ deviceSelectionState: 'loading', deviceSelectionMessage: null }), guard),

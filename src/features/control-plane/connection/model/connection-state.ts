@@ -139,7 +139,7 @@ export function createConnectionState() {
         const proves = realtimeHealth === 'live' && connectionState !== 'needs-setup' && connectionFence === 'none';
         return proves && accountAccessToken ? { realtimeHealth, connectionState: 'connected' } : { realtimeHealth };
       }, guard),
-    lifecycle: (connectionState: ConnectionData['connectionState'], guard?: Guard) => update(() => ({ connectionState }), guard),
+    lifecycle: (connectionState: ConnectionData['connectionState']) => update(() => ({ connectionState })),
     /** A way that still carries calls keeps the state, unless the sign-in was refused. */
     failed: ({ usable = false, retireRtc = false, fence = null }: Failure = {}, guard?: Guard) =>
       update(
@@ -150,19 +150,16 @@ export function createConnectionState() {
         }),
         guard,
       ),
-    loginReset: (guard?: Guard) =>
-      update(
-        () => ({
-          ...rtcRetired,
-          accessToken: null,
-          hasConnectedOnce: false,
-          transportMode: 'tunnel',
-          ...lanCleared,
-          connectionState: 'needs-setup',
-          connectionFence: 'none',
-        }),
-        guard,
-      ),
+    loginReset: () =>
+      update(() => ({
+        ...rtcRetired,
+        accessToken: null,
+        hasConnectedOnce: false,
+        transportMode: 'tunnel',
+        ...lanCleared,
+        connectionState: 'needs-setup',
+        connectionFence: 'none',
+      })),
     logoutReset: (guard?: Guard) =>
       update(
         () => ({
@@ -174,8 +171,7 @@ export function createConnectionState() {
         }),
         guard,
       ),
-    deviceSelected: (guard?: Guard) =>
-      update(() => ({ ...rtcRetired, ...connecting, accessToken: null, transportMode: 'tunnel', ...lanCleared }), guard),
+    deviceSelected: () => update(() => ({ ...rtcRetired, ...connecting, accessToken: null, transportMode: 'tunnel', ...lanCleared })),
     /** What a mini app sees of the direct way that it asked for. */
     preparation: (
       directPreparationStatus: ConnectionData['directPreparationStatus'],

@@ -130,12 +130,6 @@ export function createInteractionState() {
     setSeries(next: AnswerSeries | null) {
       series = next;
     },
-    forgetStop(id: string) {
-      lastStops.delete(id);
-    },
-    clearStopIds() {
-      lastStops.clear();
-    },
     applyLocal(locals: Locals) {
       const { leavesComputer, ended, started } = domain.localOf(locals) ?? {};
       if (leavesComputer === true) forgetComputer();

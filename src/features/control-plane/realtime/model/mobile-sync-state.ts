@@ -47,7 +47,7 @@ export function createMobileSyncState() {
   return {
     registration: domain.registration,
     publishStatus: (status: Status, guard?: Guard) => domain.command({ status }, guard),
-    bumpNonce: (guard?: Guard) => domain.command('nonce', guard),
+    bumpNonce: () => domain.command('nonce'),
     setProfile: (isModern: boolean, guard?: Guard) => domain.command({ modern: isModern }, guard),
     /** Whether the computer speaks the newer protocol, as far as the phone knows. */
     isModern: () => modern,

@@ -25,13 +25,10 @@ export interface Bootstrap {
    * "candidate_bootstrap_http_" and the status.
    */
   prove(road: UnprovenRoad, budget: RequestBudget): Promise<MobileBootstrap | null>;
-  /** The last one, while the reads that it belongs to are the present ones, and no event has gone beyond its cut. */
-  held(): MobileBootstrap | null;
   /** Whether this one still holds; if so, it is the one from now on. */
   take(bootstrap: MobileBootstrap): boolean;
   /** What the order of workspaces was before a bootstrap was asked for. */
   workspacesBefore(bootstrap: MobileBootstrap): number | undefined;
-  invalidate(): void;
   /** Whether the chosen computer can tell the history of its work, as far as it has said. */
   keepsWorkHistory(): boolean;
 }
@@ -160,12 +157,8 @@ export function createBootstrap(core: Core, ask: Ask<'computer', 'catalog'>): Bo
         );
       });
     },
-    held: () => (isValid(held) ? held : null),
     take,
     workspacesBefore: (bootstrap) => questions.get(bootstrap)?.workspaces,
-    invalidate() {
-      held = null;
-    },
     keepsWorkHistory: () => historian !== null && historian === cacheOwner(),
   };
 }

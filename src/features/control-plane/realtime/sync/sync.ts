@@ -28,7 +28,6 @@ interface SyncOptions {
 export interface Sync {
   /** Answers the event up to which the app is in step now; null when the computer is too old. A run that is under way is joined. */
   run(options?: SyncOptions): Promise<SnapshotCursor | null>;
-  isRunning(): boolean;
   /** What was kept of the last run, and how far the events had been applied. */
   saved(): Promise<SavedSync>;
   /** Answers whether there are more rows now. */
@@ -214,7 +213,6 @@ export function createSync(core: Core, ask: Ask<'bootstrap' | 'computer' | 'chec
       const job = reading();
       return runs.join(job.signal, () => run(job, force), budget?.signal);
     },
-    isRunning: () => runs.has(reading().signal),
     saved: () => held().saved,
 
     async loadMoreConversations() {

@@ -56,21 +56,18 @@ export function createUiState() {
       else if (local.on) unpinned.delete(local.pin);
       else unpinned.add(local.pin);
     },
-    setRemotePreference: (remotePreference: UiData['remotePreference'], guard?: Guard) => update(() => ({ remotePreference }), guard),
-    togglePin: (id: string, guard?: Guard) =>
-      domain.command(
-        {
-          pin: id,
-          change({ pinnedSessionIds }) {
-            const pins = new Set(pinnedSessionIds);
-            if (!pins.delete(id)) pins.add(id);
-            return { pinnedSessionIds: pins };
-          },
+    setRemotePreference: (remotePreference: UiData['remotePreference']) => update(() => ({ remotePreference })),
+    togglePin: (id: string) =>
+      domain.command({
+        pin: id,
+        change({ pinnedSessionIds }) {
+          const pins = new Set(pinnedSessionIds);
+          if (!pins.delete(id)) pins.add(id);
+          return { pinnedSessionIds: pins };
         },
-        guard,
-      ),
-    markRead: (id: string, at: number, guard?: Guard) =>
-      update(({ conversationReadAtById: marks }) => (id === '' ? {} : { conversationReadAtById: withEntry(marks, id, at) }), guard),
+      }),
+    markRead: (id: string, at: number) =>
+      update(({ conversationReadAtById: marks }) => (id === '' ? {} : { conversationReadAtById: withEntry(marks, id, at) })),
     /**
      * Lays saved pins and read marks under what the user has set since the start. Only the first restore counts: one that
      * was read earlier and arrives later would bring back what the user has removed.
@@ -89,11 +86,11 @@ export function createUiState() {
     /** Until then the state lacks what is saved, and must not be saved in its place. */
     marksRestored: () => marksRestored,
     setPowerSaveLevel: (powerSaveLevel: UiData['powerSaveLevel'], guard?: Guard) => update(() => ({ powerSaveLevel }), guard),
-    toggleDiagnostics: (guard?: Guard) => update(({ diagnosticsUnlocked }) => ({ diagnosticsUnlocked: !diagnosticsUnlocked }), guard),
+    toggleDiagnostics: () => update(({ diagnosticsUnlocked }) => ({ diagnosticsUnlocked: !diagnosticsUnlocked })),
     restoreDiagnosticsUnlocked: (diagnosticsUnlocked: boolean, guard?: Guard) => update(() => ({ diagnosticsUnlocked }), guard),
     setToolGroupStyle: (toolGroupStyle: UiData['toolGroupStyle'], guard?: Guard) => update(() => ({ toolGroupStyle }), guard),
-    setFavEditing: (favEditing: boolean, guard?: Guard) => update(() => ({ favEditing }), guard),
-    setRailDragging: (railDragging: boolean, guard?: Guard) => update(() => ({ railDragging }), guard),
+    setFavEditing: (favEditing: boolean) => update(() => ({ favEditing })),
+    setRailDragging: (railDragging: boolean) => update(() => ({ railDragging })),
     /** Without a text whatever notice is up goes away. */
     notice: (source: Notice['source'], text: string | null, kind: Notice['kind'] = 'failure', guard?: Guard) =>
       update(() => show(text === null ? null : { source, kind, text }), guard),

@@ -20,13 +20,11 @@ export interface Checkpoints extends EventFacts, Pick<CheckpointCoalescer<Snapsh
   settle(owner: string): Promise<void>;
   /** The lists, the open session and those in which something goes on are not given up for room. */
   protectFacts(): void;
-  protectOwners(owners: readonly string[]): void;
 }
 
 export function createCheckpoints({ deps, clock, cacheOwner, domains, read, resources, own }: Core): Checkpoints {
   const store = deps.snapshots.displaySnapshots;
   const facts = protectionRegistryOf(store).register();
-  const owners = protectionRegistryOf(store).register();
   let last: SnapshotManifest | undefined;
 
   const commit: Checkpoints['commit'] = async (owner, changes, options) =>
@@ -36,7 +34,6 @@ export function createCheckpoints({ deps, clock, cacheOwner, domains, read, reso
   own(() => {
     coalescer.dispose();
     facts.release();
-    owners.release();
   });
   const protectFacts = () => {
     const { activeSessionId } = read();
@@ -44,10 +41,7 @@ export function createCheckpoints({ deps, clock, cacheOwner, domains, read, reso
     const state = { owner: cacheOwner(), activeSessionId, sessions: protectionSessions(), windows: protectedWindows() };
     facts.replace({ entries: controlFactProtection(state) });
   };
-  resources.provide('protection', () => () => {
-    owners.replace({});
-    protectFacts();
-  });
+  resources.provide('protection', () => protectFacts);
 
   return {
     ...createEventFacts(),
@@ -60,8 +54,5 @@ export function createCheckpoints({ deps, clock, cacheOwner, domains, read, reso
     lastCommit: () => last,
     settle: (owner) => store.settledOwner(controlSnapshotOwner(owner)),
     protectFacts,
-    protectOwners(names) {
-      owners.replace({ owners: names });
-    },
   };
 }

@@ -28,7 +28,7 @@ export function createConversationReadState() {
     update: (change: ConversationsChange, guard?: Guard) => update(change, guard),
     loadingMore: (loadingMoreConversations: boolean, guard?: Guard) => update(() => ({ loadingMoreConversations }), guard),
     /** Goes with every change of the pins, in the same transition. */
-    reorderPinned: (guard?: Guard) =>
-      update(({ conversations }, { pinnedSessionIds }) => ({ conversations: sortConversations(conversations, pinnedSessionIds) }), guard),
+    reorderPinned: () =>
+      update(({ conversations }, { pinnedSessionIds }) => ({ conversations: sortConversations(conversations, pinnedSessionIds) })),
   };
 }

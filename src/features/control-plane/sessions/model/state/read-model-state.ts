@@ -111,17 +111,14 @@ export function createSessionReadModel({ pcOwner, hasRealtimeConsumer, isModern,
     showNone: (guard?: Guard) => domain.command({ plan: () => ({ patch: { activeSessionId: null, ...nothingShown } }) }, guard),
 
     /** Draws the session on screen anew. */
-    projectActive: (guard?: Guard) =>
-      domain.command(
-        {
-          plan({ own: { activeSessionId: id } }) {
-            if (id === null) return { patch: {} };
-            const { patch, draw } = show(id, store.readProjection(id));
-            return { patch, effect: draw };
-          },
+    projectActive: () =>
+      domain.command({
+        plan({ own: { activeSessionId: id } }) {
+          if (id === null) return { patch: {} };
+          const { patch, draw } = show(id, store.readProjection(id));
+          return { patch, effect: draw };
         },
-        guard,
-      ),
+      }),
 
     /** Goes with the change of protocol itself. */
     profileChanged: (modern: boolean, guard?: Guard) => domain.command({ modern, plan: () => ({ patch: {} }) }, guard),

@@ -103,8 +103,7 @@ export function createWorkspaceState() {
     /** Where engine calls go, before the computer has said what it shows. */
     configureHint: (path: string, guard?: Guard) =>
       domain.command({ change: () => ({ 'runtimeConfig.workspacePath': path }), path }, guard),
-    clearBinding: (path = '', guard?: Guard) =>
-      domain.command({ change: () => ({ 'runtimeConfig.workspacePath': path, ...empty(path) }), path }, guard),
+    clearBinding: () => domain.command({ change: () => ({ 'runtimeConfig.workspacePath': '', ...empty('') }), path: '' }),
 
     /** What is kept of it for the next start. */
     savedDisplay: (state: Shown): SnapshotWrite => ({
