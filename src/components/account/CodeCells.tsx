@@ -58,7 +58,7 @@ const useStyles = makeStyles(({ colors, spacing, radius, size, fontSize }) => ({
   cells: { flexDirection: 'row', gap: spacing.sm },
   cell: {
     flex: 1,
-    height: size.inputPill,
+    minHeight: size.inputPill,
     alignItems: 'center',
     justifyContent: 'center',
     borderRadius: radius.md,

@@ -22,7 +22,7 @@ export function ModeTabs({ mode, onChange }: { readonly mode: SignInMode; readon
           }}
           style={[styles.tab, name === mode && styles.selected]}
         >
-          <Text variant="label" tone={name === mode ? 'plain' : 'quiet'}>
+          <Text variant="label" tone={name === mode ? 'plain' : 'quiet'} maxFontSizeMultiplier={1.5}>
             {signInTexts.modes[name]}
           </Text>
         </Pressable>

@@ -61,7 +61,7 @@ const useStyles = makeStyles(({ colors, spacing, radius }) => ({
     backgroundColor: colors.bgPanel,
   },
   chosen: { paddingHorizontal: 12, paddingVertical: 10, borderWidth: 2, borderColor: colors.accent },
-  line: { flexDirection: 'row', alignItems: 'baseline', gap: spacing.xs },
+  line: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'baseline', columnGap: spacing.xs },
   number: { fontVariant: ['tabular-nums'] },
   price: { marginTop: 'auto' },
 }));

@@ -44,9 +44,9 @@ const useStyles = makeStyles(({ colors, spacing, radius, size }) => ({
   // Chips run to the edges of the screen.
   strip: { marginHorizontal: -spacing.lg, flexGrow: 0 },
   chips: { paddingHorizontal: spacing.lg, gap: spacing.sm },
-  target: { height: size.touchMin, justifyContent: 'center' },
+  target: { minHeight: size.touchMin, justifyContent: 'center' },
   chip: {
-    height: 36,
+    minHeight: 36,
     justifyContent: 'center',
     paddingHorizontal: spacing.md,
     borderRadius: radius.full,

@@ -58,8 +58,8 @@ function MonthCard({ read, month }: Pick<StatementHeaderProps, 'read' | 'month'>
   const { spent, received, byScene } = useMemo(() => summarizeMonth(read.items, month), [read, month]);
   return (
     <Card label={texts.summary} style={styles.card}>
-      <View style={styles.line}>
-        <Text variant="label" style={styles.grows}>
+      <View style={[styles.line, styles.wraps]}>
+        <Text variant="label" style={styles.month}>
           {texts.month(monthLabel(month))}
         </Text>
         {read.hasMore && (
@@ -120,6 +120,8 @@ const useStyles = makeStyles(({ colors, spacing, radius }) => ({
   header: { gap: spacing.lg, paddingTop: spacing.sm, paddingBottom: spacing.sm },
   card: { gap: spacing.md },
   line: { flexDirection: 'row', alignItems: 'center', gap: spacing.sm },
+  wraps: { flexWrap: 'wrap' },
+  month: { flexGrow: 1 },
   scenes: { gap: spacing.sm, paddingTop: spacing.md, borderTopWidth: 1, borderTopColor: colors.hairline },
   grows: { flex: 1 },
   digits: { fontVariant: ['tabular-nums'] },

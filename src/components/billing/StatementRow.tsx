@@ -17,11 +17,11 @@ export const StatementRow = memo(function StatementRow({ entry, now }: { readonl
           <Text variant="reading" numberOfLines={1} style={styles.shrinks}>
             {sceneLabel(scene)}
           </Text>
-          <Text variant="line" tone="faint" numberOfLines={1}>
+          <Text variant="line" tone="faint">
             {formatStatementTime(occurredAt, now)}
           </Text>
         </View>
-        <Text variant="line" tone="quiet" numberOfLines={1}>
+        <Text variant="line" tone="quiet" numberOfLines={2}>
           {(reason || texts.nothing) + (app === '' ? '' : texts.app(app))}
         </Text>
       </View>
@@ -48,7 +48,7 @@ const useStyles = makeStyles(({ colors, spacing }) => ({
     borderBottomColor: colors.hairline,
   },
   words: { flex: 1, minWidth: 0, gap: spacing.xxs },
-  line: { flexDirection: 'row', alignItems: 'baseline', gap: spacing.sm },
+  line: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'baseline', columnGap: spacing.sm },
   shrinks: { flexShrink: 1 },
   numbers: { alignItems: 'flex-end', gap: spacing.xxs },
   amount: { fontWeight: '700', fontVariant: ['tabular-nums'] },

@@ -32,7 +32,7 @@ export function BalanceCard({ balance, failed, onRecharge, onStatement }: Balanc
             {texts.credits}
           </Text>
         </View>
-        <Text variant="caption" tone="faint" numberOfLines={1}>
+        <Text variant="caption" tone="faint">
           {failed ? stateOfRead : texts.balanceUse}
         </Text>
       </View>

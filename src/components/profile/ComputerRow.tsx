@@ -39,7 +39,7 @@ export function ComputerRow({ computer, first, selected, switchingId, onPress }:
     >
       <View style={styles.line}>
         <View style={[styles.dot, online && styles.online]} />
-        <Text variant="caption" tone="quiet" numberOfLines={1} style={styles.text}>
+        <Text variant="caption" tone="quiet" style={styles.text}>
           {`${getPlatformLabel(computer.platform)} · ${text}`}
         </Text>
       </View>

@@ -63,12 +63,12 @@ export function CurrentComputer({ computers, onSwitch }: CurrentComputerProps) {
           <Icon name="monitor" size={22} color={colors.accentBright} />
         </View>
         <View style={styles.words}>
-          <Text variant="title" numberOfLines={1}>
+          <Text variant="title" numberOfLines={2}>
             {computer?.name ?? (hasSelection ? texts.chosenMissing : texts.none)}
           </Text>
           <View style={styles.line}>
             <View style={[styles.dot, online && styles.onlineDot]} />
-            <Text variant="caption" tone={online ? 'ok' : 'quiet'} numberOfLines={1} style={styles.text}>
+            <Text variant="caption" tone={online ? 'ok' : 'quiet'} style={styles.text}>
               {status}
             </Text>
           </View>
@@ -80,7 +80,7 @@ export function CurrentComputer({ computers, onSwitch }: CurrentComputerProps) {
           {online && (
             <View role="group" aria-label={texts.path(pathLine)} style={styles.line}>
               <Icon name={CONNECTION_PATH_ICONS[path.path]} size={13} color={path.writable ? colors.ok : colors.text2} />
-              <Text variant="caption" tone={path.writable ? 'ok' : 'quiet'} numberOfLines={1} style={styles.text}>
+              <Text variant="caption" tone={path.writable ? 'ok' : 'quiet'} style={styles.text}>
                 {pathLine}
               </Text>
             </View>

@@ -48,7 +48,7 @@ export function AboutSection() {
           <Pressable role="button" aria-label={texts.closeSpoken} onPress={close} style={styles.behind} />
           <View role="dialog" aria-label={texts.row} style={styles.dialog}>
             <BrandMark size={64} />
-            <Text variant="heading" role="heading">
+            <Text variant="heading" role="heading" style={styles.centred}>
               {texts.name}
             </Text>
             <Pressable role="button" aria-label={texts.versionSpoken(version)} hitSlop={10} onPress={tap} style={styles.version}>
@@ -59,7 +59,7 @@ export function AboutSection() {
             <Text variant="caption" tone="accent" style={styles.badge}>
               {entryOf<string>(texts.environments, environment) ?? environment}
             </Text>
-            <Text tone="quiet" style={styles.tagline}>
+            <Text tone="quiet" style={styles.centred}>
               {texts.tagline}
             </Text>
             <Button kind="secondary" label={texts.close} onPress={close} style={styles.close} />
@@ -117,6 +117,6 @@ const useStyles = makeStyles(({ colors, spacing, radius, size }) => ({
   },
   version: { minHeight: size.touchMin, minWidth: 88, alignItems: 'center', justifyContent: 'center' },
   badge: { paddingHorizontal: spacing.sm + 2, paddingVertical: spacing.xs, borderRadius: radius.full, backgroundColor: colors.accentSoft },
-  tagline: { textAlign: 'center' },
+  centred: { textAlign: 'center' },
   close: { alignSelf: 'stretch' },
 }));

@@ -38,7 +38,6 @@ export function DataSection() {
           }}
         />
         <ListRow
-          wraps
           icon="share"
           title={texts.share.title}
           subtitle={sessionId === null ? texts.share.nothing : texts.share.subtitle}

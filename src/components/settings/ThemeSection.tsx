@@ -132,6 +132,6 @@ const useStyles = makeStyles(({ colors, spacing, radius }) => ({
     borderColor: colors.hairline,
   },
   swatch: { width: 18, height: 18, borderRadius: radius.full },
-  name: { minHeight: 24, flexDirection: 'row', alignItems: 'center', gap: spacing.xs, paddingHorizontal: spacing.xs },
+  name: { minHeight: 24, flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: spacing.xs, paddingHorizontal: spacing.xs },
   badge: { paddingHorizontal: spacing.sm - 2, borderRadius: radius.full, overflow: 'hidden', backgroundColor: colors.inputFill },
 }));

@@ -1,4 +1,4 @@
-import { View } from 'react-native';
+import { useWindowDimensions, View } from 'react-native';
 import type { UsageStats } from '../../features/control-plane/storage/model/display-payloads';
 import { makeStyles } from '../../theme/make-styles';
 import { formatTokenCount } from '../conversation-rows/formats';
@@ -42,8 +42,9 @@ export function UsageFigures({ usage: { totals, byModel } }: { readonly usage: U
 
 function Figure({ value, name, wide = false }: { readonly value: string; readonly name: string; readonly wide?: boolean }) {
   const styles = useStyles();
+  const isRoomy = useWindowDimensions().fontScale < 1.5;
   return (
-    <View style={[styles.figure, wide && styles.wide]}>
+    <View style={isRoomy ? [styles.figure, wide && styles.wide] : styles.line}>
       <Text variant="heading" numberOfLines={1} adjustsFontSizeToFit style={styles.number}>
         {value}
       </Text>
@@ -78,6 +79,8 @@ const useStyles = makeStyles(({ colors, spacing }) => ({
   totals: { flexDirection: 'row', flexWrap: 'wrap', gap: spacing.sm, paddingHorizontal: spacing.sm },
   figure: { flexGrow: 1, flexShrink: 1, flexBasis: 80 },
   wide: { flexGrow: 1.4, flexBasis: 110 },
+  // Large figures stand one below the other, each beside its name.
+  line: { width: '100%', flexDirection: 'row', alignItems: 'baseline', gap: spacing.sm },
   number: { fontVariant: ['tabular-nums'] },
   empty: { textAlign: 'center', paddingVertical: spacing.md },
   model: {

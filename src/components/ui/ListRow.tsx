@@ -12,8 +12,6 @@ export interface ListRowProps {
   readonly icon: IconName;
   readonly title: string;
   readonly subtitle?: string;
-  /** A subtitle that explains is told whole; one that only names something is cut to its line. */
-  readonly wraps?: boolean;
   /** What a screen reader says of the row as a button. Default: the title. */
   readonly spoken?: string;
   /** At the row's end. */
@@ -32,7 +30,6 @@ export function ListRow({
   icon,
   title,
   subtitle,
-  wraps = false,
   spoken = title,
   right,
   onPress,
@@ -51,11 +48,11 @@ export function ListRow({
         <Icon name={icon} size={18} color={selected === true ? colors.accentBright : colors.text2} />
       </View>
       <View style={styles.body}>
-        <Text variant="body" tone={selected === true ? 'accent' : 'plain'} numberOfLines={1} style={styles.title}>
+        <Text variant="body" tone={selected === true ? 'accent' : 'plain'} style={styles.title}>
           {title}
         </Text>
         {subtitle !== undefined && subtitle !== '' && (
-          <Text variant="caption" tone="quiet" {...(wraps ? {} : { numberOfLines: 1 })}>
+          <Text variant="caption" tone="quiet">
             {subtitle}
           </Text>
         )}

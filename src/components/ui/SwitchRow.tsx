@@ -23,7 +23,6 @@ export function SwitchRow({ spoken, on, onTurn, ...row }: SwitchRowProps) {
       }}
     >
       <ListRow
-        wraps
         {...row}
         right={
           <View style={[styles.track, on && styles.on]}>

@@ -1,5 +1,5 @@
 import { useState, type ReactNode, type Ref } from 'react';
-import { TextInput, View, type TextInputProps } from 'react-native';
+import { TextInput, useWindowDimensions, View, type TextInputProps } from 'react-native';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { Icon } from './Icon';
@@ -17,9 +17,13 @@ interface TextFieldProps extends Omit<TextInputProps, 'style'> {
   readonly inputRef?: Ref<TextInput>;
 }
 
+/** Enough for a phone number. What stands at the field's end goes below the text when it would leave less. */
+const LEAST_ROOM = 100;
+
 export function TextField({ label, icon, compact = false, trailing, inputRef, onFocus, onBlur, ...input }: TextFieldProps) {
   const styles = useStyles();
   const { colors, ink } = useTheme();
+  const { fontScale } = useWindowDimensions();
   const [focused, setFocused] = useState(false);
   return (
     <View style={styles.field}>
@@ -36,7 +40,7 @@ export function TextField({ label, icon, compact = false, trailing, inputRef, on
           selectionColor={colors.accent}
           {...input}
           ref={inputRef}
-          style={styles.input}
+          style={[styles.input, { flexBasis: LEAST_ROOM * fontScale }]}
           onFocus={(event) => {
             setFocused(true);
             onFocus?.(event);
@@ -57,8 +61,9 @@ const useStyles = makeStyles(({ colors, fontSize, spacing, radius, size }) => ({
   box: {
     minHeight: size.inputPill,
     flexDirection: 'row',
+    flexWrap: 'wrap',
     alignItems: 'center',
-    gap: spacing.md,
+    columnGap: spacing.md,
     paddingLeft: spacing.lg,
     paddingRight: spacing.xs,
     borderRadius: radius.xl,
@@ -66,10 +71,11 @@ const useStyles = makeStyles(({ colors, fontSize, spacing, radius, size }) => ({
     borderColor: colors.hairline,
     backgroundColor: colors.inputFill,
   },
-  compact: { minHeight: size.touchMin, gap: spacing.sm, paddingLeft: spacing.md, borderRadius: radius.lg },
+  compact: { minHeight: size.touchMin, columnGap: spacing.sm, paddingLeft: spacing.md, borderRadius: radius.lg },
   focused: { borderColor: colors.accent, backgroundColor: colors.inputFillFocus },
   input: {
-    flex: 1,
+    flexGrow: 1,
+    flexShrink: 1,
     minWidth: 0,
     alignSelf: 'stretch',
     paddingVertical: spacing.md,
