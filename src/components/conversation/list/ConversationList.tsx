@@ -20,7 +20,7 @@ import { createMotion } from '../../ui/create-motion';
 import { conversationItems, NO_ITEMS, type ConversationItem } from './conversation-items';
 import type { HeldScrollRef, ScrollPlace } from './held-scroll';
 import { HeldScroll } from './HeldScroll';
-import { FIRST_ITEMS, nextWindow } from './list-window';
+import { FIRST_ITEMS, firstScreen, nextWindow } from './list-window';
 
 /** Whoever rests within these many points of the newest end follows it. */
 const NEAR = 80;
@@ -89,7 +89,7 @@ export function ConversationList({
   const scroll = useRef<HeldScrollRef>(null);
   const [heights] = useState(() => new Map<string, number>());
   // By their ids, as older rows join in front. No last one: up to the newest.
-  const newest = () => ({ first: items.at(-FIRST_ITEMS)?.id ?? items[0]?.id });
+  const newest = () => ({ first: items[firstScreen(items)]?.id });
   const [ends, setEnds] = useState<{ readonly first?: string | undefined; readonly last?: string | undefined }>(newest);
   const to = ends.last === undefined ? items.length : items.findLastIndex(({ id }) => id === ends.last) + 1 || items.length;
   const known = ends.first === undefined ? -1 : items.findLastIndex(({ id }) => id === ends.first);
@@ -101,7 +101,7 @@ export function ConversationList({
   useEffect(() => () => cancelRest.current?.(), []);
 
   const onMove = (place: ScrollPlace, scrolled: boolean): boolean => {
-    const window = nextWindow({ from, to }, items.length, place, (index) => heights.get(items[index]?.id ?? ''));
+    const window = nextWindow({ from, to }, items, place, (index) => heights.get(items[index]?.id ?? ''));
     if (window.from !== from || window.to !== to)
       setEnds({ first: items[window.from]?.id, last: window.to === items.length ? undefined : items[window.to - 1]?.id });
     if (window.from < FIRST_ITEMS && start > 0) setOldest(rows[Math.max(0, start - FIRST_ROWS)]?.id);
