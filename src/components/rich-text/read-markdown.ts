@@ -16,6 +16,21 @@ interface MarkdownText {
 export const NO_MARKDOWN: MarkdownText = { text: '', definitions: '', blocks: [], places: [] };
 
 const closing = { comparisonOperators: false, htmlTags: false, katex: false, singleTilde: false };
+const BEGINNING = /^(?:\s*$|[\s>]*(?:[-*+]|\d+[.)])\s)/;
+const FENCE = /^[\s>]*(?:`{3}|~{3})/gm;
+/** Beyond it the reader waits longer for the closing than he sees open marks. */
+const LONGEST = 4000;
+
+/** Closes what the last paragraph leaves open. To look through all of a long list at every word would take too long. */
+function closeEnd(source: string): string {
+  let from = source.trimEnd().length;
+  for (let end = from; from > 0; end = from - 1) {
+    from = source.lastIndexOf('\n', end - 1) + 1;
+    if (BEGINNING.test(source.slice(from, end))) break;
+  }
+  const isCode = (source.slice(0, from).match(FENCE)?.length ?? 0) % 2 > 0;
+  return isCode || source.length - from > LONGEST ? source : source.slice(0, from) + remend(source.slice(from), closing);
+}
 
 /** While a text is still `growing`, whatever its end leaves open is closed. `before` is what was read of it last. */
 export function readMarkdown(text: string, definitions: string, growing: boolean, before: MarkdownText): MarkdownText {
@@ -30,7 +45,7 @@ export function readMarkdown(text: string, definitions: string, growing: boolean
   const last = places.at(-1);
   if (growing && last !== undefined) {
     const source = text.slice(...last);
-    const closed = remend(source, closing);
+    const closed = closeEnd(source);
     const [block, more] = closed === source ? [] : parseMarkdown(closed, definitions);
     if (block !== undefined && more === undefined) blocks[blocks.length - 1] = block.block;
   }
