@@ -105,4 +105,13 @@ it('has everything answered that an assistant may ask, by thumb and by keyboard'
   await asks('删除 tmp/ 里的 2,310 个文件');
   await press('拒绝');
   await expect.poll(() => inFocus(page)).toBe('消息输入框');
+
+  // Also from what is done with a message, one sheet after the other.
+  await page.getByRole('status', { name: /^生成中/ }).waitFor({ state: 'detached' });
+  await page.getByRole('button', { name: '消息操作' }).last().press('Enter');
+  await tabTo(page, '选择文字');
+  await page.keyboard.press('Enter');
+  await tabTo(page, '复制全部');
+  await page.keyboard.press('Escape');
+  await expect.poll(() => inFocus(page)).toBe('消息操作');
 });

@@ -162,5 +162,5 @@ const useStyles = makeStyles(({ colors, fontSize, spacing, radius }) => ({
     backgroundColor: colors.inputFill,
   },
   open: { borderColor: colors.accent },
-  selected: { flex: 1, fontSize: fontSize.input, lineHeight: 22 },
+  selected: { flex: 1, minWidth: 0, fontSize: fontSize.input, lineHeight: 22 },
 }));

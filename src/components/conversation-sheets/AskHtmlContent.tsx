@@ -91,7 +91,7 @@ const useStyles = makeStyles(({ colors, fontSize, spacing, radius, monoFont }) =
   list: { gap: spacing.xs },
   item: { flexDirection: 'row' },
   marker: { minWidth: 20, lineHeight: 20 },
-  itemWords: { flex: 1 },
+  itemWords: { flex: 1, minWidth: 0 },
   pre: { flexGrow: 0, borderRadius: radius.sm, backgroundColor: colors.bgBase },
   preContent: { padding: 10 },
   code: { fontFamily: monoFont, letterSpacing: -0.2 },

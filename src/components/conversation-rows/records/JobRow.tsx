@@ -27,7 +27,7 @@ export const JobRow = memo(function JobRow({ row }: { readonly row: Row }) {
       style={({ pressed }) => pressed && styles.pressed}
     >
       <SideBar tone={ink.ok} style={styles.bar}>
-        <View style={styles.line}>
+        <View style={[styles.line, styles.head]}>
           <Icon name="check-circle" size={14} color={ink.ok} />
           <Text variant="label" tone="ok" style={styles.title}>
             {texts.jobsDone}
@@ -70,6 +70,7 @@ const useStyles = makeStyles(({ spacing, monoFont }) => ({
   pressed: { opacity: 0.75 },
   bar: { gap: 6, paddingVertical: 11 },
   line: { flexDirection: 'row', alignItems: 'center', gap: spacing.sm },
+  head: { flexWrap: 'wrap' },
   title: { flexGrow: 1, fontWeight: '700' },
   hint: { flexShrink: 1 },
   fill: { flex: 1 },

@@ -12,7 +12,7 @@ export const QuestionRow = memo(function QuestionRow({ row }: { readonly row: Ro
   const end = outcome === 'answered' && !answered ? 'skipped' : outcome;
   return (
     <Plate icon="help-circle" color={colors.accentBright} end={<Tag>{texts.question}</Tag>}>
-      <Text variant="line" style={{ flex: 1 }}>
+      <Text variant="line" style={{ flex: 1, minWidth: 0 }}>
         {`${texts.outcome[end]} · ${answerPreview ?? question}`}
       </Text>
     </Plate>

@@ -41,7 +41,7 @@ export function GroupSummary({ tools, style }: { readonly tools: readonly ToolGr
         const token = tokens[place];
         if (token === undefined) {
           return (
-            <Text key={place} variant="line" tone="quiet" style={styles.ellipsis}>
+            <Text key={place} variant="line" tone="quiet" maxFontSizeMultiplier={1} style={styles.ellipsis}>
               …
             </Text>
           );

@@ -17,27 +17,35 @@ export const TaskSpawnRow = memo(function TaskSpawnRow({ row }: { readonly row: 
   const { status, title, count, totalCalls, totalTokens } = row;
   return (
     <View style={styles.headline}>
-      {status === 'running' ? (
-        <Spinning>
-          <Icon name="loader" size={15} color={colors.accent} />
-        </Spinning>
-      ) : (
-        <Icon name={status === 'error' ? 'alert-circle' : 'git-branch'} size={15} color={status === 'error' ? ink.danger : ink.faint} />
-      )}
-      <Text variant="label" numberOfLines={1} style={styles.title}>
-        {title}
-      </Text>
-      {count > 0 && (
-        <View style={styles.totals}>
-          <Mono>{`${texts.totalCalls(totalCalls)}${totalTokens > 0 ? ` · ${formatTokenCount(totalTokens)}` : ''}`}</Mono>
-        </View>
-      )}
+      <View style={styles.head}>
+        {status === 'running' ? (
+          <Spinning>
+            <Icon name="loader" size={15} color={colors.accent} />
+          </Spinning>
+        ) : (
+          <Icon name={status === 'error' ? 'alert-circle' : 'git-branch'} size={15} color={status === 'error' ? ink.danger : ink.faint} />
+        )}
+        <Text variant="label" numberOfLines={1} style={styles.title}>
+          {title}
+        </Text>
+      </View>
+      {count > 0 && <Mono>{`${texts.totalCalls(totalCalls)}${totalTokens > 0 ? ` · ${formatTokenCount(totalTokens)}` : ''}`}</Mono>}
     </View>
   );
 });
 
 const useStyles = makeStyles(({ size, spacing }) => ({
-  headline: { minHeight: size.touchMin, flexDirection: 'row', alignItems: 'center', gap: spacing.sm, paddingHorizontal: 14 },
-  title: { flex: 1, minWidth: '40%' },
-  totals: { flexShrink: 1 },
+  // The totals go below a title that leaves them no room.
+  headline: {
+    minHeight: size.touchMin,
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    alignItems: 'center',
+    alignContent: 'center',
+    justifyContent: 'flex-end',
+    columnGap: spacing.sm,
+    paddingHorizontal: 14,
+  },
+  head: { flexGrow: 1, maxWidth: '100%', flexDirection: 'row', alignItems: 'center', gap: spacing.sm },
+  title: { flexShrink: 1 },
 }));
