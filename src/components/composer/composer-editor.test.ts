@@ -1,10 +1,9 @@
 import { beforeEach, expect, it } from 'vitest';
 import { createManualClock } from '../../../lib/manual-clock';
+import { owner as ownerKey, picture } from '../../../tests/sample-draft';
 import { CONNECTION_COPY } from '../../features/control-plane/connection/model/connection-copy';
 import { deviceConnectionLocale } from '../../features/control-plane/connection/model/connection-path-view';
-import { buildSnapshotOwner } from '../../features/control-plane/core/snapshot-owner';
 import type { DraftHandoff } from '../../features/control-plane/prompts/model/draft-handoff';
-import type { ComposerAttachment } from '../../features/control-plane/prompts/model/prompt-attachment';
 import { createStorageProcess } from '../../platform/storage-faults';
 import { createMemoryRuntime } from '../../../tests/memory-runtime';
 import { createAttaching } from './composer-attachments';
@@ -12,23 +11,7 @@ import { createComposerEditor, type EditorProps } from './composer-editor';
 import { createSender, type OnSend } from './send-draft';
 import { stageUnsentDraftAttachment, type StageAttachment } from './stage-attachment';
 
-const ownerKey = buildSnapshotOwner({
-  accountId: 'ann',
-  environment: 'test',
-  accountBaseUrl: 'https://a',
-  serverBaseUrl: 'https://s',
-  deviceId: 'pc',
-  workspacePath: '/w',
-});
 const context = { ownerKey, key: 'home:/w' };
-const picture = (id: string): ComposerAttachment => ({
-  stagingId: `inline:${id}`,
-  inlineDataUrl: 'data:image/png;base64,AAAA',
-  name: `${id}.png`,
-  mime: 'image/png',
-  size: 3,
-  kind: 'image',
-});
 
 let texts: Map<string, string>;
 beforeEach(() => {

@@ -1,25 +1,16 @@
 import { describe, expect, it } from 'vitest';
 import type { PromptAcceptance } from '../../../../shared/agent-contract/prompt-acceptance';
+import { owner, scope } from '../../../../tests/sample-draft';
 import { createMemoryContentCache } from '../../../platform/content-cache/memory';
-import type { OutboxScope } from '../core/owner-keys';
-import { buildSnapshotOwner } from '../core/snapshot-owner';
 import type { OutboxEntry } from '../prompts/model/outbox-entry';
 import { OUTBOX_KEY } from './content-cache-store';
 import { createOutboxStore } from './outbox-store';
 
-const scope: OutboxScope = {
-  accountId: 'ann',
-  environment: 'test',
-  accountBaseUrl: 'https://a',
-  serverBaseUrl: 'https://s',
-  deviceId: 'pc',
-  directory: '/w',
-};
 const prompt: OutboxEntry = { sessionId: 's1', clientRequestId: 'r1', text: 'hello', ts: 1, scope, payloadVersion: 1 };
 const first: OutboxEntry = { ...prompt, sessionId: '', creationPending: true, creationArgs: { workspace: '/w' } };
 const composer: OutboxEntry['composer'] = {
   schema: 1,
-  ownerKey: buildSnapshotOwner({ ...scope, workspacePath: scope.directory }),
+  ownerKey: owner,
   key: 'home:/w',
   revision: 3,
   attachments: [{ stagingId: 'inline:1', name: 'a.png', mime: 'image/png', size: 4, kind: 'image' }],

@@ -1,10 +1,10 @@
 import { expect, it } from 'vitest';
 import { messageOf } from '../../../../../lib/coded-error';
 import { createManualClock } from '../../../../../lib/manual-clock';
+import { owner, picture } from '../../../../../tests/sample-draft';
 import { createMemoryContentCache } from '../../../../platform/content-cache/memory';
 import { createStorageProcess } from '../../../../platform/storage-faults';
 import type { StorageFault } from '../../../../platform/storage-faults';
-import { buildSnapshotOwner } from '../../core/snapshot-owner';
 import type { ComposerAttachment } from '../model/prompt-attachment';
 import { createComposerDraftStore } from './composer-draft-store';
 import { createDraftAutosave } from './draft-autosave';
@@ -13,28 +13,12 @@ import type { DraftContent } from './model/composer-draft';
 import type { DraftChange } from './model/draft-change';
 import { composerDraftKey, draftPlace } from './model/draft-key';
 
-const owner = buildSnapshotOwner({
-  accountId: 'ann',
-  environment: 'test',
-  accountBaseUrl: 'https://a',
-  serverBaseUrl: 'https://s',
-  deviceId: 'pc',
-  workspacePath: '/w',
-});
 const home = composerDraftKey(undefined, '/w', owner) ?? '';
 const session = composerDraftKey('s1', '/w', owner) ?? '';
 const say = (text: string, attachments: readonly ComposerAttachment[] = []): DraftContent => ({
   text,
   attachments,
   selection: { start: text.length, end: text.length },
-});
-const picture = (id: string): ComposerAttachment => ({
-  stagingId: `inline:${id}`,
-  inlineDataUrl: 'data:image/png;base64,AAAA',
-  name: `${id}.png`,
-  mime: 'image/png',
-  size: 3,
-  kind: 'image',
 });
 const shared = (leaseId: string, stagingId = ''): ComposerAttachment => ({
   stagingId,

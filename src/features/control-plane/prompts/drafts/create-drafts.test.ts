@@ -2,6 +2,7 @@ import { beforeEach, expect, it } from 'vitest';
 import { messageOf } from '../../../../../lib/coded-error';
 import { createManualClock } from '../../../../../lib/manual-clock';
 import { createSeededRandom } from '../../../../../lib/random';
+import { owner, scope } from '../../../../../tests/sample-draft';
 import { createMemoryContentCache } from '../../../../platform/content-cache/memory';
 import { memoryDigest } from '../../../../platform/digest/memory';
 import type { FileEntries } from '../../../../platform/files/file-tree';
@@ -9,8 +10,6 @@ import { createMemoryFiles } from '../../../../platform/files/memory';
 import { createScriptAssets } from '../../../../platform/native-assets/create-script-assets';
 import { createStorageProcess } from '../../../../platform/storage-faults';
 import type { StorageFault } from '../../../../platform/storage-faults';
-import type { OutboxScope } from '../../core/owner-keys';
-import { buildSnapshotOwner } from '../../core/snapshot-owner';
 import { OUTBOX_KEY } from '../../storage/content-cache-store';
 import { createOutboxStore } from '../../storage/outbox-store';
 import { createOutboxComposerMetadata, restoreOutboxComposer } from '../model/outbox-composer';
@@ -20,15 +19,6 @@ import type { AttachmentLease, ComposerAttachment } from '../model/prompt-attach
 import { createDrafts } from './create-drafts';
 import { resolveDraftByteLocation } from './model/lease-place';
 
-const scope: OutboxScope = {
-  accountId: 'ann',
-  environment: 'test',
-  accountBaseUrl: 'https://a',
-  serverBaseUrl: 'https://s',
-  deviceId: 'pc',
-  directory: '/w',
-};
-const owner = buildSnapshotOwner({ ...scope, workspacePath: '/w' });
 const key = 'home:/w';
 const picked = 'file:///picked.pdf';
 
