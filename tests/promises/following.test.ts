@@ -10,15 +10,17 @@ it.each([
   ['a new', 'opened', '13800138001', 'pc-studio'],
   ['a new', 'opened from the history', '13800138001', 'pc-studio'],
   ['a middle-aged', 'opened', '13800138002', 'pc-nordlicht'],
+  ['a middle-aged', 'open when its user chose a workspace', '13800138002', 'pc-nordlicht'],
   ['an old', 'opened', '13800138001', 'pc-attic'],
 ])('an answer of %s computer grows in a session that was %s, and ends as a fresh reading shows it', async (_, how, user, computerId) => {
   const { clock, phone, computer, resting, open } = await connectedPhone({ user, computer: computerId });
   const [id = '', other = ''] = resting;
   await open(id);
-  if (how !== 'opened') {
+  if (how === 'opened from the history') {
     await open(other);
     await phone.finish(phone.state().setActiveSession(id, true));
   }
+  if (how === 'open when its user chose a workspace') await phone.finish(phone.state().selectWorkspaceDirectory('/Users/mara'));
   expect(phone.state().realtimeHealth).toBe('live');
 
   const lengths = new Set<number>();

@@ -20,7 +20,7 @@ const FRESH_MS = 15_000;
 /** What may be missing of a list: then what is shown stays. */
 const optional = <Value>(read: Promise<Value>): Promise<Value | null> => read.catch(() => null);
 
-export function createListReads(core: Core, ask: Ask<'computer' | 'sync' | 'workspaces' | 'checkpoints'>, report: ReportRead) {
+export function createListReads(core: Core, ask: Ask<'computer' | 'sync' | 'workspaces' | 'checkpoints', 'catchUp'>, report: ReportRead) {
   const { clock, domains, read, submit, reading, cacheOwner, log, active } = core;
   const { conversations, interaction, workspace } = domains;
   const lists = createSingleFlight<AbortSignal>();
@@ -108,6 +108,8 @@ export function createListReads(core: Core, ask: Ask<'computer' | 'sync' | 'work
 
     /** What was read before the choice may still be on its way: the list is read once more after that. */
     workspaceSelected(): Promise<void> {
+      // Older computers tell on each line of one workspace only.
+      ask.later.catchUp.start();
       selected ??= Promise.allSettled(running).then(async () => {
         selected = undefined;
         await listReads.refreshConversations();
