@@ -50,6 +50,14 @@ describe('a phone in step with a modern computer', () => {
     // 128 are named with the first page, the others in two reads of their own.
     expect(asked(home)).toEqual(['sync', 'bootstrap', 'list', 'list', 'list']);
     expect(ids()).toEqual(before);
+
+    // Also after the next start there are more.
+    await computer.otherDevice.rename(firstIdle(home, 1), '新名字');
+    await phone.finish(phone.state().refreshConversations());
+    phone.host.dispose();
+    const later = await home.pickUp(phone.kept);
+    await clock.advance(1000);
+    expect(later.state()).toMatchObject({ hasMoreConversations: true, realtimeSyncStatus: 'ready' });
   });
 
   it('reads again with a new cut when the old one is forgotten, and tries again when that fails, too', async () => {

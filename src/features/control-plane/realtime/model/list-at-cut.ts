@@ -17,9 +17,9 @@ export const takeListAtCut =
     entries: readonly SessionListEntry[],
     read: ListRead,
     { hasMoved, isGone }: SinceCut,
-    hasMore: boolean | undefined,
+    hasMoreConversations: boolean,
   ): ConversationsChange =>
-  ({ conversations, hasMoreConversations }, { pinnedSessionIds }) => {
+  ({ conversations }, { pinnedSessionIds }) => {
     const known = new Map(conversations.map((row) => [row.id, row]));
     const device = buildDeviceSummary(read.config);
     const listed = entries.flatMap((entry) => {
@@ -30,5 +30,5 @@ export const takeListAtCut =
     const ids = new Set(entries.map(({ id }) => id));
     const newer = conversations.filter(({ id }) => !ids.has(id) && hasMoved(id));
     const rows = sortConversations([...newer, ...listed], pinnedSessionIds);
-    return { conversations: keepSame(conversations, rows), hasMoreConversations: hasMore ?? hasMoreConversations };
+    return { conversations: keepSame(conversations, rows), hasMoreConversations };
   };

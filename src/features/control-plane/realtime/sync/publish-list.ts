@@ -14,7 +14,7 @@ export function createListPublisher(core: Core, ask: Ask<'bootstrap', 'answers'>
   const { cacheOwner, clock, domains, eventScope, read, submit } = core;
   const { conversations, interaction, sessions, workspace } = domains;
 
-  return async ({ bootstrap, job }: CutReads, { sessions: rows, aux, nextFrom, nextCursor }: CachedList): Promise<void> => {
+  return async ({ bootstrap, job }: CutReads, { sessions: rows, aux, nextCursor }: CachedList): Promise<void> => {
     const { boot, scope, seq } = bootstrap.sync.readCut;
     const at = clock.wall();
     const entries = normalizeSessionList({ sessions: rows });
@@ -41,7 +41,7 @@ export function createListPublisher(core: Core, ask: Ask<'bootstrap', 'answers'>
           entries,
           { statuses: aux.statuses, config: runtimeConfig, at },
           { hasMoved, isGone: sessions.isGone },
-          nextFrom === undefined ? undefined : nextCursor !== undefined,
+          nextCursor !== undefined,
         ),
         job.isCurrent,
       ),

@@ -41,7 +41,7 @@ it('keeps the known rows in their places, whether pages or differences arrive', 
   expect(applyListReply(half, unchanged())).toEqual(whole);
   const done = applyListReply(half, diff(2, [row('e')], ['a']));
   expect(ids(done)).toEqual(['b=new', 'c=c', 'z=z', 'd=d', 'e=e']);
-  expect(Object.keys(done).sort()).toEqual(['aux', 'contentVersion', 'cutId', 'owner', 'sessions']);
+  expect(Object.keys(done).sort()).toEqual(['aux', 'contentVersion', 'cutId', 'nextCursor', 'owner', 'sessions']);
 });
 
 it.each<[string, CachedList | undefined, MobileSessionsReply]>([

@@ -17,6 +17,7 @@ export interface CachedList {
   readonly total?: number;
   readonly sessions: readonly MobileSession[];
   readonly aux: CachedAux;
+  /** The computer has more rows than these. */
   readonly nextCursor?: string;
   /** Differences that have not all arrived yet. A list that has them is neither stored nor shown. */
   readonly pendingDiff?: PendingDiff;
@@ -69,7 +70,9 @@ function applyDiff(list: CachedList, reply: Diff, aux: CachedAux): CachedList {
   const removed = [...(before?.removed ?? []), ...reply.removed];
   const named = new Set([...upserts.map(({ id }) => id), ...removed]);
   if (named.size !== upserts.length + removed.length) miss('body_invalid');
-  if (reply.complete) return { owner, contentVersion, cutId: cut.id, sessions: mergeRows(list.sessions, upserts, removed), aux };
+  // What was not read before was not read now.
+  const rest = present({ nextCursor: list.nextCursor });
+  if (reply.complete) return { owner, contentVersion, cutId: cut.id, sessions: mergeRows(list.sessions, upserts, removed), aux, ...rest };
   if (window.count === 0 || nextCursor === undefined) return miss('page_gap');
   const pendingDiff = { baseVersion, targetVersion: contentVersion, cutId: cut.id, nextFrom: window.from + window.count };
   return { ...list, pendingDiff: { ...pendingDiff, total: window.total, upserts, removed } };
