@@ -96,6 +96,12 @@ it('keeps what others add to the draft, also while it is still being read', asyn
   await drafts.changeComposerDraft(ownerKey, context.key, { kind: 'note', note: 'two' });
   await settle();
   expect([state().text, await stored()]).toEqual(['see\none\ntwo', 'see\none\ntwo']);
+
+  const injectText = { text: ', ask', nonce: 1 };
+  const later = open({ injectText });
+  await later.settle();
+  later.place({ injectText });
+  expect(later.state().text).toBe('see, ask\none\ntwo');
 });
 
 it('takes in what is handed to it once for each visit, from its own computer only', async () => {

@@ -203,7 +203,8 @@ export function createComposerEditor(drafts: Drafts) {
         (state().text !== '' || state().attachments.length > 0)
       )
         void save();
-      if (injectText !== undefined && injectText.nonce !== injectedText) {
+      // A draft that is still being read would be lost under it.
+      if (injectText !== undefined && injectText.nonce !== injectedText && !state().loading) {
         injectedText = injectText.nonce;
         insert(injectText.text);
       }

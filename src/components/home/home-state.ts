@@ -31,7 +31,7 @@ export interface HomeState {
   readonly selection: DraftSelection | null;
   readonly modelLabel: string | null;
   readonly modelError: string | null;
-  /** Nothing is known of the model yet, and the computer is being asked. */
+  /** The computer is being asked for the model, or told of a new one: nothing can be sent before it answers. */
   readonly isModelAwaited: boolean;
 }
 
@@ -56,7 +56,8 @@ export function homeStateOf(facts: HomeFacts): HomeState {
     selection: status === 'ready' ? selection : null,
     modelLabel: model?.modelId ?? null,
     modelError: error,
-    isModelAwaited: draft !== null && status === 'loading' && model === null && facts.connectionState === 'connected',
+    isModelAwaited:
+      status === 'saving' || (draft !== null && status === 'loading' && model === null && facts.connectionState === 'connected'),
   };
 }
 

@@ -11,24 +11,24 @@ import type { BrowserState } from './workspace-browser';
 
 interface DirectoryCardProps {
   readonly state: BrowserState;
+  /** Where the search begins. It may be gone: then one can go on from above it. */
+  readonly start: string;
   readonly onOpen: (path: string) => void;
 }
 
 /** One directory of the computer, and the ways out of it. While another one is read its rows stay, and rest. */
-export function DirectoryCard({ state: { listing, loading, switching }, onOpen }: DirectoryCardProps) {
+export function DirectoryCard({ state: { listing, loading, switching }, start, onOpen }: DirectoryCardProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   const rests = loading || switching;
-  if (listing === null) {
-    if (!loading) return null;
+  if (listing === null && loading)
     return (
       <View style={styles.waiting}>
         <Spinner />
         <Text tone="quiet">{texts.reading}</Text>
       </View>
     );
-  }
-  const { path, parent, dirs } = listing;
+  const { path, parent, dirs } = listing ?? { path: start, parent: parentOf(start), dirs: null };
   return (
     <View style={styles.card}>
       <View style={styles.head}>
@@ -47,7 +47,7 @@ export function DirectoryCard({ state: { listing, loading, switching }, onOpen }
           <Text style={styles.name}>{texts.parent}</Text>
         </PlaceRow>
       )}
-      {dirs.map((directory) => (
+      {dirs?.map((directory) => (
         <PlaceRow
           key={directory.path}
           icon="folder"
@@ -63,7 +63,7 @@ export function DirectoryCard({ state: { listing, loading, switching }, onOpen }
           </Text>
         </PlaceRow>
       ))}
-      {dirs.length === 0 && (
+      {dirs?.length === 0 && (
         <Text tone="quiet" style={styles.nothing}>
           {texts.noDirectories}
         </Text>
@@ -71,6 +71,9 @@ export function DirectoryCard({ state: { listing, loading, switching }, onOpen }
     </View>
   );
 }
+
+/** Only a root keeps its separator. */
+const parentOf = (path: string) => path.replace(/[^/\\]+$/, '').replace(/([^/\\:])[/\\]+$/, '$1');
 
 const useStyles = makeStyles(({ colors, spacing, radius }) => ({
   card: { borderRadius: radius.xl, borderWidth: 1, borderColor: colors.hairline, backgroundColor: colors.bgPanel, overflow: 'hidden' },

@@ -64,9 +64,7 @@ function Workspaces({ isOwned }: { readonly isOwned: boolean }) {
             <Text variant="caption" tone="quiet">
               {texts.current}
             </Text>
-            <Text variant="label" numberOfLines={2} style={styles.path}>
-              {currentPath || configured || texts.unset}
-            </Text>
+            <PathText variant="label" path={currentPath || configured || texts.unset} style={styles.path} />
           </View>
         </View>
         {recents.length > 0 && (
@@ -93,7 +91,7 @@ function Workspaces({ isOwned }: { readonly isOwned: boolean }) {
         )}
         <View onLayout={onBrowserLayout} style={[styles.group, state.browsing && { minHeight: height }]}>
           {state.browsing ? (
-            <DirectoryCard state={state} onOpen={(path) => void browser.loadDirectory(path)} />
+            <DirectoryCard state={state} start={currentPath} onOpen={(path) => void browser.loadDirectory(path)} />
           ) : (
             <Button
               kind="secondary"

@@ -15,6 +15,7 @@ export const workspaceTexts = {
   notConnected: '未连接电脑，连接后可浏览与切换',
   switched: (path: string) => `已切换到 ${path}`,
   created: (name: string) => `已创建 ${name}`,
+  failed: '请重试',
 
   create: '创建',
   createHere: '在当前目录创建文件夹',

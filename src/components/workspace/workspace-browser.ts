@@ -2,8 +2,9 @@
 // only that to the newest question is shown.
 //
 // It belongs to one account and one computer; `end` drops what is still on its way.
-import { isAbort, messageOf } from '../../../lib/coded-error';
+import { isAbort } from '../../../lib/coded-error';
 import { createListeners } from '../../../lib/listeners';
+import { failureText } from '../../features/control-plane/account/model/failure-text';
 import type { OrvoState } from '../../features/control-plane/runtime/published-state';
 import { workspaceTexts as texts } from './texts';
 
@@ -62,7 +63,7 @@ export function createWorkspaceBrowser(read: () => Workspaces) {
     changed.tell();
   };
   const tell = (error: unknown) => {
-    if (!isAbort(error)) set({ error: messageOf(error) });
+    if (!isAbort(error)) set({ error: failureText(error, texts.failed) });
   };
   const isConnected = () => read().connectionState === 'connected';
   const isChanging = () => state.switching || state.creating;

@@ -3,13 +3,14 @@
 //   loading ──▶ ready ◀──▶ saving          error: read again, or choose another model
 //
 // A choice shows at once. Choices are written one after the other, each on the revision that the one before has left behind.
-import { abortError, isAbort, messageOf } from '../../../../lib/coded-error';
+import { abortError, isAbort } from '../../../../lib/coded-error';
 import { startJob } from '../../../../lib/job';
 import { createSerialQueue } from '../../../../lib/serial-queue';
 import { createSingleFlight } from '../../../../lib/single-flight';
 import { isSameModel, resolveHomeThinkingLevel, thinkingForHomeModelPick } from '../../../../shared/agent-contract/home-defaults';
 import type { ModelSelection } from '../../../../shared/agent-contract/mobile-sync/catalog';
 import { sameFact } from '../../../../shared/agent-contract/mobile-sync/same-fact';
+import { failureText } from '../account/model/failure-text';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import { type HomeDefault, homeOwner, homeThinkingLevels, homeWorkspace, NO_HOME_DEFAULT } from './model/home-default';
@@ -30,6 +31,7 @@ const LIMIT_MS = 5000;
 /** For so long at least it can be read why a choice does not hold, whatever is read from the computer meanwhile. */
 const TOLD_MS = 8000;
 const REPLACED = 'home_default_replaced';
+const reasonOf = (error: unknown) => failureText(error, texts.notRead);
 
 export function createHomeModel(core: Core, ask: Ask<'link' | 'computer' | 'catalog'>): HomeModel {
   const { read, submit, subscribe, domains, clock } = core;
@@ -118,9 +120,9 @@ export function createHomeModel(core: Core, ask: Ask<'link' | 'computer' | 'cata
       show({ ...value, status: 'ready', error: isBeingRead() ? state.error : null });
     } catch (error) {
       if (!job.isCurrent() || isAbort(error)) return;
-      if (stored !== null) show({ ...stored, status: 'error', error: messageOf(error) });
+      if (stored !== null) show({ ...stored, status: 'error', error: reasonOf(error) });
       // What was confirmed once stays in force while the computer cannot be asked.
-      else if (state.status !== 'ready' || error instanceof WorkspaceHomeDefaultsError) show({ status: 'error', error: messageOf(error) });
+      else if (state.status !== 'ready' || error instanceof WorkspaceHomeDefaultsError) show({ status: 'error', error: reasonOf(error) });
     }
   };
 
@@ -148,7 +150,7 @@ export function createHomeModel(core: Core, ask: Ask<'link' | 'computer' | 'cata
     } catch (error) {
       job.caught(error);
       dropWork();
-      show({ ...current, status: 'error', error: messageOf(error) });
+      show({ ...current, status: 'error', error: reasonOf(error) });
     }
   };
 
@@ -167,7 +169,7 @@ export function createHomeModel(core: Core, ask: Ask<'link' | 'computer' | 'cata
       if (!job.isCurrent()) return;
       isRevisionUnsure = true;
       if (choices !== mine) return;
-      tell(texts.notSaved(error instanceof Error ? error.message : ''), { status: 'error' });
+      tell(texts.notSaved(failureText(error, '')), { status: 'error' });
       await refreshHomeModel();
     }
   };

@@ -1,5 +1,6 @@
 export const catalogTexts = {
   notConnected: '连接或工作区已变化，请重试',
+  notRead: '工作区默认配置读取失败，请重试',
   modelGone: '工作区默认模型已不可用，请重新选择',
   noDefault: '工作区初始默认模型无法确认，请选择模型',
   modelsChanged: '模型目录已变化，请重新选择模型',
