@@ -1,3 +1,1 @@
-import { lazyPage } from '../../src/components/shell/lazy-page';
-
-export default lazyPage(async () => (await import('../../src/components/conversation/ConversationScreen')).ConversationScreen);
+export { ConversationPage as default } from '../../src/components/conversation/ConversationPage';

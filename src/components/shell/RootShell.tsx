@@ -8,6 +8,7 @@ import { clock } from '../../platform/clock';
 import { DialogHost } from '../../platform/dialog/DialogHost';
 import { useTheme, useThemeContext } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
+import { ConversationPage } from '../conversation/ConversationPage';
 import { computerList } from '../profile/computer-list';
 import { GlobalHealthSource } from '../status/GlobalHealthSource';
 import { StatusHost } from '../status/StatusHost';
@@ -20,7 +21,7 @@ import { useUiForensics } from './use-ui-forensics';
 const PRELOAD_AFTER_MS = 1000;
 const preload = () =>
   clock.schedule(() => {
-    void import('../conversation/ConversationScreen');
+    void ConversationPage.load();
   }, PRELOAD_AFTER_MS);
 
 const OwnFailureHistory = lazy(() => import('../diagnostics/OwnFailureHistory'));

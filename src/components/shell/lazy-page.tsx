@@ -3,29 +3,31 @@ import { View } from 'react-native';
 import { makeStyles } from '../../theme/make-styles';
 
 /**
- * A page whose script stays out of the way until it is opened, or until the first screen stands. A script that is there draws at
- * once: React's own way to wait would keep the page empty for a third of a second.
+ * A page whose script stays out of the way until it is opened or loaded ahead. What is there draws at once: React's own way to wait
+ * would keep the page empty for a third of a second.
  */
-export function lazyPage(load: () => Promise<ComponentType>): ComponentType {
-  let loaded: ComponentType | undefined;
-  return function LazyPage() {
-    const [Page, setPage] = useState(() => loaded);
+export function lazyPage(read: () => Promise<ComponentType>) {
+  let page: ComponentType | undefined;
+  const load = async () => (page ??= await read());
+
+  function LazyPage() {
+    const [Page, show] = useState(() => page);
     useLayoutEffect(() => {
-      if (loaded !== undefined) return;
+      if (page !== undefined) return;
       load().then(
-        (page) => {
-          loaded = page;
-          setPage(() => page);
+        (loaded) => {
+          show(() => loaded);
         },
         (error: unknown) => {
-          setPage(() => {
+          show(() => {
             throw error;
           });
         },
       );
     }, []);
     return Page === undefined ? <Nothing /> : <Page />;
-  };
+  }
+  return Object.assign(LazyPage, { load });
 }
 
 const Nothing = () => <View style={useStyles().page} />;
