@@ -63,7 +63,7 @@ function Caption({ row, ...settle }: Pick<UserRowProps, 'row'> & Settle) {
   const fate = fateOf(row);
   const wasSeen = useContext(SeenOnItsWay);
   const [isLeaving, setLeaving] = useState(wasSeen && fate === undefined);
-  const [last, setLast] = useState(isLeaving ? 'sending' : fate);
+  const [last, setLast] = useState(fate);
   useEffect(() => {
     if (!isLeaving) return undefined;
     return clock.schedule(() => {
@@ -71,10 +71,10 @@ function Caption({ row, ...settle }: Pick<UserRowProps, 'row'> & Settle) {
     }, 0);
   }, [isLeaving]);
   if (fate !== undefined && fate !== last) setLast(fate);
-  if (last === undefined) return null;
+  if (last === undefined && !wasSeen) return null;
   return (
     <Fold open={isLeaving || fate !== undefined} ms={200} style={styles.fold}>
-      <FateLine fate={last} {...settle} />
+      {last === undefined ? <View style={styles.caption} /> : <FateLine fate={last} {...settle} />}
     </Fold>
   );
 }
