@@ -25,7 +25,7 @@ export function WorkTab({ open, view, changeView, openSession }: WorkTabProps) {
   const query = useQuery(view.search);
   return (
     <>
-      {open && <WorkHistorySync key={workspace} onOpen={openSession} />}
+      <WorkHistorySync key={workspace} onOpen={openSession} />
       <View style={styles.search}>
         <TextField
           compact

@@ -59,10 +59,13 @@ export function useSessionPage(id: string, quiet: boolean) {
   });
   const isLost = usePreparationNotice(isMissing && !connected, { scopeKey: id });
 
+  const isUnknown = conversation === undefined && !settled;
+  const untitled = quiet ? (isUnknown ? '' : copy.workHistory.unnamed) : texts.newSession;
+
   const send: OnSend = (text, attachments, handoff) =>
     sendInSession(store.getState(), { text, attachments, handoff }, { sessionId: id, context: draft, selection, isFocused: focused });
   return {
-    title: conversation?.title || (quiet ? copy.workHistory.unnamed : texts.newSession),
+    title: conversation?.title || untitled,
     vcs,
     sync: useSessionSync(id, fail),
     rows,
