@@ -24,7 +24,7 @@ async function listener() {
     },
   });
   /** Reads until the line ends or a minute has passed; answers why it ended, if it did. */
-  const connect = async (): Promise<string> => {
+  const connect = async (events = 6): Promise<string> => {
     const token = world.account.tokens.issue(ownerId, 'phone').access_token;
     const resume = cursor.begin();
     const generation = cursor.consumer.status().connectionGeneration;
@@ -47,7 +47,7 @@ async function listener() {
       (error: unknown) => (end = error instanceof TypeError ? 'line lost' : 'hung up'),
     );
     await clock.advance(10);
-    engine.murmur(6);
+    engine.murmur(events);
     await clock.advance(60_000);
     const how = end;
     hangUp.abort(new Error('hung up'));
@@ -56,6 +56,12 @@ async function listener() {
   };
   return { world, engine, cursor, reasons, heard, connect };
 }
+
+it('starts over when the app has not heard in time what the computer no longer keeps', async () => {
+  const { reasons, connect } = await listener();
+  expect(await connect(6000)).toBe('open');
+  expect(reasons).toContain('stream_reset');
+});
 
 type Act = (world: World) => void;
 const addFault =

@@ -34,14 +34,14 @@ async function* frames({ clock, log, query, signal }: EventStreamOptions): Async
 
   let read = query.get('boot') === boot ? Number(query.get('lastSeq') ?? head) : head;
   let sent = read;
-  if (log.after(read) === undefined) {
-    yield write('message', { type: 'stream.reset', data: { reason: 'log_trimmed' } });
-    read = head;
-    sent = head;
-  }
   let nextBeat = clock.monotonic() + HEARTBEAT_MS;
   let nextCut = 0;
   while (!signal.aborted && !log.ended) {
+    if (log.after(read) === undefined) {
+      yield write('message', { type: 'stream.reset', data: { reason: 'log_trimmed' } });
+      read = log.head;
+      sent = read;
+    }
     for (const event of log.after(read) ?? []) {
       read = event.seq;
       const envelope = heard(event, boot, profile, event.sessionId === active);
