@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
 import { fieldsOf } from '../../lib/json';
+import { troubles } from '../../sandbox/wire/troubles';
 import { applyHistoryPage } from '../../src/features/control-plane/sessions/model/projection/history-page';
 import { createLiveProjection } from '../../src/features/control-plane/sessions/model/projection/session-projection';
 import { projectChatRows } from '../../src/features/control-plane/sessions/model/rows/project-chat-rows';
@@ -13,14 +14,21 @@ it.each([
   ['a middle-aged', 'open when its user chose a workspace', '13800138002', 'pc-nordlicht'],
   ['an old', 'opened', '13800138001', 'pc-attic'],
 ])('an answer of %s computer grows in a session that was %s, and ends as a fresh reading shows it', async (_, how, user, computerId) => {
-  const { clock, phone, computer, resting, open } = await connectedPhone({ user, computer: computerId });
+  const { clock, world, phone, computer, resting, open } = await connectedPhone({ user, computer: computerId });
   const [id = '', other = ''] = resting;
   await open(id);
   if (how === 'opened from the history') {
     await open(other);
     await phone.finish(phone.state().setActiveSession(id, true));
   }
-  if (how === 'open when its user chose a workspace') await phone.finish(phone.state().selectWorkspaceDirectory('/Users/mara'));
+  if (how === 'open when its user chose a workspace') {
+    // While the line is opened anew.
+    world.faults.add({ ...troubles.slowEvents(1000), times: 1 });
+    world.lines.break();
+    await clock.advance(500);
+    await phone.finish(phone.state().selectWorkspaceDirectory('/Users/mara'));
+    await clock.advance(2000);
+  }
   expect(phone.state().realtimeHealth).toBe('live');
 
   const lengths = new Set<number>();

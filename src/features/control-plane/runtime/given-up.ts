@@ -54,8 +54,8 @@ export const GIVEN_UP = {
   tunnelChosen: ['recovery', 'channel'],
   /** The line's sign-in was refused. */
   refused: ['stream', 'ticket'],
-  /** Events of another scope are applied from now on. */
-  scope: ['ledger', 'sessions'],
+  /** Events of another scope are applied from now on, and the line that told them belongs to the one before. */
+  scope: ['ledger', 'sessions', 'stream'],
   /** The computer speaks another protocol. */
   protocol: ['ledger', 'sessions', 'stream'],
 } as const satisfies Readonly<Record<string, readonly ResourceName[]>>;
