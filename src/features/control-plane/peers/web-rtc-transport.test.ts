@@ -43,6 +43,7 @@ describe('a call over a data channel', () => {
 
   it.each<readonly [string, object | undefined, string]>([
     ['an answer', { type: 'response', status: 404, headers: {}, body_base64: textToBase64('没有') }, '404 没有'],
+    ['an answer with a header of the same name', { type: 'response', headers: { body_base64: 'eA==' }, body_base64: 'Pz8/' }, '200 ???'],
     ['an answer that says little', { type: 'response' }, '200 '],
     ['an answer whose status is none', { type: 'response', status: 'ok' }, 'rtc_error'],
     ['a failure', { type: 'error', error: 'engine_unreachable' }, 'engine_unreachable'],
@@ -51,7 +52,8 @@ describe('a call over a data channel', () => {
   ])('ends with %s', async (_what, frame, expected) => {
     const { clock, transport, computer, say, heard } = await openScriptedLine();
     computer.take = ({ type, request_id }) => {
-      if (type === 'request' && frame !== undefined) say({ request_id, ...frame });
+      // Some writers of JSON escape every slash.
+      if (type === 'request' && frame !== undefined) say(JSON.stringify({ request_id, ...frame }).replaceAll('/', '\\/'));
     };
     const ended = outcome(transport.request(health));
     await clock.advance(5000);

@@ -18,7 +18,7 @@ import { createChannelRequests } from './channel-requests';
 import { createChannelStreams } from './channel-streams';
 import { createChannelTraffic, type ChannelMetering } from './channel-traffic';
 import { createHeartbeat, DEFAULT_HEARTBEAT, type HeartbeatPace } from './heartbeat';
-import { base64ToBytes, textOf } from './model/channel-frame';
+import { base64ToBytes, frameIn, textOf } from './model/channel-frame';
 import { isDirectPair, readSelectedPair, type SelectedPair } from './selected-pair';
 
 const COMMIT_TIMEOUT_MS = 3000;
@@ -146,13 +146,8 @@ export function createWebRtcTransport(deps: TransportDeps, options: TransportOpt
   function receive(text: string): void {
     if (isClosed) return;
     heartbeat.received();
-    let frame: unknown;
-    try {
-      frame = JSON.parse(text);
-    } catch {
-      return;
-    }
-    if (!isRecord(frame)) return;
+    const frame = frameIn(text);
+    if (frame === undefined) return;
     if (frame['type'] === 'frame_chunk') {
       pieces.accept(frame);
       return;

@@ -1,6 +1,6 @@
 // The frames of a data channel: one JSON text each, whose bodies travel as Base64 of their UTF-8 bytes.
 import { codedError } from '../../../../../lib/coded-error';
-import { fieldsOf, isWhole, textOr, type JsonRecord } from '../../../../../lib/json';
+import { fieldsOf, isRecord, isWhole, textOr, type JsonRecord } from '../../../../../lib/json';
 import { decodeBase64, encodeBase64 } from '../../../../../shared/mobile-net-core/base64';
 import type { RequestChunkFrame } from '../../../../../shared/mobile-net-core/dc-chunk-format';
 import { textOfPieces } from '../../../../../shared/mobile-net-core/text-of-pieces';
@@ -46,6 +46,27 @@ export function base64ToBytes(text: string): Uint8Array {
 
 function* bytesIn(body: string): Generator<Uint8Array, void> {
   for (let at = 0; at < body.length; at += STEP) yield decodeBase64(body.slice(at, at + STEP), room);
+}
+
+/**
+ * A frame as it came; undefined when it is none. A long one is nearly all Base64: that is cut out, since the engine takes several
+ * times as long to read it as JSON.
+ */
+export function frameIn(text: string): JsonRecord | undefined {
+  try {
+    const [start = '', name = ''] = /"(body_base64|data_base64)":"/.exec(text) ?? [];
+    const from = text.indexOf(start) + start.length;
+    const to = text.indexOf('"', from);
+    const base64 = text.slice(from, to);
+    if (name !== '' && !base64.includes('\\')) {
+      const rest: unknown = JSON.parse(text.slice(0, from) + text.slice(to));
+      if (isRecord(rest) && rest[name] === '') return { ...rest, [name]: base64 };
+    }
+    const frame: unknown = JSON.parse(text);
+    return isRecord(frame) ? frame : undefined;
+  } catch {
+    return undefined;
+  }
 }
 
 /** The text of a frame's body; none when it has no body. `stream` goes on from one frame to the next. */
