@@ -194,3 +194,6 @@ export function canonicalUserMessageId(sessionId: string, clientRequestId: strin
 
 /** A digest as it is written: 64 small hexadecimal digits. */
 export const isSha256 = (value: unknown): value is string => typeof value === 'string' && /^[0-9a-f]{64}$/.test(value);
+
+/** A digest that says what it is: "sha256:" comes before the digits. */
+export const isNamedSha256 = (value: unknown): value is string => typeof value === 'string' && /^sha256:[0-9a-f]{64}$/.test(value);

@@ -1,6 +1,6 @@
 // The cloud server: the list of a user's computers, and a tunnel to each that is online.
 import type { Clock } from '../../lib/clock';
-import type { Random } from '../../lib/random';
+import { makeUuid, type Random } from '../../lib/random';
 import type { AccountService } from '../account/account-service';
 import type { DirectLines } from '../channel/direct-lines';
 import type { Peer } from '../wire/peer';
@@ -31,7 +31,6 @@ const directOnly =
   /^\w+ .*\/agent\/(asset\/|ext\/market\/|ext\/[^/]+\/run$|diag\/m)|^(POST|PUT) .*\/agent\/sysapp\/|^GET .*\/agent\/sysapp\/(?!model-selection)/;
 
 export function createCloudServer({ clock, random, account, computers }: CloudServerOptions): Peer {
-  const makeUuid = () => 'xxxxxxxx-xxxx-4xxx-8xxx-xxxxxxxxxxxx'.replace(/x/g, () => Math.floor(random() * 16).toString(16));
   const record = ({ id, name, platform, power, workspace, agentVersion, home }: Computer) => ({
     device_id: id,
     name,
@@ -75,7 +74,7 @@ export function createCloudServer({ clock, random, account, computers }: CloudSe
     },
     'POST /api/v1/mobile/devices/:id/staging': (call) => {
       online(call);
-      return json({ stagingId: makeUuid(), size: call.body.length, mime: call.headers['content-type'] ?? '' });
+      return json({ stagingId: makeUuid(random), size: call.body.length, mime: call.headers['content-type'] ?? '' });
     },
     'POST /api/v1/mobile/rtc/turn-credentials': (call) => {
       account.personOf(call);

@@ -1,5 +1,5 @@
 // The computer around the sessions: its folders, the workspace in use, its usage and its sleep.
-import { isRecord, type JsonRecord } from '../../lib/json';
+import { fieldsOf, type JsonRecord } from '../../lib/json';
 import { projectWorkspaceSelection } from '../../shared/agent-contract/workspace-selection';
 import { workspaceKeyOf } from '../../shared/agent-contract/workspace-key';
 import { json, Refusal } from '../wire/reply';
@@ -49,7 +49,7 @@ export function createDesk({ platform, projects, now, emit }: DeskOptions) {
     'PATCH /agent/workspace/meta': ({ input: { path, ...patch } }) => {
       const key = workspaceKeyOf(String(path), platform);
       const old = workspace.meta[key];
-      const entry = Object.fromEntries(Object.entries({ ...(isRecord(old) ? old : {}), ...patch }).filter(([, value]) => value !== null));
+      const entry = Object.fromEntries(Object.entries({ ...fieldsOf(old), ...patch }).filter(([, value]) => value !== null));
       workspace = { ...workspace, meta: { ...workspace.meta, [key]: entry } };
       return json({ ok: true });
     },

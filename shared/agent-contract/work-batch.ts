@@ -1,5 +1,5 @@
 // A page of the computer's work history: previews of the newest messages, and per session the cursor to go on from.
-import { isSha256 } from '../../lib/sha256';
+import { isNamedSha256, isSha256 } from '../../lib/sha256';
 import { CodedError } from '../../lib/coded-error';
 import { isName, isRecord, isWhole, type JsonRecord, present } from '../../lib/json';
 
@@ -51,8 +51,6 @@ function refuse(): never {
   throw new CodedError('mobile_work_batch_shape');
 }
 
-const isHash = (value: unknown): value is string => typeof value === 'string' && /^sha256:[0-9a-f]{64}$/.test(value);
-
 function entries(value: unknown, limit: number): readonly JsonRecord[] {
   return Array.isArray(value) && value.length <= limit && value.every(isRecord) ? value : refuse();
 }
@@ -96,7 +94,7 @@ function message({ id, ordinal, role, parts }: JsonRecord): WorkBatchMessage {
 function session({ sessionId, title, directory, reset, messages, removed, cursor }: JsonRecord): WorkBatchSession {
   if (!isName(sessionId) || typeof reset !== 'boolean' || !isRecord(cursor)) refuse();
   const { version, head } = cursor;
-  if (!isHash(version) || (head !== null && !isHash(head))) refuse();
+  if (!isNamedSha256(version) || (head !== null && !isNamedSha256(head))) refuse();
   if (!Array.isArray(removed) || removed.length > 100_000 || !removed.every(isName)) refuse();
   return {
     sessionId,

@@ -1,13 +1,10 @@
-import type { Page } from 'playwright-core';
-import { expect, inject, it } from 'vitest';
-import { open } from './app';
-
-const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true });
+import { expect, it } from 'vitest';
+import { askSandbox, button, open } from './app';
 
 const PHONE = '13900139000';
 
 async function newestCode(): Promise<string> {
-  const state = await fetch(`${inject('sandbox')}/sandbox/state`);
+  const state = await askSandbox('GET', 'state');
   const { messages } = (await state.json()) as { readonly messages: readonly { readonly phone: string; readonly code: string }[] };
   return messages.find(({ phone }) => phone === PHONE)?.code ?? '';
 }

@@ -1,14 +1,12 @@
 import type { Page } from 'playwright-core';
-import { afterEach, expect, inject, it } from 'vitest';
-import { open, signIn } from './app';
+import { afterEach, expect, it } from 'vitest';
+import { askSandbox, open, signIn } from './app';
 
-const ask = (method: string, path: string, body?: object) =>
-  fetch(`${inject('sandbox')}/sandbox/${path}`, { method, ...(body && { body: JSON.stringify(body) }) });
 const input = (page: Page) => page.getByLabel('消息输入框');
 const send = (page: Page) => page.getByRole('button', { name: '发送', exact: true });
 
 afterEach(async () => {
-  await ask('DELETE', 'faults');
+  await askSandbox('DELETE', 'faults');
 });
 
 /** On the home page, which knows its model. */
@@ -22,7 +20,7 @@ async function arrive() {
 
 /** How often a prompt has reached the computer, by whatever road, and under how many ids. */
 async function arrivals(text: string) {
-  const requests = (await (await ask('GET', 'requests?computer=pc-studio&method=POST&path=/agent/sessions')).json()) as {
+  const requests = (await (await askSandbox('GET', 'requests?computer=pc-studio&method=POST&path=/agent/sessions')).json()) as {
     path: string;
     body: string;
   }[];
@@ -60,7 +58,7 @@ it('has the text back when there is no network, and sends it as it was', async (
 
 it('never sends twice what may have arrived', async () => {
   const page = await arrive();
-  await ask('POST', 'faults', { method: 'POST', path: '/prompt', times: 1, silent: true });
+  await askSandbox('POST', 'faults', { method: 'POST', path: '/prompt', times: 1, silent: true });
   await input(page).pressSequentially('只说一遍');
   await send(page).click();
   await page.waitForURL(/conversation\/ses_/, { timeout: 20_000 });

@@ -1,9 +1,8 @@
-import { expect, inject, it } from 'vitest';
-import { open, openHistory, signIn } from './app';
+import { expect, it } from 'vitest';
+import { askSandbox, open, openHistory, signIn } from './app';
 
 /** Another device of the user's does something with the newest session. */
-const elsewhere = (what: 'rename' | 'prompt' | 'delete') =>
-  fetch(`${inject('sandbox')}/sandbox/switches/pc-nordlicht-${what}`, { method: 'POST' });
+const elsewhere = (what: 'rename' | 'prompt' | 'delete') => askSandbox('POST', `switches/pc-nordlicht-${what}`);
 
 it('shows at once what happens to a session on other devices', async () => {
   const page = await open();

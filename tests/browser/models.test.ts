@@ -1,9 +1,7 @@
 import type { Page } from 'playwright-core';
-import { afterEach, expect, inject, it } from 'vitest';
-import { open, openHistory, signIn } from './app';
+import { afterEach, expect, it } from 'vitest';
+import { askSandbox, open, openHistory, signIn } from './app';
 
-const ask = (method: string, path: string, body?: object) =>
-  fetch(`${inject('sandbox')}/sandbox/${path}`, { method, ...(body && { body: JSON.stringify(body) }) });
 /** The name that stands on the page in front. */
 const modelOn = (page: Page) =>
   page
@@ -12,7 +10,7 @@ const modelOn = (page: Page) =>
     .innerText();
 
 afterEach(async () => {
-  await ask('DELETE', 'faults');
+  await askSandbox('DELETE', 'faults');
 });
 
 async function choose(page: Page, search: string, label: string) {
@@ -42,7 +40,7 @@ it('changes the model of the next session, and of one that exists; a refusal bri
   expect(await modelOn(page)).toBe('tidewater-3');
   await choose(page, 'lite', '瀚海 Lite');
   await expect.poll(() => modelOn(page)).toBe('hanhai-lite');
-  await ask('POST', 'faults', { path: '/model', method: 'POST', times: 1, answer: { status: 409, body: 'busy' } });
+  await askSandbox('POST', 'faults', { path: '/model', method: 'POST', times: 1, answer: { status: 409, body: 'busy' } });
   await choose(page, 'swift', 'Tidewater 3 Swift');
   await page.getByText('请求失败：409 busy').waitFor();
   expect(await modelOn(page)).toBe('hanhai-lite');

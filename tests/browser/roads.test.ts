@@ -1,11 +1,10 @@
 import type { Page } from 'playwright-core';
-import { expect, inject, it } from 'vitest';
-import { open, openHistory, openProfile, signIn } from './app';
+import { expect, it } from 'vitest';
+import { askSandbox, open, openHistory, openProfile, signIn } from './app';
 
 const COMPUTER = 'pc-studio';
-const ask = (method: string, path: string) => fetch(`${inject('sandbox')}/sandbox/${path}`, { method });
 const doorsOf = async (path: string): Promise<readonly string[]> => {
-  const reply = await ask('GET', `requests?computer=${COMPUTER}&path=${path}`);
+  const reply = await askSandbox('GET', `requests?computer=${COMPUTER}&path=${path}`);
   return [...new Set(((await reply.json()) as readonly { readonly door: string }[]).map(({ door }) => door))];
 };
 
@@ -22,12 +21,12 @@ it('talks to the computer over the network at home, and directly from elsewhere'
   await page.getByRole('button', { name: /晓禾的工作电脑/ }).click();
   await arrive(page, '局域网直连');
 
-  await ask('POST', `switches/${COMPUTER}-lan`);
+  await askSandbox('POST', `switches/${COMPUTER}-lan`);
   try {
     await page.context().setOffline(true);
     await page.context().setOffline(false);
     await arrive(page, 'P2P 直连');
-    await ask('DELETE', 'requests');
+    await askSandbox('DELETE', 'requests');
     await openHistory(page);
     await page.getByText('按海拔给茶园上色').click();
     await page.getByText('低的嫩绿，高的墨绿').waitFor();
@@ -37,6 +36,6 @@ it('talks to the computer over the network at home, and directly from elsewhere'
     await page.getByText('再给图例加上海拔').last().waitFor();
     await expect.poll(() => doorsOf('/prompt'), { timeout: 5000 }).toEqual(['channel']);
   } finally {
-    await ask('POST', `switches/${COMPUTER}-lan`);
+    await askSandbox('POST', `switches/${COMPUTER}-lan`);
   }
 });

@@ -1,8 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
-import { open, openProfile, signIn } from './app';
+import { button, open, openProfile, signIn } from './app';
 
-const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true });
 const picker = (page: Page) => page.getByRole('heading', { name: '选择要连接的电脑' });
 
 it('signs in, chooses a computer and is there again after a reload', async () => {

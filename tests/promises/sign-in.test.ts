@@ -157,7 +157,7 @@ describe('an account on the phone', () => {
     const config = { ...phone.state().runtimeConfig, deviceId: 'pc-attic', workspacePath: '/attic' };
     const owner = controlSnapshotOwner(pcCacheOwner({ ...config, accountId: xiaohe.id }) ?? '');
     const { snapshots } = createMemoryRuntime(undefined, {}, { texts: kept.texts, clock }).deps;
-    if (hasWorked) await snapshots.commitSnapshotCheckpoint(owner, [{ domain: 'sessions', key: 'list', data: [] }]);
+    if (hasWorked) await snapshots.commit(owner, [{ domain: 'sessions', key: 'list', data: [] }]);
     kept.saved.set('orvo.mobile.runtime-config', JSON.stringify(config));
     const { runtimeConfig, selectedDeviceId } = (await restart(home, phone)).state();
     expect([selectedDeviceId, runtimeConfig.deviceId]).toEqual([computer, computer ?? '']);

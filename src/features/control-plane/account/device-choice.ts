@@ -6,6 +6,7 @@ import { requireCommitted } from '../../../../lib/transition';
 import { deviceChoiceOwner, pcCacheOwner } from '../core/owner-keys';
 import type { PersistedRuntimeConfig, RuntimeConfig } from '../core/runtime-config';
 import type { AccountSession } from '../storage/account-records';
+import { CHECKPOINT_SELECTIONS } from '../storage/model/checkpoint-selections';
 import { controlSnapshotOwner, SnapshotIntegrityError } from '../storage/model/snapshot-format';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
@@ -21,7 +22,7 @@ interface SavedBefore {
   readonly account: Partial<AccountSession> | null;
 }
 
-const PLACE = { domain: 'device-choice', key: 'selected' } as const;
+const PLACE = CHECKPOINT_SELECTIONS.deviceChoice;
 const nothingSaved: SavedBefore = { config: null, account: null };
 
 const isDamaged = (error: unknown) =>
@@ -37,11 +38,11 @@ export function createDeviceChoice(core: Core, ask: Ask<'workspaces' | 'conversa
   let restores = 0;
 
   const loadChoice = async (owner: string) => {
-    const fact = await snapshots.loadDisplaySnapshot(owner, PLACE.domain, PLACE.key);
+    const fact = await snapshots.load(owner, PLACE.domain, PLACE.key);
     return fact === null ? null : decodeDeviceChoice(fact.data, owner).deviceId;
   };
   const saveChoice = (owner: string, deviceId: string) =>
-    snapshots.commitSnapshotCheckpoint(owner, [{ ...PLACE, data: { version: 1, owner, deviceId }, durable: true }]);
+    snapshots.commit(owner, [{ ...PLACE, data: { version: 1, owner, deviceId }, durable: true }]);
 
   /** A saved configuration says nothing of a computer that was reached through other services. */
   const savedFor = (owner: string, config: SavedBefore['config']) => {
@@ -55,7 +56,7 @@ export function createDeviceChoice(core: Core, ask: Ask<'workspaces' | 'conversa
     const saved = savedFor(owner, config);
     const pcOwner = pcCacheOwner(saved);
     if (pcOwner === null || account?.user?.id !== saved.accountId || account.environment !== config?.environment) return null;
-    const checkpoint = await snapshots.loadSnapshotCheckpoint(controlSnapshotOwner(pcOwner)).catch(() => null);
+    const checkpoint = await snapshots.loadCheckpoint(controlSnapshotOwner(pcOwner)).catch(() => null);
     return checkpoint !== null && Object.keys(checkpoint.entries).length > 0 ? saved.deviceId : null;
   };
 

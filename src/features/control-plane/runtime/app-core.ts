@@ -35,8 +35,8 @@ export function startAppCore(services: ProcessServices = createProcessServices()
   const displayReads = createDisplayReadRepository({
     clock: platform.clock,
     currentOwner: (scope) => snapshotOwnerFromState(store.getState(), scope),
-    load: snapshots.loadDisplaySnapshot,
-    save: snapshots.saveDisplaySnapshot,
+    load: snapshots.load,
+    save: snapshots.save,
     onError(code) {
       transportLog.logTransportEvent('probe', code, false);
     },

@@ -15,7 +15,7 @@ import type { TransportLog } from '../diagnostics/transport-log';
 import type { LanTickets } from '../peers/lan-tickets';
 import type { TurnCredentialsCache } from '../peers/turn-credentials';
 import type { Drafts } from '../prompts/drafts/create-drafts';
-import type { DisplaySnapshots } from '../storage/display-snapshots';
+import type { SnapshotCheckpointStore } from '../storage/snapshots/snapshot-checkpoint-store';
 import type { StorageFacade } from '../storage/storage-facade';
 import type { StartupTiming } from './startup-timing';
 
@@ -35,7 +35,7 @@ interface RuntimePlatform {
 export interface ProcessServices {
   readonly platform: RuntimePlatform;
   readonly storage: StorageFacade;
-  readonly snapshots: DisplaySnapshots;
+  readonly snapshots: SnapshotCheckpointStore;
   readonly drafts: Drafts;
   readonly lanTickets: LanTickets;
   readonly turnCredentials: TurnCredentialsCache;

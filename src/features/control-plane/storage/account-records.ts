@@ -1,5 +1,5 @@
 // Who is signed in, on which phone, and which computers they have. Kept bare in the phone's secure store.
-import { isRecord, parseJson } from '../../../../lib/json';
+import { fieldsOf, isRecord, parseJson } from '../../../../lib/json';
 import type { SecureStore } from '../../../platform/secure-store/port';
 import type { AccountUser } from '../account/model/account-user';
 import type { Computer } from '../account/model/computer';
@@ -67,7 +67,7 @@ export function createAccountRecords({ store, releaseFiles }: AccountRecordsDeps
     /** A store that cannot be read fails the save: writing a fresh map would forget the computers of all other accounts. */
     async saveKnownDevices(owner: string, computers: readonly Computer[]): Promise<void> {
       const known = parseJson(await store.get(keys.computers));
-      await write(keys.computers, { ...(isRecord(known) ? known : {}), [owner]: computers });
+      await write(keys.computers, { ...fieldsOf(known), [owner]: computers });
     },
   };
 }

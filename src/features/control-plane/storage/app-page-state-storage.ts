@@ -1,7 +1,7 @@
 // The page on which the user left each mini app: one small file per app and owner, replaced in one step.
 import type { Clock } from '../../../../lib/clock';
 import { codedError } from '../../../../lib/coded-error';
-import { isRecord, parseJson } from '../../../../lib/json';
+import { fieldsOf, isRecord, parseJson } from '../../../../lib/json';
 import { loadStateFile, saveStateFile } from '../../../../lib/state-file';
 import type { Files } from '../../../platform/files/port';
 import { appDataStorageKey, readAppNavigation, snapshotPageState } from './model/app-page-state';
@@ -65,7 +65,7 @@ export function createAppPageStateStorage({ files, clock }: PageStateDeps) {
 
 function decodePage(record: unknown, pluginId: string, owner: string): AppPageData | null {
   if (!isRecord(record) || record['version'] !== 1 || record['owner'] !== owner || record['pluginId'] !== pluginId) return null;
-  const data = isRecord(record['data']) ? record['data'] : {};
+  const data = fieldsOf(record['data']);
   const { pageId, at, path } = data;
   if (typeof pageId !== 'string' || pageId === '') return null;
   const hasPath = typeof path === 'string' && path !== '';

@@ -1,4 +1,4 @@
-// The app's one snapshot store, over the phone's content cache, by the names under which the rest of the app uses it.
+// The app's one snapshot store, over the phone's content cache.
 import type { Clock } from '../../../../lib/clock';
 import type { Random } from '../../../../lib/random';
 import type { ContentCache } from '../../../platform/content-cache/port';
@@ -15,23 +15,10 @@ interface DisplaySnapshotsDeps {
   readonly buildStamp: string;
 }
 
-export type DisplaySnapshots = ReturnType<typeof createDisplaySnapshots>;
-
-export function createDisplaySnapshots({ contentCache, clock, random, nativeProofs, buildStamp }: DisplaySnapshotsDeps) {
-  const snapshotNativeIO = createSnapshotIO(contentCache);
-  const observer = createNativeSnapshotCheckpointObserver(nativeProofs, buildStamp);
-  const displaySnapshots = createSnapshotCheckpointStore({ io: snapshotNativeIO, clock, random, observer });
-  return {
-    displaySnapshots,
-    /** Drafts and transfers keep records of their own beside the snapshots. */
-    snapshotNativeIO,
-    loadDisplaySnapshot: displaySnapshots.load,
-    saveDisplaySnapshot: displaySnapshots.save,
-    deleteDisplaySnapshot: displaySnapshots.delete,
-    loadSnapshotCheckpoint: displaySnapshots.loadCheckpoint,
-    loadSnapshotCheckpointContents: displaySnapshots.loadCheckpointContents,
-    commitSnapshotCheckpoint: displaySnapshots.commit,
-    protectSnapshotOwners: displaySnapshots.protectOwners,
-    protectSnapshotEntries: displaySnapshots.protectEntries,
-  };
-}
+export const createDisplaySnapshots = ({ contentCache, clock, random, nativeProofs, buildStamp }: DisplaySnapshotsDeps) =>
+  createSnapshotCheckpointStore({
+    io: createSnapshotIO(contentCache),
+    clock,
+    random,
+    observer: createNativeSnapshotCheckpointObserver(nativeProofs, buildStamp),
+  });

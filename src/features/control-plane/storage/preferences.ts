@@ -1,5 +1,5 @@
 // What the user has set: pinned and read conversations, switches, the power level.
-import { isRecord, parseJson } from '../../../../lib/json';
+import { isRecord, listOf, parseJson } from '../../../../lib/json';
 import type { RawKeys } from './content-cache-store';
 
 export type RemotePreference = 'webrtc' | 'tunnel';
@@ -26,7 +26,7 @@ export function createPreferences(store: RawKeys) {
   return {
     async loadPinnedSessions(): Promise<ReadonlySet<string>> {
       const stored = parseJson(await store.read(keys.pins));
-      const ids: readonly unknown[] = Array.isArray(stored) ? stored : [];
+      const ids = listOf(stored);
       return new Set(ids.filter((id): id is string => typeof id === 'string' && id !== ''));
     },
     savePinnedSessions: (ids: ReadonlySet<string>) => store.write(keys.pins, JSON.stringify([...ids])),

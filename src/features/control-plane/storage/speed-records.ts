@@ -1,5 +1,5 @@
 // How fast each model has written so far, under its provider's and its own name.
-import { fieldsOf, isRecord, parseJson } from '../../../../lib/json';
+import { fieldsOf, parseJson } from '../../../../lib/json';
 import type { RawKeys } from './content-cache-store';
 
 interface ModelSpeed {
@@ -19,7 +19,7 @@ const isSpeed = (entry: [string, unknown]): entry is [string, ModelSpeed] => {
 export const createSpeedRecords = (store: RawKeys) => ({
   async loadModelSpeeds(): Promise<ModelSpeeds> {
     const stored = parseJson(await store.read(KEY));
-    return Object.fromEntries(Object.entries(isRecord(stored) ? stored : {}).filter(isSpeed));
+    return Object.fromEntries(Object.entries(fieldsOf(stored)).filter(isSpeed));
   },
   saveModelSpeeds: (speeds: ModelSpeeds) => store.write(KEY, JSON.stringify(speeds)),
 });

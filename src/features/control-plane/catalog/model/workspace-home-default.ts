@@ -1,5 +1,5 @@
 // The model with which a new session of a workspace starts, as the engine keeps it.
-import { isRecord, isWhole } from '../../../../../lib/json';
+import { fieldsOf, isWhole } from '../../../../../lib/json';
 import type { ModelSelection } from '../../../../../shared/agent-contract/mobile-sync/catalog';
 
 export interface WorkspaceHomeDefault {
@@ -20,10 +20,10 @@ export class WorkspaceHomeDefaultsError extends Error {
 const isName = (value: unknown): value is string => typeof value === 'string' && value.trim() !== '';
 
 export function decodeWorkspaceHomeDefault(value: unknown): WorkspaceHomeDefault {
-  const { model, thinkingLevel, revision } = isRecord(value) ? value : {};
+  const { model, thinkingLevel, revision } = fieldsOf(value);
   if ((thinkingLevel !== null && typeof thinkingLevel !== 'string') || !isWhole(revision))
     throw new WorkspaceHomeDefaultsError('工作区默认配置无法确认');
-  const { providerId, modelId } = isRecord(model) ? model : {};
+  const { providerId, modelId } = fieldsOf(model);
   if (!isName(providerId) || !isName(modelId)) throw new WorkspaceHomeDefaultsError('工作区默认模型无法确认');
   return { model: { providerId, modelId }, thinkingLevel, revision };
 }

@@ -1,6 +1,6 @@
 // What people read when the account service refuses or cannot be reached.
 import { isAbort } from '../../../../../lib/coded-error';
-import { textOr } from '../../../../../lib/json';
+import { fieldsOf, textOr } from '../../../../../lib/json';
 
 export const ENTERPRISE_ACCOUNT_RESTRICTED = 'enterprise_account_restricted';
 
@@ -31,15 +31,6 @@ export function accountAuthErrorMessage(status: number, code?: string): string {
 }
 
 export const enterpriseRestrictedMessage = (message?: string): string => message?.trim() || '企业账号不支持该操作';
-
-interface ErrorFields {
-  readonly status?: unknown;
-  readonly code?: unknown;
-  readonly body?: unknown;
-  readonly message?: unknown;
-}
-
-const fieldsOf = (error: unknown): ErrorFields => (typeof error === 'object' && error !== null ? error : {});
 
 export function enterpriseRestriction(error: unknown): string | null {
   const { code, body } = fieldsOf(error);

@@ -23,7 +23,7 @@ export interface Checkpoints extends EventFacts, Pick<CheckpointCoalescer<Snapsh
 }
 
 export function createCheckpoints({ deps, clock, cacheOwner, domains, read, resources, own }: Core): Checkpoints {
-  const store = deps.snapshots.displaySnapshots;
+  const store = deps.snapshots;
   const facts = protectionRegistryOf(store).register();
   let last: SnapshotManifest | undefined;
 

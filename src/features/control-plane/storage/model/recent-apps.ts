@@ -1,5 +1,5 @@
 // The mini apps that were opened lately, newest first.
-import { isRecord } from '../../../../../lib/json';
+import { isRecord, listOf } from '../../../../../lib/json';
 
 const RECENT_APPS_MAX = 10;
 
@@ -18,7 +18,7 @@ export function upsertRecentApp(apps: readonly RecentApp[], id: string, openedAt
 
 /** The sound items of a stored list; anything else holds none. */
 export function decodeRecentApps(stored: unknown): readonly RecentApp[] {
-  const items: readonly unknown[] = Array.isArray(stored) ? stored : [];
+  const items = listOf(stored);
   return newestFirst(items.filter(isRecentApp));
 }
 

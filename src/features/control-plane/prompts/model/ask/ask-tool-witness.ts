@@ -1,5 +1,6 @@
 // Whether two calls of the ask tool ask the same thing, and the text that proves to the engine which questions were meant.
 import { isRecord, parseJson, present } from '../../../../../../lib/json';
+import { isNamedSha256 } from '../../../../../../lib/sha256';
 import { sameFact } from '../../../../../../shared/agent-contract/mobile-sync/same-fact';
 import { type AskDialogQuestion, readAskDialogQuestions } from './ask-dialog';
 import { ASK_HTML_DOCUMENT_LIMIT } from './ask-html-document';
@@ -58,7 +59,6 @@ export function sameAskToolArguments(a: unknown, b: unknown): boolean {
 }
 
 const isId = (value: unknown): value is string => typeof value === 'string' && value !== '' && value.length <= ID_LENGTH;
-const isHash = (value: unknown): value is string => typeof value === 'string' && /^sha256:[0-9a-f]{64}$/.test(value);
 
 /** Null when the text is no witness. */
 export function decodeAskToolWitness(text: string): AskToolWitness | null {
@@ -68,7 +68,7 @@ export function decodeAskToolWitness(text: string): AskToolWitness | null {
   const { kind, sessionId, toolCallId, revision, questions: list, htmlHash, ...others } = value;
   if (kind !== 'native-batch' || Object.keys(others).length > 0) return null;
   if (!isId(sessionId) || !isId(toolCallId) || !Number.isSafeInteger(revision) || (revision as number) < 1) return null;
-  if (htmlHash === undefined ? text.length > ASK_TOOL_WITNESS_LIMIT : !isHash(htmlHash)) return null;
+  if (htmlHash === undefined ? text.length > ASK_TOOL_WITNESS_LIMIT : !isNamedSha256(htmlHash)) return null;
   const questions = nativeAskQuestions(list);
   if (questions?.every(({ form }) => (form !== undefined) === (htmlHash !== undefined)) !== true) return null;
   return { kind, sessionId, toolCallId, revision: revision as number, questions, ...present({ htmlHash: htmlHash as string | undefined }) };
