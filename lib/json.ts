@@ -18,6 +18,16 @@ export const isName = (value: unknown): value is string => typeof value === 'str
 export const isNumber = (value: unknown): value is number => typeof value === 'number' && Number.isFinite(value);
 export const isFlag = (value: unknown): value is boolean => typeof value === 'boolean';
 
+export const isTextUpTo =
+  (length: number) =>
+  (value: unknown): value is string =>
+    typeof value === 'string' && value.length <= length;
+
+export const isNameUpTo =
+  (length: number) =>
+  (value: unknown): value is string =>
+    isName(value) && value.length <= length;
+
 /** The same check for a field that may be missing. */
 export const orMissing = (holds: (value: unknown) => boolean) => (value: unknown) => value === undefined || holds(value);
 

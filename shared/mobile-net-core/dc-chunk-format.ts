@@ -1,6 +1,6 @@
 // How a request too large for one message of the data channel is cut up, and what the computer says it accepts of that.
 import { CodedError } from '../../lib/coded-error';
-import { isRecord, isWhole, type JsonRecord } from '../../lib/json';
+import { isNameUpTo, isRecord, isWhole, type JsonRecord } from '../../lib/json';
 
 export const DC_CHUNK_V1 = {
   version: 1,
@@ -71,5 +71,5 @@ export class DcChunkError extends CodedError {
   }
 }
 
-export const isChunkName = (value: unknown): value is string => typeof value === 'string' && value !== '' && value.length <= 128;
+export const isChunkName = isNameUpTo(128);
 export const textField = (frame: JsonRecord, name: string) => (typeof frame[name] === 'string' ? frame[name].trim() : '');

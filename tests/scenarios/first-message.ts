@@ -4,7 +4,7 @@ import { fieldsOf } from '../../lib/json';
 import { canSend, homeStateOf } from '../../src/components/home/home-state';
 import { firstMessageOf } from '../../src/components/home/send-first';
 import type { DraftHandoff } from '../../src/features/control-plane/prompts/model/draft-handoff';
-import { PENDING_SESSION } from '../../src/features/control-plane/prompts/query-delivery';
+import { PENDING_ID } from '../../src/features/control-plane/prompts/model/pending-first-message';
 import { connectedPhone } from '../whole-phone';
 import type { Scenario, Stage } from './scenario';
 
@@ -141,7 +141,7 @@ async function losesTheLine(stage: Stage) {
     world.faults.clear();
     world.lines.break();
     await clock.advance(3000);
-    await phone.finish(state().queryUnknownPrompt(PENDING_SESSION, message?.pending.clientRequestId ?? ''));
+    await phone.finish(state().queryUnknownPrompt(PENDING_ID, message?.pending.clientRequestId ?? ''));
     await clock.advance(1000);
     const after = look().message;
     say(`  unclear, and nothing else goes out; asked after, it is ${after?.pending.status ?? 'gone'}`);

@@ -1,5 +1,5 @@
 // What the home page has to do with a first message that is on its way, or that did not get through.
-import { ownerOrNull } from '../../features/control-plane/core/snapshot-owner';
+import { identityOfScope, workspaceSnapshotOwner } from '../../features/control-plane/core/owner-keys';
 import type { DraftSelection } from '../../features/control-plane/prompts/model/draft-selection';
 import { creationEntry } from '../../features/control-plane/prompts/model/first-message';
 import { restoreOutboxComposer } from '../../features/control-plane/prompts/model/outbox-composer';
@@ -25,7 +25,7 @@ export type HomeMessage =
 export function homeMessage(pending: PendingFirstMessage | null, draft: DraftContext | null): HomeMessage | null {
   if (pending === null || draft === null) return null;
   const { scope, status, originalOutboxDurable } = pending;
-  if (ownerOrNull({ ...scope, workspacePath: scope.directory }, 'pc') !== draft.ownerKey) return null;
+  if (workspaceSnapshotOwner(identityOfScope(scope)) !== draft.ownerKey) return null;
   if (status === 'unconfirmed') return { fate: 'unclear', pending };
   if (status !== 'error') return { fate: 'on its way', pending };
   return originalOutboxDurable ? { fate: 'failed', pending, restored: restore(pending, draft) } : { fate: 'not saved', pending };

@@ -2,6 +2,7 @@
 // account or the computer, or comes in front later ends that; the page then leaves alone what others have set.
 import { pcCacheOwner } from '../../../features/control-plane/core/owner-keys';
 import { identityOf } from '../../../features/control-plane/core/snapshot-owner';
+import { PENDING_ID } from '../../../features/control-plane/prompts/model/pending-first-message';
 import type { OrvoState, OrvoStore } from '../../../features/control-plane/runtime/published-state';
 
 type LeaseState = Pick<OrvoState, 'accountUser' | 'runtimeConfig' | 'activeSessionId' | 'setActiveSession'>;
@@ -29,7 +30,7 @@ export function createFocusedSessionLease(
   store: LeaseStore | OrvoStore,
   { sessionId, cacheOnly, isFocused }: FocusedSession,
 ): { readonly dispose: () => void } {
-  if (!sessionId || sessionId === '__pending__' || !isFocused()) return NOTHING;
+  if (!sessionId || sessionId === PENDING_ID || !isFocused()) return NOTHING;
   const lease = {};
   newest.set(store, lease);
   let owner: string | null = null;

@@ -72,6 +72,9 @@ export function outboxScopeOf(identity: ComputerIdentity, directory: string): Ou
   return { accountId, environment, accountBaseUrl, serverBaseUrl, deviceId, directory };
 }
 
+/** The same, as owners' names are made of it. */
+export const identityOfScope = ({ directory, ...scope }: OutboxScope): WorkspaceIdentity => ({ ...scope, workspacePath: directory });
+
 export const outboxScopeKey = ({ accountId, environment, accountBaseUrl, serverBaseUrl, deviceId, directory }: OutboxScope) =>
   JSON.stringify([accountId, environment, accountBaseUrl, serverBaseUrl, deviceId, directory]);
 

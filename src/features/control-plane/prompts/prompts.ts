@@ -8,6 +8,7 @@ import { present } from '../../../../lib/json';
 import { makeId } from '../../../../lib/random';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
+import { isSessionAtWork } from '../sessions/model/state/conversation';
 import type { Intent } from './intent-scope';
 import { createIntents } from './intents';
 import { createOutboxComposerMetadata } from './model/outbox-composer';
@@ -36,9 +37,6 @@ export function createPrompts(
   const send = createSend(core, ask, underWay);
 
   watchUnconfirmed(core, intents, { ...query, queryUnknownPrompt });
-
-  const isBusy = (sessionId: string) =>
-    read().conversations.some(({ id, status }) => id === sessionId && (status === 'running' || status === 'queued'));
 
   /** The prompt as it is saved, or the saved one that it repeats: that was never sent, or failed. */
   const write = async (intent: Intent, written: Pick<OutboxEntry, 'sessionId' | 'text'> & Partial<OutboxEntry>): Promise<OutboxEntry> => {
@@ -83,7 +81,7 @@ export function createPrompts(
         text,
         ...present({
           attachments: attachments.length === 0 ? undefined : attachments,
-          queue: isBusy(sessionId) ? ('steer' as const) : undefined,
+          queue: isSessionAtWork(read(), sessionId) ? ('steer' as const) : undefined,
           model,
           thinkingLevel,
           composer: draftHandoff && createOutboxComposerMetadata(draftHandoff),

@@ -17,10 +17,8 @@ import { bubbleFor, createBubbles } from './bubbles';
 import type { Intent } from './intent-scope';
 import type { Intents } from './intents';
 import type { OutboxEntry } from './model/outbox-entry';
+import { PENDING_ID } from './model/pending-first-message';
 import { promptFailure, promptTexts } from './texts';
-
-/** Stands for the session of a first message, as long as there is none. */
-export const PENDING_SESSION = '__pending__';
 
 /** "unheard": the computer knows nothing of it. */
 type Fate = 'arrived' | 'unheard' | 'unknown';
@@ -112,7 +110,7 @@ export function createQueryDelivery(core: Core, ask: Ask<'outbox' | 'computer' |
         }
         if (prompt.scope === undefined || outboxScopeKey(prompt.scope) !== outboxScopeKey(intent.scope))
           throw new Error(promptTexts.otherOwner);
-        if (sessionId !== PENDING_SESSION && prompt.sessionId !== '' && prompt.sessionId !== sessionId) return;
+        if (sessionId !== PENDING_ID && prompt.sessionId !== '' && prompt.sessionId !== sessionId) return;
 
         const asked = { ...job, intent, prompt };
         const found = first?.sessionId ?? (prompt.sessionId || (await findSession(asked)));
@@ -130,7 +128,7 @@ export function createQueryDelivery(core: Core, ask: Ask<'outbox' | 'computer' |
   return {
     /** Names one question to one owner. */
     keyFor,
-    /** `sessionId` may be `PENDING_SESSION`. */
+    /** `sessionId` may be `PENDING_ID`. */
     queryUnknownPrompt: (sessionId: string, id: string): Promise<void> =>
       queries.join(keyFor(sessionId, id), () => query(sessionId, id, directoryFor(sessionId, id))),
   };

@@ -5,6 +5,7 @@ import { fieldsOf } from '../../../../lib/json';
 import { makeId } from '../../../../lib/random';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
+import { isSessionAtWork } from '../sessions/model/state/conversation';
 import type { Intents } from './intents';
 import { readPromptReply } from './model/prompt-reply';
 import { promptFailure, promptTexts } from './texts';
@@ -22,8 +23,7 @@ export function createTurnRequests(core: Core, ask: Ask<'computer', 'conversatio
 
   const isBusy = (id: string) => {
     const { busy = false, optimistic = [] } = sessions.readProjection(id) ?? {};
-    const isAtWork = read().conversations.some((row) => row.id === id && (row.status === 'running' || row.status === 'queued'));
-    return isAtWork || busy || optimistic.some(({ failed }) => failed !== true) || retrying.has(id);
+    return isSessionAtWork(read(), id) || busy || optimistic.some(({ failed }) => failed !== true) || retrying.has(id);
   };
 
   const retry = (sessionId: string): Promise<TurnRetry> =>

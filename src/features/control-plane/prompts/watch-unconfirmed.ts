@@ -4,7 +4,8 @@ import { outboxScopeKey } from '../core/owner-keys';
 import type { RuntimeData } from '../core/state';
 import type { Core } from '../runtime/core';
 import type { Intents } from './intents';
-import { PENDING_SESSION, type QueryDelivery } from './query-delivery';
+import { PENDING_ID } from './model/pending-first-message';
+import type { QueryDelivery } from './query-delivery';
 
 const WATCHED = [
   'pendingFirstMessage',
@@ -35,7 +36,7 @@ export function watchUnconfirmed(
     const isHere = first?.status === 'unconfirmed' && outboxScopeKey(first.scope) === outboxScopeKey(currentScope(workspace));
     const bubbles = activeSessionRows.filter((row) => row.kind === 'user' && row.unconfirmed === true);
     return [
-      ...(isHere ? [[PENDING_SESSION, first.clientRequestId] as const] : []),
+      ...(isHere ? [[PENDING_ID, first.clientRequestId] as const] : []),
       ...bubbles.map(({ id }) => [activeSessionId ?? '', id.replace(BUBBLE, '')] as const),
     ];
   };

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { abortError } from '../../../../../lib/coded-error';
-import { accountFormError, ENTERPRISE_ACCOUNT_RESTRICTED, isConnectionAuthorizationError } from './account-messages';
+import { accountFormError, ENTERPRISE_ACCOUNT_RESTRICTED } from './account-messages';
 
 it.each([
   [{ code: 'account_transport_unavailable' }, '无法连接账号服务，请检查网络后重试。'],
@@ -13,9 +13,4 @@ it.each([
   [null, '操作暂时未能完成，请稍后重试。'],
 ])('reads %j as %s', (error, text) => {
   expect(accountFormError(error)).toBe(text);
-});
-
-it('tells a refused authorisation from other failures', () => {
-  const errors = [{ status: 500, code: 'invalid_grant' }, { code: 'token_expired' }, { status: 404 }, null];
-  expect(errors.map(isConnectionAuthorizationError)).toEqual([true, true, false, false]);
 });

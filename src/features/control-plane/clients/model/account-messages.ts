@@ -37,12 +37,6 @@ export function enterpriseRestriction(error: unknown): string | null {
   return code === ENTERPRISE_ACCOUNT_RESTRICTED ? enterpriseRestrictedMessage(textOr(body, undefined)) : null;
 }
 
-/** The connection's authorisation no longer holds; trying again with it is useless. */
-export function isConnectionAuthorizationError(error: unknown): boolean {
-  const { status, code } = fieldsOf(error);
-  return status === 401 || status === 403 || code === 'invalid_grant' || code === 'token_expired';
-}
-
 /** One sentence for a form, whatever went wrong. */
 export function accountFormError(error: unknown): string {
   const { status, code, message } = fieldsOf(error);

@@ -1,7 +1,7 @@
 // A draft goes once its prompt is saved whole. The copies of its attachments pass from one to the other without ever being
 // nobody's.
 import { sameFact } from '../../../../../shared/agent-contract/mobile-sync/same-fact';
-import { pcIdentityOf } from '../../core/owner-keys';
+import { identityOfScope, pcIdentityOf } from '../../core/owner-keys';
 import { buildSnapshotOwner } from '../../core/snapshot-owner';
 import type { OutboxStore } from '../../storage/outbox-store';
 import type { DraftHandoff } from '../model/draft-handoff';
@@ -43,8 +43,7 @@ function requireSame(entry: OutboxEntry | undefined, handoff: DraftHandoff): voi
   const computer = pcIdentityOf(handoff.ownerKey);
   if (computer === null) throw new DraftIntegrityError('draft_owner_invalid');
   const { scope, attachments = [] } = entry;
-  if (pcIdentityOf(buildSnapshotOwner({ ...scope, workspacePath: scope.directory })) !== computer)
-    throw new DraftIntegrityError('draft_outbox_owner');
+  if (pcIdentityOf(buildSnapshotOwner(identityOfScope(scope))) !== computer) throw new DraftIntegrityError('draft_outbox_owner');
   if (!sameFact(attachments, handoff.attachments.map(toPromptAttachment))) throw new DraftIntegrityError('draft_outbox_payload');
   if (!hasSameSelection(entry, handoff)) throw new DraftIntegrityError('draft_outbox_selection');
 }

@@ -1,5 +1,5 @@
 // Whose copies of attachments stay when the app starts: those in drafts, and those of prompts that may have to go out again.
-import { pcIdentityOf } from '../../core/owner-keys';
+import { identityOfScope, pcIdentityOf } from '../../core/owner-keys';
 import { buildSnapshotOwner } from '../../core/snapshot-owner';
 import type { OutboxStore } from '../../storage/outbox-store';
 import type { ComposerDraftStore } from './composer-draft-store';
@@ -19,9 +19,7 @@ export function recoverDraftBytes({ bytes, drafts, loadOutbox }: RecoveryDeps): 
     // Prompts that do not say what they carry may carry any copy of their computer, or of any computer.
     const silent = outbox.filter(({ composer }) => composer === undefined).map(({ scope }) => scope);
     const isAnyones = silent.some((scope) => !scope?.accountId);
-    const computers = new Set(
-      silent.map((scope) => (scope?.accountId ? pcIdentityOf(buildSnapshotOwner({ ...scope, workspacePath: scope.directory })) : null)),
-    );
+    const computers = new Set(silent.map((scope) => (scope?.accountId ? pcIdentityOf(buildSnapshotOwner(identityOfScope(scope))) : null)));
 
     return async ({ ownerKey, leaseId, holders }) => {
       if (copies.has(leaseId)) return true;

@@ -1,11 +1,10 @@
 // When a stored attachment of the composer may be trusted, and when two of them are the same one.
 import { isSha256 } from '../../../../../lib/sha256';
-import { isFlag, isRecord, isText, isWhole, orMissing } from '../../../../../lib/json';
+import { isFlag, isNameUpTo, isRecord, isText, isWhole, orMissing } from '../../../../../lib/json';
 import type { Unchecked } from '../../../../../lib/json';
 import type { AttachmentLease, ComposerAttachment } from './prompt-attachment';
 import { S5_STAGING_REF } from './small-prompt-image';
 
-const isId = (value: unknown, limit: number) => isText(value) && value !== '' && value.length <= limit;
 const isFlagOrMissing = orMissing(isFlag);
 
 /** Whether an attachment is well formed and belongs to the owner. It needs at least one place that its bytes can come from. */
@@ -23,8 +22,8 @@ export function isComposerAttachment(value: unknown, ownerKey: string): value is
     (inlineDataUrl === undefined || isText(inlineDataUrl)) &&
     isFlagOrMissing(needsRestage) &&
     isFlagOrMissing(submitted) &&
-    (selectionId === undefined || isId(selectionId, 128)) &&
-    (shareImportId === undefined || isId(shareImportId, 512)) &&
+    orMissing(isNameUpTo(128))(selectionId) &&
+    orMissing(isNameUpTo(512))(shareImportId) &&
     (relayReservationId === undefined ||
       (localRef !== undefined && isText(relayReservationId) && /^medium_[a-z0-9]{1,8}$/.test(relayReservationId))) &&
     (assetId === undefined || isSha256(assetId)) &&

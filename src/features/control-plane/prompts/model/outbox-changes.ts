@@ -6,6 +6,7 @@ import { outboxScopeKey } from '../../core/owner-keys';
 import type { OutboxScope } from '../../core/owner-keys';
 import { knownWorkTarget, OUTBOX_LIMIT } from './outbox-entry';
 import type { OutboxEntry } from './outbox-entry';
+import { PENDING_ID } from './pending-first-message';
 
 export type Outbox = readonly OutboxEntry[];
 
@@ -56,7 +57,7 @@ export function addEntry(outbox: Outbox, entry: OutboxEntry): Outbox {
 /** Gives the prompt its newly created session. */
 export function bindSession(outbox: Outbox, clientRequestId: string, sessionId: string, scope: OutboxScope): Outbox {
   const entry = entryOf(outbox, clientRequestId, 'outbox_creation_missing');
-  if (sessionId.trim() === '' || sessionId === '__pending__') throw codedError('outbox_creation_missing');
+  if (sessionId.trim() === '' || sessionId === PENDING_ID) throw codedError('outbox_creation_missing');
   if (scopeIdentity(entry.scope) !== outboxScopeKey(scope)) throw codedError('outbox_scope_mismatch');
   const { creationPending, ...bound } = entry;
   if (creationPending !== true) {

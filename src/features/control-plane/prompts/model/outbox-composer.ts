@@ -1,9 +1,8 @@
 // What an outbox entry remembers of the draft that it came from, so that a failed send can give the user everything back.
 import type { ModelSelection } from '../../../../../shared/agent-contract/mobile-sync/catalog';
-import { isRecord, isWhole, present } from '../../../../../lib/json';
+import { isNameUpTo, isRecord, isWhole, present } from '../../../../../lib/json';
 import type { Unchecked } from '../../../../../lib/json';
-import type { OutboxScope } from '../../core/owner-keys';
-import { ownerOrNull } from '../../core/snapshot-owner';
+import { identityOfScope, type OutboxScope, workspaceSnapshotOwner } from '../../core/owner-keys';
 import { isComposerAttachment } from './composer-attachment';
 import type { DraftHandoff } from './draft-handoff';
 import { DraftIntegrityError } from './draft-integrity-error';
@@ -37,7 +36,6 @@ interface CarryingEntry {
 const metadataFields: readonly string[] = ['schema', 'ownerKey', 'key', 'revision', 'attachments', 'draftSelection'];
 const attachmentFields: readonly string[] = ['stagingId', 'name', 'mime', 'size', 'kind', 'localRef', 'assetId'];
 const hasOnly = (record: object, fields: readonly string[]) => Object.keys(record).every((field) => fields.includes(field));
-const isName = (value: unknown, limit: number) => typeof value === 'string' && value !== '' && value.length <= limit;
 
 /** Whether the record is well formed, whatever carries it. */
 function isMetadata(value: unknown): value is OutboxComposerMetadata {
@@ -45,8 +43,8 @@ function isMetadata(value: unknown): value is OutboxComposerMetadata {
   const { schema, ownerKey, key, revision, attachments, draftSelection }: Unchecked<OutboxComposerMetadata> = value;
   return (
     schema === 1 &&
-    isName(ownerKey, 4096) &&
-    isName(key, 2048) &&
+    isNameUpTo(4096)(ownerKey) &&
+    isNameUpTo(2048)(key) &&
     isWhole(revision) &&
     revision >= 1 &&
     Array.isArray(attachments) &&
@@ -60,7 +58,7 @@ function isMetadata(value: unknown): value is OutboxComposerMetadata {
 export function isOutboxComposerMetadata(value: unknown, entry: CarryingEntry): value is OutboxComposerMetadata {
   const { scope, payloadVersion, attachments: sent = [] } = entry;
   if (scope === undefined || payloadVersion !== 1 || !isMetadata(value)) return false;
-  const owner = ownerOrNull({ ...scope, workspacePath: scope.directory }, 'pc');
+  const owner = workspaceSnapshotOwner(identityOfScope(scope));
   return (
     owner !== null &&
     value.ownerKey === owner &&

@@ -9,6 +9,7 @@ import type { OutboxScope } from '../../core/owner-keys';
 import { formatSessionTargetKey, legacyWorkSessionTarget } from '../../core/session-target';
 import { isOutboxComposerMetadata } from './outbox-composer';
 import type { OutboxComposerMetadata } from './outbox-composer';
+import { PENDING_ID } from './pending-first-message';
 import type { PromptAttachment } from './prompt-attachment';
 
 export const OUTBOX_LIMIT = 50;
@@ -58,7 +59,7 @@ export function decodeOutbox(text: string): readonly OutboxEntry[] {
 
 /** The key of the work session that the entry goes to; undefined while there is none. */
 export function knownWorkTarget({ scope, sessionId }: Pick<OutboxEntry, 'scope' | 'sessionId'>): string | undefined {
-  if (scope === undefined || sessionId === '' || sessionId === '__pending__') return undefined;
+  if (scope === undefined || sessionId === '' || sessionId === PENDING_ID) return undefined;
   const { environment: env, accountId, deviceId } = scope;
   const target = legacyWorkSessionTarget({ env, accountId, deviceId, sessionId });
   return target === null ? undefined : formatSessionTargetKey(target);

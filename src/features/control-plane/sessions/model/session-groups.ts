@@ -5,6 +5,7 @@ import { workspaceKeyOf } from '../../../../../shared/agent-contract/workspace-k
 import { getWorkspaceLabel } from '../../core/config-labels';
 import type { RuntimeData, WorkspaceData } from '../../core/state';
 import type { Conversation } from './state/conversation';
+import { isAtWork } from './state/conversation';
 
 const GROUP_SESSION_LIMIT = 10;
 const DAY_MS = 86_400_000;
@@ -246,10 +247,9 @@ export type DotState = 'ask' | 'error' | 'running' | 'unread' | 'read';
 
 /** `pending`: how much it asks of the user. `readAt`: when the user last read it, or 0. */
 export function conversationDotState(conversation: Conversation, pending: number, readAt: number): DotState {
-  const { status, lastTerminalReason } = conversation;
-  const isRunning = status === 'running' || status === 'queued';
+  const { lastTerminalReason } = conversation;
   if (pending > 0) return 'ask';
-  if (isRunning) return 'running';
+  if (isAtWork(conversation)) return 'running';
   if (lastTerminalReason === 'error') return 'error';
   return lastTerminalReason === 'completed' && timeOf(conversation) > readAt ? 'unread' : 'read';
 }

@@ -1,10 +1,11 @@
 // Which draft belongs to which place in the app, and where it is saved.
 import { sha256HexOfText } from '../../../../../../lib/sha256';
 import { formatSessionTargetKey, parseSessionTargetKey, workTargetFromSnapshotOwner } from '../../../core/session-target';
+import { PENDING_ID } from '../../model/pending-first-message';
 
 /** A session's draft, or without a session the home screen's for this workspace. The first message on its way has none. */
 export function composerDraftKey(sessionId: string | undefined, workspacePath: string, ownerKey: string | null = null): string | null {
-  if (sessionId === '__pending__') return null;
+  if (sessionId === PENDING_ID) return null;
   if (!sessionId) return `home:${workspacePath}`;
   const target = workTargetFromSnapshotOwner(ownerKey, sessionId);
   return target === null ? legacyDraftKey(sessionId) : formatSessionTargetKey(target);

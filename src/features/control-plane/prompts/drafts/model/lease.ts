@@ -1,7 +1,7 @@
 // The copies of attachments' bytes that the phone keeps for one owner, and who holds each of them.
 //
 //   copying ──▶ ready ──last holder gone──▶ released ──file deleted──▶ gone
-import { isRecord, isText, isWhole, parseJson } from '../../../../../../lib/json';
+import { isNameUpTo, isRecord, isText, isWhole, parseJson } from '../../../../../../lib/json';
 import type { Unchecked } from '../../../../../../lib/json';
 import { isSha256, sha256HexOfText } from '../../../../../../lib/sha256';
 import { DraftIntegrityError } from '../../model/draft-integrity-error';
@@ -82,7 +82,7 @@ function recordOf(text: string, code: string): Readonly<Record<string, unknown>>
   return value;
 }
 
-export const isShareId = (value: unknown): value is string => isText(value) && value !== '' && value.length <= 512;
+export const isShareId = isNameUpTo(512);
 
 function isLease(value: unknown): value is Lease {
   if (!isRecord(value)) return false;

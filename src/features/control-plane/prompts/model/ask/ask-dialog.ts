@@ -1,6 +1,6 @@
 // The questions that the engine's ask tool puts to the user. A plain question is answered with the labels of its options; a form
 // question has a typed control and is answered with values or entered text. A list that breaks any rule is refused as a whole.
-import { isFlag, isRecord, type JsonRecord, present } from '../../../../../../lib/json';
+import { isFlag, isNameUpTo, isRecord, isTextUpTo, isWhole, type JsonRecord, present } from '../../../../../../lib/json';
 import { type AskHtmlDocument, askHtmlFieldNames, readAskHtmlDocument } from './ask-html-document';
 
 export const ASK_FORM_PROTOCOL = 1;
@@ -68,18 +68,10 @@ export function isAskDate(value: unknown): value is string {
 }
 
 type Check = (value: unknown) => boolean;
-const isTextUpTo =
-  (length: number): Check =>
-  (value) =>
-    typeof value === 'string' && value.length <= length;
-const isNameUpTo =
-  (length: number): Check =>
-  (value) =>
-    value !== '' && isTextUpTo(length)(value);
 const isWholeUpTo =
   (limit: number): Check =>
   (value) =>
-    Number.isSafeInteger(value) && (value as number) >= 0 && (value as number) <= limit;
+    isWhole(value) && value <= limit;
 const never: Check = () => false;
 
 type Checks = Readonly<Record<string, Check>>;

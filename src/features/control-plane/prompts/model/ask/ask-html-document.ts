@@ -1,6 +1,6 @@
 // A form that the engine lays out itself arrives as a structured document, never as markup that would have to be run. A document
 // that breaks any rule is refused as a whole.
-import { isFlag, isRecord, isWhole } from '../../../../../../lib/json';
+import { isFlag, isNameUpTo, isRecord, isTextUpTo, isWhole } from '../../../../../../lib/json';
 import { safeAskSvg } from './ask-svg';
 
 export interface AskHtmlSpan {
@@ -61,7 +61,6 @@ export function safeAskImageSource(src: unknown): boolean {
   }
 }
 
-const isTextUpTo = (length: number) => (value: unknown) => typeof value === 'string' && value.length <= length;
 const isListOf = (limit: number, holds: (entry: unknown) => boolean) => (value: unknown) =>
   Array.isArray(value) && value.length <= limit && value.every(holds);
 
@@ -91,7 +90,7 @@ const BLOCK: ReadonlyMap<unknown, Fields> = new Map<unknown, Fields>([
   ['table', { kind: isKind, rows: isListOf(ROWS, isTableRow), headerRows: isWhole }],
   ['image', { kind: isKind, src: safeAskImageSource, alt: isAlt }],
   ['svg', { kind: isKind, markup: safeAskSvg, alt: isAlt }],
-  ['field', { kind: isKind, name: (value) => isTextUpTo(NAME_LENGTH)(value) && value !== '' }],
+  ['field', { kind: isKind, name: isNameUpTo(NAME_LENGTH) }],
 ]);
 
 function isBlock(value: unknown): value is AskHtmlBlock {

@@ -1,5 +1,5 @@
 // How far a question with several choices has come, as the computer tells it.
-import { isRecord, isText, isWhole, orMissing, parseJson } from '../../../../../../lib/json';
+import { isNameUpTo, isRecord, isText, isWhole, orMissing, parseJson } from '../../../../../../lib/json';
 
 /** The name under which the computer tells of it. */
 export const ASK_STATE_STATUS = 'orvo.ask-state';
@@ -18,16 +18,14 @@ interface AskSelectionState {
 const LONGEST = 32_768;
 const MOST_OPTIONS = 128;
 
-const isShort = (limit: number) => (value: unknown) => isText(value) && value !== '' && value.length <= limit;
-
 const RULES: Readonly<Record<keyof AskSelectionState, (value: unknown) => boolean>> = {
-  sessionId: isShort(200),
-  toolCallId: isShort(200),
-  questionId: isShort(128),
-  title: isShort(4096),
+  sessionId: isNameUpTo(200),
+  toolCallId: isNameUpTo(200),
+  questionId: isNameUpTo(128),
+  title: isNameUpTo(4096),
   selectedOptions: (value) =>
-    Array.isArray(value) && value.length <= MOST_OPTIONS && new Set(value).size === value.length && value.every(isShort(1024)),
-  doneOption: orMissing(isShort(256)),
+    Array.isArray(value) && value.length <= MOST_OPTIONS && new Set(value).size === value.length && value.every(isNameUpTo(1024)),
+  doneOption: orMissing(isNameUpTo(256)),
   revision: (value) => isWhole(value) && value > 0,
 };
 

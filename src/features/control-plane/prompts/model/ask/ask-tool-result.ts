@@ -1,5 +1,15 @@
 // What a call of the ask tool came to: who was asked what, and what was answered. Whatever cannot be read is "unavailable".
-import { fieldsOf, isFlag, isRecord, type JsonRecord, orMissing, parseJson, present } from '../../../../../../lib/json';
+import {
+  fieldsOf,
+  isFlag,
+  isNameUpTo,
+  isRecord,
+  isTextUpTo,
+  type JsonRecord,
+  orMissing,
+  parseJson,
+  present,
+} from '../../../../../../lib/json';
 import { sameFact } from '../../../../../../shared/agent-contract/mobile-sync/same-fact';
 import { ASK_TEXT_LENGTH, type AskDialogQuestion, optionValue, readAskDialogQuestions } from './ask-dialog';
 import { validAskDialogAnswer } from './ask-dialog-answer';
@@ -26,8 +36,8 @@ const NAME_LENGTH = 128;
 const ANSWERS_HEADER = 'User answers:';
 const TIMEOUT_HEADER = "No answer before the timeout; submitted the form's current values:";
 
-const isTextUpTo = (value: unknown, length: number): value is string => typeof value === 'string' && value.length <= length;
-const isName = (value: unknown): value is string => value !== '' && isTextUpTo(value, NAME_LENGTH);
+const isName = isNameUpTo(NAME_LENGTH);
+const isEntry = isTextUpTo(ASK_TEXT_LENGTH);
 const isFlagOrNone = orMissing(isFlag);
 
 const shownAnswer = (texts: readonly (string | undefined)[]) => texts.filter(Boolean).join('、') || '未选择';
@@ -58,7 +68,7 @@ function isResultOf(question: AskDialogQuestion, value: unknown, isOnly: boolean
       question.options.map(({ label }) => label),
     ) &&
     isFlagOrNone(timedOut) &&
-    (note === undefined || isTextUpTo(note, ASK_TEXT_LENGTH)) &&
+    orMissing(isEntry)(note) &&
     validAskDialogAnswer([question], { answers: [{ id: question.id, selectedOptions, ...present({ customInput }) }] })
   );
 }
@@ -96,7 +106,7 @@ function readFormItems(answers: readonly unknown[], timedOut: boolean): readonly
   for (const entry of answers) {
     if (!isRecord(entry)) return undefined;
     const { name, question, answer } = entry;
-    if (!isName(name) || !isTextUpTo(question, ASK_TEXT_LENGTH) || !isTextUpTo(answer, ASK_TEXT_LENGTH)) return undefined;
+    if (!isName(name) || !isEntry(question) || !isEntry(answer)) return undefined;
     if (items.some(({ id }) => id === name)) return undefined;
     items.push({ id: name, question, answer, timedOut });
   }
@@ -110,9 +120,7 @@ function holdsFormValues(content: unknown, timedOut: boolean): boolean {
   const header = `${timedOut ? TIMEOUT_HEADER : ANSWERS_HEADER}\n`;
   if (typeof text !== 'string' || !text.startsWith(header)) return false;
   const entries = Object.entries(fieldsOf(parseJson(text.slice(header.length))));
-  return (
-    entries.length > 0 && entries.length <= ENTRIES && entries.every(([name, value]) => isName(name) && isTextUpTo(value, ASK_TEXT_LENGTH))
-  );
+  return entries.length > 0 && entries.length <= ENTRIES && entries.every(([name, value]) => isName(name) && isEntry(value));
 }
 
 function projectHtmlFormResult(result: unknown, status: string): AskToolResult {

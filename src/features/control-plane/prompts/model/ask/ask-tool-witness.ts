@@ -1,5 +1,5 @@
 // Whether two calls of the ask tool ask the same thing, and the text that proves to the engine which questions were meant.
-import { isRecord, parseJson, present } from '../../../../../../lib/json';
+import { isNameUpTo, isRecord, parseJson, present } from '../../../../../../lib/json';
 import { isNamedSha256 } from '../../../../../../lib/sha256';
 import { sameFact } from '../../../../../../shared/agent-contract/mobile-sync/same-fact';
 import { type AskDialogQuestion, readAskDialogQuestions } from './ask-dialog';
@@ -58,7 +58,7 @@ export function sameAskToolArguments(a: unknown, b: unknown): boolean {
   return sameAskQuestions(a['questions'], b['questions']);
 }
 
-const isId = (value: unknown): value is string => typeof value === 'string' && value !== '' && value.length <= ID_LENGTH;
+const isId = isNameUpTo(ID_LENGTH);
 
 /** Null when the text is no witness. */
 export function decodeAskToolWitness(text: string): AskToolWitness | null {

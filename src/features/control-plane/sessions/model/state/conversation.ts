@@ -43,3 +43,10 @@ export function sortConversations(rows: readonly Conversation[], pins: ReadonlyS
 /** The workspace that a session works in; empty while its row is not known. */
 export const directoryOf = ({ conversations }: { readonly conversations: readonly Conversation[] }, sessionId: string) =>
   conversations.find(({ id }) => id === sessionId)?.directory ?? '';
+
+/** The session works on something, or is about to. */
+export const isAtWork = ({ status }: Pick<Conversation, 'status'>) => status === 'running' || status === 'queued';
+
+/** The same of a session; false while its row is not known. */
+export const isSessionAtWork = ({ conversations }: { readonly conversations: readonly Conversation[] }, sessionId: string) =>
+  conversations.some((row) => row.id === sessionId && isAtWork(row));
