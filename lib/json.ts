@@ -28,6 +28,11 @@ export const isNameUpTo =
   (value: unknown): value is string =>
     isName(value) && value.length <= length;
 
+export const isWholeUpTo =
+  (most: number) =>
+  (value: unknown): value is number =>
+    isWhole(value) && value <= most;
+
 /** The same check for a field that may be missing. */
 export const orMissing = (holds: (value: unknown) => boolean) => (value: unknown) => value === undefined || holds(value);
 

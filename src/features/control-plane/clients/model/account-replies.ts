@@ -1,5 +1,6 @@
 // What the account service answers, as the app keeps it: records, and refusals in words for the user.
 import { fieldsOf, parseJson, present, textOr } from '../../../../../lib/json';
+import { retryAfterMs } from '../../../../../lib/retry-after';
 import { accountAuthErrorMessage, ENTERPRISE_ACCOUNT_RESTRICTED, enterpriseRestrictedMessage } from './account-messages';
 import type { AccountUser } from '../../account/model/account-user';
 import { OrvoRequestError } from './request-errors';
@@ -75,7 +76,7 @@ export function accountRefusal({ status, text, retryAfter }: FailedReply, path: 
     if (code === ENTERPRISE_ACCOUNT_RESTRICTED) return enterpriseRestrictedMessage(textOr(message, ''));
     return path.startsWith('/api/v1/auth/') ? accountAuthErrorMessage(status, code) : `${summarizeResponseBody(text)}（${origin}）`;
   };
-  return new OrvoRequestError(status, body(), present({ code, retryAfter: status === 429 ? parseRetryAfter(retryAfter, now) : undefined }));
+  return new OrvoRequestError(status, body(), present({ code, retryAfter: status === 429 ? secondsToWait(retryAfter, now) : undefined }));
 }
 
 function summarizeResponseBody(text: string): string {
@@ -85,9 +86,8 @@ function summarizeResponseBody(text: string): string {
   return line.length > LONGEST_SUMMARY ? `${line.slice(0, LONGEST_SUMMARY)}...` : line;
 }
 
-/** Whole seconds from a number of seconds or a date; nothing when neither lies ahead. */
-function parseRetryAfter(value: string | undefined, now: number): number | undefined {
-  const text = value?.trim() ?? '';
-  const seconds = /^\d+$/.test(text) ? Number(text) : Math.ceil((Date.parse(text) - now) / 1000);
-  return seconds > 0 ? seconds : undefined;
+/** In whole seconds; nothing for a time that does not lie ahead. */
+function secondsToWait(retryAfter: string | undefined, now: number): number | undefined {
+  const ms = retryAfterMs(retryAfter, now) ?? 0;
+  return ms > 0 ? Math.ceil(ms / 1000) : undefined;
 }

@@ -1,6 +1,6 @@
 // What a tester sees of one attempt to connect: a few moments of it, in numbers and flags. A sample that is not exactly of this
 // shape is dropped, so that nothing of the user's can slip in.
-import { fieldsOf, isFlag, isNumber, isWhole, type JsonRecord } from '../../../../../lib/json';
+import { fieldsOf, isFlag, isNumber, isWhole, isWholeUpTo, type JsonRecord, orMissing } from '../../../../../lib/json';
 
 const stages = ['attempt', 'seed', 'facts', 'flush', 'ack', 'cursor', 'settled', 'accepted'] as const;
 export type TraceStage = (typeof stages)[number];
@@ -23,15 +23,7 @@ const keptStages: readonly TraceStage[] = ['attempt', 'settled', 'accepted'];
 
 type Check = (value: unknown) => boolean;
 
-const upTo =
-  (most: number): Check =>
-  (value) =>
-    isWhole(value) && value <= most;
 const isTrue: Check = (value) => value === true;
-const optional =
-  (check: Check): Check =>
-  (value) =>
-    value === undefined || check(value);
 
 /** The named fields and no others; undefined when one of them is not as it has to be. */
 function pick(value: unknown, checks: Readonly<Record<string, Check>>): JsonRecord | undefined {
@@ -41,12 +33,12 @@ function pick(value: unknown, checks: Readonly<Record<string, Check>>): JsonReco
   return Object.fromEntries(names.filter((name) => fields[name] !== undefined).map((name) => [name, fields[name]]));
 }
 
-const outer = { connection: upTo(3), health: upTo(2), sync: upTo(4) };
+const outer = { connection: isWholeUpTo(3), health: isWholeUpTo(2), sync: isWholeUpTo(4) };
 const ownerFence = { owner: isTrue, epoch: isTrue, active: isTrue, episode: isTrue, root: isTrue };
 const fenceOf = (sourceBound: boolean) => {
   const source = sourceBound ? isTrue : isFlag;
-  const line = sourceBound ? isTrue : optional(isFlag);
-  return { ...ownerFence, source, cursor: line, consumer: line, scope: line, bootstrap: optional(isFlag), request: optional(isFlag) };
+  const line = sourceBound ? isTrue : orMissing(isFlag);
+  return { ...ownerFence, source, cursor: line, consumer: line, scope: line, bootstrap: orMissing(isFlag), request: orMissing(isFlag) };
 };
 const core = {
   cursor: isWhole,
@@ -59,7 +51,7 @@ const core = {
   boot: isFlag,
   untrusted: isFlag,
   barrier: isFlag,
-  required: optional(isWhole),
+  required: orMissing(isWhole),
 };
 const wallBudget = { observedAt: isWhole, deadlineAt: isWhole, remainingMs: isWhole, aborted: isFlag, expired: isFlag };
 const monotonicBudget = {
@@ -88,13 +80,13 @@ export function cleanSample(stage: TraceStage, value: unknown): TraceSample | un
     at: isWhole,
     role: (role) => ['attempt', 'stream', 'snapshot', 'ordinary'].includes(role as string),
     sourceBound: isFlag,
-    site: optional(upTo(4)),
-    result: optional(isFlag),
-    failed: optional(isFlag),
-    publicationCurrent: optional(isFlag),
-    receiptBootScopeMatchesCore: optional(isFlag),
-    cutSeq: optional(isWhole),
-    receiptSeq: optional(isWhole),
+    site: orMissing(isWholeUpTo(4)),
+    result: orMissing(isFlag),
+    failed: orMissing(isFlag),
+    publicationCurrent: orMissing(isFlag),
+    receiptBootScopeMatchesCore: orMissing(isFlag),
+    cutSeq: orMissing(isWhole),
+    receiptSeq: orMissing(isWhole),
   });
   const parts: Record<string, JsonRecord | undefined> = {
     outer: pick(fields['outer'], outer),

@@ -1,4 +1,5 @@
 // When the link service may be asked again after it did not take a batch.
+import { retryAfterMs } from '../../../../../lib/retry-after';
 
 const SECOND = 1000;
 const HOUR = 3_600_000;
@@ -15,9 +16,8 @@ export const backOffMs = (failures: number) => Math.min(HOUR, FIRST_BACK_OFF * 2
 /** The first midnight after `now`. */
 export const nextUtc8Midnight = (now: number) => (Math.floor((now + TIME_ZONE) / DAY) + 1) * DAY - TIME_ZONE;
 
-/** How long a "Retry-After" asks to wait: in seconds or until a date. Nothing when it says nothing that can be read. */
-export function parseRetryAfter(text: string | undefined, now: number): number | undefined {
-  const told = text?.trim() ?? '';
-  const ms = /^\d+$/.test(told) ? Number(told) * SECOND : Date.parse(told) - now;
-  return Number.isNaN(ms) ? undefined : Math.min(DAY, Math.max(SECOND, ms));
+/** How long a "Retry-After" asks to wait, within reason; nothing when it cannot be read. */
+export function waitAskedFor(retryAfter: string | undefined, now: number): number | undefined {
+  const ms = retryAfterMs(retryAfter, now);
+  return ms === undefined ? undefined : Math.min(DAY, Math.max(SECOND, ms));
 }

@@ -6,7 +6,6 @@ import type { SnapshotChange, SnapshotCommitOptions } from '../model/snapshot-ch
 import type { SnapshotCheckpointStore } from '../snapshots/snapshot-checkpoint-store';
 import { createCheckpointCoalescer, type CheckpointCoalescer } from './checkpoint-coalescer';
 import { createEventFacts, type EventFacts } from './event-facts';
-import { protectionRegistryOf } from './protection-registry';
 
 export interface Checkpoints extends EventFacts, Pick<CheckpointCoalescer<SnapshotManifest>, 'enqueue' | 'flush'> {
   readonly load: SnapshotCheckpointStore['load'];
@@ -24,7 +23,7 @@ export interface Checkpoints extends EventFacts, Pick<CheckpointCoalescer<Snapsh
 
 export function createCheckpoints({ deps, clock, cacheOwner, domains, read, resources, own }: Core): Checkpoints {
   const store = deps.snapshots;
-  const facts = protectionRegistryOf(store).register();
+  const facts = store.protect();
   let last: SnapshotManifest | undefined;
 
   const commit: Checkpoints['commit'] = async (owner, changes, options) =>
@@ -39,7 +38,7 @@ export function createCheckpoints({ deps, clock, cacheOwner, domains, read, reso
     const { activeSessionId } = read();
     const { protectionSessions, protectedWindows } = domains.sessions;
     const state = { owner: cacheOwner(), activeSessionId, sessions: protectionSessions(), windows: protectedWindows() };
-    facts.replace({ entries: controlFactProtection(state) });
+    facts.replace(controlFactProtection(state));
   };
   resources.provide('protection', () => protectFacts);
 

@@ -24,9 +24,6 @@ export interface EventFacts {
   appliedBoot(): string | null;
   /** Forgets everything. */
   resetFacts(boot: string | null): void;
-  /** Takes the held facts as those of this run. */
-  adoptBoot(boot: string): void;
-  dirtyFact(sessionId: string): DirtyFact | undefined;
   receiptFact(sessionId: string): ReceiptFact | undefined;
   /** An older fact never replaces a newer one. */
   noteDirty(sessionId: string, fact: DirtyFact): void;
@@ -47,10 +44,6 @@ export function createEventFacts(): EventFacts {
       receipts.clear();
       applied = boot;
     },
-    adoptBoot(boot) {
-      applied = boot;
-    },
-    dirtyFact: (sessionId) => dirty.get(sessionId),
     receiptFact: (sessionId) => receipts.get(sessionId),
     noteDirty(sessionId, fact) {
       if (fact.seq >= (dirty.get(sessionId)?.seq ?? -Infinity)) dirty.set(sessionId, fact);

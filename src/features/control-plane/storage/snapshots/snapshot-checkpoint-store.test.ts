@@ -151,7 +151,7 @@ describe('room', () => {
     await store.commit('you', [write('a', 1), write('b', 2)], { cursor });
     await clock.advance(1);
     await store.commit('me', [write('c', 3), write('d', 4, true)], { cursor });
-    store.protectEntries([{ owner: 'you', domain: 'd', key: 'a' }]);
+    store.protect().replace([{ owner: 'you', domain: 'd', key: 'a' }]);
     await clock.advance(1);
     await store.commit('me', [write('e', 5)]);
     expect([await contents(store, 'you'), await contents(store)]).toEqual([{ a: 1 }, { c: 3, d: 4, e: 5 }]);

@@ -13,7 +13,6 @@ import { createSnapshotCleaner } from './snapshot-cleaner';
 import { createSnapshotCommitter } from './snapshot-committer';
 import type { SnapshotCommitter } from './snapshot-committer';
 import { coordinatorOf } from './snapshot-coordinator';
-import type { SnapshotProtection } from './snapshot-coordinator';
 import type { SnapshotIO } from './snapshot-io';
 import { checkSignal, createSnapshotReader } from './snapshot-reader';
 import { createSnapshotReceipts } from './snapshot-receipts';
@@ -38,6 +37,12 @@ interface CheckpointContents {
   readonly snapshots: readonly SnapshotFact[];
 }
 
+interface Protection {
+  /** Protects these entries and no others; nothing any more once it is released. An invalid entry fails, and all stays as it was. */
+  replace(entries: readonly ProtectedEntry[]): void;
+  release(): void;
+}
+
 export interface SnapshotCheckpointStore extends SnapshotCommitter, Omit<SnapshotReceipts, 'issue'> {
   load(ownerKey: string, domain: string, key: string): Promise<SnapshotFact | null>;
   loadCheckpoint(ownerKey: string, options?: LoadOptions): Promise<SnapshotManifest | null>;
@@ -45,11 +50,8 @@ export interface SnapshotCheckpointStore extends SnapshotCommitter, Omit<Snapsho
   /** Answers the fact as it is stored; saving the same data again changes nothing. */
   save(ownerKey: string, domain: string, key: string, data: unknown): Promise<SnapshotFact>;
   delete(ownerKey: string, domain: string, key: string): Promise<void>;
-  /** Replaces the owners, or the entries, that this store keeps from being given up for room. */
-  protectOwners(owners: readonly string[]): void;
-  protectEntries(entries: readonly ProtectedEntry[]): void;
-  /** Ends the protection. */
-  dispose(): void;
+  /** Begins to keep entries from being given up for room. Whoever else protects some goes on doing so. */
+  protect(): Protection;
   /** Settles when the owner's running publish has ended. */
   settledOwner(ownerKey: string): Promise<void>;
   settledCleanup(): Promise<void>;
@@ -73,13 +75,6 @@ export function createSnapshotCheckpointStore(deps: SnapshotStoreDeps): Snapshot
     random,
     observe: () => observe('commit'),
   });
-
-  let protection: SnapshotProtection = { owners: new Set(), entries: new Set() };
-  const protect = (next: SnapshotProtection) => {
-    shared.protections.delete(protection);
-    protection = next;
-    if (next.owners.size > 0 || next.entries.size > 0) shared.protections.add(next);
-  };
 
   /** Keeps the owner's facts from being deleted while the task reads them. */
   const whileLeased = async <T>(ownerKey: string, task: () => Promise<T>) => {
@@ -143,15 +138,19 @@ export function createSnapshotCheckpointStore(deps: SnapshotStoreDeps): Snapshot
       await committer.commit(ownerKey, [{ domain, key, remove: true }]);
     },
 
-    protectOwners(owners) {
-      protect({ ...protection, owners: new Set(owners) });
-    },
-    protectEntries(entries) {
-      for (const { owner, ...selection } of entries) checkIdentity(owner, [selection]);
-      protect({ ...protection, entries: new Set(entries.map((entry) => protectedEntryIdOf(entry.owner, entry))) });
-    },
-    dispose() {
-      protect({ owners: new Set(), entries: new Set() });
+    protect() {
+      const own = {};
+      shared.protections.set(own, new Set());
+      return {
+        replace(entries) {
+          for (const entry of entries) checkIdentity(entry.owner, [entry]);
+          if (shared.protections.has(own))
+            shared.protections.set(own, new Set(entries.map((entry) => protectedEntryIdOf(entry.owner, entry))));
+        },
+        release() {
+          shared.protections.delete(own);
+        },
+      };
     },
 
     async settledOwner(ownerKey) {

@@ -44,11 +44,6 @@ interface ReceiptHold {
   holds: number;
 }
 
-export interface SnapshotProtection {
-  readonly owners: ReadonlySet<string>;
-  readonly entries: ReadonlySet<string>;
-}
-
 export interface SnapshotCoordinator {
   readonly owners: Map<string, OwnerPublication>;
   /** Owners being loaded. */
@@ -57,7 +52,8 @@ export interface SnapshotCoordinator {
   readonly referenceLeases: Leases;
   /** Facts that a receipt or a running commit holds, by owner, domain and key. */
   readonly entryLeases: Leases;
-  readonly protections: Set<SnapshotProtection>;
+  /** What must stay, by whoever asks for it: the ids of owner, domain and key. */
+  readonly protections: Map<object, ReadonlySet<string>>;
   /** Facts of the running commit, which no manifest names yet. */
   readonly staged: Set<string>;
   /** Facts that are certainly gone, although the index may still list them. */
@@ -81,7 +77,7 @@ export function coordinatorOf(io: SnapshotIO): SnapshotCoordinator {
     readLeases: createLeases(),
     referenceLeases: createLeases(),
     entryLeases: createLeases(),
-    protections: new Set(),
+    protections: new Map(),
     staged: new Set(),
     deleted: new Map(),
     stored: { manifests: new Map(), facts: new Map() },
@@ -109,7 +105,7 @@ export function isProtected(shared: SnapshotCoordinator, reference: SnapshotRefe
     shared.readLeases.has(ownerKey) ||
     shared.referenceLeases.has(storageKey) ||
     shared.entryLeases.has(entry) ||
-    [...shared.protections].some(({ owners, entries }) => owners.has(ownerKey) || entries.has(entry))
+    [...shared.protections.values()].some((entries) => entries.has(entry))
   );
 }
 

@@ -1,6 +1,6 @@
 // The questions that the engine's ask tool puts to the user. A plain question is answered with the labels of its options; a form
 // question has a typed control and is answered with values or entered text. A list that breaks any rule is refused as a whole.
-import { isFlag, isNameUpTo, isRecord, isTextUpTo, isWhole, type JsonRecord, present } from '../../../../../../lib/json';
+import { isFlag, isNameUpTo, isRecord, isTextUpTo, isWholeUpTo, type JsonRecord, present } from '../../../../../../lib/json';
 import { type AskHtmlDocument, askHtmlFieldNames, readAskHtmlDocument } from './ask-html-document';
 
 export const ASK_FORM_PROTOCOL = 1;
@@ -68,10 +68,6 @@ export function isAskDate(value: unknown): value is string {
 }
 
 type Check = (value: unknown) => boolean;
-const isWholeUpTo =
-  (limit: number): Check =>
-  (value) =>
-    isWhole(value) && value <= limit;
 const never: Check = () => false;
 
 type Checks = Readonly<Record<string, Check>>;
