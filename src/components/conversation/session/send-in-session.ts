@@ -2,7 +2,7 @@
 import { workspaceSnapshotOwner } from '../../../features/control-plane/core/owner-keys';
 import { identityOf } from '../../../features/control-plane/core/snapshot-owner';
 import { composerDraftKey } from '../../../features/control-plane/prompts/drafts/model/draft-key';
-import { isDraftSelection, type DraftSelection } from '../../../features/control-plane/prompts/model/draft-selection';
+import { isDraftSelection, isSameChoice, type DraftSelection } from '../../../features/control-plane/prompts/model/draft-selection';
 import type { DraftHandoff } from '../../../features/control-plane/prompts/model/draft-handoff';
 import { toPromptAttachment, type ComposerAttachment } from '../../../features/control-plane/prompts/model/prompt-attachment';
 import type { OrvoState } from '../../../features/control-plane/runtime/published-state';
@@ -37,9 +37,6 @@ interface Place {
 
 const isSameDraft = (a: DraftContext | null, b: DraftContext | null) => a !== null && a.ownerKey === b?.ownerKey && a.key === b.key;
 
-const isSameSelection = (a: DraftSelection, b: DraftSelection) =>
-  a.model?.providerId === b.model?.providerId && a.model?.modelId === b.model?.modelId && a.thinkingLevel === b.thinkingLevel;
-
 /** Settles as soon as the prompt is safe on the phone; how it fares from there is told by its row. */
 export async function sendInSession(state: State, { text, attachments, handoff }: Written, place: Place): Promise<void> {
   const { sessionId, context, selection, isFocused } = place;
@@ -48,7 +45,7 @@ export async function sendInSession(state: State, { text, attachments, handoff }
   if (!isHere) throw new Error(texts.scopeChanged);
   const written = handoff?.draftSelection ?? selection;
   if (!isDraftSelection(written)) throw new Error(texts.modelUnclear);
-  if (handoff !== undefined && !isSameSelection(written, selection)) throw new Error(texts.selectionChanged);
+  if (handoff !== undefined && !isSameChoice(written, selection)) throw new Error(texts.selectionChanged);
   await new Promise<void>((resolve, reject) => {
     const directory = directoryOf(state, sessionId);
     const options = { directory, draftHandoff: handoff, onDurable: resolve };

@@ -1,7 +1,7 @@
 // The catalogue of a computer that keeps no versions: they are made of what it offers, so that equal offers have equal versions.
 import { fieldsOf, listOf } from '../../../../../lib/json';
 import { sha256HexOfText } from '../../../../../lib/sha256';
-import { resolveHomeDefaultModel } from '../../../../../shared/agent-contract/home-defaults';
+import { isSameModel, resolveHomeDefaultModel } from '../../../../../shared/agent-contract/home-defaults';
 import {
   decodeMobileCatalogDisplay,
   decodeMobileModelInfo,
@@ -21,7 +21,7 @@ function defaultsOf(settings: unknown, models: readonly MobileModelInfo[], catal
   const found = resolveHomeDefaultModel(settings, models);
   if (found.status === 'error') return { status: 'error', code: `legacy.${found.code}` };
   const { model: selection, thinkingLevel } = found;
-  const model = models.find(({ providerId, modelId }) => providerId === selection?.providerId && modelId === selection.modelId);
+  const model = models.find((one) => isSameModel(one, selection));
   if (selection === null || model === undefined) return { status: 'unset', selection: null, thinkingLevel };
   const { label, capabilities } = model;
   return { status: 'ready', selection, label, capabilities, thinkingLevel, catalogVersion };

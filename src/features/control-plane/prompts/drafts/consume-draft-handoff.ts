@@ -6,6 +6,7 @@ import { buildSnapshotOwner } from '../../core/snapshot-owner';
 import type { OutboxStore } from '../../storage/outbox-store';
 import type { DraftHandoff } from '../model/draft-handoff';
 import { DraftIntegrityError } from '../model/draft-integrity-error';
+import { isSameChoice } from '../model/draft-selection';
 import type { OutboxEntry } from '../model/outbox-entry';
 import { toPromptAttachment } from '../model/prompt-attachment';
 import type { ComposerDraftStore } from './composer-draft-store';
@@ -58,6 +59,5 @@ function hasSameSelection(entry: OutboxEntry, { ownerKey, key, revision, draftSe
       composer.revision === revision &&
       sameFact(composer.draftSelection, draftSelection)
     );
-  const chosen = draftSelection.model;
-  return chosen?.providerId === model?.providerId && chosen?.modelId === model?.modelId && draftSelection.thinkingLevel === thinkingLevel;
+  return isSameChoice(draftSelection, { model, thinkingLevel });
 }

@@ -5,7 +5,7 @@ import { workspaceKeyOf } from '../../../../../shared/agent-contract/workspace-k
 import { getWorkspaceLabel } from '../../core/config-labels';
 import type { RuntimeData, WorkspaceData } from '../../core/state';
 import type { Conversation } from './state/conversation';
-import { isAtWork } from './state/conversation';
+import { isAtWork, timeOf } from './state/conversation';
 
 const GROUP_SESSION_LIMIT = 10;
 const DAY_MS = 86_400_000;
@@ -65,8 +65,6 @@ export function connectedPcPlatform({
 }: Pick<RuntimeData, 'availableDevices' | 'runtimeConfig'>): string | undefined {
   return availableDevices.find(({ id }) => id === runtimeConfig.deviceId)?.platform;
 }
-
-const timeOf = ({ updatedAt }: Conversation) => Date.parse(updatedAt) || 0;
 
 /** Of the same age: in the order of their ids, or as they were. */
 function newestFirst(rows: readonly Conversation[], byId = false): readonly Conversation[] {

@@ -31,11 +31,13 @@ export function hoistPinnedConversations(rows: readonly Conversation[], pins: Re
   return [...rows.filter(({ id }) => pins.has(id)), ...rows.filter(({ id }) => !pins.has(id))];
 }
 
+/** Of the last activity; 0 when it is not known. */
+export const timeOf = ({ updatedAt }: Conversation): number => Date.parse(updatedAt) || 0;
+
 /** Newest first, with the pinned rows above the others. */
 export function sortConversations(rows: readonly Conversation[], pins: ReadonlySet<string>): readonly Conversation[] {
-  const time = ({ updatedAt }: Conversation) => Date.parse(updatedAt) || 0;
   return hoistPinnedConversations(
-    [...rows].sort((a, b) => time(b) - time(a)),
+    [...rows].sort((a, b) => timeOf(b) - timeOf(a)),
     pins,
   );
 }

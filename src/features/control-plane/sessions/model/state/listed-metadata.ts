@@ -1,4 +1,5 @@
 // What a list of sessions says about their models and thinking levels, and whether it is newer than what the phone knows.
+import { isSameModel } from '../../../../../../shared/agent-contract/home-defaults';
 import type { ModelSelection } from '../../../../../../shared/agent-contract/mobile-sync/catalog';
 import { fieldsOf, present, textOr } from '../../../../../../lib/json';
 import { entryOf, withEntry } from '../../../../../../lib/records';
@@ -25,10 +26,8 @@ export function parseSessionModelRef(value: unknown): ModelSelection | undefined
 }
 
 /** The very same record when the session has that model already. */
-export function withModel(models: Models, id: string, model: ModelSelection): Models {
-  const known = entryOf(models, id);
-  return known?.providerId === model.providerId && known.modelId === model.modelId ? models : withEntry(models, id, model);
-}
+export const withModel = (models: Models, id: string, model: ModelSelection): Models =>
+  isSameModel(entryOf(models, id), model) ? models : withEntry(models, id, model);
 
 interface ListedMetadata {
   readonly own: Pick<ReadModelData, 'sessionModelById' | 'sessionThinkingById'>;
