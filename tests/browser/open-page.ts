@@ -1,5 +1,4 @@
 // Runs in a page: opens sessions that were kept, on the browser's own storage and without a computer.
-import { workSessionKey } from '../../src/features/control-plane/core/session-target';
 import type { Core } from '../../src/features/control-plane/runtime/core';
 import { createOrvoRuntime } from '../../src/features/control-plane/runtime/create-runtime';
 import { createServices, actionsOf, type Services } from '../../src/features/control-plane/runtime/services';
@@ -7,6 +6,7 @@ import { applyHistoryPage } from '../../src/features/control-plane/sessions/mode
 import { createLiveProjection } from '../../src/features/control-plane/sessions/model/projection/session-projection';
 import { cachedSession } from '../../src/features/control-plane/sessions/model/saved-page';
 import { createDisplaySnapshots } from '../../src/features/control-plane/storage/display-snapshots';
+import { sessionSelection } from '../../src/features/control-plane/storage/model/checkpoint-selections';
 import { clock } from '../../src/platform/clock';
 import { contentCache } from '../../src/platform/content-cache';
 import { connectedSeed } from '../core';
@@ -53,20 +53,18 @@ async function measureOpening(messages: number, rounds: number) {
   const ids = Array.from({ length: rounds }, (_, at) => `s${at}`);
   const first = start();
   const owner = first.core.cacheOwner() ?? '';
-  const places = ids.map((id) => ({ domain: 'session', key: workSessionKey(owner, id) }));
   const sessions = ids.map((id) => cachedSession(applyHistoryPage(createLiveProjection(), longPage(id, messages), 0, 4), {}));
   await first.services.checkpoints.commit(
     owner,
-    places.map((place, at) => ({ ...place, data: sessions[at] })),
+    ids.map((id, at) => ({ ...sessionSelection(id, owner), data: sessions[at] })),
   );
   first.runtime.dispose();
 
   const { runtime, services } = start();
   const took = { open: [] as number[], read: [] as number[] };
-  for (const [at, id] of ids.entries()) {
-    const { domain, key } = places[at] ?? { domain: '', key: '' };
+  for (const id of ids) {
     const before = performance.now();
-    await services.checkpoints.load(owner, domain, key);
+    await services.checkpoints.load(owner, sessionSelection(id, owner));
     const between = performance.now();
     const shown = new Promise<void>((resolve) => {
       const stop = runtime.subscribe(({ activeSessionRows }) => {

@@ -7,7 +7,6 @@ import type { Core, Reading } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import { CHECKPOINT_SELECTIONS } from '../storage/model/checkpoint-selections';
 import type { RefreshOptions } from './conversations';
-import type { SnapshotSelection } from '../storage/model/snapshot-format';
 import { isInReach } from '../connection/model/is-in-reach';
 import { normalizeSessionList, takeAsked, takeList } from './model/list-plan';
 import { hasMoreThanSaved, readSavedRows } from './model/saved-list';
@@ -122,12 +121,11 @@ export function createListReads(core: Core, ask: Ask<'computer' | 'sync' | 'work
       const owner = cacheOwner();
       if (owner === null || read().conversations.length > 0) return;
       const isCurrent = () => cacheOwner() === owner;
-      const load = async ({ domain, key }: SnapshotSelection) => (await ask.checkpoints.load(owner, domain, key))?.data;
       try {
-        const rows = readSavedRows(await load(CHECKPOINT_SELECTIONS.sessionsList));
+        const rows = readSavedRows(await ask.checkpoints.load(owner, CHECKPOINT_SELECTIONS.sessionsList));
         if (rows === null) return;
         await submit([conversations.update(({ conversations: shown }) => (shown.length > 0 ? {} : { conversations: rows }), isCurrent)]);
-        const list = await load(CHECKPOINT_SELECTIONS.syncList);
+        const list = await ask.checkpoints.load(owner, CHECKPOINT_SELECTIONS.syncList);
         await submit([
           conversations.update(
             ({ conversations: shown, hasMoreConversations }) => ({

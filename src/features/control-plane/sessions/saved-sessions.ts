@@ -1,11 +1,10 @@
 // Copies of sessions, which stand there at the next start before the computer has said anything.
 import { entryOf } from '../../../../lib/records';
-import { workSessionKey, workTargetFromSnapshotOwner } from '../core/session-target';
+import { workTargetFromSnapshotOwner } from '../core/session-target';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
+import { deletedSessionSelection, sessionSelection } from '../storage/model/checkpoint-selections';
 import { cachedSession } from './model/saved-page';
-
-const DOMAIN = 'session';
 
 export function createSavedSessions({ domains, read, cacheOwner, log, active }: Core, ask: Ask<'checkpoints'>) {
   return {
@@ -14,14 +13,13 @@ export function createSavedSessions({ domains, read, cacheOwner, log, active }: 
       const owner = cacheOwner();
       if (owner === null || workTargetFromSnapshotOwner(owner, id) === null) return null;
       const { load, save } = ask.checkpoints;
-      const key = workSessionKey(owner, id);
-      const own = await load(owner, DOMAIN, key);
-      if (own !== null) return own.data;
-      if ((await load(owner, 'sync', `deleted:${id}`)) !== null) return null;
+      const own = await load(owner, sessionSelection(id, owner));
+      if (own !== undefined) return own;
+      if ((await load(owner, deletedSessionSelection(id))) !== undefined) return null;
       // Where older versions kept it.
-      const older = await load(owner, DOMAIN, id);
-      if (older !== null) await save(owner, DOMAIN, key, older.data);
-      return older?.data ?? null;
+      const older = await load(owner, sessionSelection(id));
+      if (older !== undefined) await save(owner, sessionSelection(id, owner), older);
+      return older ?? null;
     },
 
     /** Never fails: what is shown stays shown. `label` says in the log what was not kept. */
@@ -31,7 +29,7 @@ export function createSavedSessions({ domains, read, cacheOwner, log, active }: 
       const { sessionModelById, sessionThinkingById } = read();
       const settings = { model: entryOf(sessionModelById, id), thinkingLevel: entryOf(sessionThinkingById, id) };
       try {
-        await ask.checkpoints.save(owner, DOMAIN, workSessionKey(owner, id), cachedSession(projection, settings));
+        await ask.checkpoints.save(owner, sessionSelection(id, owner), cachedSession(projection, settings));
       } catch {
         if (active()) log('probe', `${label}私有缓存持久化失败（本轮未落盘）`, false);
       }

@@ -13,15 +13,12 @@ export function keepSessionMemory({ clock, domains, read, subscribe }: Core, ask
   let looks = 0;
 
   const makeRoom = () => {
-    const held = sessions.protectionSessions();
-    const ids = new Set(held.map(({ sessionId }) => sessionId));
+    const ids = new Set(sessions.listProjectionIds());
     for (const id of known.keys()) if (!ids.has(id)) known.delete(id);
     for (const id of ids) if (!known.has(id)) known.set(id, { bytes: UNMEASURED_BYTES, touched: ++looks });
-    const lively = held.filter(({ optimistic, busy, streaming }) => optimistic || busy || streaming).map(({ sessionId }) => sessionId);
-    const spared = new Set([read().activeSessionId ?? '', ...lively]);
     for (const id of chooseSessionEvictions(
       Array.from(known, ([key, entry]) => ({ id: key, ...entry })),
-      spared,
+      sessions.sessionsInUse(read().activeSessionId),
     )) {
       known.delete(id);
       sessions.deleteSession(id);

@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { connectedSeed, openCore } from '../../../../tests/core';
 import { createCheckpoints } from '../storage/checkpoints/checkpoints';
+import { CHECKPOINT_SELECTIONS } from '../storage/model/checkpoint-selections';
 import { createWorkspaces } from './workspaces';
 
 const shownAt = (path: string) => ({ currentWorkspacePath: path, workspaceRecents: [path], workspaceMeta: {} });
@@ -33,7 +34,7 @@ function open() {
     answers,
     asked,
     workspaces: createWorkspaces(core, { computer, checkpoints, later }),
-    kept: async () => (await checkpoints.load(core.cacheOwner() ?? '', 'workspace', 'display'))?.data,
+    kept: () => checkpoints.load(core.cacheOwner() ?? '', CHECKPOINT_SELECTIONS.workspaceDisplay),
   };
 }
 const refuse = () => {

@@ -131,10 +131,10 @@ export function createWorkspaces(core: Core, ask: Ask<'computer' | 'checkpoints'
         [syncGlobalAux, (data: unknown) => fieldsOf(fieldsOf(data)['data'])['workspace']],
         [syncList, (data: unknown) => fieldsOf(fieldsOf(data)['aux'])['workspace']],
       ] as const;
-      for (const [{ domain, key }, workspaceOf] of copies) {
-        const fact = await ask.checkpoints.load(owner, domain, key).catch(() => null);
+      for (const [copy, workspaceOf] of copies) {
+        const data = await ask.checkpoints.load(owner, copy).catch(() => undefined);
         if (workspace.revision() !== since) return;
-        const kept = readWorkspaceDisplay(workspaceOf(fact?.data));
+        const kept = readWorkspaceDisplay(workspaceOf(data));
         if (kept === null) continue;
         await show(() => kept, since);
         return;

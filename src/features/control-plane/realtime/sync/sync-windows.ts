@@ -52,8 +52,8 @@ export async function syncWindows(
 
   /** Nothing builds on what another run of the computer's program has said. */
   const loadCopy = async (key: string) => {
-    const { domain } = windowSelection(key);
-    const kept = async () => (await checkpoints.load(cacheOwner() ?? '', domain, key).catch(() => null))?.data as CachedWindow | undefined;
+    const kept = () =>
+      checkpoints.load(cacheOwner() ?? '', windowSelection(key)).catch(() => undefined) as Promise<CachedWindow | undefined>;
     const copy = sessions.windowOf(key) ?? (await kept());
     return sameOwner(copy?.owner, bootstrap.owner) ? copy : undefined;
   };

@@ -1,17 +1,18 @@
 // What the phone keeps of the chosen computer for the next start. Facts are named by the computer's owner key.
 import type { Core } from '../../runtime/core';
 import { controlFactProtection } from '../model/checkpoint-selections';
-import { controlSnapshotOwner, type SnapshotManifest } from '../model/snapshot-format';
+import { controlSnapshotOwner, type SnapshotManifest, type SnapshotSelection } from '../model/snapshot-format';
 import type { SnapshotChange, SnapshotCommitOptions } from '../model/snapshot-change';
 import type { SnapshotCheckpointStore } from '../snapshots/snapshot-checkpoint-store';
 import { createCheckpointCoalescer, type CheckpointCoalescer } from './checkpoint-coalescer';
 import { createEventFacts, type EventFacts } from './event-facts';
 
 export interface Checkpoints extends EventFacts, Pick<CheckpointCoalescer<SnapshotManifest>, 'enqueue' | 'flush'> {
-  readonly load: SnapshotCheckpointStore['load'];
+  /** Undefined when there is none. */
+  load(owner: string, fact: SnapshotSelection): Promise<unknown>;
   /** All that is wanted and exists, with the cursor; null before the first commit. */
   readonly loadAll: SnapshotCheckpointStore['loadCheckpointContents'];
-  readonly save: SnapshotCheckpointStore['save'];
+  save(owner: string, fact: SnapshotSelection, data: unknown): Promise<unknown>;
   commit(owner: string, changes: readonly SnapshotChange[], options?: SnapshotCommitOptions): Promise<SnapshotManifest>;
   /** The last commit, as it is on disk. */
   lastCommit(): SnapshotManifest | undefined;
@@ -35,18 +36,16 @@ export function createCheckpoints({ deps, clock, cacheOwner, domains, read, reso
     facts.release();
   });
   const protectFacts = () => {
-    const { activeSessionId } = read();
-    const { protectionSessions, protectedWindows } = domains.sessions;
-    const state = { owner: cacheOwner(), activeSessionId, sessions: protectionSessions(), windows: protectedWindows() };
-    facts.replace(controlFactProtection(state));
+    const { sessionsInUse, protectedWindows } = domains.sessions;
+    facts.replace(controlFactProtection(cacheOwner(), sessionsInUse(read().activeSessionId), protectedWindows()));
   };
   resources.provide('protection', () => protectFacts);
 
   return {
     ...createEventFacts(),
-    load: (owner, ...fact) => store.load(controlSnapshotOwner(owner), ...fact),
+    load: async (owner, { domain, key }) => (await store.load(controlSnapshotOwner(owner), domain, key))?.data,
     loadAll: (owner, ...wanted) => store.loadCheckpointContents(controlSnapshotOwner(owner), ...wanted),
-    save: (owner, ...fact) => store.save(controlSnapshotOwner(owner), ...fact),
+    save: (owner, { domain, key }, data) => store.save(controlSnapshotOwner(owner), domain, key, data),
     commit,
     enqueue: coalescer.enqueue,
     flush: coalescer.flush,

@@ -40,27 +40,17 @@ export interface ProtectedEntry extends SnapshotSelection {
   readonly owner: string;
 }
 
-interface ProtectionState {
-  readonly owner: string | null;
-  readonly activeSessionId: string | null;
-  readonly sessions: readonly {
-    readonly sessionId: string;
-    readonly optimistic: boolean;
-    readonly busy: boolean;
-    readonly streaming: boolean;
-  }[];
-  readonly windows: readonly { readonly sessionId: string; readonly geometryKey: string }[];
-}
-
-/** The lists, the open session, and every session in which something is going on. */
-export function controlFactProtection({ owner, activeSessionId, sessions, windows }: ProtectionState): readonly ProtectedEntry[] {
+/** The lists, and all of the sessions in use. */
+export function controlFactProtection(
+  owner: string | null,
+  inUse: ReadonlySet<string>,
+  windows: readonly { readonly sessionId: string; readonly geometryKey: string }[],
+): readonly ProtectedEntry[] {
   if (!owner) return [];
-  const lively = sessions.filter(({ optimistic, busy, streaming }) => optimistic || busy || streaming);
-  const ids = new Set([...(activeSessionId ? [activeSessionId] : []), ...lively.map(({ sessionId }) => sessionId)]);
   const selections = [
     ...alwaysProtected,
-    ...Array.from(ids, (id) => sessionSelection(id, owner)),
-    ...windows.filter(({ sessionId }) => ids.has(sessionId)).map(({ geometryKey }) => windowSelection(geometryKey)),
+    ...Array.from(inUse, (id) => sessionSelection(id, owner)),
+    ...windows.filter(({ sessionId }) => inUse.has(sessionId)).map(({ geometryKey }) => windowSelection(geometryKey)),
   ];
   return selections.map((selection) => ({ owner: controlSnapshotOwner(owner), ...selection }));
 }

@@ -67,7 +67,7 @@ describe('the session read model', () => {
     });
     await submit(domains.sessions.publishSession('s1', createLiveProjection));
     await submit(domains.workspace.configureHint('/two'));
-    expect(domains.sessions.protectionSessions()).toEqual([{ sessionId: 's1', optimistic: false, busy: false, streaming: false }]);
+    expect(domains.sessions.listProjectionIds()).toEqual(['s1']);
     expect(domains.sessions.readProjection('s1')).toBeDefined();
   });
 });

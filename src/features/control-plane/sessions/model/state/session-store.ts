@@ -118,13 +118,13 @@ export function createSessionStore(pcOwner: () => string | null) {
       previews.set(id, at);
     },
 
-    /** What must not be pruned from memory or disk. */
-    protectionSessions: () =>
-      [...sessions].map(([key, { projection }]) => {
-        const sessionId = idOf(key);
-        const { busy, optimistic, streaming } = projection;
-        return { sessionId, optimistic: optimistic.length > 0, busy, streaming: streaming.size > 0 };
-      }),
+    /** The session on screen, and all in which something goes on: neither memory nor disk gives them up. */
+    sessionsInUse(shownId: string | null): ReadonlySet<string> {
+      const ids = new Set(shownId ? [shownId] : []);
+      for (const [key, { projection }] of sessions)
+        if (projection.busy || projection.optimistic.length > 0 || projection.streaming.size > 0) ids.add(idOf(key));
+      return ids;
+    },
     /** After a break in the stream every session must be fetched again before it counts as complete. */
     markCanonicalViewsDirty() {
       for (const [key, held] of sessions) {
