@@ -14,3 +14,17 @@ it('goes on by itself after something on the line that nobody can read', async (
   expect(phone.state().activeSessionRows.at(-1)).toMatchObject({ kind: 'assistant', streaming: false });
   expect(phone.services().ledger.cursor()?.consumer.status()).toMatchObject({ degraded: false, pending: 0 });
 });
+
+it('opens the line again when its user goes through the history meanwhile', async () => {
+  const { clock, world, phone, resting, open } = await connectedPhone();
+  const [id = '', other = ''] = resting;
+  await open(id);
+  // Nothing is left of what was read of the computer.
+  await clock.advance(150_000);
+  world.faults.add({ delayMs: 1000, times: 1 });
+  world.lines.break();
+  await clock.advance(700);
+  await phone.finish(phone.state().setActiveSession(other, true));
+  await clock.advance(5000);
+  expect(phone.state()).toMatchObject({ realtimeSyncStatus: 'ready', realtimeHealth: 'live' });
+});

@@ -47,7 +47,12 @@ export function createCatchUp(
     starting = undefined;
     return undefined;
   };
-  resources.provide('starting', leave);
+  resources.provide('starting', ({ cause }) => {
+    const isCutOff = starting !== undefined && cause !== 'end';
+    leave();
+    // Whoever opens a session quietly asks for no line, but there must be one.
+    return isCutOff ? () => void start() : undefined;
+  });
   // The start itself changes the protocol, and opens its line after that.
   resources.provide('stream', ({ cause }) => (cause === 'profile' ? undefined : leave()));
 
