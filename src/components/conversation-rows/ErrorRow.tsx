@@ -7,6 +7,7 @@ import { Button } from '../ui/Button';
 import { Chevron } from '../ui/Chevron';
 import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
+import { truncateText } from './formats';
 import { ProblemCard } from './ProblemCard';
 import { providerErrorPresentation } from './provider-error';
 import { rowTexts as texts } from './texts';
@@ -40,7 +41,7 @@ export const ErrorRow = memo(function ErrorRow({ row, onRetry, onRecharge }: Err
       tag={presentation === undefined ? head.tag : fennErrorType}
     >
       <Text variant="line" tone="quiet">
-        {presentation?.body ?? text}
+        {presentation?.body ?? truncateText(text)}
       </Text>
       {presentation !== undefined && <RawMessage id={row.id} text={text} />}
       {cls === 'credits_required' && presentation === undefined
@@ -74,7 +75,7 @@ function RawMessage({ id, text }: { readonly id: string; readonly text: string }
       {open && (
         <View style={styles.raw}>
           <Text variant="caption" tone="quiet" selectable style={styles.mono}>
-            {text}
+            {truncateText(text)}
           </Text>
         </View>
       )}
