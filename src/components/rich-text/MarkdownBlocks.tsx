@@ -11,12 +11,21 @@ import { pictureName } from './picture-name';
 import { FileName } from './FileName';
 import { TableBlock } from './TableBlock';
 
-/** One below the other. A block is known by place and kind alone, so that it grows instead of being built anew. */
-export function MarkdownBlocks({ blocks }: { readonly blocks: readonly Block[] }) {
-  return blocks.map((block, index) => <BlockView key={`${block.kind}${index}`} block={block} />);
+/** What is nested deeper moves no further to the right: there would be no room left for its words. */
+const DEEPEST = 6;
+
+interface MarkdownBlocksProps {
+  readonly blocks: readonly Block[];
+  /** In so many lists and quotes. */
+  readonly depth?: number;
 }
 
-const BlockView = memo(function BlockView({ block }: { readonly block: Block }): ReactNode {
+/** One below the other. A block is known by place and kind alone, so that it grows instead of being built anew. */
+export function MarkdownBlocks({ blocks, depth = 0 }: MarkdownBlocksProps) {
+  return blocks.map((block, index) => <BlockView key={`${block.kind}${index}`} block={block} depth={depth} />);
+}
+
+const BlockView = memo(function BlockView({ block, depth }: { readonly block: Block; readonly depth: number }): ReactNode {
   const styles = useStyles();
   switch (block.kind) {
     case 'paragraph':
@@ -36,16 +45,16 @@ const BlockView = memo(function BlockView({ block }: { readonly block: Block }):
       return <CodeBlock text={block.text} />;
     case 'list':
       return (
-        <View role="list" style={styles.list}>
+        <View role="list" style={[styles.list, depth >= DEEPEST && styles.back]}>
           {block.items.map((item, index) => (
-            <ListItemView key={index} item={item} sign={block.first === undefined ? '•' : `${block.first + index}.`} />
+            <ListItemView key={index} item={item} depth={depth + 1} sign={block.first === undefined ? '•' : `${block.first + index}.`} />
           ))}
         </View>
       );
     case 'quote':
       return (
-        <View style={styles.quote}>
-          <MarkdownBlocks blocks={block.blocks} />
+        <View style={depth < DEEPEST && styles.quote}>
+          <MarkdownBlocks blocks={block.blocks} depth={depth + 1} />
         </View>
       );
     case 'table':
@@ -74,7 +83,13 @@ function Paragraph({ content }: { readonly content: readonly Inline[] }) {
   });
 }
 
-const ListItemView = memo(function ListItemView({ item, sign }: { readonly item: ListItem; readonly sign: string }) {
+interface ListItemViewProps {
+  readonly item: ListItem;
+  readonly sign: string;
+  readonly depth: number;
+}
+
+const ListItemView = memo(function ListItemView({ item, sign, depth }: ListItemViewProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   return (
@@ -89,7 +104,7 @@ const ListItemView = memo(function ListItemView({ item, sign }: { readonly item:
         </View>
       )}
       <View style={styles.fill}>
-        <MarkdownBlocks blocks={item.blocks} />
+        <MarkdownBlocks blocks={item.blocks} depth={depth} />
       </View>
     </View>
   );
@@ -99,6 +114,7 @@ const useStyles = makeStyles(({ colors, spacing, radius }) => ({
   heading: { marginTop: 6, fontWeight: '600' },
   strong: { fontWeight: '700' },
   list: { gap: spacing.xs },
+  back: { marginLeft: -(spacing.lg + spacing.sm) },
   item: { flexDirection: 'row', gap: spacing.sm },
   sign: { minWidth: spacing.lg, textAlign: 'right', fontVariant: ['tabular-nums'] },
   tick: { height: 23, justifyContent: 'center' },

@@ -1,9 +1,10 @@
-import { ScrollView, useWindowDimensions, View } from 'react-native';
+import { memo } from 'react';
+import { ScrollView, useWindowDimensions, View, type TextStyle } from 'react-native';
 import { makeStyles } from '../../theme/make-styles';
 import { Text } from '../ui/Text';
 import { columnWidths } from './column-widths';
 import { InlineText } from './InlineText';
-import type { Block } from './parse-markdown';
+import type { Block, Inline } from './parse-markdown';
 
 const LETTER = 13;
 const GAP = 12;
@@ -18,19 +19,7 @@ export function TableBlock({ align, rows }: Extract<Block, { kind: 'table' }>) {
         {rows.map((cells, at) => (
           <View key={at} role="row" style={styles.row}>
             {cells.map((content, column) => (
-              <View
-                key={column}
-                role={at === 0 ? 'columnheader' : 'cell'}
-                style={[styles.cell, at === 0 && styles.head, { width: widths[column] }]}
-              >
-                <Text
-                  variant={at === 0 ? 'caption' : 'line'}
-                  tone={at === 0 ? 'quiet' : 'plain'}
-                  style={[at === 0 && styles.title, { textAlign: align[column] }]}
-                >
-                  <InlineText content={content} />
-                </Text>
-              </View>
+              <Cell key={column} content={content} width={widths[column] ?? 0} align={align[column]} isHead={at === 0} />
             ))}
           </View>
         ))}
@@ -38,6 +27,25 @@ export function TableBlock({ align, rows }: Extract<Block, { kind: 'table' }>) {
     </ScrollView>
   );
 }
+
+interface CellProps {
+  readonly content: readonly Inline[];
+  readonly width: number;
+  readonly align: TextStyle['textAlign'];
+  readonly isHead: boolean;
+}
+
+/** A table grows row by row: what stands already is not drawn again. */
+const Cell = memo(function Cell({ content, width, align, isHead }: CellProps) {
+  const styles = useStyles();
+  return (
+    <View role={isHead ? 'columnheader' : 'cell'} style={[styles.cell, isHead && styles.head, { width }]}>
+      <Text variant={isHead ? 'caption' : 'line'} tone={isHead ? 'quiet' : 'plain'} style={[isHead && styles.title, { textAlign: align }]}>
+        <InlineText content={content} />
+      </Text>
+    </View>
+  );
+});
 
 const useStyles = makeStyles(() => ({
   block: { flexGrow: 0 },
