@@ -55,7 +55,7 @@ function ActionsKey({ isLeft, onPress }: { readonly isLeft: boolean; readonly on
       }}
       style={[styles.key, isLeft && styles.left, isFocused && styles.seen]}
     >
-      <Icon name="list" size={16} color={colors.text1} />
+      {isFocused && <Icon name="list" size={16} color={colors.text1} />}
     </Pressable>
   );
 }
