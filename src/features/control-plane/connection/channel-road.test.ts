@@ -44,6 +44,17 @@ it('talks to the computer over a data channel, goes on through the tunnel when t
   expect(clock.pending()).toBe(0);
 });
 
+it('comes back with a new ticket when the computer has forgotten the old one', async () => {
+  const { clock, phone, road, computer } = await onTheWay();
+  computer.engine.revokeTickets();
+  computer.direct.cut();
+  await clock.advance(5000);
+  expect(road()).toBe('tunnel unknown connected live');
+  await clock.advance(320_000);
+  expect(road()).toBe('webrtc direct connected live');
+  phone.host.dispose();
+});
+
 it('leaves a relay for a direct line as soon as there is one, and never for the tunnel', async () => {
   const { clock, phone, road, roads, computer } = await onTheWay((world) => (world.computer('pc-studio').terrain.route = 'relay'));
   expect(road()).toBe('webrtc relay connected live');

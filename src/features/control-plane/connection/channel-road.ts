@@ -71,6 +71,9 @@ export function createChannelRoad(core: Core, ask: Ask<'phone' | 'link', 'transp
           winner = 'new';
           return true;
         },
+        refused() {
+          deps.lanTickets.refused(ticket.ticket);
+        },
         mark(mark) {
           if (isCurrent()) deps.timing[mark] = clock.wall();
         },
@@ -81,8 +84,9 @@ export function createChannelRoad(core: Core, ask: Ask<'phone' | 'link', 'transp
       };
       // Nobody may ask for it any more when a better road or another attempt has taken over.
       for (const end of [signal, race.signal]) end.addEventListener('abort', close);
-      const proof = limit.child([], DEFAULT_REQUEST_TIMEOUT_MS);
+      let proof: RequestBudget | undefined;
       try {
+        proof = limit.child([], DEFAULT_REQUEST_TIMEOUT_MS);
         deps.timing.rtcHealthStartedAt = clock.wall();
         const bootstrap = await inUse.prove(transport, proof);
         deps.timing.rtcHealthAt = clock.wall();
@@ -94,7 +98,7 @@ export function createChannelRoad(core: Core, ask: Ask<'phone' | 'link', 'transp
         close();
         throw error;
       } finally {
-        proof.dispose();
+        proof?.dispose();
       }
     };
 

@@ -34,13 +34,15 @@ it('reaches the computer over the local network, and through the tunnel within o
 });
 
 it('has its ticket renewed once for all calls that were refused, and leaves when the computer gives none', async () => {
-  const { world, phone, list, asked } = await atHome();
+  const { clock, world, phone, list, asked } = await atHome();
   const { lanTicket } = phone.state();
   world.computer('pc-studio').engine.revokeTickets();
   const results = await Promise.all([list(), list(), list()]);
   expect(results.map((result) => result?.status)).toEqual(['fulfilled', 'fulfilled', 'fulfilled']);
   expect([asked('/auth/lan/renew', 'lan'), phone.state().transportMode]).toEqual([1, 'tunnel']);
-  expect(lanTicket).not.toBeNull();
+  // It comes back with a new one.
+  await clock.advance(320_000);
+  expect([phone.state().transportMode, phone.state().lanTicket === lanTicket]).toEqual(['lan-direct', false]);
   phone.host.dispose();
 });
 

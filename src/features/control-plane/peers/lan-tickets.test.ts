@@ -78,7 +78,7 @@ it('renews a ticket at the computer itself, and says why the cloud gave none', a
   expect(phone.saved.lan).toMatchObject({ ...renewed, expiresAtMs: clock.wall() + 82_800_000 });
   expect(await tickets.renew(phone.cloud.boundedFetch, lanOrigin, 'another')).toBeNull();
   engine.revokeTickets();
-  expect(await tickets.renew(phone.cloud.boundedFetch, lanOrigin, renewed?.ticket ?? '')).toBeNull();
+  expect([await tickets.renew(phone.cloud.boundedFetch, lanOrigin, renewed?.ticket ?? ''), phone.saved.lan]).toEqual([null, null]);
   world.faults.add({ path: '/auth/lan/ticket', answer: { status: 502 } });
   expect(await tickets.obtain({ ...access, accountId: 'somebody else' })).toBeNull();
   expect(phone.lines).toEqual(['ticket LAN/P2P 取票失败 HTTP 502']);

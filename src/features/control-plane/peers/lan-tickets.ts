@@ -53,6 +53,10 @@ export function createLanTickets({ clock, storage, log }: LanTicketsDeps) {
     });
   };
 
+  const refused = (ticket: string) => {
+    if (session?.ticket === ticket) save(null);
+  };
+
   const load = async (): Promise<void> => {
     const { forgotten } = episode;
     if (session !== undefined) return;
@@ -111,6 +115,9 @@ export function createLanTickets({ clock, storage, log }: LanTicketsDeps) {
       }
     },
 
+    /** The computer does not take this one any more: whoever needs a ticket next gets a new one. */
+    refused,
+
     /** The computer at this address exchanges a ticket for a new one; null when it does not. */
     async renew(
       send: CloudTransport['boundedFetch'],
@@ -125,6 +132,7 @@ export function createLanTickets({ clock, storage, log }: LanTicketsDeps) {
         budget = budgetFor(REQUEST_LIMIT_MS, [signal], parent);
         const request = { method: 'POST', headers: { Authorization: `Bearer ${used}` }, signal: budget.signal };
         const { status, text } = await send(`${lanBaseUrl}/agent/auth/lan/renew`, request, budget.remaining());
+        if (status === 401 || status === 403) refused(used);
         if (status < 200 || status > 299) return null;
         const ticket = textOr(fieldsOf(JSON.parse(text))['access_token'], '').trim();
         if (ticket === '') return null;

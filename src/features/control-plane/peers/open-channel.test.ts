@@ -38,6 +38,24 @@ it('opens a channel and learns from the answer what the computer can do', async 
   expect(await relayed).toMatchObject({ isRelayed: true, isDirect: false });
 });
 
+it('is content with one channel where the phone cannot open a second', async () => {
+  const clock = createManualClock();
+  const world = createWorld({ clock, random: createSeededRandom(1), chores: 0 });
+  const create = async () => {
+    const connection = await world.peerConnections.create([]);
+    const createChannel = (label: string) => {
+      if (label !== 'orvo') throw new Error('no more channels');
+      return connection.createChannel(label);
+    };
+    return Object.assign(Object.create(connection) as PeerConnection, { createChannel });
+  };
+  const phone = await pickUpDirectPhone({ world, clock, connections: { create } });
+  const { ticket = '' } = (await phone.tickets.obtain(phone.access)) ?? {};
+  const opening = phone.openChannel(phone.access, { ticket, signal: new AbortController().signal });
+  await clock.advance(1000);
+  expect((await opening)?.isOpen).toBe(true);
+});
+
 type Scene = Awaited<ReturnType<typeof begin>>;
 
 describe('answers null and leaves nothing open when', () => {

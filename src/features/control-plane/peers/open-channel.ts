@@ -14,7 +14,7 @@ import type { LogTransportEvent } from '../diagnostics/transport-log';
 import type { StartupMark } from '../runtime/startup-timing';
 import { noteRemote, type ChannelAttempt } from './channel-attempt';
 import type { CloudAccess } from './cloud-access';
-import { exchangeOffer, overCloud, RTC_BULK_CHANNEL, type Exchange, type SendSignal } from './exchange-offer';
+import { exchangeOffer, overCloud, RTC_BULK_CHANNEL, TICKET_REFUSED, type Exchange, type SendSignal } from './exchange-offer';
 import type { HeartbeatPace } from './heartbeat';
 import { prepareOffer } from './prepare-offer';
 import { trickle, type TrickleUpdate } from './trickle';
@@ -35,6 +35,8 @@ interface OpenChannelOptions extends Pick<ChannelAttempt, 'ticket'> {
   readonly pace?: Partial<HeartbeatPace>;
   /** Asked when the computer has answered; false when another road has been taken meanwhile. */
   readonly acceptAnswer?: () => boolean;
+  /** The computer does not take the ticket. */
+  readonly refused?: () => void;
   readonly mark?: (mark: StartupMark) => void;
 }
 
@@ -69,7 +71,7 @@ export function createOpenChannel(deps: OpenChannelDeps): OpenChannel {
     }
   }
 
-  return async (access, { ticket, signal, pace, acceptAnswer, mark = () => undefined }) => {
+  return async (access, { ticket, signal, pace, acceptAnswer, refused, mark = () => undefined }) => {
     const budget = new RequestBudget(clock, RTC_ATTEMPT_MAX_MS, [signal]);
     const search = new AbortController();
     const endOpening = () => {
@@ -120,7 +122,11 @@ export function createOpenChannel(deps: OpenChannelDeps): OpenChannel {
       attempt.pair = pair;
       mark('rtcPairAt');
       if (requestChunkCaps !== null && answer['rtc_bulk_channel'] === RTC_BULK_CHANNEL) {
-        transport.attachBulkChannel(connection.createChannel(RTC_BULK_CHANNEL));
+        try {
+          transport.attachBulkChannel(connection.createChannel(RTC_BULK_CHANNEL));
+        } catch {
+          // Uploads take the main channel.
+        }
       }
       if (pair !== null) log('dc', `候选对 ${pair.text}${transport.isRelayed ? '（TURN中继，非直连）' : ''}`, true);
       budget.remaining();
@@ -134,6 +140,7 @@ export function createOpenChannel(deps: OpenChannelDeps): OpenChannel {
       return await open();
     } catch (error) {
       failure = error;
+      if (messageOf(error) === TICKET_REFUSED) refused?.();
       search.abort();
       transport?.close();
       attempt.connection?.close();

@@ -36,6 +36,7 @@ export function createTurnCredentials({ clock, storage, log }: TurnDeps) {
       const scope = scopeOf(access);
       if (session === undefined) {
         const saved = await budget.run(() => storage.loadTurnSession().catch(() => null));
+        if (forgotten !== before) return null;
         session ??= saved;
       }
       if (session?.scope === scope && session.expiresAtMs > clock.wall()) return session.creds;
