@@ -3,6 +3,7 @@ import { Button } from '../../src/components/ui/Button';
 import { Icon } from '../../src/components/ui/Icon';
 import { iconShapes, type IconName } from '../../src/components/ui/icon-shapes';
 import { ListRow } from '../../src/components/ui/ListRow';
+import { NoteBox } from '../../src/components/ui/NoteBox';
 import { ScreenState } from '../../src/components/ui/ScreenState';
 import { Spinner } from '../../src/components/ui/Spinner';
 import { Text } from '../../src/components/ui/Text';
@@ -40,6 +41,11 @@ export function UiKit() {
         <Button kind="danger" label="退出" onPress={nothing} />
         <Spinner />
       </View>
+      <NoteBox kind="ok" text="验证码已发送" />
+      <NoteBox kind="notice" text="订单正在处理，请稍候" />
+      <NoteBox kind="error" text="订单状态查询中断" hint="若已完成支付，余额稍后会更新。">
+        <Button kind="secondary" size="small" label="重试" onPress={nothing} />
+      </NoteBox>
       <TextField label="手机号" icon="smartphone" placeholder="请输入 11 位手机号" />
       <View style={styles.group}>
         <ListRow first icon="monitor" title="书房的电脑" subtitle="macOS · 在线" onPress={nothing} selected />

@@ -3,13 +3,14 @@ import { useStore } from 'zustand';
 import { appState } from '../../platform/app-state';
 import { clock } from '../../platform/clock';
 import { useApp, useCore } from '../shell/app-core';
+import { NoteBox } from '../ui/NoteBox';
 import { PaymentOrderLookup } from './PaymentOrderLookup';
-import { PollStopped } from './PollStopped';
 import { ProductPicker } from './ProductPicker';
 import { QrPaymentPanel } from './QrPaymentPanel';
 import { createRecharge } from './recharge';
 import { RechargePage } from './RechargePage';
 import { SuccessPanel } from './SuccessPanel';
+import { rechargeTexts as texts } from './texts';
 
 /** Buying credits by a code that a payment app reads. */
 export function QrRecharge({ onBack }: { readonly onBack: () => void }) {
@@ -32,7 +33,9 @@ export function QrRecharge({ onBack }: { readonly onBack: () => void }) {
       ) : (
         <>
           {lookup}
-          {phase === 'qr' && pollError !== null && <PollStopped reason={pollError} />}
+          {phase === 'qr' && pollError !== null && (
+            <NoteBox role="alert" kind="error" text={texts.stopped(pollError)} hint={texts.stoppedHint} />
+          )}
           {phase === 'qr' ? (
             <QrPaymentPanel
               order={order}

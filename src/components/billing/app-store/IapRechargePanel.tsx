@@ -3,6 +3,7 @@ import type { PurchaseStore } from '../../../platform/purchases/port';
 import { makeStyles } from '../../../theme/make-styles';
 import { useApp, useCore } from '../../shell/app-core';
 import { Button } from '../../ui/Button';
+import { NoteBox } from '../../ui/NoteBox';
 import { PackPicker } from '../PackPicker';
 import { PaymentOrderLookup } from '../PaymentOrderLookup';
 import { RechargePage } from '../RechargePage';
@@ -10,7 +11,6 @@ import { SuccessPanel } from '../SuccessPanel';
 import { appStoreTexts as texts, rechargeTexts } from '../texts';
 import { createCreditService } from './credit-service';
 import { createIapRechargeController, initialIapPanelState, type IapRechargeController } from './iap-recharge';
-import { PurchaseNote } from './PurchaseNote';
 
 /** Buying credits where the App Store takes the money. */
 export function IapRechargePanel({ createStore, onBack }: { readonly createStore: () => PurchaseStore; readonly onBack: () => void }) {
@@ -30,10 +30,11 @@ export function IapRechargePanel({ createStore, onBack }: { readonly createStore
 
   const { phase, loading, busy, error, retryable, notice, rows, selectedProductId, balance, credited, reviewOrderId } = state;
   const selected = rows.find(({ id }) => id === selectedProductId) ?? null;
-  const retry = retryable && busy === null ? () => void controller.current?.retry() : null;
+  const canRetry = retryable && busy === null;
+  const retry = () => void controller.current?.retry();
   return (
     <RechargePage onBack={onBack}>
-      {notice !== null && <PurchaseNote kind="notice" text={notice} onRetry={null} />}
+      {notice !== null && <NoteBox role="alert" kind="notice" text={notice} />}
       {phase === 'done' ? (
         <SuccessPanel
           creditedPoints={credited}
@@ -52,9 +53,13 @@ export function IapRechargePanel({ createStore, onBack }: { readonly createStore
             loading={loading}
             error={rows.length === 0 ? error : null}
             onChoose={({ id }) => controller.current?.select(id)}
-            onRetry={retry}
+            onRetry={canRetry ? retry : null}
           />
-          {error !== null && rows.length > 0 && <PurchaseNote kind="error" text={error} onRetry={retry} />}
+          {error !== null && rows.length > 0 && (
+            <NoteBox role="alert" kind="error" text={error}>
+              {canRetry && <Button kind="secondary" size="small" label={rechargeTexts.retry} onPress={retry} />}
+            </NoteBox>
+          )}
           <Button
             label={busy ?? (selected === null ? rechargeTexts.chooseFirst : texts.buy(selected.price))}
             busy={busy !== null}
