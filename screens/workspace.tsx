@@ -1,3 +1,1 @@
-import { lazyPage } from '../src/components/shell/lazy-page';
-
-export default lazyPage(async () => (await import('../src/components/workspace/WorkspaceScreen')).WorkspaceScreen);
+export { WorkspacePage as default } from '../src/components/workspace/WorkspacePage';

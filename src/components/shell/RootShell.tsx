@@ -12,16 +12,17 @@ import { ConversationPage } from '../conversation/ConversationPage';
 import { computerList } from '../profile/computer-list';
 import { GlobalHealthSource } from '../status/GlobalHealthSource';
 import { StatusHost } from '../status/StatusHost';
+import { WorkspacePage } from '../workspace/WorkspacePage';
 import { DeviceSelectionGate } from './DeviceSelectionGate';
 import { openFailureHistory, websiteUrl } from './open';
 import { useRootRightBack } from './use-edge-back';
 import { useUiForensics } from './use-ui-forensics';
 
-/** Until the first screen stands, this would only hold it up; afterwards it makes a conversation open at once. */
+/** Until the first screen stands, these would only hold it up; afterwards they open at once, also without a network. */
 const PRELOAD_AFTER_MS = 1000;
 const preload = () =>
   clock.schedule(() => {
-    void ConversationPage.load();
+    for (const page of [ConversationPage, WorkspacePage]) page.load().catch(() => undefined);
   }, PRELOAD_AFTER_MS);
 
 const OwnFailureHistory = lazy(() => import('../diagnostics/OwnFailureHistory'));

@@ -1,6 +1,11 @@
+import { Stack } from 'expo-router';
 import { useLayoutEffect, useState, type ComponentType } from 'react';
 import { View } from 'react-native';
 import { makeStyles } from '../../theme/make-styles';
+import { ScreenState } from '../ui/ScreenState';
+import { shellTexts } from './texts';
+import { TitledPage } from './TitledPage';
+import { useSafeBack } from './use-safe-back';
 
 /**
  * A page whose script stays out of the way until it is opened or loaded ahead. What is there draws at once: React's own way to wait
@@ -12,24 +17,43 @@ export function lazyPage(read: () => Promise<ComponentType>) {
 
   function LazyPage() {
     const [Page, show] = useState(() => page);
+    const [isMissing, setMissing] = useState(false);
     useLayoutEffect(() => {
-      if (page !== undefined) return;
+      if (page !== undefined || isMissing) return;
       load().then(
         (loaded) => {
           show(() => loaded);
         },
-        (error: unknown) => {
-          show(() => {
-            throw error;
-          });
+        () => {
+          setMissing(true);
         },
       );
-    }, []);
-    return Page === undefined ? <Nothing /> : <Page />;
+    }, [isMissing]);
+    if (Page !== undefined) return <Page />;
+    if (!isMissing) return <Nothing />;
+    return (
+      <Missing
+        onRetry={() => {
+          setMissing(false);
+        }}
+      />
+    );
   }
   return Object.assign(LazyPage, { load });
 }
 
 const Nothing = () => <View style={useStyles().page} />;
+
+const { title, details, retry } = shellTexts.missing;
+
+/** A browser without a network cannot fetch the script. */
+function Missing({ onRetry }: { readonly onRetry: () => void }) {
+  return (
+    <TitledPage title="" onBack={useSafeBack()}>
+      <Stack.Screen options={{ headerShown: false }} />
+      <ScreenState kind="error" title={title} details={details} action={{ label: retry, onPress: onRetry }} />
+    </TitledPage>
+  );
+}
 
 const useStyles = makeStyles(({ colors }) => ({ page: { flex: 1, backgroundColor: colors.bgBase } }));
