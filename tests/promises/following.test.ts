@@ -46,3 +46,20 @@ it.each([
   const fresh = applyHistoryPage(createLiveProjection(), reading, clock.wall());
   expect(phone.state().activeSessionRows).toEqual(projectChatRows(fresh, EMPTY_ROW_CACHE).rows);
 });
+
+it('an answer goes on growing for whoever opens its session from the history', async () => {
+  const { clock, phone, computer, resting, open } = await connectedPhone();
+  const [id = '', other = ''] = resting;
+  await open(id);
+  await open(other);
+  await computer.otherDevice.send(id, '详细说说');
+  await clock.advance(2000);
+  await phone.finish(phone.state().setActiveSession(id, true));
+  const lengths: number[] = [];
+  for (let second = 0; second < 4; second++) {
+    await clock.advance(1000);
+    const last = phone.state().activeSessionRows.at(-1);
+    lengths.push(last?.kind === 'assistant' ? last.text.length : 0);
+  }
+  expect(new Set(lengths).size).toBe(4);
+});

@@ -70,9 +70,11 @@ export function createConversations(core: Core, ask: Ask<'link' | 'computer' | '
   /** The session that was opened last without being read. */
   let unread: string | null = null;
   const readIfBehind = () => {
-    const { activeSessionId: id, realtimeSyncStatus } = read();
-    if (id === null || id !== unread || realtimeSyncStatus !== 'ready' || !isInReach(read()) || !gates.isForeground() || !isBehind(id))
-      return;
+    const { activeSessionId: id, realtimeSyncStatus, conversations } = read();
+    if (id === null || id !== unread || realtimeSyncStatus !== 'ready' || !isInReach(read()) || !gates.isForeground()) return;
+    // An answer that grows is told on the session's own line.
+    if (conversations.some((row) => row.id === id && row.status === 'running')) ask.later.catchUp.start();
+    if (!isBehind(id)) return;
     void refreshConversation(id).then((isRead) => {
       if (isRead && unread === id) unread = null;
     });
@@ -89,7 +91,7 @@ export function createConversations(core: Core, ask: Ask<'link' | 'computer' | '
     primeSessionFromCache,
     readAgain: again.readAgain,
 
-    /** Null leaves the open one. Quietly: what is saved, without a line of its own, and read only if it is out of date. */
+    /** Null leaves the open one. Quietly: what is saved; read only if it is out of date, with a line of its own once it works. */
     async open(id: string | null, quiet = false): Promise<void> {
       const [owner, login] = [cacheOwner(), authentication.read()];
       const isCurrent = () => active() && owner === cacheOwner() && login === authentication.read();
