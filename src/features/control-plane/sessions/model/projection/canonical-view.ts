@@ -114,8 +114,13 @@ function readItem(value: unknown): ViewItem | undefined {
     : { ordinal, contentVersion, streaming: streaming === true, message };
 }
 
+/** An input is looked at from several sides, and its items are read with care only once. */
+const readItems = new WeakMap<ViewInput, readonly ViewItem[]>();
+
 export function viewItemsOf(input: ViewInput): readonly ViewItem[] {
-  return readList(input['items'], readItem);
+  const items = readItems.get(input) ?? readList(input['items'], readItem);
+  readItems.set(input, items);
+  return items;
 }
 
 export function orderedView({ items }: CanonicalView): readonly ViewItem[] {

@@ -2,8 +2,8 @@
 // replaces the messages of a projection that an older engine feeds.
 import { setEntry } from '../../../../../../lib/growing-map';
 import { present } from '../../../../../../lib/json';
-import { applySessionView, materializeView } from './apply-view';
-import { emptyView, oldestOf, viewItemsOf } from './canonical-view';
+import { materializeView } from './apply-view';
+import { emptyView, oldestOf, reduceView, viewItemsOf } from './canonical-view';
 import { NEVER_ENDED } from './events/turn-events';
 import { historyMarkers } from './history-markers';
 import { joinMarkers, type Marker } from './marker';
@@ -22,6 +22,7 @@ import {
 import type { Message, SubagentRecord, ToolRecord } from './session-records';
 import { messageText } from './session-text';
 import { bubbleEntryId, mergeMarkers, placeFromEnd, type Timeline, type TimelineEntry } from './timeline';
+import { rememberFirstIds } from './upsert-message';
 
 /** The ended calls, with those question calls that a page shows as ended. */
 function historicalAskTerminals(projection: SessionProjection, { tools, messages }: SessionPage): ReadonlySet<string> {
@@ -156,24 +157,25 @@ function applyLegacyPage(projection: SessionProjection, page: SessionPage, now: 
 export function applyHistoryPage(projection: SessionProjection, received: object, now: number, count = 1): SessionProjection {
   const page = readSessionPage(received);
   if (page.view === undefined) return projection.canonicalView?.ready === true ? projection : applyLegacyPage(projection, page, now, count);
-  const viewed = applySessionView(projection, page.view, now);
-  const view = viewed.canonicalView ?? emptyView();
+  const view = reduceView(projection.canonicalView ?? emptyView(), page.view);
   const oldest = oldestOf(view.items.values());
-  const messages = [...view.items.values()].map(({ message }) => message);
+  const messages = Array.from(view.items.values(), ({ message }) => message);
   // What was said between messages goes with them when they lie beyond a gap.
   const start =
     oldestOf(projection.canonicalView?.items.values() ?? []) < oldest ? Math.min(...messages.map(({ createdAt }) => createdAt)) : 0;
-  const markers = new Map([...viewed.markers].filter(([, { ts }]) => ts >= start));
-  const known: SessionPage = { ...page, messages };
-  const terminals = historicalAskTerminals(viewed, known);
-  const tools = mergeTools(viewed, known, terminals);
+  const markers = new Map([...projection.markers].filter(([, { ts }]) => ts >= start));
+  const known = { ...projection, messages: new Map(messages.map((message) => [message.id, message])) };
+  const terminals = historicalAskTerminals(known, page);
+  const tools = mergeTools(known, page, terminals);
+  const { busy } = view.ready ? view : projection;
   const next: SessionProjection = {
-    ...viewed,
+    ...projection,
     tools,
-    pendingInteractions: stillPending(viewed, tools),
-    subagents: mergeSubagents(viewed, known),
+    pendingInteractions: stillPending({ ...projection, busy }, tools),
+    subagents: mergeSubagents(projection, page),
     toolTerminalKeys: terminals,
     markers: joinMarkers(markers, historyMarkers(page, messages)),
+    firstIds: rememberFirstIds(projection, messages),
     historyCursor: oldestOf(viewItemsOf(page.view)) <= oldest ? (page.nextCursor ?? null) : projection.historyCursor,
     loadedHistoryPages: count,
   };
