@@ -49,8 +49,7 @@ async function startApp(settings: Required<Surroundings>['settings'], computerId
   await getState().refreshConversation(sessionId);
   host.store.subscribe(({ activeSessionRows: rows }, before) => {
     if (rows === before.activeSessionRows) return;
-    const known = new Set(before.activeSessionRows);
-    figures.rows = Math.max(figures.rows, rows.filter((row) => !known.has(row)).length);
+    figures.rows = Math.max(figures.rows, rows.filter((row, at) => row !== before.activeSessionRows[at]).length);
     const last = rows.at(-1);
     if (last?.kind === 'assistant') figures.text = last.text;
   });
@@ -73,13 +72,14 @@ async function startBare(engine: string, sessionId: string): Promise<void> {
       if (last?.kind === 'assistant') figures.text = last.text;
     },
   });
-  const { body } = await fetch(`${engine}/agent/events`);
-  const reader = body?.pipeThrough(new TextDecoderStream()).getReader();
+  const reader = (await fetch(`${engine}/agent/events`)).body?.getReader();
+  // A stream that is piped through its decoder would cost more than the rows.
+  const decoder = new TextDecoder();
   const follow = async () => {
     for (;;) {
       const next = await reader?.read();
       if (next === undefined || next.done) return;
-      parser.feed(next.value);
+      parser.feed(decoder.decode(next.value, { stream: true }));
     }
   };
   void follow();
