@@ -63,18 +63,18 @@ async function play(seed: number): Promise<Iterable<ResyncReason>> {
       const event = `${identity.boot}:${identity.seq}`;
       promise(!begun.has(event), `${event} has its effect once`);
       begun.add(event);
-      return effect('state', event, faults.failingForGood, identity.signal);
+      return effect('state', event, faults.failingForGood, identity.isWanted);
     },
   };
   const facts: EventSink = {
     id: 'facts',
     idempotent: true,
-    apply: (_frame, { boot, seq, signal }) => effect('facts', `${boot}:${seq}`, faults.failing, signal),
+    apply: (_frame, { boot, seq, isWanted }) => effect('facts', `${boot}:${seq}`, faults.failing, isWanted),
   };
-  const effect = (id: string, event: string, failing: number, signal: AbortSignal) => {
+  const effect = (id: string, event: string, failing: number, isWanted: () => boolean) => {
     const happen = () => {
       if (chance(failing)) throw new Error('failed');
-      if (!signal.aborted) effects.set(event, (effects.get(event) ?? new Set()).add(id));
+      if (isWanted()) effects.set(event, (effects.get(event) ?? new Set()).add(id));
     };
     return chance(faults.slow) ? pause(30).then(happen) : happen();
   };

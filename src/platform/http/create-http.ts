@@ -40,20 +40,29 @@ interface HttpOptions {
   readonly checkLength?: boolean;
 }
 
-/** The result of `work`; the signal's reason once it aborts; a `TypeError` for any other failure. */
-function unlessAborted<T>(signal: AbortSignal | undefined, work: Promise<T>): Promise<T> {
-  return new Promise((resolve, reject) => {
-    const leave = () => {
-      if (signal !== undefined) reject(reasonOf(signal));
-    };
-    signal?.addEventListener('abort', leave, { once: true });
-    work
-      .then(resolve, (error: unknown) => {
-        if (signal?.aborted === true) leave();
-        else reject(error instanceof TypeError ? error : new TypeError('network_failed', { cause: error }));
-      })
-      .finally(() => signal?.removeEventListener('abort', leave));
-  });
+/** For waits that follow each other: an open line waits for thousands of pieces, and listens to its signal once. */
+function unlessAborted(signal: AbortSignal | undefined) {
+  let leave = () => undefined as void;
+  const abort = () => {
+    leave();
+  };
+  signal?.addEventListener('abort', abort, { once: true });
+  return {
+    /** The result of `work`; the signal's reason once it aborts; a `TypeError` for any other failure. */
+    take: <T>(work: Promise<T>): Promise<T> =>
+      new Promise((resolve, reject) => {
+        leave = () => {
+          reject(reasonOf(signal));
+        };
+        work.then(resolve, (error: unknown) => {
+          if (signal?.aborted === true) leave();
+          else reject(error instanceof TypeError ? error : new TypeError('network_failed', { cause: error }));
+        });
+      }),
+    end() {
+      signal?.removeEventListener('abort', abort);
+    },
+  };
 }
 
 export function createHttp({ fetch, headers: always = {}, checkLength = false }: HttpOptions): Http {
@@ -61,19 +70,23 @@ export function createHttp({ fetch, headers: always = {}, checkLength = false }:
     async request(request) {
       const { url, method, headers = {}, body, signal, refuseRedirects = false } = request;
       if (signal?.aborted === true) throw reasonOf(signal);
-      const reply = await unlessAborted(
-        signal,
-        fetch(url, {
-          method,
-          headers: { ...always, ...headers },
-          ...(body === undefined ? {} : { body: body as string | Uint8Array<ArrayBuffer> }),
-          ...(signal === undefined ? {} : { signal }),
-          redirect: refuseRedirects ? 'error' : 'follow',
-          credentials: 'omit',
-          cache: 'no-store',
-        }),
-      );
-      return readReply(request, reply, checkLength);
+      const { take, end } = unlessAborted(signal);
+      try {
+        const reply = await take(
+          fetch(url, {
+            method,
+            headers: { ...always, ...headers },
+            ...(body === undefined ? {} : { body: body as string | Uint8Array<ArrayBuffer> }),
+            ...(signal === undefined ? {} : { signal }),
+            redirect: refuseRedirects ? 'error' : 'follow',
+            credentials: 'omit',
+            cache: 'no-store',
+          }),
+        );
+        return readReply(request, reply, checkLength);
+      } finally {
+        end();
+      }
     },
   };
 }
@@ -93,9 +106,10 @@ function readReply({ method, signal }: HttpRequest, reply: FetchReply, checkLeng
     if (reader === undefined || next === undefined) return;
     let received = 0;
     let whole = false;
+    const { take, end } = unlessAborted(signal);
     try {
       for (;;) {
-        const { done, value } = await unlessAborted(signal, next);
+        const { done, value } = await take(next);
         if (done) break;
         next = reader.read();
         next.catch(() => undefined);
@@ -106,6 +120,7 @@ function readReply({ method, signal }: HttpRequest, reply: FetchReply, checkLeng
       whole = true;
       if (announced !== undefined && received !== Number(announced)) throw new TypeError('network_body_cut_off');
     } finally {
+      end();
       if (!whole) reader.cancel().catch(() => undefined);
     }
   }

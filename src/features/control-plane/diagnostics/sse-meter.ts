@@ -11,10 +11,9 @@ type StreamTransport = 'lan' | 'tunnel';
 
 export function createSseMeter({ recordTraffic }: Pick<RequestMetering, 'recordTraffic'>) {
   return {
-    /** A caller that has read the frame says its type, so that it is not read again. */
-    meterSseFrame(data: string, transport: StreamTransport, type = typeOf(data)): void {
+    /** A caller that has read the frame says its type and its length in UTF-8, so that it is not read again. */
+    meterSseFrame(data: string, transport: StreamTransport, type = typeOf(data), bytes = utf8ByteLength(data)): void {
       if (data === '') return;
-      const bytes = utf8ByteLength(data);
       const category = classifySse(type);
       if (bytes < SAMPLED_BYTES) recordTraffic({ transport, dir: 'down', category, bytes });
       else recordTraffic({ transport, dir: 'down', category, bytes, sampleHead: data.slice(0, SAMPLE_LENGTH) });

@@ -7,10 +7,11 @@ import type { Intents } from './intents';
 import { PENDING_ID } from './model/pending-first-message';
 import type { QueryDelivery } from './query-delivery';
 
-const WATCHED = [
-  'pendingFirstMessage',
-  'activeSessionRows',
-  'activeSessionId',
+/** Where prompts stand. Rows change with every beat of an answer. */
+const PROMPTS = ['pendingFirstMessage', 'activeSessionRows', 'activeSessionId'] as const satisfies readonly (keyof RuntimeData)[];
+
+/** What a stretch of good connection hangs on. */
+const CONNECTION = [
   'connectionState',
   'realtimeHealth',
   'realtimeSyncStatus',
@@ -41,14 +42,18 @@ export function watchUnconfirmed(
     ];
   };
 
-  const look = () => {
+  const workspaceOf = ({ currentWorkspacePath, runtimeConfig }: RuntimeData) => currentWorkspacePath || runtimeConfig.workspacePath;
+
+  const lookAtConnection = () => {
     const state = read();
-    const workspace = state.currentWorkspacePath || state.runtimeConfig.workspacePath;
-    const now = isHealthy(state) && state.networkType !== 'none' ? ownerFor(workspace) : null;
+    const now = isHealthy(state) && state.networkType !== 'none' ? ownerFor(workspaceOf(state)) : null;
     if (now !== stretch) asked.clear();
     stretch = now;
-    if (now === null) return;
-    for (const [sessionId, id] of unconfirmed(workspace)) {
+  };
+
+  const look = () => {
+    if (stretch === null) return;
+    for (const [sessionId, id] of unconfirmed(workspaceOf(read()))) {
       const key = keyFor(sessionId, id);
       if (asked.has(key)) continue;
       asked.add(key);
@@ -57,9 +62,13 @@ export function watchUnconfirmed(
   };
 
   onStart('unconfirmed-prompts', () => {
+    lookAtConnection();
     look();
     return subscribe((state, before) => {
-      if (WATCHED.some((field) => state[field] !== before[field])) look();
+      const isOther = (field: keyof RuntimeData) => state[field] !== before[field];
+      const isConnectionOther = CONNECTION.some(isOther);
+      if (isConnectionOther) lookAtConnection();
+      if (isConnectionOther || PROMPTS.some(isOther)) look();
     });
   });
 }

@@ -17,12 +17,12 @@ const isPromise = (value: unknown): value is PromiseLike<unknown> =>
 /** Starts what has not happened yet. What nobody wants any longer, since the frame was dropped, changes nothing more. */
 export function createApplySinks({ retries, failed, ended }: ApplySinksDeps) {
   const run = (entry: LedgerEntry, sink: EventSink, retriesLeft: number): PromiseLike<void> | undefined => {
-    const { receipts, identity } = entry;
+    const { receipts } = entry;
     const succeed = () => {
-      if (!identity.signal.aborted) receipts.set(sink.id, 'success');
+      if (!entry.isDropped) receipts.set(sink.id, 'success');
     };
     const fail = () => {
-      if (identity.signal.aborted) return undefined;
+      if (entry.isDropped) return undefined;
       receipts.set(sink.id, 'unknown');
       entry.hasFailed = true;
       if (sink.idempotent && retriesLeft > 0) return run(entry, sink, retriesLeft - 1);
@@ -32,7 +32,7 @@ export function createApplySinks({ retries, failed, ended }: ApplySinksDeps) {
     receipts.set(sink.id, 'inflight');
     let result: unknown;
     try {
-      result = sink.apply(entry.frame, identity);
+      result = sink.apply(entry.frame, entry.identity);
     } catch {
       return fail();
     }
@@ -44,7 +44,7 @@ export function createApplySinks({ retries, failed, ended }: ApplySinksDeps) {
   return (entry: LedgerEntry): void => {
     const running: PromiseLike<void>[] = [];
     for (const sink of entry.sinks) {
-      if (entry.identity.signal.aborted) return;
+      if (entry.isDropped) return;
       const receipt = entry.receipts.get(sink.id);
       // An effect that may have happened runs again only if that does no harm.
       if (receipt === 'success' || (receipt === 'unknown' && !sink.idempotent)) continue;

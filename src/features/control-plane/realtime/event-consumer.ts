@@ -7,7 +7,6 @@
 //
 // Events go on being applied while a resync runs. Behind a hole the cursor waits until somebody has vouched for what is missing.
 import type { Clock } from '../../../../lib/clock';
-import { abortError } from '../../../../lib/coded-error';
 import { isWhole, present } from '../../../../lib/json';
 import { createApplySinks } from './apply-sinks';
 import { advance, leavesGap, startOfRun } from './model/engine-run';
@@ -36,7 +35,7 @@ export interface EventConsumerOptions {
   readonly onResync: (request: ResyncRequest) => unknown;
   readonly policy?: Partial<EventPolicy>;
   /** Sees every frame that can be read, as it arrives. */
-  readonly observe?: (frame: RealtimeFrame, type: unknown) => void;
+  readonly observe?: (frame: RealtimeFrame, read: ReadFrame) => void;
   readonly clock: Pick<Clock, 'wall'>;
 }
 
@@ -139,7 +138,7 @@ export function createEventConsumer({ scope, sinks, onResync, policy: given, obs
       requestResync('sink_failed', identity.seq);
     },
     ended(entry) {
-      if (entry.identity.signal.aborted || !entry.sinks.every(({ id }) => entry.receipts.get(id) === 'success')) return;
+      if (entry.isDropped || !entry.sinks.every(({ id }) => entry.receipts.get(id) === 'success')) return;
       entry.complete = true;
       commit();
     },
@@ -155,7 +154,7 @@ export function createEventConsumer({ scope, sinks, onResync, policy: given, obs
 
   const drop = (entry: LedgerEntry) => {
     book.remove(entry);
-    entry.abort.abort(abortError('realtime_scope_cancelled'));
+    entry.isDropped = true;
   };
 
   const takeBaseline = ({ event }: RealtimeFrame, { envelope, seq }: ReadFrame) => {
@@ -247,7 +246,7 @@ export function createEventConsumer({ scope, sinks, onResync, policy: given, obs
       lastFrameAt = clock.wall();
       const read = readFrame(frame, policy.maxFrameBytes);
       if (read === undefined) return settled;
-      if (read.envelope !== undefined) observe?.(frame, read.envelope.type);
+      if (read.envelope !== undefined) observe?.(frame, read);
       if (read.envelope === undefined) lose('invalid_frame', read.seq);
       else if (read.envelope.baseline === true) takeBaseline(frame, read);
       else if (read.envelope.type === 'stream.reset') {
@@ -363,13 +362,14 @@ export function createEventConsumer({ scope, sinks, onResync, policy: given, obs
       if (closed) return;
       closed = true;
       framer.reset();
-      for (const { sinks: own, receipts, abort } of book.pending.values()) {
-        for (const { id, idempotent } of own) {
+      for (const entry of book.pending.values()) {
+        const { receipts } = entry;
+        for (const { id, idempotent } of entry.sinks) {
           if (idempotent || receipts.get(id) !== 'inflight') continue;
           receipts.set(id, 'unknown');
           degraded = true;
         }
-        abort.abort(abortError('realtime_scope_cancelled'));
+        entry.isDropped = true;
       }
     },
   };

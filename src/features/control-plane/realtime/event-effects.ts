@@ -45,8 +45,10 @@ export function createEventEffects(
     };
   };
 
-  const commandsOf = ({ conversations, session, stop, newApps, ...news }: News, { signal, scope }: FrameIdentity): readonly Command[] => {
-    const guard = () => !signal.aborted;
+  const commandsOf = (
+    { conversations, session, stop, newApps, ...news }: News,
+    { isWanted: guard, scope }: FrameIdentity,
+  ): readonly Command[] => {
     const commands: Command[] = [];
     if (conversations !== undefined) commands.push(domains.conversations.update(conversations, guard));
     if (news.interaction !== undefined || stop !== undefined) commands.push(interaction.update(news.interaction ?? unchanged, guard, stop));
@@ -146,24 +148,27 @@ export function createEventEffects(
     return rest;
   };
 
-  const apply = async ({ data }: EventFrame, identity: FrameIdentity): Promise<News> => {
+  /** Answers at once when nothing has to be waited for, as with every piece of text. */
+  const apply = ({ data }: EventFrame, identity: FrameIdentity): News | Promise<News> => {
     meetRun(identity.boot);
     const news = withoutPast(newsOf(data, known(identity)), identity);
     const sessionId = textOr(data.sessionId, '');
     const speed = () => sessions.readProjection(sessionId)?.speedSample;
     const before = speed();
-    await change(news, identity);
-    const sample = speed();
-    if (sample && sample !== before) ask.later.speeds.measured(sessionId, sample.tokensPerMin);
-    if (sessionId !== '') sessions.noteAppliedSequence(sessionId, identity.seq ?? 0);
-    if (news.previewAt !== undefined) sessions.notePreviewTime(sessionId, news.previewAt);
-    if (news.receipts !== undefined) ask.checkpoints.noteReceipts(sessionId, news.receipts);
-    tell(sessionId, news);
-    return news;
+    const finish = () => {
+      const sample = speed();
+      if (sample && sample !== before) ask.later.speeds.measured(sessionId, sample.tokensPerMin);
+      if (sessionId !== '') sessions.noteAppliedSequence(sessionId, identity.seq ?? 0);
+      if (news.previewAt !== undefined) sessions.notePreviewTime(sessionId, news.previewAt);
+      if (news.receipts !== undefined) ask.checkpoints.noteReceipts(sessionId, news.receipts);
+      tell(sessionId, news);
+      return news;
+    };
+    return change(news, identity)?.then(finish) ?? finish();
   };
 
   const sinksOf = (frame: EventFrame): readonly EventSink[] => {
-    let applied: Promise<News> | undefined;
+    let applied: News | Promise<News> | undefined;
     return effectsOf(frame.data, domains.mobileSync.isModern()).map((id): EventSink => {
       if (id === 'state') return { id, idempotent: false, apply: (_, identity) => (applied = apply(frame, identity)) };
       return {
@@ -171,7 +176,7 @@ export function createEventEffects(
         idempotent: true,
         async apply(_, identity) {
           const news = await applied;
-          if (identity.signal.aborted || news === undefined) throw abortError(CANCELLED);
+          if (!identity.isWanted() || news === undefined) throw abortError(CANCELLED);
           await later[id](frame, identity, news);
         },
       };
@@ -183,7 +188,7 @@ export function createEventEffects(
     noteIdle(sessionId: string) {
       const data = { type: 'session.status', sessionId, ts: clock.wall(), data: { status: 'idle' } };
       const { boot = null, scope = '' } = domains.mobileSync.cursor() ?? {};
-      void apply({ event: 'message', data }, { boot, scope, connectionGeneration: 0, ordinal: 0, signal: core.signal });
+      void apply({ event: 'message', data }, { boot, scope, connectionGeneration: 0, ordinal: 0, isWanted: core.active });
     },
   };
 }

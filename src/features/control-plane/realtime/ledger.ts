@@ -6,6 +6,7 @@ import type { SnapshotCursor } from '../storage/model/snapshot-format';
 import { createEventEffects } from './event-effects';
 import type { ResyncReason, ResyncRequest } from './model/resync';
 import type { RealtimeFrame } from './model/realtime-frame';
+import type { ReadFrame } from './model/read-frame';
 import { RealtimeCursor } from './realtime-cursor';
 
 export interface Ledger {
@@ -36,7 +37,7 @@ export function createLedger(
 
   let lastEventAt = -Infinity;
 
-  const observe = ({ event, data }: RealtimeFrame, type: unknown) => {
+  const observe = ({ event, data }: RealtimeFrame, { envelope: { type }, bytes }: ReadFrame) => {
     const isEvent = event !== 'ping' && !SIGNS_OF_LIFE.includes(type);
     if (isEvent) lastEventAt = clock.monotonic();
     const { transportMode, runtimeConfig } = read();
@@ -44,7 +45,7 @@ export function createLedger(
     if (transportMode === 'webrtc' || typeof data !== 'string') return;
     const road = runtimeConfig.lanBaseUrl ? 'lan' : 'tunnel';
     if (event === 'ping') deps.diagnostics.sse.meterSsePing(data, road);
-    else deps.diagnostics.sse.meterSseFrame(data, road, textOr(type, ''));
+    else deps.diagnostics.sse.meterSseFrame(data, road, textOr(type, ''), bytes);
   };
 
   const end = () => {

@@ -34,7 +34,7 @@ export function liveFacts(
 export function createFactKeeper(core: Core, ask: Ask<'checkpoints'>, sessionToCopy: () => string | null) {
   const { cacheOwner, eventScope } = core;
 
-  return async ({ data: { type, sessionId } }: EventFrame, { boot, seq = 0, scope, signal }: FrameIdentity): Promise<void> => {
+  return async ({ data: { type, sessionId } }: EventFrame, { boot, seq = 0, scope, isWanted }: FrameIdentity): Promise<void> => {
     const owner = cacheOwner();
     if (owner === null || boot === null) throw codedError('checkpoint_owner_missing');
     const { checkpoints } = ask;
@@ -44,7 +44,7 @@ export function createFactKeeper(core: Core, ask: Ask<'checkpoints'>, sessionToC
       owner,
       key: `live-facts:${boot}`,
       order: seq,
-      current: () => !signal.aborted && cacheOwner() === owner && eventScope() === scope && checkpoints.appliedBoot() === boot,
+      current: () => isWanted() && cacheOwner() === owner && eventScope() === scope && checkpoints.appliedBoot() === boot,
       capture() {
         checkpoints.protectFacts();
         return { updates: liveFacts(core, ask, { boot, scope, seq }, sessionToCopy()) };

@@ -46,11 +46,11 @@ export class RealtimeCursor {
     return this.#consumer.beginConnection();
   }
 
-  acceptFrame(frame: RealtimeFrame, connectionGeneration: number): Promise<void> {
+  acceptFrame(frame: RealtimeFrame, connectionGeneration?: number): Promise<void> {
     return this.#consumer.acceptFrame(frame, connectionGeneration);
   }
 
-  feedChunk(chunk: string | Uint8Array, connectionGeneration: number, final = false): Promise<void> {
+  feedChunk(chunk: string | Uint8Array, connectionGeneration?: number, final = false): Promise<void> {
     return this.#consumer.feedChunk(chunk, connectionGeneration, final);
   }
 

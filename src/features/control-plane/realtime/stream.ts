@@ -83,8 +83,7 @@ export function createStream(
       });
 
       const hear = async (piece: string | Uint8Array) => {
-        // A restored checkpoint may have taken the place of the ledger that the line began with.
-        const applied = cursor.feedChunk(piece, cursor.consumer.status().connectionGeneration);
+        const applied = cursor.feedChunk(piece);
         if (!line.isAlive && hasSpoken(cursor)) {
           line.isAlive = true;
           void submit([connection.health('live', {}, () => present === line)]);

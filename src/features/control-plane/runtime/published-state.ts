@@ -45,8 +45,9 @@ export function createPublishedState(data: RuntimeData, actions: RuntimeActions)
     getActiveSessionModel: () => ofActiveSession(latest.sessionModelById),
     getActiveSessionThinking: () => ofActiveSession(latest.sessionThinkingById),
   };
-  // Runs with every change: spreading several records of this size into one literal takes the engine a hundred times as long.
-  const withActions = (state: RuntimeData): OrvoState => Object.assign({}, state, actions, getters);
+  const constant = { ...actions, ...getters };
+  /** Runs with every change, so that nothing is copied but the state, and that as a whole: one field after another takes much longer. */
+  const withActions = (state: RuntimeData) => Object.setPrototypeOf({ ...state }, constant) as OrvoState;
   const first = withActions(data);
   let latest = first;
 

@@ -13,8 +13,8 @@ export interface FrameIdentity {
   readonly seq?: number;
   readonly connectionGeneration: number;
   readonly ordinal: number;
-  /** Aborts when the frame's effects are no longer wanted: ask it after every wait. */
-  readonly signal: AbortSignal;
+  /** Whether the frame's effects still count: ask it after every wait. */
+  readonly isWanted: () => boolean;
 }
 
 /** One effect of a frame. */

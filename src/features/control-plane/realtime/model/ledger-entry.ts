@@ -9,12 +9,13 @@ export interface LedgerEntry {
   readonly bytes: number;
   readonly frame: EventFrame;
   readonly identity: FrameIdentity;
-  readonly abort: AbortController;
   readonly sinks: readonly EventSink[];
   readonly receipts: Map<string, Receipt>;
   /** Every effect has happened. */
   complete: boolean;
   hasFailed: boolean;
+  /** Nothing that still runs of it changes anything more. */
+  isDropped: boolean;
   running: Promise<void> | undefined;
 }
 
@@ -23,11 +24,21 @@ export function createEntry(
   bytes: number,
   frame: EventFrame,
   sinks: readonly EventSink[],
-  identity: Omit<FrameIdentity, 'signal'>,
+  identity: Omit<FrameIdentity, 'isWanted'>,
 ): LedgerEntry {
-  const abort = new AbortController();
-  const state = { receipts: new Map<string, Receipt>(), complete: false, hasFailed: false, running: undefined };
-  return { key, bytes, frame, sinks, abort, identity: { ...identity, signal: abort.signal }, ...state };
+  const entry: LedgerEntry = {
+    key,
+    bytes,
+    frame,
+    sinks,
+    identity: { ...identity, isWanted: () => !entry.isDropped },
+    receipts: new Map(),
+    complete: false,
+    hasFailed: false,
+    isDropped: false,
+    running: undefined,
+  };
+  return entry;
 }
 
 export interface IsolatedReceipts {

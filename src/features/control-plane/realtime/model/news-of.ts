@@ -324,8 +324,8 @@ const thinNews: Handler = ({ event: { type, seq }, sessionId, data }, { boot, re
 };
 
 /** The row shows what was said last, also while the session is not open. */
-const previewNews: Handler = ({ event: { type }, sessionId, data }, { readProjection, previewTime }) => {
-  if (type !== 'message.end' || !Array.isArray(data['parts']) || !isNumber(data['createdAt'])) return {};
+const previewNews: Handler = ({ sessionId, data }, { readProjection, previewTime }) => {
+  if (!Array.isArray(data['parts']) || !isNumber(data['createdAt'])) return {};
   const candidates = collectPreviewCandidates({ messages: [data] }, readProjection(sessionId)?.optimistic);
   const last = candidates.at(-1);
   if (last === undefined || last.ts < previewTime(sessionId)) return {};
@@ -335,7 +335,7 @@ const previewNews: Handler = ({ event: { type }, sessionId, data }, { readProjec
 export function newsOf(event: EngineEnvelope, known: Known): News {
   const { type } = event;
   if (!isText(type)) return {};
-  const heard: Heard = { event: { ...event, type }, sessionId: textOr(event.sessionId, ''), data: fieldsOf(event.data) };
+  const heard: Heard = { event: event as Heard['event'], sessionId: textOr(event.sessionId, ''), data: fieldsOf(event.data) };
   const { sessionId, data } = heard;
   const projection = sessionId === '' ? undefined : known.readProjection(sessionId);
   const parts: Part[] = [];
@@ -343,13 +343,15 @@ export function newsOf(event: EngineEnvelope, known: Known): News {
   else {
     if (type === 'queue.snapshot' && sessionId !== '')
       parts.push({ stop: { id: sessionId, value: data['stopEpisode'], clearWhenAbsent: false } });
-    if (sessionId !== '') parts.push(previewNews(heard, known));
+    if (type === 'message.end' && sessionId !== '') parts.push(previewNews(heard, known));
     // A view with a gap does not even tell whether the session works.
     const isKnownByView =
       projection !== undefined && isLive(projection) && projection.canonicalView?.needsSync !== true && isViewsConcern(type);
     if (!isKnownByView) parts.push((entryOf(HANDLERS, type) ?? sessionNews)(heard, known));
   }
-  const { row, ...news } = parts.reduce<Part>((joined, part) => ({ ...joined, ...part, row: { ...joined.row, ...part.row } }), {});
-  const isPatched = sessionId !== '' && news.conversations === undefined && Object.keys(row ?? {}).length > 0;
-  return isPatched ? { ...news, conversations: patchRow(sessionId, row ?? {}) } : news;
+  const [first = {}, ...others] = parts;
+  if (others.length === 0 && first.row === undefined) return first;
+  const { row = {}, ...news } = others.reduce((joined, part) => ({ ...joined, ...part, row: { ...joined.row, ...part.row } }), first);
+  const isPatched = sessionId !== '' && news.conversations === undefined && Object.keys(row).length > 0;
+  return isPatched ? { ...news, conversations: patchRow(sessionId, row) } : news;
 }
