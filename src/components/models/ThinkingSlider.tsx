@@ -54,6 +54,14 @@ export function ThinkingSlider({ levels, current, disabled = false, onChoose }: 
     setHeld(chosen);
     onChoose(chosen);
   };
+  // What a screen reader's gestures do, for those at a keyboard.
+  const keys = {
+    tabIndex: 0,
+    onKeyDown({ nativeEvent }: { readonly nativeEvent: { readonly key: string } }) {
+      const step = STEPS[nativeEvent.key];
+      if (step !== undefined && !disabled) choose(resting + step);
+    },
+  } as const;
   return (
     <View style={styles.line}>
       <Text variant="label" tone="quiet">
@@ -69,6 +77,7 @@ export function ThinkingSlider({ levels, current, disabled = false, onChoose }: 
         onAccessibilityAction={({ nativeEvent }) => {
           if (!disabled) choose(resting + (nativeEvent.actionName === 'increment' ? 1 : -1));
         }}
+        {...keys}
         onLayout={({ nativeEvent }) => {
           setWidth(nativeEvent.layout.width);
         }}
@@ -117,6 +126,8 @@ export function ThinkingSlider({ levels, current, disabled = false, onChoose }: 
     </View>
   );
 }
+
+const STEPS: Readonly<Record<string, number>> = { ArrowRight: 1, ArrowUp: 1, ArrowLeft: -1, ArrowDown: -1 };
 
 const START = { x: 0, y: 0 };
 const END = { x: 1, y: 0 };
