@@ -313,6 +313,26 @@ describe('a token that has expired', () => {
     home.phone.host.dispose();
   });
 
+  it('is renewed with the newest one, whichever page of the app has got that', async () => {
+    const home = await signIn();
+    const { phone, world, kept } = home;
+    const key = 'orvo.mobile.account-session';
+    const session = JSON.parse(kept.saved.get(key) ?? '') as { readonly refreshToken: string };
+    const other = world.account.tokens.refresh(session.refreshToken);
+    kept.saved.set(key, JSON.stringify({ ...session, accessToken: other?.access_token, refreshToken: other?.refresh_token }));
+    await refresh(home);
+    // From here on the saved one is older than that of this page.
+    kept.saved.set = () => {
+      throw new Error('full');
+    };
+    for (let renewals = 0; renewals < 2; renewals++) {
+      world.account.tokens.expireAccess();
+      await refresh(home);
+    }
+    expect([phone.state().accountUser?.id, phone.state().deviceRefreshState]).toEqual([xiaohe.id, 'success']);
+    phone.host.dispose();
+  });
+
   it('is not replaced by that of the next account', async () => {
     const { phone, world } = await signIn();
     const { accountAccessToken: former, runtimeConfig } = phone.state();

@@ -1,6 +1,8 @@
 import { usePathname } from 'expo-router';
 import { useEffect } from 'react';
 import { appViewOwner, useAppViewPool } from '../../features/app-shell/app-view-pool';
+import { otherPages } from '../../platform/other-pages';
+import { reloadApp } from '../../platform/reload';
 import { secureStore } from '../../platform/secure-store';
 import { AppThemeProvider } from '../../theme/AppThemeProvider';
 import { createThemeChoice } from '../../theme/theme-choice';
@@ -14,6 +16,7 @@ const themeChoice = createThemeChoice(createThemePreferences(secureStore));
 /** The whole app, inside the provider of its core. */
 export function AppRoot() {
   useMiniAppsOfOwner();
+  useLoginOfOtherPages();
   return (
     <AppThemeProvider choice={themeChoice}>
       <ChatStatusProvider route={usePathname()}>
@@ -32,5 +35,25 @@ function useMiniAppsOfOwner(): void {
     };
     bindOwner();
     return store.subscribe(bindOwner);
+  }, [store]);
+}
+
+/** Whoever signs in or out does so on all pages of the app in a browser: one that shows somebody else starts anew. */
+function useLoginOfOtherPages(): void {
+  const { store } = useCore();
+  useEffect(() => {
+    const userOf = ({ accountUser }: ReturnType<typeof store.getState>) => accountUser?.id ?? '';
+    const stops = [
+      store.subscribe((state, previous) => {
+        if (previous.hydrated && userOf(state) !== userOf(previous)) otherPages.tell(userOf(state));
+      }),
+      otherPages.subscribe((user) => {
+        const state = store.getState();
+        if (!state.hydrated || user !== userOf(state)) reloadApp();
+      }),
+    ];
+    return () => {
+      for (const stop of stops) stop();
+    };
   }, [store]);
 }

@@ -41,6 +41,8 @@ export function createAccountRefresh(core: Core, ask: Ask<'phone'>, writes: Seri
     usedUp.tokens.add(token);
   };
 
+  const isUsedUp = (token: string) => usedUp?.login === login() && usedUp.tokens.has(token);
+
   return {
     /** Answers the new access token, or null when there is none to be had. Never rejects. */
     async refreshToken(): Promise<string | null> {
@@ -48,9 +50,13 @@ export function createAccountRefresh(core: Core, ask: Ask<'phone'>, writes: Seri
       if (!active() || !accountRefreshToken || runtimeConfig.accountBaseUrl === '') return null;
       const [began, owner] = [login(), ownerOf(read())];
       const job = startJob(() => active() && login() === began && ownerOf(read()) === owner, 'account_refresh_superseded');
-      try {
+      /** One page of the app after another: a refresh token works only once, and the newest is saved unless that has failed. */
+      const refresh = async () => {
         const deviceId = job.take(await ask.phone.ensureDeviceSessionId());
-        const tokens = job.take(await client.refreshSession(runtimeConfig.accountBaseUrl, accountRefreshToken, deviceId));
+        const saved = job.take(await storage.loadAccountSession().catch(() => null));
+        const isNewest = saved?.user?.id === accountUser?.id && !isUsedUp(saved?.accessToken ?? '');
+        const latest = (isNewest && saved?.refreshToken) || accountRefreshToken;
+        const tokens = job.take(await client.refreshSession(runtimeConfig.accountBaseUrl, latest, deviceId));
         const { accessToken, refreshToken } = tokens;
         const user = accountUser ?? fallbackProfile(tokens.userID, getPcHostLabel(runtimeConfig.pcBaseUrl));
         const save = () => storage.saveAccountSession({ accessToken, refreshToken, user, environment: runtimeConfig.environment });
@@ -75,6 +81,9 @@ export function createAccountRefresh(core: Core, ask: Ask<'phone'>, writes: Seri
         if (renewed !== SIGNED_OUT) return renewed;
         await endLogin();
         return null;
+      };
+      try {
+        return await storage.takeAccountTurn(refresh);
       } catch (error) {
         if (!job.isCurrent()) return null;
         if (error instanceof OrvoRequestError && LOGIN_IS_OVER.includes(error.code)) await endLogin().catch(warnRecoverableRefresh);
@@ -83,6 +92,6 @@ export function createAccountRefresh(core: Core, ask: Ask<'phone'>, writes: Seri
       }
     },
     /** Whether a token was given to the login that is signed in now. */
-    isOfThisLogin: (token: string) => token === read().accountAccessToken || (usedUp?.login === login() && usedUp.tokens.has(token)),
+    isOfThisLogin: (token: string) => token === read().accountAccessToken || isUsedUp(token),
   };
 }

@@ -32,6 +32,8 @@ export function createStorageFacade({ secureStore, contentCache, files, clock, s
   const accounts = createAccountRecords({ store: secureStore, releaseFiles: () => selectRangeCacheOwner(null) });
   return {
     ...accounts,
+    /** For work that reads the saved login and then writes it: one page of the app after another. */
+    takeAccountTurn: <T>(work: () => Promise<T>) => contentCache.takeTurn('account-session', work),
     ...createPreferences(store),
     ...createConnectionRecords(store, clock),
     ...createPendingInvite(store),

@@ -1,0 +1,3 @@
+import type { OtherPages } from './port';
+
+export const otherPages: OtherPages = { tell: () => undefined, subscribe: () => () => undefined };

@@ -1,0 +1,6 @@
+/** The app's other pages in the same browser. They share what is saved. A phone has none. */
+export interface OtherPages {
+  tell(word: string): void;
+  /** Hears what the others tell, never what this page does. */
+  subscribe(listener: (word: string) => void): () => void;
+}
