@@ -51,6 +51,7 @@ it('signs in and out on all pages of the browser', async () => {
     await button(page, '退出').click();
     await signIn(other, '13800138002');
     await page.getByText('Mara Lindqvist').waitFor();
+    expect(await page.getByText('林晓禾').count()).toBe(0);
   } finally {
     await other.close();
   }

@@ -1,7 +1,7 @@
 import type { ComponentType } from 'react';
 import { Composer, ComposerStates } from './Composer';
 import { Dialogs } from './Dialogs';
-import { NoComputer, Picker, Profile } from './Profile';
+import { NoComputer, Picker } from './Picker';
 import { Purchase } from './Purchase';
 import { RichText } from './RichText';
 import { Rows } from './Rows';
@@ -16,7 +16,6 @@ export const specimens: Readonly<Record<string, ComponentType>> = {
   'composer-states': ComposerStates,
   dialogs: Dialogs,
   'sign-in': SignIn,
-  profile: Profile,
   picker: Picker,
   'no-computer': NoComputer,
   purchase: Purchase,

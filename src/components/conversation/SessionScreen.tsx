@@ -20,6 +20,7 @@ import { ToNewest } from './ToNewest';
 import { conversationTexts } from './texts';
 import { useLinger } from './use-linger';
 import { useSessionPage } from './session/use-session-page';
+import { useUnsent } from './session/use-unsent';
 import { WaitingBubble } from './WaitingBubble';
 
 interface SessionScreenProps {
@@ -34,6 +35,7 @@ const tail = <TailListRow />;
 export function SessionScreen({ id, quiet }: SessionScreenProps) {
   const page = useSessionPage(id, quiet);
   const { rows, sheets } = page;
+  const unsent = useUnsent(page.draft, page.isMissing);
   const extras = useApp((state) => state.activeSessionExtras);
   const usage = useApp((state) => state.activeUsageLine);
   const loadOlder = useApp((state) => state.loadOlderMessages);
@@ -45,7 +47,7 @@ export function SessionScreen({ id, quiet }: SessionScreenProps) {
   const [showsModels, setShowsModels] = useState(false);
   const toNewest = () => list.current?.toNewest();
 
-  if (page.isMissing) return <BarePage why={conversationTexts.missingHere} onBack={back} />;
+  if (page.isMissing) return <BarePage why={conversationTexts.missingHere} unsent={unsent} onBack={back} />;
   return (
     <ConversationFrame
       ref={host}

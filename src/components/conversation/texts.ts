@@ -39,5 +39,6 @@ export const conversationTexts = {
   missing: '会话不存在',
   missingId: '缺少会话标识。',
   missingHere: '手机端本地缓存中没有找到这个会话。',
+  unsent: '尚未发送的文字',
   loadingOlder: '加载更早消息…',
 } as const;
