@@ -1,4 +1,5 @@
 import { Stack, useLocalSearchParams } from 'expo-router';
+import { SignedIn } from '../account/SignedIn';
 import { SeenOnItsWay } from '../conversation-rows/OwnBubble';
 import { useSafeBack } from '../shell/use-safe-back';
 import { useSurfaceTag } from '../shell/use-surface-tag';
@@ -16,14 +17,14 @@ export function ConversationScreen() {
   useSurfaceTag('session');
   const wasPending = useLinger(id === PENDING_ID, 1000);
   return (
-    <>
+    <SignedIn>
       <Stack.Screen options={{ headerShown: false }} />
       {!id && <Nowhere />}
       {id === PENDING_ID && <PendingScreen />}
       <SeenOnItsWay value={wasPending}>
         {id && id !== PENDING_ID && <SessionScreen key={id} id={id} quiet={history === '1'} />}
       </SeenOnItsWay>
-    </>
+    </SignedIn>
   );
 }
 

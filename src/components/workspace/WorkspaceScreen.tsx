@@ -6,6 +6,7 @@ import { pcCacheOwner } from '../../features/control-plane/core/owner-keys';
 import { identityOf } from '../../features/control-plane/core/snapshot-owner';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
+import { SignedIn } from '../account/SignedIn';
 import { useApp, useCore } from '../shell/app-core';
 import { useSafeBack } from '../shell/use-safe-back';
 import { useSurfaceTag } from '../shell/use-surface-tag';
@@ -26,10 +27,10 @@ export function WorkspaceScreen() {
   const owner = useApp((state) => pcCacheOwner(identityOf(state)));
   useSurfaceTag('workspace');
   return (
-    <>
+    <SignedIn>
       <Stack.Screen options={{ headerShown: false }} />
       <Workspaces key={owner} isOwned={owner !== null} />
-    </>
+    </SignedIn>
   );
 }
 

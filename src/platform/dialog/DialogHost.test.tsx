@@ -22,6 +22,7 @@ it('asks one question after the other, and takes one answer to each', async () =
   const answer = (text: string) => ({ text, onPress: () => answers.push(text) });
   dialogs.show({ title: 'Remove?', dismissable: true, buttons: [answer('Keep'), answer('Remove')] });
   dialogs.show({ title: 'Retry?', buttons: [answer('Retry')] });
+  dialogs.show({ title: 'Leave?', buttons: [answer('Leave'), { ...answer('Stay'), style: 'cancel' }] });
   dialogs.show({ title: 'Done' });
   page.show(<DialogHost colors={colors} dialogs={dialogs} />);
 
@@ -42,7 +43,9 @@ it('asks one question after the other, and takes one answer to each', async () =
   const asked = dialogs.current();
   await page.press('Retry');
   if (asked !== null) dialogs.answer(asked, answer('again'));
+  expect(page.text()).toContain('Leave?');
+  await escape();
   expect(page.text()).toContain('Done');
   await page.press('好');
-  expect([answers, dialogs.current()]).toEqual([['Retry'], null]);
+  expect([answers, dialogs.current()]).toEqual([['Retry', 'Stay'], null]);
 });

@@ -24,12 +24,18 @@ export function DialogHost({ colors, dialogs = appDialogs }: { readonly colors: 
   const dismiss = () => {
     if (request?.dismissable === true) dialogs.answer(request);
   };
-  useBackButton(request === null ? undefined : dismiss);
+  /** Where there is a choice to leave all as it is, going back is that choice. */
+  const back = () => {
+    const cancel = request?.buttons?.find(({ style }) => style === 'cancel');
+    if (request !== null && cancel !== undefined) dialogs.answer(request, cancel);
+    else dismiss();
+  };
+  useBackButton(request === null ? undefined : back);
   if (request === null) return null;
   const { id, title, message, buttons = defaultButtons } = request;
   const ink = { default: colors.accentBright, cancel: colors.text2, destructive: colors.danger };
   return (
-    <Modal key={id} transparent animationType="fade" statusBarTranslucent navigationBarTranslucent onRequestClose={dismiss}>
+    <Modal key={id} transparent animationType="fade" statusBarTranslucent navigationBarTranslucent onRequestClose={back}>
       <View style={[styles.window, { backgroundColor: colors.overlay }]}>
         {/* No Pressable: the keyboard would stop at it. */}
         <View onStartShouldSetResponder={() => true} onResponderRelease={dismiss} style={StyleSheet.absoluteFill} />

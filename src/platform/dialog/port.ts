@@ -9,7 +9,7 @@ export interface DialogRequest {
   readonly message?: string;
   /** Default: one button "好". */
   readonly buttons?: readonly DialogButton[];
-  /** Whether a tap outside or the back button closes it without an answer. Default: no. */
+  /** Whether a tap outside or the back button closes it without an answer. Default: no; the back button presses "cancel" if there is one. */
   readonly dismissable?: boolean;
 }
 
