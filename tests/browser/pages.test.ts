@@ -4,7 +4,7 @@ import { open } from './app';
 it('opens a page by its address, with the home page beneath it', async () => {
   const page = await open();
   const home = page.url();
-  await page.goto(`${home}conversation/s1`);
+  await page.goto(`${home}billing`);
   await page.getByRole('button', { name: '返回', exact: true }).dblclick();
   await page.getByText('手机是壳，电脑是脑').waitFor();
   expect(page.url()).toBe(home);

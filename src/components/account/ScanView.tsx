@@ -1,10 +1,11 @@
-import { lazy, Suspense } from 'react';
+import { Suspense } from 'react';
 import { View } from 'react-native';
 import { makeStyles } from '../../theme/make-styles';
+import { lazyPart } from '../shell/lazy-part';
 import { createMotion } from '../ui/create-motion';
 import { useReducedMotion } from '../ui/use-reduced-motion';
 
-const QrScannerView = lazy(() => import('../../platform/camera/QrScannerView'));
+const QrScannerView = lazyPart(() => import('../../platform/camera/QrScannerView'));
 
 const FRAME = 216;
 const SHADE = 200;

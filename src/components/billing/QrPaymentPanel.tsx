@@ -1,6 +1,7 @@
-import { lazy, Suspense } from 'react';
+import { Suspense } from 'react';
 import { View } from 'react-native';
 import { makeStyles } from '../../theme/make-styles';
+import { lazyPart } from '../shell/lazy-part';
 import { Button } from '../ui/Button';
 import { ScreenState } from '../ui/ScreenState';
 import { Spinner } from '../ui/Spinner';
@@ -9,7 +10,7 @@ import { hasRenderablePaymentQRCode, type Channel, type PaymentOrder } from './p
 import { payTexts as texts } from './texts';
 import { usePayHelpers } from './use-pay-helpers';
 
-const PayCode = lazy(() => import('./PayCode'));
+const PayCode = lazyPart(() => import('./PayCode'));
 const CODE_SIZE = 208;
 
 interface QrPaymentPanelProps {

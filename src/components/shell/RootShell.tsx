@@ -1,5 +1,5 @@
 import { DarkTheme, DefaultTheme, router, Stack, ThemeProvider, usePathname } from 'expo-router';
-import { lazy, Suspense, useEffect, useMemo, useRef, type ReactNode } from 'react';
+import { Suspense, useEffect, useMemo, useRef, type ReactNode } from 'react';
 import { StatusBar, View } from 'react-native';
 import { LINK_METRICS_VIEW, useAppViewPool } from '../../features/app-shell/app-view-pool';
 import { prepareNativeNavigation } from '../../features/app-shell/native-destination';
@@ -14,18 +14,20 @@ import { GlobalHealthSource } from '../status/GlobalHealthSource';
 import { StatusHost } from '../status/StatusHost';
 import { WorkspacePage } from '../workspace/WorkspacePage';
 import { DeviceSelectionGate } from './DeviceSelectionGate';
+import { lazyPart } from './lazy-part';
 import { openFailureHistory, websiteUrl } from './open';
 import { useRootRightBack } from './use-edge-back';
 import { useUiForensics } from './use-ui-forensics';
+
+const readFailureHistory = () => import('../diagnostics/OwnFailureHistory');
+const OwnFailureHistory = lazyPart(readFailureHistory);
 
 /** Until the first screen stands, these would only hold it up; afterwards they open at once, also without a network. */
 const PRELOAD_AFTER_MS = 1000;
 const preload = () =>
   clock.schedule(() => {
-    for (const page of [ConversationPage, WorkspacePage]) page.load().catch(() => undefined);
+    for (const load of [ConversationPage.load, WorkspacePage.load, readFailureHistory]) load().catch(() => undefined);
   }, PRELOAD_AFTER_MS);
-
-const OwnFailureHistory = lazy(() => import('../diagnostics/OwnFailureHistory'));
 
 /** The page where a computer is chosen. Whoever is there already gets the list itself. */
 const chooseDevice = (path: string) => () => {
