@@ -63,6 +63,7 @@ const useStyles = makeStyles(({ colors, fontSize, spacing, radius, size }) => ({
     flexDirection: 'row',
     flexWrap: 'wrap',
     alignItems: 'center',
+    alignContent: 'center',
     columnGap: spacing.md,
     paddingLeft: spacing.lg,
     paddingRight: spacing.xs,
