@@ -11,7 +11,8 @@ async function show(): Promise<void> {
   const core = tryToStart();
   await pause();
   require('react-dom/client');
-  require('react-native');
+  await pause();
+  require('react-native-web/dist/exports/View');
   await pause();
   const { appComponent } = require('./src/components/shell/app-component') as typeof import('./src/components/shell/app-component');
   const App = appComponent(core);

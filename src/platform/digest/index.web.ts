@@ -1,8 +1,12 @@
+import { sha256HexOfText } from '../../../lib/sha256';
 import type { Digest } from './port';
 import { digestBeside } from './text-worker.web';
 
+/** So short a text is done before a worker would even hear of it. */
+const SHORT = 4096;
+
 export const digest: Digest = {
-  text: async (text) => (await digestBeside({ text }))?.digest ?? '',
+  text: async (text) => (text.length <= SHORT ? sha256HexOfText(text) : ((await digestBeside({ text }))?.digest ?? '')),
   async bytes(value) {
     const result = new Uint8Array(await crypto.subtle.digest('SHA-256', value as Uint8Array<ArrayBuffer>));
     return Array.from(result, (byte) => byte.toString(16).padStart(2, '0')).join('');
