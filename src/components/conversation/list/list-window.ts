@@ -12,10 +12,10 @@ interface ListWindow {
 const AHEAD = 900;
 const KEPT = 2200;
 /** So many join at once: each is drawn before the next frame. */
-const STEP = 4;
+const STEP = 2;
 export const FIRST_ITEMS = 8;
 /** Or less, as the words of answers take the longest to draw. Some fill a screen, and nobody waits for more when a conversation opens. */
-const STEP_LETTERS = 900;
+const STEP_LETTERS = 500;
 const SCREEN_LETTERS = 1500;
 
 type Items = readonly ConversationItem[];
