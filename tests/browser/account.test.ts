@@ -3,11 +3,12 @@ import { askSandbox, button, open } from './app';
 
 const PHONE = '13900139000';
 
-async function newestCode(): Promise<string> {
-  const state = await askSandbox('GET', 'state');
-  const { messages } = (await state.json()) as { readonly messages: readonly { readonly phone: string; readonly code: string }[] };
-  return messages.find(({ phone }) => phone === PHONE)?.code ?? '';
+interface Seen {
+  readonly messages: readonly { readonly phone: string; readonly code: string }[];
+  readonly orders: readonly { readonly status: string; readonly qrCodeUrl: string }[];
 }
+const seen = async () => (await (await askSandbox('GET', 'state')).json()) as Seen;
+const newestCode = async () => (await seen()).messages.find(({ phone }) => phone === PHONE)?.code ?? '';
 
 it('buys credits, keeps what was chosen, and ends the account only when the user has read what that means', async () => {
   const page = await open();
@@ -23,11 +24,11 @@ it('buys credits, keeps what was chosen, and ends the account only when the user
 
   await page.goto(`${home}recharge`);
   await page.getByRole('radio', { name: /^常用包/ }).click();
-  const ordered = page.waitForResponse((reply) => reply.url().endsWith('/payment-orders') && reply.request().method() === 'POST');
   await button(page, '立即支付 · ¥30.00').dblclick();
-  const { qrCodeUrl } = (await (await ordered).json()) as { readonly qrCodeUrl: string };
   await page.getByRole('img', { name: '支付二维码' }).waitFor();
-  await fetch(qrCodeUrl);
+  const [order, ...others] = (await seen()).orders.filter(({ status }) => status === 'pending');
+  expect(others).toEqual([]);
+  await fetch(order?.qrCodeUrl ?? '');
   await page.getByText('+315 积分已到账').waitFor();
 
   await page.goto(`${home}profile`);
