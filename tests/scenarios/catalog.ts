@@ -62,6 +62,14 @@ async function asksForWhatIsNew({ say }: Stage) {
   deepEqual([phone.state().agentCatalog?.models.length, new Set(asked())], [4, new Set(['settings', 'models since'])]);
   say('another device takes a model away: it goes here too');
 
+  world.faults.add({ path: 'mobile-bootstrap', replyMs: 2000, times: 1 });
+  void phone.state().refreshConversations();
+  await clock.advance(500);
+  await computer.otherDevice.hideModel({ providerId: 'dedide', modelId: 'tidewater-3' });
+  await clock.advance(5000);
+  equal(phone.state().agentCatalog?.models.length, 3);
+  say('also while an answer is on its way that was written before');
+
   phone.host.dispose();
   const heal = world.faults.add({ lose: 'request' });
   const later = restart();
@@ -71,7 +79,7 @@ async function asksForWhatIsNew({ say }: Stage) {
     .loadAgentCatalog()
     .catch(() => undefined);
   await clock.advance(10);
-  equal(later.state().agentCatalog?.models.length, 4);
+  equal(later.state().agentCatalog?.models.length, 3);
   say('the next start shows it before the computer has answered');
   heal();
   later.host.dispose();

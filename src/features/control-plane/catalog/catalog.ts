@@ -171,6 +171,7 @@ export function createCatalog(core: Core, ask: Ask<'computer' | 'bootstrap'>): C
     async changed(key) {
       if (!SUBJECTS.includes(key)) return;
       const mine = own();
+      await ask.bootstrap.settled();
       mine.readAt = 0;
       await contentsOf(mine, true);
       await follow(mine);

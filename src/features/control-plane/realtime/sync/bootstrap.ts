@@ -25,6 +25,8 @@ export interface Bootstrap {
    * "candidate_bootstrap_http_" and the status.
    */
   prove(road: UnprovenRoad, budget: RequestBudget): Promise<MobileBootstrap | null>;
+  /** Settles when none is on its way. What the computer tells while one is need not be part of it. */
+  settled(): Promise<unknown>;
   /** Whether this one still holds; if so, it is the one from now on. */
   take(bootstrap: MobileBootstrap): boolean;
   /** What the order of workspaces was before a bootstrap was asked for. */
@@ -140,14 +142,12 @@ export function createBootstrap(core: Core, ask: Ask<'computer', 'catalog'>): Bo
         return budget === undefined ? answer : budget.run(() => answer);
       }
       const asked = question();
-      const answer = askFor(asked, (query) => ask.computer.read((calls) => calls.readMobileBootstrap(query), budget));
+      const answer = askFor(asked, (query) => ask.computer.read((calls) => calls.readMobileBootstrap(query), budget)).finally(() => {
+        if (running === own) running = undefined;
+      });
       const own = { question: asked, answer };
       running = own;
-      try {
-        return await answer;
-      } finally {
-        if (running === own) running = undefined;
-      }
+      return answer;
     },
     prove(road, budget) {
       return askFor(question(), async (query) => {
@@ -157,6 +157,7 @@ export function createBootstrap(core: Core, ask: Ask<'computer', 'catalog'>): Bo
         );
       });
     },
+    settled: () => Promise.allSettled([running?.answer]),
     take,
     workspacesBefore: (bootstrap) => questions.get(bootstrap)?.workspaces,
     keepsWorkHistory: () => historian !== null && historian === cacheOwner(),
