@@ -14,19 +14,20 @@ export function readList<T>(value: unknown, read: (entry: unknown) => T | undefi
   return entries;
 }
 
-type Checks<T> = readonly (readonly [field: keyof T & string, holds: (value: unknown) => boolean])[];
+type Checks<T> = readonly { readonly field: keyof T & string; readonly holds: (value: unknown) => boolean }[];
 
 const fieldsThat = <T>(holds: (value: unknown) => boolean, ...names: readonly (keyof T & string)[]): Checks<T> =>
-  names.map((name) => [name, holds] as const);
+  names.map((field) => ({ field, holds }));
 
 /** The record without the fields that fail their check; the very same one when all hold. */
 function checked<T>(record: JsonRecord, checks: Checks<T>): JsonRecord {
-  const isWrong = ([field, holds]: Checks<T>[number]) => record[field] !== undefined && !holds(record[field]);
-  if (!checks.some(isWrong)) return record;
-  const wrong = checks.filter(isWrong);
-  const copy: Record<string, unknown> = { ...record };
-  for (const [field] of wrong) delete copy[field];
-  return copy;
+  let copy: Record<string, unknown> | undefined;
+  for (const { field, holds } of checks) {
+    if (record[field] === undefined || holds(record[field])) continue;
+    copy ??= { ...record };
+    delete copy[field];
+  }
+  return copy ?? record;
 }
 
 const isTextOrNone = orMissing(isText);
