@@ -1,10 +1,11 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { View } from 'react-native';
 import { enterpriseRestriction } from '../../features/control-plane/clients/model/account-messages';
 import { showDialog } from '../../platform/dialog';
 import { makeStyles } from '../../theme/make-styles';
 import { useApp, useCore } from '../shell/app-core';
 import { useKeyboardDock } from '../shell/use-keyboard-dock';
+import { useOpenModal } from '../shell/use-open-modal';
 import { StatusModal } from '../status/StatusModal';
 import { Button } from '../ui/Button';
 import { Text } from '../ui/Text';
@@ -15,15 +16,8 @@ import { deactivateTexts as texts } from './texts';
 /** The way out for good. An enterprise decides that for its people. */
 export function DeactivateSection() {
   const isOwn = useApp((state) => state.accountUser !== null && state.accountUser.enterprise === undefined);
-  const { registerModal } = useCore().diagnostics.forensics;
   const [open, setOpen] = useState(false);
-  useEffect(() => {
-    if (!open) return undefined;
-    registerModal('deactivate', true);
-    return () => {
-      registerModal('deactivate', false);
-    };
-  }, [open, registerModal]);
+  useOpenModal('deactivate', open);
   const close = () => {
     setOpen(false);
   };

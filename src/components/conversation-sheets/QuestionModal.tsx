@@ -1,7 +1,6 @@
-import { useEffect } from 'react';
 import { ASK_FORM_PROTOCOL, type AskDialogQuestion } from '../../features/control-plane/prompts/model/ask/ask-dialog';
 import type { PendingQuestion } from '../../features/control-plane/prompts/model/pending-request';
-import { useCore } from '../shell/app-core';
+import { useOpenModal } from '../shell/use-open-modal';
 import { LegacyQuestionModal } from './LegacyQuestionModal';
 import { NativeHtmlQuestionForm } from './NativeHtmlQuestionForm';
 import type { QuestionModalProps } from './QuestionDialog';
@@ -14,14 +13,8 @@ export function QuestionModal({
   ...rest
 }: Omit<QuestionModalProps, 'request'> & { readonly request: PendingQuestion | null }) {
   const request = useLast(open);
-  const { registerModal } = useCore().diagnostics.forensics;
   const isOpen = active && open !== null;
-  useEffect(() => {
-    registerModal('question', isOpen);
-    return () => {
-      registerModal('question', false);
-    };
-  }, [registerModal, isOpen]);
+  useOpenModal('question', isOpen);
   if (request === null) return null;
   const questions = (request.nativeAsk ?? []) as readonly AskDialogQuestion[];
   const props = { ...rest, request, active: isOpen };

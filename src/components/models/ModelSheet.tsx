@@ -6,6 +6,7 @@ import type { ModelSelection } from '../../../shared/agent-contract/mobile-sync/
 import { makeStyles } from '../../theme/make-styles';
 import { useApp } from '../shell/app-core';
 import { useKeyboardDock } from '../shell/use-keyboard-dock';
+import { useOpenModal } from '../shell/use-open-modal';
 import { StatusModal } from '../status/StatusModal';
 import { Sheet } from '../ui/Sheet';
 import { Text } from '../ui/Text';
@@ -47,6 +48,7 @@ interface OpenSheetProps extends Omit<ModelSheetProps, 'open'> {
 function OpenSheet({ onClose, subtitle, chosen, busy = false, onChoose, children, search, onSearch, opened, onFold }: OpenSheetProps) {
   const styles = useStyles();
   const { host, onLayout, keyboardBottom } = useKeyboardDock(0);
+  useOpenModal('model');
   const catalog = useApp((state) => state.agentCatalog);
   const hasFailed = useFreshCatalog();
   const speeds = useModelSpeeds();
