@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { View } from 'react-native';
+import { ScrollView, View } from 'react-native';
 import { enterpriseRestriction } from '../../features/control-plane/clients/model/account-messages';
 import { showDialog } from '../../platform/dialog';
 import { makeStyles } from '../../theme/make-styles';
@@ -86,48 +86,50 @@ function DeactivateDialog({ onClose }: { readonly onClose: () => void }) {
   return (
     <View ref={host} onLayout={onLayout} style={styles.backdrop}>
       <View role="dialog" aria-label={texts.title} style={[styles.dialog, { marginBottom: keyboardBottom }]}>
-        <Text variant="title" role="heading">
-          {texts.title}
-        </Text>
-        <Text tone="quiet">{texts.explanation}</Text>
-        <View style={styles.phone}>
-          <Text variant="line" tone="quiet">
-            {texts.phone}
+        <ScrollView keyboardShouldPersistTaps="handled" style={styles.words} contentContainerStyle={styles.wordsContent}>
+          <Text variant="title" role="heading">
+            {texts.title}
           </Text>
-          <Text variant="label">{hasPhone ? phone : texts.noPhone}</Text>
-        </View>
-        <TextField
-          aria-label={texts.code}
-          placeholder={texts.code}
-          value={code}
-          onChangeText={setCode}
-          inputMode="numeric"
-          autoComplete="one-time-code"
-          maxLength={CODE_LENGTH}
-          trailing={
-            <Button
-              kind="quiet"
-              size="small"
-              label={sent ? texts.sendAgain : texts.sendCode}
-              spoken={texts.sendCode}
-              busy={sending}
-              disabled={!hasPhone}
-              onPress={() => void sendCode()}
-            />
-          }
-        />
-        <View aria-live="polite" style={styles.said}>
-          {sent && (
-            <Text variant="caption" tone="ok">
-              {texts.codeSent}
+          <Text tone="quiet">{texts.explanation}</Text>
+          <View style={styles.phone}>
+            <Text variant="line" tone="quiet">
+              {texts.phone}
             </Text>
-          )}
-          {error !== null && (
-            <Text variant="caption" tone="danger">
-              {error}
-            </Text>
-          )}
-        </View>
+            <Text variant="label">{hasPhone ? phone : texts.noPhone}</Text>
+          </View>
+          <TextField
+            aria-label={texts.code}
+            placeholder={texts.code}
+            value={code}
+            onChangeText={setCode}
+            inputMode="numeric"
+            autoComplete="one-time-code"
+            maxLength={CODE_LENGTH}
+            trailing={
+              <Button
+                kind="quiet"
+                size="small"
+                label={sent ? texts.sendAgain : texts.sendCode}
+                spoken={texts.sendCode}
+                busy={sending}
+                disabled={!hasPhone}
+                onPress={() => void sendCode()}
+              />
+            }
+          />
+          <View aria-live="polite" style={styles.said}>
+            {sent && (
+              <Text variant="caption" tone="ok">
+                {texts.codeSent}
+              </Text>
+            )}
+            {error !== null && (
+              <Text variant="caption" tone="danger">
+                {error}
+              </Text>
+            )}
+          </View>
+        </ScrollView>
         <View style={styles.buttons}>
           <Button kind="secondary" label={texts.cancel} onPress={onClose} style={styles.button} />
           <Button
@@ -147,6 +149,7 @@ function DeactivateDialog({ onClose }: { readonly onClose: () => void }) {
 const useStyles = makeStyles(({ colors, spacing, radius }) => ({
   backdrop: { flex: 1, alignItems: 'center', justifyContent: 'center', padding: spacing.xl, backgroundColor: colors.overlay },
   dialog: {
+    flexShrink: 1,
     width: '100%',
     maxWidth: 334,
     gap: spacing.md,
@@ -158,6 +161,9 @@ const useStyles = makeStyles(({ colors, spacing, radius }) => ({
     borderColor: colors.hairline,
     backgroundColor: colors.bgElevated,
   },
+  // With large text or the keyboard open they scroll, and the buttons stay.
+  words: { flexGrow: 0 },
+  wordsContent: { gap: spacing.md },
   phone: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'space-between', marginTop: spacing.xs },
   // Kept free, so that the buttons stay where they are when something is said.
   said: { minHeight: 17, gap: spacing.xxs },
