@@ -12,7 +12,9 @@ async function show(): Promise<void> {
   await pause();
   require('react-dom/client');
   await pause();
-  require('react-native-web/dist/exports/View');
+  require('react-native-web/dist/exports/StyleSheet');
+  await pause();
+  require('react-native');
   await pause();
   const { appComponent } = require('./src/components/shell/app-component') as typeof import('./src/components/shell/app-component');
   const App = appComponent(core);
