@@ -27,6 +27,10 @@ it('changes the model of the next session, and of one that exists; a refusal bri
   await signIn(page, '13800138001');
   await page.getByRole('button', { name: /晓禾的工作电脑/ }).click();
   await page.getByLabel(/^当前模型 tidewater-3/).waitFor();
+  await page.getByLabel(/^当前模型/).click();
+  await page.getByRole('slider').press('ArrowLeft');
+  await page.getByRole('slider', { name: '推理强度，当前 medium' }).waitFor();
+  await page.keyboard.press('Escape');
   await choose(page, 'MAX', '瀚海 Max');
   await page.getByLabel(/^当前模型 hanhai-max/).waitFor();
   await choose(page, 'tidewater', 'Tidewater 3');
