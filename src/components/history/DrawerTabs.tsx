@@ -46,7 +46,7 @@ const useStyles = makeStyles(({ colors, spacing, radius, size }) => ({
     borderRadius: radius.lg,
     backgroundColor: colors.inputFill,
   },
-  boxTab: { flex: 1, minHeight: 40, alignItems: 'center', justifyContent: 'center', borderRadius: radius.md },
+  boxTab: { flex: 1, minHeight: size.touchMin, alignItems: 'center', justifyContent: 'center', borderRadius: radius.md },
   boxChosen: { backgroundColor: colors.accentSoft },
   line: {
     flexDirection: 'row',

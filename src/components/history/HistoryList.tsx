@@ -72,6 +72,7 @@ export function HistoryList({ open, view, changeView, query, openSession }: Hist
   return (
     <>
       <FlatList
+        key={query || view.view}
         data={rows}
         keyExtractor={rowKey}
         renderItem={({ item }) => <HistoryRow row={item} actions={actions} now={now} />}

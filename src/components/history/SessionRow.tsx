@@ -33,7 +33,7 @@ export const SessionRow = memo(function SessionRow({ conversation, age, workspac
   const { fontScale } = useWindowDimensions();
   const dot = useApp((state) => dotOf(state, conversation));
   const pinned = useApp(({ pinnedSessionIds }) => pinnedSessionIds.has(conversation.id));
-  const title = conversation.title || texts.unnamed;
+  const title = conversation.title.trim() || texts.unnamed;
   const isTagged = workspaceName !== undefined;
   const facts = (
     <>
@@ -108,7 +108,7 @@ const useStyles = makeStyles(({ spacing, size, radius }) => ({
   lines: { flex: 1, minWidth: 0, gap: 3 },
   title: { flexGrow: 1, flexShrink: 1, minWidth: 0 },
   calls: { fontWeight: '600' },
-  facts: { flexDirection: 'row', alignItems: 'center', gap: 6 },
+  facts: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 6 },
   gap: { flex: 1 },
   time: { flexShrink: 0 },
 }));

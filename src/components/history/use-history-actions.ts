@@ -1,9 +1,9 @@
 import { useEffect, useState } from 'react';
+import { failureText } from '../../features/control-plane/account/model/failure-text';
 import type { WorkspaceMetaPatch } from '../../features/control-plane/sessions/workspaces';
 import type { Conversation } from '../../features/control-plane/sessions/model/state/conversation';
 import { clock } from '../../platform/clock';
 import { showDialog } from '../../platform/dialog';
-import { messageOf } from '../../../lib/coded-error';
 import { useApp, useCore } from '../shell/app-core';
 import { useChatStatusNotice } from '../status/use-chat-status-notice';
 import { historyTexts as texts } from './texts';
@@ -31,7 +31,12 @@ export function useHistoryActions(active: boolean) {
   }, [store, connected]);
 
   const fail = (text: string, error: unknown) => {
-    failures.publish({ kind: 'error', text, details: messageOf(error), actions: [{ label: texts.dismiss, onPress: failures.clear }] });
+    failures.publish({
+      kind: 'error',
+      text,
+      details: failureText(error, text),
+      actions: [{ label: texts.dismiss, onPress: failures.clear }],
+    });
   };
   /** `change` answers whether the list is up to date after it. */
   const run = async (change: () => Promise<boolean>, failure: string): Promise<boolean> => {
