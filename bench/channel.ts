@@ -15,14 +15,16 @@ import type { Benchmark } from './benchmark';
 import { slowDown } from './browser';
 
 const body = 'const a = 1; '.repeat(80_000).slice(0, 1_000_000);
+/** A reply of this length is encoded once as a body and once more as pieces of a frame: so many characters reach the phone. */
+const asReply = body.repeat(2).slice(0, (body.length * 16) / 9);
 
 /** Repeats what begins with "?", sends so many bodies for "!8", and says "." when a whole body has come. */
 function answerBare(channel: DataChannel): void {
   const give = async (count: number) => {
     for (let sent = 0; sent < count; sent++) {
-      for (let at = 0; at < body.length; at += 16_000) {
+      for (let at = 0; at < asReply.length; at += 16_000) {
         while (channel.bufferedAmount > 1_000_000) await new Promise((resolve) => setTimeout(resolve, 1));
-        channel.send(body.slice(at, at + 16_000));
+        channel.send(asReply.slice(at, at + 16_000));
       }
       channel.send('.');
     }
@@ -68,7 +70,7 @@ export const benchmark: Benchmark = {
       const of = (rounds: readonly ChannelFigures[], name: keyof ChannelFigures) => middle(rounds.map((figures) => figures[name]));
       const compare = (name: keyof ChannelFigures) => ({ ours: of(ours, name), peer: of(bare, name) });
       report({ figure: 'from the phone, MB a second', ...compare('up'), goal: 0.7, atLeast: true });
-      report({ figure: 'to the phone, MB a second', ...compare('down'), goal: 0.6, atLeast: true });
+      report({ figure: 'to the phone, MB a second', ...compare('down'), goal: 0.8, atLeast: true });
       report({ figure: 'round trip of 300 bytes, ms', ...compare('roundTrip'), goal: 1.15 });
     } finally {
       await browser.close();
