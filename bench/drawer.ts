@@ -1,29 +1,16 @@
 // From the tap that opens the history to the frame in which its sessions stand, with thousands of them, in a slowed browser.
 import type { Page } from 'playwright-core';
-import type { SessionBook } from '../sandbox/engine/sessions/session-book';
 import { startSandbox } from '../sandbox/main';
 import { openHistory, signIn } from '../tests/browser/app';
 import { middle } from '../tests/middle';
 import type { Benchmark } from './benchmark';
 import { launchBrowser, slowDown } from './browser';
 
-function fill(sessions: SessionBook, now: number, count: number, workspaces: number): void {
-  for (let at = 0; at < count; at++)
-    sessions.add({
-      id: `many_${at}`,
-      title: `第 ${at} 次对话`,
-      workspace: `/Users/xiaohe/code/project-${at % workspaces}`,
-      createdAt: now - at * 60_000,
-      model: { providerId: 'dedide', modelId: 'tidewater-3' },
-      thinkingLevel: 'high',
-    });
-}
-
 /** Runs in the page: the time of the next press until the frame that holds the first row. */
 const watchTap = `globalThis.watchTap = () => new Promise((resolve) => {
   addEventListener('click', ({ timeStamp }) => {
     const look = () => requestAnimationFrame(() => {
-      if (document.querySelector('[role=dialog] [aria-label*="第"]') === null) { look(); return; }
+      if (document.querySelector('[role=dialog] [aria-label*="，"]') === null) { look(); return; }
       const { port1, port2 } = new MessageChannel();
       port1.onmessage = () => resolve(performance.now() - timeStamp);
       port2.postMessage(0);
@@ -49,15 +36,13 @@ export const benchmark: Benchmark = {
   about: 'opening the history of 2,000 sessions in 300 workspaces, in a slowed browser',
   heavy: true,
   async run({ size, report }) {
-    const sandbox = await startSandbox({ app: 'dist-web', seed: 1, chores: 0 });
+    const sandbox = await startSandbox({ app: 'dist-web', seed: 1, kind: 'big' });
     const browser = await launchBrowser();
     try {
-      const { engine } = sandbox.world.computer('pc-studio');
-      fill(engine.sessions, Date.now(), size(2000, 60), size(300, 3));
       const page = await browser.newPage({ viewport: { width: 412, height: 800 }, locale: 'zh-CN' });
       await page.goto(sandbox.url);
-      await signIn(page, '13800138001');
-      await page.getByRole('button', { name: /晓禾的工作电脑/ }).click();
+      await signIn(page, '13800138002');
+      await page.getByRole('button', { name: /Archive/ }).click();
       await openHistory(page);
       await page.getByRole('button', { name: '加载更多历史会话' }).waitFor();
       await page.evaluate(loadAll);
