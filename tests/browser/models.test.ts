@@ -30,7 +30,12 @@ it('changes the model of the next session, and of one that exists; a refusal bri
   await page.getByLabel(/^当前模型/).click();
   await page.getByRole('slider').press('ArrowLeft');
   await page.getByRole('slider', { name: '推理强度，当前 medium' }).waitFor();
-  await page.keyboard.press('Escape');
+  // While the sheet fades in it does not listen to the key.
+  const closeSheet = async () => {
+    await page.keyboard.press('Escape');
+    return page.getByRole('slider').count();
+  };
+  await expect.poll(closeSheet).toBe(0);
   await choose(page, 'MAX', '瀚海 Max');
   await page.getByLabel(/^当前模型 hanhai-max/).waitFor();
   await choose(page, 'tidewater', 'Tidewater 3');
