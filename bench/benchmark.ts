@@ -1,4 +1,5 @@
 import { middle } from '../tests/middle';
+
 export interface Figure {
   readonly figure: string;
   readonly ours: number;

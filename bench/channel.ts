@@ -15,7 +15,7 @@ import type { Benchmark } from './benchmark';
 import { slowDown } from './browser';
 
 const body = 'const a = 1; '.repeat(80_000).slice(0, 1_000_000);
-/** A reply of this length is encoded once as a body and once more as pieces of a frame: so many characters reach the phone. */
+/** The computer encodes a large reply twice, as a body and again as pieces of a frame. So much of it reaches the phone. */
 const asReply = body.repeat(2).slice(0, (body.length * 16) / 9);
 
 /** Repeats what begins with "?", sends so many bodies for "!8", and says "." when a whole body has come. */

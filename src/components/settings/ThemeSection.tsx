@@ -8,6 +8,7 @@ import { SectionTitle } from '../profile/SectionTitle';
 import { Icon } from '../ui/Icon';
 import { Pressable } from '../ui/Pressable';
 import { Segments } from '../ui/Segments';
+import { RowIcon } from '../ui/RowIcon';
 import { Text } from '../ui/Text';
 import { themeTexts as texts } from './texts';
 
@@ -31,15 +32,13 @@ const diagonal = { start: { x: 0, y: 0 }, end: { x: 1, y: 1 } } as const;
 /** How the app looks. A choice shows at once. */
 export function ThemeSection() {
   const styles = useStyles();
-  const { prefs, theme, setAppearance, setFamily } = useThemeContext();
+  const { prefs, setAppearance, setFamily } = useThemeContext();
   return (
     <>
       <SectionTitle title={texts.section} />
       <ProfileGroup style={styles.card}>
         <View style={styles.appearance}>
-          <View style={styles.icon}>
-            <Icon name="moon" size={18} color={theme.colors.text2} />
-          </View>
+          <RowIcon name="moon" />
           <Text style={styles.grows}>{texts.appearance}</Text>
           <Segments label={texts.appearanceSpoken} choices={texts.appearances} chosen={prefs.appearance} onChoose={setAppearance} />
         </View>
@@ -101,14 +100,6 @@ const useStyles = makeStyles(({ colors, spacing, radius }) => ({
   card: { gap: spacing.md, padding: spacing.lg },
   // On a narrow screen, or with large text, the choice goes below its name.
   appearance: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: spacing.md },
-  icon: {
-    width: 34,
-    height: 34,
-    borderRadius: radius.sm,
-    backgroundColor: colors.inputFill,
-    alignItems: 'center',
-    justifyContent: 'center',
-  },
   grows: { flexGrow: 1 },
   families: { flexDirection: 'row', flexWrap: 'wrap', gap: spacing.sm + 2 },
   family: {

@@ -1,10 +1,9 @@
 import type { ReactNode } from 'react';
 import { View } from 'react-native';
-import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
-import { Icon } from './Icon';
 import type { IconName } from './icon-shapes';
 import { Pressable } from './Pressable';
+import { RowIcon } from './RowIcon';
 import { Text } from './Text';
 import { useRowStyles } from './use-row-styles';
 
@@ -40,13 +39,10 @@ export function ListRow({
 }: ListRowProps) {
   const styles = useStyles();
   const rows = useRowStyles();
-  const { colors } = useTheme();
   const active = onPress !== undefined && !disabled;
   const content = (
     <>
-      <View style={[styles.icon, selected === true && styles.selectedIcon]}>
-        <Icon name={icon} size={18} color={selected === true ? colors.accentBright : colors.text2} />
-      </View>
+      <RowIcon name={icon} selected={selected === true} />
       <View style={styles.body}>
         <Text variant="body" tone={selected === true ? 'accent' : 'plain'} style={styles.title}>
           {title}
@@ -78,17 +74,8 @@ export function ListRow({
   );
 }
 
-const useStyles = makeStyles(({ colors, spacing, radius }) => ({
+const useStyles = makeStyles(({ colors, spacing }) => ({
   selected: { backgroundColor: colors.accentSoft },
-  icon: {
-    width: 34,
-    height: 34,
-    borderRadius: radius.sm,
-    backgroundColor: colors.inputFill,
-    alignItems: 'center',
-    justifyContent: 'center',
-  },
-  selectedIcon: { backgroundColor: colors.accentSoft },
   body: { flex: 1, minWidth: 0, gap: spacing.xxs },
   title: { fontWeight: '500' },
 }));
