@@ -72,7 +72,7 @@ const demo: readonly ComputerFacts[] = [
     generation: 'modern',
     agentVersion: '4.12.0',
     online: true,
-    workspace: '/Users/mara/work/harbour-guide',
+    workspace: '/Users/mara/projects/harbour-guide',
   },
 ];
 

@@ -2,7 +2,7 @@
 import type { Project } from './project';
 
 export const harbourGuide: Project = {
-  path: '/Users/mara/work/harbour-guide',
+  path: '/Users/mara/projects/harbour-guide',
   chores: {
     language: 'en',
     parts: {
@@ -103,7 +103,7 @@ export const harbourGuide: Project = {
 };
 
 export const bergenLanterns: Project = {
-  path: '/Users/mara/work/bergen-lanterns',
+  path: '/Users/mara/projects/bergen-lanterns',
   chores: {
     language: 'zh',
     parts: {

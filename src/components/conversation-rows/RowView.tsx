@@ -19,10 +19,10 @@ import { MessageTarget } from './MessageTarget';
 import { NoticeRow } from './records/NoticeRow';
 import { PermissionRow } from './records/PermissionRow';
 import { QuestionRow } from './records/QuestionRow';
-import { SubagentRow, type StopSubagent } from './work/SubagentRow';
-import { TaskSpawnRow } from './work/TaskSpawnRow';
+import { SubagentRow, type StopSubagent } from './tools/SubagentRow';
+import { TaskSpawnRow } from './tools/TaskSpawnRow';
 import { TodoRow } from './records/TodoRow';
-import { ToolGroupRow } from './work/ToolGroupRow';
+import { ToolGroupRow } from './tools/ToolGroupRow';
 import { UserRow } from './UserRow';
 
 /** What rows can set off. Without its handler a row shows no control for it. */

@@ -1,6 +1,6 @@
 import { useEffect, type ReactNode } from 'react';
 import { isHealthy } from '../../features/control-plane/connection/model/healthy-road';
-import { ToolGroupStyleInForce } from '../conversation-rows/work/use-tool-group-style';
+import { ToolGroupStyleInForce } from '../conversation-rows/tools/use-tool-group-style';
 import { useApp } from '../shell/app-core';
 
 /** Sums up the tool work in it as the computer's user likes it. */

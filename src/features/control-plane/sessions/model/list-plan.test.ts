@@ -13,7 +13,7 @@ const ofOld = (id: string, updated: number, title = '') => ({ id, title, directo
 const ofNew = (id: string, updatedAt: number) => ({
   id,
   title: id,
-  workspace: '/work/lantern',
+  workspace: '/srv/lantern',
   createdAt: 1,
   updatedAt,
   status: 'idle',
