@@ -128,7 +128,8 @@ export function createHomeModel(core: Core, ask: Ask<'link' | 'computer' | 'cata
 
   const write = async (choice: Choice & { readonly model: ModelSelection }, job: Job, isNewest: () => boolean) => {
     if (isRevisionUnsure) {
-      state = { ...state, revision: (await readDefault(job))?.revision ?? 0 };
+      const stored = await readDefault(job);
+      state = { ...state, revision: stored?.revision ?? 0 };
       isRevisionUnsure = false;
     }
     const { revision } = state;
