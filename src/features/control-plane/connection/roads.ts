@@ -82,8 +82,7 @@ export function createRoads(
 
       if (reason === RecoveryReason.Foreground && wasConnected && established === identity()) {
         const kept = await keep(attempt);
-        take(established === identity());
-        if (kept !== null) {
+        if (kept !== null && established === identity()) {
           if (read().accessToken !== read().accountAccessToken) requireCommitted(await changes.exposeToken(isCurrent), SUPERSEDED);
           startOn(attempt, kept.bootstrap);
           log('conn', `恢复 #${id} 现连接复用 RPC=${Math.round(clock.monotonic() - startedAt)}ms`, true);

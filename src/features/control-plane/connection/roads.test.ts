@@ -1,0 +1,21 @@
+import { expect, it } from 'vitest';
+import { connectedPhone } from '../../../../tests/whole-phone';
+
+it('does not keep a road that proves itself when the phone has already changed its network', async () => {
+  const { clock, phone, world } = await connectedPhone();
+  const { state, appState, networkInfo } = phone;
+  await clock.advance(20_000);
+  appState.set('background');
+  await clock.advance(40_000);
+  expect(state().transportMode).toBe('lan-direct');
+
+  world.faults.add({ door: 'lan', replyMs: 600, times: 1 });
+  appState.set('active');
+  await clock.advance(700);
+  world.log.clear();
+  world.faults.add({ door: 'lan', lose: 'reply' });
+  networkInfo.set({ type: 'cellular', connected: true });
+  await clock.advance(5000);
+  const overLan = world.log.find({ door: 'lan' }).map(({ path }) => path);
+  expect([overLan, state().realtimeHealth]).toEqual([['/agent/health'], 'live']);
+});
