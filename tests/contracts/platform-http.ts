@@ -52,6 +52,15 @@ export const httpContract: Contract<Line> = {
         setTimeout(abort, 20);
         return reply.text();
       },
+      async (signal, abort) => {
+        const reply = await http.request({ url: `${server}/events`, method: 'GET', signal });
+        abort();
+        return reply.text();
+      },
+      async (signal, abort) => {
+        const reply = await http.request({ url: `${server}/events`, method: 'GET', signal });
+        for await (const _ of reply.pieces()) abort();
+      },
     ];
     for (const stage of stages) {
       const controller = new AbortController();

@@ -54,6 +54,8 @@ function unlessAborted(signal: AbortSignal | undefined) {
         leave = () => {
           reject(reasonOf(signal));
         };
+        // It may have come between two waits.
+        if (signal?.aborted === true) leave();
         work.then(resolve, (error: unknown) => {
           if (signal?.aborted === true) leave();
           else reject(error instanceof TypeError ? error : new TypeError('network_failed', { cause: error }));
