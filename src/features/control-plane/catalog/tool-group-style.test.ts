@@ -25,3 +25,14 @@ it('follows the computer, and shows what it last said where that cannot be asked
   await clock.advance(500);
   expect([state().selectedDeviceId, state().toolGroupStyle]).toEqual(['pc-studio', 'grouped']);
 });
+
+it('hears of a change while it asks for the first time', async () => {
+  const { clock, phone, world, computer } = await connectedPhone();
+  const { state } = phone;
+  world.faults.add({ method: 'GET', path: '/agent/settings', replyMs: 400, times: 1 });
+  void state().followToolGroupStyle();
+  await clock.advance(100);
+  await computer.otherDevice.chooseToolStyle('icons');
+  await clock.advance(1000);
+  expect(state().toolGroupStyle).toBe('icons');
+});

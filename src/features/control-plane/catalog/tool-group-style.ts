@@ -23,6 +23,8 @@ export function createToolGroupStyle(core: Core, ask: Ask<'computer'>): ToolGrou
   let owner: string | null = null;
   /** When the computer has told, by the clock that never goes back. */
   let toldAt = -Infinity;
+  /** Of two questions under way the later one counts. */
+  let asked = 0;
 
   const scope = () => {
     const { runtimeConfig, accountUser, selectedDeviceId } = read();
@@ -35,8 +37,9 @@ export function createToolGroupStyle(core: Core, ask: Ask<'computer'>): ToolGrou
   };
   const askComputer = async (mine: string) => {
     const place = scope();
+    const question = ++asked;
     const settings = await ask.computer.read((calls) => calls.getAgentSettings());
-    if (mine !== owner) return;
+    if (mine !== owner || question !== asked) return;
     const display = isRecord(settings) ? settings['display'] : undefined;
     const style = groupStyle(isRecord(display) ? display['toolGroupStyle'] : undefined);
     toldAt = clock.monotonic();
@@ -56,8 +59,9 @@ export function createToolGroupStyle(core: Core, ask: Ask<'computer'>): ToolGrou
       if (mine !== null && clock.monotonic() - toldAt >= FRESH_MS) await reads.join(mine, () => askComputer(mine));
     },
     async changed(key) {
-      if (key !== 'settings' || owner === null || toldAt === -Infinity) return;
-      await askComputer(owner);
+      if (key !== 'settings' || owner === null) return;
+      const isFollowed = toldAt !== -Infinity || reads.has(owner);
+      if (isFollowed) await askComputer(owner);
     },
   };
 }
