@@ -1,4 +1,5 @@
 // A service as a table: "GET /computers/:id" and what to answer. The first row that fits is taken.
+import { fieldsOf, parseJson, textOr } from '../../lib/json';
 import type { Peer, PeerReply, PeerRequest } from './peer';
 import { json, Refusal } from './reply';
 
@@ -28,10 +29,10 @@ export function routes(table: Readonly<Record<string, Handler>>): Peer {
       const found = method === request.method ? pattern.exec(request.url.pathname) : null;
       if (found === null) continue;
       const params = Object.fromEntries(names.map((name, at) => [name, decodeURIComponent(found[at + 1] ?? '')]));
-      const input = inputOf(request);
+      const input = fieldsOf(parseJson(new TextDecoder().decode(request.body)));
       const text = (name: string) => {
         const value = request.method === 'GET' || request.method === 'DELETE' ? request.url.searchParams.get(name) : undefined;
-        return value ?? (typeof input[name] === 'string' ? input[name] : '');
+        return value ?? textOr(input[name], '');
       };
       try {
         return await handler({ ...request, params, input, text });
@@ -42,14 +43,4 @@ export function routes(table: Readonly<Record<string, Handler>>): Peer {
     }
     return json({ error: 'not_found', message: `${request.method} ${request.url.pathname}` }, 404);
   };
-}
-
-function inputOf(request: PeerRequest): Readonly<Record<string, unknown>> {
-  if (request.body.length === 0) return {};
-  try {
-    const value: unknown = JSON.parse(new TextDecoder().decode(request.body));
-    return typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as Record<string, unknown>) : {};
-  } catch {
-    return {};
-  }
 }

@@ -1,9 +1,8 @@
 // Sends one call to the account service: within five seconds, with a fresh token when the first was refused, and with every
 // failure told as one of a few kinds.
-import { parseJson } from '../../../../lib/json';
 import type { Clock } from '../../../../lib/clock';
 import { abortError, isAbort } from '../../../../lib/coded-error';
-import type { Optional } from '../../../../lib/json';
+import { parseJson, type Optional } from '../../../../lib/json';
 import { DEFAULT_REQUEST_TIMEOUT_MS, RequestBudget } from '../../../../lib/request-budget';
 import { utf8ByteLength } from '../../../../lib/utf8';
 import { normalizeBaseUrl } from '../core/base-url';

@@ -26,7 +26,7 @@ export function createKeepRoad(
 
   const overLan = async ({ budget, signal }: Attempt) => {
     const { lanBaseUrl = '' } = read().runtimeConfig;
-    const answers = (await deps.storage.loadLanDirectEnabled()) && (await calls.probeLan(lanBaseUrl, undefined, signal, budget));
+    const answers = (await deps.storage.loadLanDirectEnabled()) && (await calls.probeLan(lanBaseUrl, signal, budget));
     if (!answers) throw codedError('lan_silent');
     return undefined;
   };

@@ -24,7 +24,7 @@ export function createLanRoad(core: Pick<Core, 'calls' | 'read' | 'deps'>, ask: 
       ask.later.transport.bump('lanTry');
       const access = take(await accessOf(search));
       const probe = async () => {
-        const answers = await calls.probeLan(lanBaseUrl, undefined, signal, budget);
+        const answers = await calls.probeLan(lanBaseUrl, signal, budget);
         if (answers) telemetry.markLinkSeg('lan_probe');
         return answers;
       };

@@ -1,6 +1,6 @@
 // Names one conversation on one target: a session on a computer, or a cloud chat.
-import { listOf, parseJson } from '../../../../lib/json';
 import { codedError } from '../../../../lib/coded-error';
+import { listOf, parseJson, type Unchecked } from '../../../../lib/json';
 import { partsOfPcOwner } from './owner-keys';
 
 export interface SessionTarget {
@@ -12,14 +12,14 @@ export interface SessionTarget {
   readonly sessionId: string;
 }
 
-/** Stored and received records are read through this shape: nothing in them is certain. */
-type Candidate = { readonly [Field in keyof SessionTarget]?: unknown };
+/** Stored and received records are read through this shape. */
+type Candidate = Unchecked<SessionTarget>;
 
-const isText = (value: unknown, limit = 512): value is string => typeof value === 'string' && value.trim() !== '' && value.length <= limit;
+const isId = (value: unknown, limit = 512): value is string => typeof value === 'string' && value.trim() !== '' && value.length <= limit;
 
 /** The six fields of a valid candidate in a record of their own, else null. */
 export function sessionTargetKey({ env, accountId, mode, targetType, targetId, sessionId }: Candidate): SessionTarget | null {
-  if (!isText(env, 200) || !isText(accountId) || !isText(targetId) || !isText(sessionId)) return null;
+  if (!isId(env, 200) || !isId(accountId) || !isId(targetId) || !isId(sessionId)) return null;
   if (mode === 'work' && targetType === 'pc') return { env, accountId, mode, targetType, targetId, sessionId };
   if (mode === 'chat' && targetType === 'cloud') return { env, accountId, mode, targetType, targetId, sessionId };
   return null;

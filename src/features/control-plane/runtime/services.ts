@@ -112,7 +112,7 @@ export function createServices(core: Core): Services {
   services.catalog = createCatalog(core, ask);
   services.homeModel = createHomeModel(core, ask);
   services.speeds = createSpeeds(core);
-  services.computerSettings = createComputerSettings(core, ask);
+  services.computerSettings = createComputerSettings(ask);
   services.sync = createSync(core, ask);
   services.conversations = createConversations(core, ask);
   services.sessionSettings = createSessionSettings(core, ask);

@@ -17,13 +17,13 @@ export class WorkspaceHomeDefaultsError extends Error {
   }
 }
 
-const isName = (value: unknown): value is string => typeof value === 'string' && value.trim() !== '';
+const isId = (value: unknown): value is string => typeof value === 'string' && value.trim() !== '';
 
 export function decodeWorkspaceHomeDefault(value: unknown): WorkspaceHomeDefault {
   const { model, thinkingLevel, revision } = fieldsOf(value);
   if ((thinkingLevel !== null && typeof thinkingLevel !== 'string') || !isWhole(revision))
     throw new WorkspaceHomeDefaultsError('工作区默认配置无法确认');
   const { providerId, modelId } = fieldsOf(model);
-  if (!isName(providerId) || !isName(modelId)) throw new WorkspaceHomeDefaultsError('工作区默认模型无法确认');
+  if (!isId(providerId) || !isId(modelId)) throw new WorkspaceHomeDefaultsError('工作区默认模型无法确认');
   return { model: { providerId, modelId }, thinkingLevel, revision };
 }

@@ -1,6 +1,7 @@
 // Which roads a prompt may take, by what is attached to it.
 import type { PromptAttachment } from '../../prompts/model/prompt-attachment';
-import { MEDIUM_RELAY_STAGING_REF, S5_STAGING_REF, smallPromptImageFact } from '../../prompts/model/small-prompt-image';
+import { isInCloud } from '../../prompts/model/refused-attachments';
+import { MEDIUM_RELAY_STAGING_REF, smallPromptImageFact } from '../../prompts/model/small-prompt-image';
 
 interface PromptRoute {
   /** The images wait in the cloud, so the prompt goes there too. */
@@ -10,7 +11,8 @@ interface PromptRoute {
   readonly directPathOnly: boolean;
 }
 
-const matches = (attachment: PromptAttachment, form: RegExp) => 'stagingRef' in attachment && form.test(attachment.stagingRef);
+const isOnMediumRelay = (attachment: PromptAttachment) =>
+  'stagingRef' in attachment && MEDIUM_RELAY_STAGING_REF.test(attachment.stagingRef);
 
 /**
  * | attachments                       | roads                                                              |
@@ -24,14 +26,14 @@ const matches = (attachment: PromptAttachment, form: RegExp) => 'stagingRef' in 
 export function promptRoute(attachments: readonly PromptAttachment[], forceRelay: boolean, hasDataChannel: boolean): PromptRoute {
   const isSmall = (attachment: PromptAttachment) => smallPromptImageFact(attachment) !== null;
   const allSmall = attachments.length > 0 && attachments.every(isSmall);
-  const cloudOnly = allSmall && attachments.some((attachment) => matches(attachment, S5_STAGING_REF));
-  const relayable = attachments.every((attachment) => isSmall(attachment) || matches(attachment, MEDIUM_RELAY_STAGING_REF));
+  const cloudOnly = allSmall && attachments.some(isInCloud);
+  const relayable = attachments.every((attachment) => isSmall(attachment) || isOnMediumRelay(attachment));
   const directOnly = attachments.length > 0 && !(allSmall && (cloudOnly || forceRelay || !hasDataChannel));
   return { cloudOnly, skipRtc: cloudOnly || forceRelay, directOnly, directPathOnly: directOnly && !relayable };
 }
 
 /** The engine knows the medium relay's files by the end of their reference. */
 export function sentAttachment(attachment: PromptAttachment): PromptAttachment {
-  if (!('stagingRef' in attachment) || !matches(attachment, MEDIUM_RELAY_STAGING_REF)) return attachment;
+  if (!('stagingRef' in attachment) || !isOnMediumRelay(attachment)) return attachment;
   return { stagingRef: attachment.stagingRef.slice('relay:'.length) };
 }

@@ -11,8 +11,16 @@ import type { AttachmentLease } from '../model/prompt-attachment';
 import type { CopyPlace, DraftFiles } from './draft-files';
 import { createLeaseBook } from './lease-book';
 import type { LeaseJournal } from './lease-book';
-import { draftHolder, isReady, isShareId, LEASE_INDEX_PLACE, outboxHolder, sameShare, toLocalRef } from './model/lease';
-import { DRAFT_BYTE_MAX_BYTES } from './model/lease';
+import {
+  DRAFT_BYTE_MAX_BYTES,
+  draftHolder,
+  isReady,
+  isShareId,
+  LEASE_INDEX_PLACE,
+  outboxHolder,
+  sameShare,
+  toLocalRef,
+} from './model/lease';
 import type { Lease, ReadyLease, ShareImport } from './model/lease';
 
 /** What stays free on the phone. */
