@@ -1,4 +1,5 @@
-// Small files that are replaced whole: whenever the process ends, the old text is there or the new one, never half of one.
+// Small files that are replaced whole: whenever the process ends, the old text is there or the new one. Only the very first save
+// can leave half a text behind.
 import type { Files } from '../src/platform/files/port';
 
 const next = (uri: string) => `${uri}.tmp`;

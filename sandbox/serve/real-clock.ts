@@ -1,3 +1,4 @@
+// Time as it passes.
 import type { Clock } from '../../lib/clock';
 
 export const realClock: Clock = {

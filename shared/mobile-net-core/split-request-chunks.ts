@@ -1,3 +1,4 @@
+// Cuts a request into frames that the data channel can carry.
 import { isSha256 } from '../../lib/sha256';
 import { present } from '../../lib/json';
 import type { Random } from '../../lib/random';

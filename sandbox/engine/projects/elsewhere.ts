@@ -1,3 +1,4 @@
+// The small projects of the computers that are visited less often.
 import type { Project } from './project';
 
 export const familyArchive: Project = {

@@ -1,3 +1,4 @@
+// What else lies on the computer of the lantern shop: a map of tea gardens, a thesis, and the home folder.
 import type { Project } from './project';
 
 export const teaMap: Project = {

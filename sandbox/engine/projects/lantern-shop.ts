@@ -1,3 +1,4 @@
+// A shop for lanterns. Its sessions have a bit of everything: pictures, questions, helpers, failures, and one that is very long.
 import type { Project, Turn } from './project';
 
 const lanterns = (

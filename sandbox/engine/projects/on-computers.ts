@@ -1,3 +1,4 @@
+// Which projects each computer has.
 import { home, teaMap, thesis } from './everyday';
 import { balcony, familyArchive, meshRadio, posters, recipes, tidalAtlas, weatherStation } from './elsewhere';
 import { lanternShop } from './lantern-shop';

@@ -1,3 +1,4 @@
+// The app's files in the phone's own file system, which promises less than the port: what is missing is made up for here.
 import { codedError } from '../../../lib/coded-error';
 import type { Files } from './port';
 

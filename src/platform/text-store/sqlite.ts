@@ -1,3 +1,4 @@
+// Texts by key in a database on the phone. What is read or written in the same moment shares one statement.
 import { inGroups } from './in-groups';
 import type { TextStore } from './port';
 

@@ -1,3 +1,4 @@
+// What the user reads when the model of new sessions cannot be shown or changed.
 export const catalogTexts = {
   notConnected: '连接或工作区已变化，请重试',
   notRead: '工作区默认配置读取失败，请重试',

@@ -1,3 +1,4 @@
+// What a call to the computer can ask for, and what the steps that send it hand to each other.
 import type { Optional } from '../../../../lib/json';
 import type { RequestBudget } from '../../../../lib/request-budget';
 import type { RouteLabel } from './model/request-metric';

@@ -1,3 +1,4 @@
+// What the user reads about prompts, answers and the history of the computer's work.
 import { messageOf } from '../../../../lib/coded-error';
 import { failureText } from '../account/model/failure-text';
 

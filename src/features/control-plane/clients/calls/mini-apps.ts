@@ -1,3 +1,4 @@
+// The mini apps that the computer has: their pages and icons, their commands, and which of them the user likes best.
 import { fieldsOf, textOr, type JsonRecord } from '../../../../../lib/json';
 import { getRequestBudget } from '../../../../../lib/request-budget';
 import { utf8ByteLength } from '../../../../../lib/utf8';

@@ -1,3 +1,4 @@
+// Sends a prompt with its attachments, over the roads that these may take.
 import type { Optional } from '../../../../../lib/json';
 import { getRequestBudget } from '../../../../../lib/request-budget';
 import type { ModelSelection } from '../../../../../shared/agent-contract/mobile-sync/catalog';

@@ -1,3 +1,4 @@
+// The sessions of the computer: their list, their messages and settings, and the way to stop what runs in them.
 import { abortError } from '../../../../../lib/coded-error';
 import type { Clock } from '../../../../../lib/clock';
 import { fieldsOf, listOf, textOr, type JsonRecord, type Optional } from '../../../../../lib/json';

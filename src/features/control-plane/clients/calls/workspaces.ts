@@ -1,3 +1,4 @@
+// The folders that the user works in on the computer, and the model with which new sessions begin there.
 import { fieldsOf, isRecord, listOf, type JsonRecord, isName, textOr } from '../../../../../lib/json';
 import type { ModelSelection } from '../../../../../shared/agent-contract/mobile-sync/catalog';
 import { decodeWorkspaceHomeDefault, WorkspaceHomeDefaultsError } from '../../catalog/model/workspace-home-default';

@@ -1,4 +1,5 @@
-// The Chinese half of what people read about the connection. Its shape is the other half's.
+// The Chinese half of what people read about the connection, and about what waits for it: prompts, files and the history of work.
+// Its shape is the other half's.
 
 /** Amounts as they are to be shown: money in yuan, sizes in bytes. */
 export interface HeavyQuote {
