@@ -28,7 +28,7 @@ export function SendButton({ label, enabled, sending, onPress }: SendButtonProps
       aria-busy={sending}
       disabled={!enabled}
       onPress={onPress}
-      style={({ pressed }) => [styles.send, pressed && styles.pressed]}
+      style={styles.send}
     >
       {enabled && <LinearGradient colors={ctaGradient} start={{ x: 0, y: 0 }} end={{ x: 1, y: 1 }} style={StyleSheet.absoluteFill} />}
       <View>{sending ? <Spinner /> : <Icon name="arrow-up" size={24} color={enabled ? '#FFFFFF' : colors.text3} />}</View>
@@ -47,7 +47,7 @@ export function StopButton({ disabled, onPress }: { readonly disabled: boolean; 
       aria-disabled={disabled}
       disabled={disabled}
       onPress={onPress}
-      style={({ pressed }) => [styles.stopTarget, (pressed || disabled) && styles.pressed]}
+      style={[styles.stopTarget, disabled && styles.resting]}
     >
       <View style={styles.stop}>
         <View style={styles.square} />
@@ -66,7 +66,7 @@ const useStyles = makeStyles(({ colors, size }) => ({
     backgroundColor: colors.inputFill,
     overflow: 'hidden',
   },
-  pressed: { opacity: 0.6 },
+  resting: { opacity: 0.6 },
   stopTarget: { width: size.touchMin, height: size.touchMin, margin: 3, marginLeft: -11, alignItems: 'center', justifyContent: 'center' },
   stop: { width: 36, height: 36, borderRadius: 18, alignItems: 'center', justifyContent: 'center', backgroundColor: colors.inputFillFocus },
   square: { width: 11, height: 11, borderRadius: 2, backgroundColor: colors.text1 },

@@ -59,25 +59,28 @@ function Recall({ onRecall }: { readonly onRecall: () => void }) {
     <Pressable
       role="button"
       aria-live="polite"
-      hitSlop={6}
       onPress={() => {
         setArmed(!armed);
         if (armed) onRecall();
       }}
-      style={[styles.recall, armed && styles.armed]}
+      style={styles.target}
     >
-      <Text variant="tiny" tone={armed ? 'danger' : 'faint'} style={styles.strong}>
-        {armed ? deliveryActions.confirmRecall : deliveryActions.recall}
-      </Text>
+      <View style={[styles.recall, armed && styles.armed]}>
+        <Text variant="tiny" tone={armed ? 'danger' : 'faint'} style={styles.strong}>
+          {armed ? deliveryActions.confirmRecall : deliveryActions.recall}
+        </Text>
+      </View>
     </Pressable>
   );
 }
 
-const useStyles = makeStyles(({ colors, spacing }) => ({
+const useStyles = makeStyles(({ colors, spacing, size }) => ({
   caption: { minHeight: 26, marginTop: spacing.xs, maxWidth: '100%', flexDirection: 'row', alignItems: 'center', gap: 5, paddingRight: 2 },
   plain: { minHeight: 20 },
   state: { flexShrink: 1 },
-  recall: { minHeight: 32, marginVertical: -3, marginLeft: 2, paddingHorizontal: 10, borderRadius: 16, justifyContent: 'center' },
+  // Easier to hit than the words are high.
+  target: { minHeight: size.touchMin, marginVertical: -9, marginLeft: 2, justifyContent: 'center' },
+  recall: { minHeight: 32, paddingHorizontal: 10, borderRadius: 16, justifyContent: 'center' },
   armed: { backgroundColor: colors.dangerSoft },
   strong: { fontWeight: '600' },
 }));

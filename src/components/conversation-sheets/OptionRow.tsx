@@ -24,7 +24,7 @@ export function OptionRow({ label, description = '', chosen, several, disabled =
       aria-disabled={disabled}
       disabled={disabled}
       onPress={onPress}
-      style={({ pressed }) => [styles.row, chosen && styles.chosen, disabled && styles.off, pressed && styles.pressed]}
+      style={[styles.row, chosen && styles.chosen, disabled && styles.off]}
     >
       {several && <View style={[styles.tick, chosen && styles.ticked]}>{chosen && <Icon name="check" size={14} color="#FFFFFF" />}</View>}
       <View style={styles.words}>
@@ -56,7 +56,6 @@ const useStyles = makeStyles(({ colors, ink, spacing, radius }) => ({
   },
   chosen: { borderColor: colors.accent, backgroundColor: colors.accentSoft },
   off: { opacity: 0.4 },
-  pressed: { opacity: 0.7 },
   words: { flex: 1, minWidth: 0 },
   label: { fontWeight: '600' },
   tick: {

@@ -43,7 +43,7 @@ export function ConversationBar({ title, vcs = [], onBack, sync }: ConversationB
           aria-disabled={sync.busy}
           disabled={sync.busy}
           onPress={sync.onPress}
-          style={({ pressed }) => [styles.sync, (pressed || sync.busy) && styles.dimmed]}
+          style={[styles.sync, sync.busy && styles.resting]}
         >
           <Text variant="label" tone="quiet" maxFontSizeMultiplier={LARGEST}>
             {sync.label}
@@ -73,5 +73,5 @@ const useStyles = makeStyles(({ size }) => ({
   // Clear of the notice above.
   title: { flex: 1, minWidth: 0, paddingTop: 5 },
   sync: { minHeight: size.touchMin, paddingHorizontal: 10, justifyContent: 'center' },
-  dimmed: { opacity: 0.6 },
+  resting: { opacity: 0.6 },
 }));

@@ -14,12 +14,7 @@ export function StarterHero({ starter, onPress }: { readonly starter: HomeStarte
   const styles = useStyles();
   const { colors } = useTheme();
   return (
-    <Pressable
-      role="button"
-      aria-label={texts.starter(starter.label)}
-      onPress={onPress}
-      style={({ pressed }) => [styles.hero, pressed && styles.pressed]}
-    >
+    <Pressable role="button" aria-label={texts.starter(starter.label)} onPress={onPress} style={styles.hero}>
       <FitText style={styles.label} least={SMALLEST}>
         {starter.label}
       </FitText>
@@ -35,7 +30,6 @@ export function StarterHero({ starter, onPress }: { readonly starter: HomeStarte
 
 const useStyles = makeStyles(({ colors, spacing, fontSize, radius }) => ({
   hero: { alignItems: 'center', gap: spacing.sm, paddingVertical: spacing.md, paddingHorizontal: 24 },
-  pressed: { opacity: 0.6 },
   label: { fontSize: fontSize.hero, lineHeight: 36, fontWeight: '700', color: colors.text1 },
   tip: { fontSize: fontSize.md, lineHeight: 19, color: colors.text2 },
   arrow: {

@@ -16,13 +16,7 @@ export function ProviderRow({ provider: { name, count, isOpen }, onFold }: Provi
   const styles = useStyles();
   const { ink } = useTheme();
   return (
-    <Pressable
-      role="button"
-      aria-label={texts.provider(name, count, isOpen)}
-      aria-expanded={isOpen}
-      onPress={onFold}
-      style={({ pressed }) => [styles.row, pressed && styles.pressed]}
-    >
+    <Pressable role="button" aria-label={texts.provider(name, count, isOpen)} aria-expanded={isOpen} onPress={onFold} style={styles.row}>
       <Icon name={isOpen ? 'chevron-down' : 'chevron-right'} size={14} color={ink.faint} />
       <Text variant="label" tone="quiet" numberOfLines={1} style={styles.name}>
         {name}
@@ -36,6 +30,5 @@ export function ProviderRow({ provider: { name, count, isOpen }, onFold }: Provi
 
 const useStyles = makeStyles(({ spacing, size }) => ({
   row: { minHeight: size.touchMin, flexDirection: 'row', alignItems: 'center', gap: spacing.sm, paddingHorizontal: spacing.xl },
-  pressed: { opacity: 0.6 },
   name: { flex: 1, minWidth: 0 },
 }));

@@ -57,19 +57,13 @@ export function Button({
       aria-busy={busy}
       disabled={idle}
       onPress={rest.onPress}
-      style={({ pressed }) => [
-        styles.button,
-        styles[kind],
-        size === 'small' && styles.small,
-        (pressed || idle) && styles.dimmed,
-        rest.style,
-      ]}
+      style={[styles.button, styles[kind], size === 'small' && styles.small, idle && styles.idle, rest.style]}
     >
       {kind === 'primary' && (
         <LinearGradient colors={ctaGradient} start={{ x: 0, y: 0 }} end={{ x: 1, y: 0 }} style={StyleSheet.absoluteFill} />
       )}
       {busy ? (
-        <Spinner color={color} />
+        <Spinner size={18} color={color} />
       ) : (
         icon !== undefined && (
           // In the browser a bare drawing would lie beneath the button's ground.
@@ -110,7 +104,7 @@ const useStyles = makeStyles(({ colors, spacing, radius, size }) => ({
   quiet: {},
   plain: {},
   danger: { backgroundColor: colors.dangerSoft },
-  dimmed: { opacity: 0.6 },
+  idle: { opacity: 0.6 },
   label: { flexShrink: 1 },
   strong: { fontWeight: '600' },
 }));

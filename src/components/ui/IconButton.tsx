@@ -17,12 +17,7 @@ export function IconButton({ icon, label, color, style, onPress }: IconButtonPro
   const styles = useStyles();
   const { colors } = useTheme();
   return (
-    <Pressable
-      role="button"
-      aria-label={label}
-      onPress={onPress}
-      style={({ pressed }) => [styles.button, pressed && styles.pressed, style]}
-    >
+    <Pressable role="button" aria-label={label} onPress={onPress} style={[styles.button, style]}>
       <Icon name={icon} size={22} color={color ?? colors.text1} />
     </Pressable>
   );
@@ -30,5 +25,4 @@ export function IconButton({ icon, label, color, style, onPress }: IconButtonPro
 
 const useStyles = makeStyles(({ size, radius }) => ({
   button: { width: size.touchMin, height: size.touchMin, borderRadius: radius.full, alignItems: 'center', justifyContent: 'center' },
-  pressed: { opacity: 0.5 },
 }));

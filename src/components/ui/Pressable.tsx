@@ -1,1 +1,4 @@
-export { Pressable } from 'react-native';
+import { Pressable as LibraryPressable, type PressableProps } from 'react-native';
+import { withPressedLook } from './pressed-look';
+
+export const Pressable = (props: PressableProps) => <LibraryPressable {...withPressedLook(props)} />;

@@ -1,10 +1,12 @@
 import type { KeyboardEvent } from 'react';
 import { Pressable as LibraryPressable, type PressableProps } from 'react-native';
+import { withPressedLook } from './pressed-look';
 
 /** By keyboard too: the library lets the space bar press nothing but buttons, and Enter everything but links. */
 export function Pressable(props: PressableProps) {
   const { role } = props;
-  if (role === undefined || role === 'button') return <LibraryPressable {...props} />;
+  const look = withPressedLook(props);
+  if (role === undefined || role === 'button') return <LibraryPressable {...look} />;
   const missing = role === 'link' ? 'Enter' : ' ';
   const byKeyboard = {
     onKeyDown(event: KeyboardEvent<HTMLElement>) {
@@ -13,5 +15,5 @@ export function Pressable(props: PressableProps) {
       event.currentTarget.click();
     },
   };
-  return <LibraryPressable {...props} {...byKeyboard} />;
+  return <LibraryPressable {...look} {...byKeyboard} />;
 }

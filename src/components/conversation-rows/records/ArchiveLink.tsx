@@ -25,7 +25,7 @@ export function ArchiveLink({ compactionId, onOpenArchive, centred = false }: Ar
       onPress={() => {
         onOpenArchive(compactionId);
       }}
-      style={({ pressed }) => [styles.link, centred && styles.centred, pressed && styles.pressed]}
+      style={[styles.link, centred && styles.centred]}
     >
       <Icon name="archive" size={14} color={colors.accentBright} />
       <Text variant="label" tone="accent">
@@ -38,5 +38,4 @@ export function ArchiveLink({ compactionId, onOpenArchive, centred = false }: Ar
 const useStyles = makeStyles(({ size }) => ({
   link: { alignSelf: 'flex-start', minHeight: size.touchMin, flexDirection: 'row', alignItems: 'center', gap: 6 },
   centred: { alignSelf: 'center' },
-  pressed: { opacity: 0.6 },
 }));

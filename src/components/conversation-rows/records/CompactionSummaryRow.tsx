@@ -25,13 +25,7 @@ export const CompactionSummaryRow = memo(function CompactionSummaryRow({ row, on
   const { summary, tokensBefore = 0, compactionId } = row;
   return (
     <SideBar style={styles.bar}>
-      <Pressable
-        role="button"
-        aria-label={texts.summarySpoken(summary)}
-        aria-expanded={expanded}
-        onPress={toggle}
-        style={({ pressed }) => [styles.target, pressed && styles.pressed]}
-      >
+      <Pressable role="button" aria-label={texts.summarySpoken(summary)} aria-expanded={expanded} onPress={toggle} style={styles.target}>
         <View style={styles.head}>
           <Icon name="minimize-2" size={14} color={colors.text2} />
           <Text variant="label" tone="quiet" style={styles.title}>
@@ -57,7 +51,6 @@ export const CompactionSummaryRow = memo(function CompactionSummaryRow({ row, on
 const useStyles = makeStyles(({ size, spacing }) => ({
   bar: { paddingVertical: 0 },
   target: { minHeight: size.touchMin, justifyContent: 'center', gap: spacing.xs, paddingVertical: 10 },
-  pressed: { opacity: 0.7 },
   head: { flexDirection: 'row', alignItems: 'center', gap: spacing.sm },
   title: { fontWeight: '700' },
 }));

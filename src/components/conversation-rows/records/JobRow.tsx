@@ -19,13 +19,7 @@ export const JobRow = memo(function JobRow({ row }: { readonly row: Row }) {
   const [expanded, toggle] = useUnfolding(row.id);
   const { jobs, segments } = row;
   return (
-    <Pressable
-      role="button"
-      aria-label={texts.jobsSpoken(jobs.length)}
-      aria-expanded={expanded}
-      onPress={toggle}
-      style={({ pressed }) => pressed && styles.pressed}
-    >
+    <Pressable role="button" aria-label={texts.jobsSpoken(jobs.length)} aria-expanded={expanded} onPress={toggle}>
       <SideBar tone={ink.ok} style={styles.bar}>
         <View style={[styles.line, styles.head]}>
           <Icon name="check-circle" size={14} color={ink.ok} />
@@ -67,7 +61,6 @@ export const JobRow = memo(function JobRow({ row }: { readonly row: Row }) {
 });
 
 const useStyles = makeStyles(({ spacing, monoFont }) => ({
-  pressed: { opacity: 0.75 },
   bar: { gap: 6, paddingVertical: 11 },
   line: { flexDirection: 'row', alignItems: 'center', gap: spacing.sm },
   head: { flexWrap: 'wrap' },

@@ -19,13 +19,7 @@ export const NoticeRow = memo(function NoticeRow({ row }: { readonly row: Row })
   const color = useToneColor(tone);
   const { text, customType, attribution } = row;
   return (
-    <Pressable
-      role="button"
-      aria-label={`${label}：${text}`}
-      aria-expanded={expanded}
-      onPress={toggle}
-      style={({ pressed }) => [styles.target, pressed && styles.pressed]}
-    >
+    <Pressable role="button" aria-label={`${label}：${text}`} aria-expanded={expanded} onPress={toggle} style={styles.target}>
       <SideBar tone={color} style={styles.bar}>
         <View style={styles.head}>
           <Icon name={icon} size={14} color={color} />
@@ -53,7 +47,6 @@ export const NoticeRow = memo(function NoticeRow({ row }: { readonly row: Row })
 
 const useStyles = makeStyles(({ size, spacing }) => ({
   target: { alignSelf: 'flex-start', maxWidth: '100%' },
-  pressed: { opacity: 0.7 },
   bar: { minHeight: size.touchMin, justifyContent: 'center', gap: spacing.xs, paddingVertical: spacing.sm },
   head: { flexDirection: 'row', alignItems: 'center', gap: 7 },
   label: { flexShrink: 0, fontWeight: '700' },

@@ -30,7 +30,7 @@ export const ToolGroupRow = memo(function ToolGroupRow({ row }: { readonly row: 
         aria-label={texts.toolGroup(toolGroupDisplayTitle(items), length)}
         aria-expanded={expanded}
         onPress={toggle}
-        style={({ pressed }) => [styles.headline, pressed && styles.pressed]}
+        style={styles.headline}
       >
         <Chevron open={expanded} size={14} color={ink.faint} />
         <View style={styles.gist}>
@@ -56,5 +56,4 @@ const useStyles = makeStyles(({ size, spacing, radius }) => ({
     borderRadius: radius.md,
   },
   gist: { flex: 1, minWidth: 0, flexDirection: 'row', alignItems: 'center', gap: spacing.sm },
-  pressed: { opacity: 0.6 },
 }));

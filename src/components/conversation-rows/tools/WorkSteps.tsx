@@ -94,7 +94,7 @@ function Step({ item, now, open, onPress }: StepProps) {
         aria-label={texts.showResult(title, status === 'error')}
         aria-expanded={open}
         onPress={onPress}
-        style={({ pressed }) => [styles.step, styles.tappable, pressed && styles.pressed]}
+        style={[styles.step, styles.tappable]}
       >
         {line}
         <Icon name={open ? 'chevron-up' : 'chevron-down'} size={14} color={ink.faint} />
@@ -121,7 +121,6 @@ const useStyles = makeStyles(({ colors, radius, spacing, monoFont }) => ({
   },
   step: { minHeight: 34, flexDirection: 'row', alignItems: 'center', gap: 9 },
   tappable: { minHeight: 48 },
-  pressed: { opacity: 0.6 },
   words: { flex: 1, minWidth: 0 },
   result: { marginLeft: 23, marginBottom: spacing.sm, padding: 10, borderRadius: radius.sm, backgroundColor: colors.bgPanel },
   mono: { fontFamily: monoFont, lineHeight: 19 },
