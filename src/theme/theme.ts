@@ -34,6 +34,8 @@ const shared = {
   monoFont: 'monospace',
   radius: { sm: 10, md: 12, lg: 14, xl: 16, bubble: 18, pill: 22, sheet: 22, full: 999 },
   size: { touchMin: 44, tabBar: 56, topBar: 52, inputPill: 52, statusDot: 7, drawerWidth: 296 },
+  /** Free at the top of every page: a notice lies there and covers nothing. */
+  noticeRoom: 32,
   /** From the start to the end of the one button that a screen is about. */
   ctaGradient: ['#7C3AED', '#A855F7'],
   /** The ground of the user's own words: a little darker, so that long white text reads well. */

@@ -48,7 +48,7 @@ export function UiKit() {
       </NoteBox>
       <TextField label="手机号" icon="smartphone" placeholder="请输入 11 位手机号" />
       <View style={styles.group}>
-        <ListRow first icon="monitor" title="书房的电脑" subtitle="macOS · 在线" onPress={nothing} selected />
+        <ListRow first icon="monitor" title="书房的电脑" subtitle="macOS · 在线" onPress={nothing} />
         <ListRow icon="monitor" title="旧笔记本" subtitle="Windows · 离线" onPress={nothing} disabled />
         <ListRow icon="activity" title="只显示" right={<Text tone="quiet">12 MB</Text>} />
       </View>

@@ -4,19 +4,25 @@ import { Text } from '../ui/Text';
 import { BrandMark } from './BrandMark';
 import { signInTexts } from './texts';
 
-/** Compact beside an open keyboard, so that the form keeps its place. */
+/**
+ * At the same place wherever it is shown, so that it stands still while what is below it changes. Compact where a form needs the
+ * room.
+ */
 export function BrandHeader({ compact }: { readonly compact: boolean }) {
   const styles = useStyles();
   return (
     <View style={[styles.header, compact && styles.compact]}>
       <BrandMark size={compact ? 32 : 72} />
-      <Text variant={compact ? 'title' : 'hero'}>Orvo</Text>
+      <Text variant={compact ? 'title' : 'hero'} style={!compact && styles.name}>
+        Orvo
+      </Text>
       {!compact && <Text tone="quiet">{signInTexts.slogan}</Text>}
     </View>
   );
 }
 
 const useStyles = makeStyles(({ spacing }) => ({
-  header: { alignItems: 'center', gap: spacing.sm, paddingVertical: spacing.lg },
-  compact: { flexDirection: 'row', justifyContent: 'center', paddingVertical: spacing.xs },
+  header: { alignItems: 'center', gap: spacing.xs, paddingTop: 88 },
+  name: { marginTop: spacing.xs },
+  compact: { flexDirection: 'row', justifyContent: 'center', gap: spacing.sm, paddingVertical: spacing.xs },
 }));

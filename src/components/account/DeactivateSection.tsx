@@ -10,6 +10,7 @@ import { StatusModal } from '../status/StatusModal';
 import { Button } from '../ui/Button';
 import { Text } from '../ui/Text';
 import { TextField } from '../ui/TextField';
+import { SendCodeButton } from './SendCodeButton';
 import { CODE_LENGTH } from './sign-in-rules';
 import { deactivateTexts as texts } from './texts';
 
@@ -106,12 +107,10 @@ function DeactivateDialog({ onClose }: { readonly onClose: () => void }) {
             autoComplete="one-time-code"
             maxLength={CODE_LENGTH}
             trailing={
-              <Button
-                kind="quiet"
-                size="small"
-                label={sent ? texts.sendAgain : texts.sendCode}
-                spoken={texts.sendCode}
-                busy={sending}
+              <SendCodeButton
+                label={texts.sendCode}
+                shown={sent ? texts.sendAgain : texts.sendCode}
+                sending={sending}
                 disabled={!hasPhone}
                 onPress={() => void sendCode()}
               />

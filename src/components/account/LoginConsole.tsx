@@ -4,15 +4,16 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { makeStyles } from '../../theme/make-styles';
 import { useApp } from '../shell/app-core';
 import { useKeyboardDock } from '../shell/use-keyboard-dock';
+import { Segments } from '../ui/Segments';
 import { BrandHeader } from './BrandHeader';
-import { ModeTabs } from './ModeTabs';
 import { PasswordResetPanel } from './PasswordResetPanel';
 import { QrLoginPanel } from './QrLoginPanel';
 import { SignInForm } from './SignInForm';
+import { signInTexts } from './texts';
 import { useSignIn } from './use-sign-in';
 
 /** With less room the button would lie under the edge. */
-const ROOM_FOR_HEADER = 690;
+const ROOM_FOR_HEADER = 720;
 
 /** Where a signed-out user enters the app. It starts empty each time it is shown. */
 export function LoginConsole() {
@@ -25,6 +26,7 @@ export function LoginConsole() {
   const [resetting, setResetting] = useState(false);
   const { host, onLayout, keyboardOpen, keyboardBottom } = useKeyboardDock(0);
   const scroll = useRef<ScrollView>(null);
+  const compact = keyboardOpen || height - insets.top - insets.bottom < ROOM_FOR_HEADER;
 
   useEffect(() => {
     if (!keyboardOpen) return undefined;
@@ -59,11 +61,13 @@ export function LoginConsole() {
         style={{ marginBottom: keyboardBottom }}
         contentContainerStyle={[
           styles.content,
-          { paddingTop: insets.top + (keyboardOpen ? 8 : 24), paddingBottom: keyboardOpen ? 12 : insets.bottom + 24 },
+          { paddingTop: insets.top + (compact ? 8 : 0), paddingBottom: keyboardOpen ? 12 : insets.bottom + 24 },
         ]}
       >
-        <BrandHeader compact={keyboardOpen || height - insets.top - insets.bottom < ROOM_FOR_HEADER} />
-        <ModeTabs mode={signIn.mode} onChange={signIn.switchMode} />
+        <BrandHeader compact={compact} />
+        <View style={!compact && styles.tabs}>
+          <Segments tabs choices={signInTexts.modes} chosen={signIn.mode} onChoose={signIn.switchMode} />
+        </View>
         {signIn.mode === 'qr' ? (
           <QrLoginPanel onSwitchMode={signIn.switchMode} />
         ) : (
@@ -84,11 +88,11 @@ const useStyles = makeStyles(({ colors, spacing }) => ({
   console: { flex: 1, alignSelf: 'stretch', backgroundColor: colors.bgBase },
   content: {
     flexGrow: 1,
-    justifyContent: 'center',
     width: '100%',
     maxWidth: 440,
     alignSelf: 'center',
     paddingHorizontal: spacing.lg,
     gap: spacing.md,
   },
+  tabs: { marginTop: spacing.xl },
 }));

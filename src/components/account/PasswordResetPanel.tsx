@@ -1,4 +1,5 @@
-import { ScrollView, View } from 'react-native';
+import { useRef } from 'react';
+import { ScrollView, View, type TextInput } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useBackButton } from '../../platform/back-button';
 import { makeStyles } from '../../theme/make-styles';
@@ -6,8 +7,9 @@ import { useKeyboardDock } from '../shell/use-keyboard-dock';
 import { Button } from '../ui/Button';
 import { Text } from '../ui/Text';
 import { TextField } from '../ui/TextField';
+import { SendCodeButton } from './SendCodeButton';
 import { CODE_LENGTH, digitsOf, phoneOf } from './sign-in-rules';
-import { PASSWORD_RULE, passwordResetTexts as texts, signInTexts } from './texts';
+import { PASSWORD_RULE, passwordResetTexts as texts } from './texts';
 import { usePasswordReset, type PasswordResetOptions } from './use-password-reset';
 
 /** Sets a password for an account that has none, or a new one for a forgotten one. */
@@ -17,7 +19,11 @@ export function PasswordResetPanel(options: PasswordResetOptions) {
   const { host, onLayout, keyboardBottom } = useKeyboardDock(0);
   const form = usePasswordReset(options);
   useBackButton(form.cancel);
+  const codeInput = useRef<TextInput>(null);
   const { busy, countdown } = form;
+  const sendCode = async () => {
+    if (await form.sendCode()) codeInput.current?.focus();
+  };
   const secret = {
     secureTextEntry: true,
     autoCapitalize: 'none',
@@ -30,7 +36,7 @@ export function PasswordResetPanel(options: PasswordResetOptions) {
       <ScrollView
         keyboardShouldPersistTaps="handled"
         style={{ marginBottom: keyboardBottom }}
-        contentContainerStyle={[styles.content, { paddingTop: insets.top + 24, paddingBottom: insets.bottom + 24 }]}
+        contentContainerStyle={[styles.content, { paddingTop: insets.top + 40, paddingBottom: insets.bottom + 24 }]}
       >
         <Text variant="heading" role="heading">
           {texts.title}
@@ -47,15 +53,10 @@ export function PasswordResetPanel(options: PasswordResetOptions) {
           inputMode="tel"
           autoComplete="tel"
           readOnly={busy}
-        />
-        <Button
-          kind="secondary"
-          label={countdown > 0 ? signInTexts.resendIn(countdown) : texts.sendCode}
-          spoken={texts.sendCode}
-          disabled={busy || countdown > 0}
-          onPress={() => void form.sendCode()}
+          trailing={<SendCodeButton label={texts.sendCode} countdown={countdown} disabled={busy} onPress={() => void sendCode()} />}
         />
         <TextField
+          inputRef={codeInput}
           aria-label={texts.codeSpoken}
           icon="check-circle"
           placeholder={texts.code}

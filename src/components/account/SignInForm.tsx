@@ -4,13 +4,11 @@ import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { Button } from '../ui/Button';
 import { IconButton } from '../ui/IconButton';
-import { Pressable } from '../ui/Pressable';
-import { Spinner } from '../ui/Spinner';
-import { Text } from '../ui/Text';
 import { TextField } from '../ui/TextField';
 import { AgreementRow } from './AgreementRow';
 import { CodeCells } from './CodeCells';
-import { ALERT_HEIGHT, FormAlert } from './FormAlert';
+import { FormAlert } from './FormAlert';
+import { SendCodeButton } from './SendCodeButton';
 import { phoneOf } from './sign-in-rules';
 import { signInTexts as texts } from './texts';
 import { isWholeCode, type SignIn } from './use-sign-in';
@@ -42,7 +40,11 @@ export function SignInForm({ signIn, onReset }: { readonly signIn: SignIn; reado
         enterKeyHint="next"
         submitBehavior="submit"
         onSubmitEditing={goOn}
-        trailing={mode === 'code' && <SendCodeButton sending={sending} countdown={signIn.countdown} onPress={() => void sendCode()} />}
+        trailing={
+          mode === 'code' && (
+            <SendCodeButton label={texts.sendCode} sending={sending} countdown={signIn.countdown} onPress={() => void sendCode()} />
+          )
+        }
       />
       {mode === 'code' ? (
         <CodeCells
@@ -64,37 +66,7 @@ export function SignInForm({ signIn, onReset }: { readonly signIn: SignIn; reado
         busy={submitting}
         onPress={() => void signIn.submit()}
       />
-      {signIn.alert === null && <View style={styles.room} />}
     </View>
-  );
-}
-
-interface SendCodeButtonProps {
-  readonly sending: boolean;
-  readonly countdown: number;
-  readonly onPress: () => void;
-}
-
-function SendCodeButton({ sending, countdown, onPress }: SendCodeButtonProps) {
-  const styles = useStyles();
-  const waiting = sending || countdown > 0;
-  return (
-    <Pressable
-      role="button"
-      aria-label={texts.sendCode}
-      aria-disabled={waiting}
-      disabled={waiting}
-      onPress={onPress}
-      style={({ pressed }) => [styles.sendCode, pressed && styles.pressed]}
-    >
-      {sending ? (
-        <Spinner />
-      ) : (
-        <Text variant="label" tone={countdown > 0 ? 'faint' : 'accent'}>
-          {countdown > 0 ? texts.resendIn(countdown) : texts.sendCode}
-        </Text>
-      )}
-    </Pressable>
   );
 }
 
@@ -135,11 +107,7 @@ function PasswordField({ inputRef, value, onChange, onSubmit }: PasswordFieldPro
   );
 }
 
-const useStyles = makeStyles(({ spacing, size }) => ({
-  form: { gap: spacing.md },
-  // An alert pushes the form down into it, so that what stands above keeps its place.
-  room: { height: ALERT_HEIGHT },
+const useStyles = makeStyles(({ spacing }) => ({
+  form: { gap: spacing.md, marginTop: spacing.sm },
   reset: { alignSelf: 'flex-end', paddingHorizontal: 0, marginVertical: -spacing.sm },
-  sendCode: { minHeight: size.touchMin, minWidth: 96, paddingHorizontal: spacing.sm, alignItems: 'center', justifyContent: 'center' },
-  pressed: { opacity: 0.6 },
 }));

@@ -1,7 +1,7 @@
 // What the forms accept, in the order in which they complain.
 import { PASSWORD_RULE, passwordResetTexts, signInTexts } from './texts';
 
-export type SignInMode = keyof typeof signInTexts.modes;
+export type SignInMode = (typeof signInTexts.modes)[number]['value'];
 
 export const CODE_LENGTH = 6;
 export const RESEND_SECONDS = 60;

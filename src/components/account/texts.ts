@@ -9,7 +9,11 @@ export const openingTexts = {
 
 export const signInTexts = {
   slogan: '手机是壳，电脑是脑',
-  modes: { password: '密码登录', code: '验证码登录', qr: '扫码登录' },
+  modes: [
+    { value: 'password', label: '密码登录' },
+    { value: 'code', label: '验证码登录' },
+    { value: 'qr', label: '扫码登录' },
+  ],
   phone: '手机号',
   phoneHint: '请输入 11 位手机号',
   password: '密码',

@@ -87,16 +87,20 @@ export function usePasswordReset({ baseUrl, initialPhone, onCancel, onComplete }
     setCode,
     setPassword,
     setConfirmation,
-    async sendCode(): Promise<void> {
-      if (!isReady() || guard.current.resendAt > clock.wall()) return;
+    /** Settles with whether a code is on its way. */
+    async sendCode(): Promise<boolean> {
+      if (!isReady() || guard.current.resendAt > clock.wall()) return false;
+      let sent = false;
       await run(
         (number) => accountClient().sendResetPasswordCode(baseUrl, number),
         () => {
           guard.current.resendAt = clock.wall() + RESEND_SECONDS * 1000;
           setCountdown(RESEND_SECONDS);
           setMessage(texts.codeSent);
+          sent = true;
         },
       );
+      return sent;
     },
     async reset(): Promise<void> {
       if (!isReady()) return;

@@ -106,8 +106,14 @@ function Chip({ label, disabled = false, onPress }: { readonly label: string; re
 const useStyles = makeStyles(({ colors, monoFont, spacing, radius, size }) => ({
   number: { fontFamily: monoFont },
   chips: { flexDirection: 'row', flexWrap: 'wrap', gap: spacing.sm },
-  target: { height: size.touchMin, justifyContent: 'center' },
-  chip: { height: 32, justifyContent: 'center', paddingHorizontal: spacing.md, borderRadius: radius.xl, backgroundColor: colors.inputFill },
+  target: { minHeight: size.touchMin, justifyContent: 'center' },
+  chip: {
+    minHeight: 32,
+    justifyContent: 'center',
+    paddingHorizontal: spacing.md,
+    borderRadius: radius.xl,
+    backgroundColor: colors.inputFill,
+  },
   // Kept free, so that the code below does not move while it is being scanned.
   answer: { minHeight: 17 },
   below: { paddingHorizontal: spacing.lg, paddingTop: spacing.sm },

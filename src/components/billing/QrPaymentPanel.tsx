@@ -62,7 +62,7 @@ export function QrPaymentPanel({ order, channel, waiting, onCancel, onBack }: Qr
       </View>
       <View style={styles.centre}>
         <View role="progressbar" aria-label={texts.waitingSpoken} style={styles.waiting}>
-          {waiting && <Spinner />}
+          {waiting && <Spinner size={14} />}
           <Text variant="label">{texts.waiting}</Text>
         </View>
         <Text variant="caption" tone="faint">

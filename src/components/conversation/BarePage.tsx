@@ -1,5 +1,6 @@
 import { ScrollView, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { IconButton } from '../ui/IconButton';
 import { ScreenState } from '../ui/ScreenState';
@@ -16,9 +17,10 @@ interface BarePageProps {
 /** For a conversation that cannot be shown: why, and the way back. */
 export function BarePage({ why, unsent = '', onBack }: BarePageProps) {
   const styles = useStyles();
+  const { noticeRoom } = useTheme();
   const { top } = useSafeAreaInsets();
   return (
-    <View style={[styles.page, { paddingTop: top + 32 }]}>
+    <View style={[styles.page, { paddingTop: top + noticeRoom }]}>
       <IconButton icon="arrow-left" label={texts.back} onPress={onBack} />
       <ScreenState kind="empty" icon="message-circle" title={why} />
       {unsent !== '' && (

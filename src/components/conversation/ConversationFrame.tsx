@@ -23,12 +23,12 @@ interface ConversationFrameProps {
 /** The page of a conversation: the same places for everything from the first frame on, whether the session exists already or not. */
 export function ConversationFrame({ ref, onLayout, onBack, bar, tools, children, floating, dock, keyboard }: ConversationFrameProps) {
   const styles = useStyles();
-  const { colors } = useTheme();
+  const { colors, noticeRoom } = useTheme();
   const { top, bottom } = useSafeAreaInsets();
   const [dockHeight, setDockHeight] = useState(FIRST_DOCK);
   const lift = keyboard?.height ?? 0;
   return (
-    <View ref={ref} onLayout={onLayout} {...useEdgeSwipe(onBack)} style={[styles.page, { paddingTop: top + NOTICE }]}>
+    <View ref={ref} onLayout={onLayout} {...useEdgeSwipe(onBack)} style={[styles.page, { paddingTop: top + noticeRoom }]}>
       {bar}
       {tools}
       <View style={styles.body}>
@@ -48,8 +48,6 @@ export function ConversationFrame({ ref, onLayout, onBack, bar, tools, children,
   );
 }
 
-/** Free air above the bar, in which notices stand and cover nothing. */
-const NOTICE = 32;
 const GAP = 20;
 /** The composer with one line, until it has been measured. */
 const FIRST_DOCK = 82;

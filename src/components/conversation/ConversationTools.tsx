@@ -31,11 +31,13 @@ export function ConversationTools({ model, onOpenModels, extras, usage }: Conver
         aria-label={texts.currentModel(model ?? texts.none)}
         disabled={onOpenModels === undefined}
         onPress={onOpenModels}
-        style={({ pressed }) => [styles.cap, pressed && styles.pressed]}
+        style={styles.target}
       >
-        <Text variant="caption" numberOfLines={1} maxFontSizeMultiplier={LARGEST}>
-          {model ?? texts.model}
-        </Text>
+        <View style={styles.cap}>
+          <Text variant="caption" numberOfLines={1} maxFontSizeMultiplier={LARGEST}>
+            {model ?? texts.model}
+          </Text>
+        </View>
       </Pressable>
       <View style={styles.space} />
       {waiting > 0 && <Sign icon="list" label={texts.queueCount(waiting)} count={waiting} />}
@@ -81,7 +83,7 @@ function Figure({ tone, children }: { readonly tone: 'ok' | 'danger' | 'accent' 
   );
 }
 
-const useStyles = makeStyles(({ colors, spacing }) => ({
+const useStyles = makeStyles(({ colors, spacing, size }) => ({
   tools: {
     minHeight: 41,
     flexDirection: 'row',
@@ -91,16 +93,15 @@ const useStyles = makeStyles(({ colors, spacing }) => ({
     borderBottomWidth: 1,
     borderBottomColor: colors.hairline,
   },
+  // Easier to hit than the name is high.
+  target: { minHeight: size.touchMin, marginVertical: -2, maxWidth: 170, flexShrink: 1, justifyContent: 'center' },
   cap: {
     minHeight: 28,
-    maxWidth: 170,
-    flexShrink: 1,
     justifyContent: 'center',
     paddingHorizontal: 10,
     borderRadius: 14,
     backgroundColor: colors.inputFill,
   },
-  pressed: { opacity: 0.6 },
   space: { flex: 1 },
   sign: { minWidth: 40, height: 40, flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 4, paddingHorizontal: 6 },
   figure: { fontWeight: '600', fontVariant: ['tabular-nums'] },

@@ -4,11 +4,11 @@ import { useAppViewPool } from '../../features/app-shell/app-view-pool';
 import { isComputerDevice } from '../../features/control-plane/account/model/computer';
 import { deviceConnectionLocale } from '../../features/control-plane/connection/model/connection-path-view';
 import type { RuntimeData } from '../../features/control-plane/core/state';
-import { useBackButton } from '../../platform/back-button';
 import { locale } from '../../platform/locale';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { useApp } from '../shell/app-core';
+import { StatusModal } from '../status/StatusModal';
 import { Button } from '../ui/Button';
 import { Icon } from '../ui/Icon';
 import { Spinner } from '../ui/Spinner';
@@ -21,29 +21,31 @@ import { useFailureSummary } from './use-failure-summary';
 /** How often the user's own connections failed lately. It lies above all pages. */
 export default function OwnFailureHistory() {
   const styles = useStyles();
+  const { noticeRoom } = useTheme();
   const { top, bottom } = useSafeAreaInsets();
   const texts = historyTexts[deviceConnectionLocale()];
   const close = useAppViewPool((pool) => pool.close);
   const userId = useApp((state) => state.accountUser?.id);
   const token = useApp((state) => state.accountAccessToken) ?? '';
   const { environment, accountBaseUrl } = useApp((state) => state.runtimeConfig);
-  useBackButton(close);
   return (
-    <ScrollView
-      style={styles.above}
-      contentContainerStyle={[styles.page, { paddingTop: top + 32, paddingBottom: bottom + 24 }]}
-      showsVerticalScrollIndicator={false}
-    >
-      <Button kind="quiet" label={texts.back} onPress={close} style={styles.back} />
-      <Text variant="title" role="heading">
-        {texts.title}
-      </Text>
-      {userId === undefined || token === '' ? (
-        <Text tone="quiet">{texts.signedOut}</Text>
-      ) : (
-        <Body key={JSON.stringify([userId, environment, accountBaseUrl])} baseUrl={accountBaseUrl} token={token} texts={texts} />
-      )}
-    </ScrollView>
+    <StatusModal animationType="none" onRequestClose={close}>
+      <ScrollView
+        style={styles.ground}
+        contentContainerStyle={[styles.page, { paddingTop: top + noticeRoom, paddingBottom: bottom + 24 }]}
+        showsVerticalScrollIndicator={false}
+      >
+        <Button kind="quiet" label={texts.back} onPress={close} style={styles.back} />
+        <Text variant="title" role="heading">
+          {texts.title}
+        </Text>
+        {userId === undefined || token === '' ? (
+          <Text tone="quiet">{texts.signedOut}</Text>
+        ) : (
+          <Body key={JSON.stringify([userId, environment, accountBaseUrl])} baseUrl={accountBaseUrl} token={token} texts={texts} />
+        )}
+      </ScrollView>
+    </StatusModal>
   );
 }
 
@@ -125,9 +127,10 @@ function isComputerOffline({ deviceRefreshState, availableDevices, selectedDevic
 }
 
 const useStyles = makeStyles(({ colors, spacing }) => ({
-  above: { position: 'absolute', top: 0, right: 0, bottom: 0, left: 0, backgroundColor: colors.bgBase },
+  ground: { flex: 1, backgroundColor: colors.bgBase },
   page: { paddingHorizontal: spacing.lg, gap: spacing.md },
-  back: { alignSelf: 'flex-start', paddingHorizontal: 0 },
+  // The word lines up with the text below; its touch area reaches past the margin.
+  back: { alignSelf: 'flex-start', paddingHorizontal: spacing.md, marginLeft: -spacing.md },
   // Whatever stands here is as high, so that the button below stays under the thumb.
   statistics: { minHeight: 296, gap: spacing.xl },
   instead: { flex: 1, alignItems: 'center', justifyContent: 'center' },

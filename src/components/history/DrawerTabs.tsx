@@ -4,20 +4,16 @@ import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
 
 interface DrawerTabsProps<Name extends string> {
-  readonly label?: string;
   readonly tabs: Readonly<Record<Name, string>>;
   readonly selected: Name;
-  /** "line" for what only sorts the things below. */
-  readonly kind: 'box' | 'line';
   readonly onSelect: (name: Name) => void;
 }
 
-export function DrawerTabs<Name extends string>({ label, tabs, selected, kind, onSelect }: DrawerTabsProps<Name>) {
+/** Ways to sort the things below. */
+export function DrawerTabs<Name extends string>({ tabs, selected, onSelect }: DrawerTabsProps<Name>) {
   const styles = useStyles();
-  const [bar, tab, chosen] =
-    kind === 'box' ? [styles.box, styles.boxTab, styles.boxChosen] : [styles.line, styles.lineTab, styles.lineChosen];
   return (
-    <View role="tablist" aria-label={label} style={bar}>
+    <View role="tablist" style={styles.bar}>
       {(Object.keys(tabs) as Name[]).map((name) => (
         <Pressable
           key={name}
@@ -27,7 +23,7 @@ export function DrawerTabs<Name extends string>({ label, tabs, selected, kind, o
           onPress={() => {
             onSelect(name);
           }}
-          style={[tab, name === selected && chosen]}
+          style={[styles.tab, name === selected && styles.selected]}
         >
           <Text variant="label" tone={name === selected ? 'plain' : 'quiet'}>
             {tabs[name]}
@@ -38,23 +34,14 @@ export function DrawerTabs<Name extends string>({ label, tabs, selected, kind, o
   );
 }
 
-const useStyles = makeStyles(({ colors, spacing, radius, size }) => ({
-  box: {
-    flexDirection: 'row',
-    marginHorizontal: spacing.md,
-    padding: spacing.xxs,
-    borderRadius: radius.lg,
-    backgroundColor: colors.inputFill,
-  },
-  boxTab: { flex: 1, minHeight: size.touchMin, alignItems: 'center', justifyContent: 'center', borderRadius: radius.md },
-  boxChosen: { backgroundColor: colors.accentSoft },
-  line: {
+const useStyles = makeStyles(({ colors, spacing, size }) => ({
+  bar: {
     flexDirection: 'row',
     gap: spacing.xl,
     paddingHorizontal: spacing.lg,
     borderBottomWidth: 1,
     borderBottomColor: colors.hairline,
   },
-  lineTab: { minHeight: size.touchMin, justifyContent: 'center', borderBottomWidth: 2, borderBottomColor: 'transparent' },
-  lineChosen: { borderBottomColor: colors.accent },
+  tab: { minHeight: size.touchMin, justifyContent: 'center', borderBottomWidth: 2, borderBottomColor: 'transparent' },
+  selected: { borderBottomColor: colors.accent },
 }));

@@ -8,11 +8,11 @@ import { useApp, useCore } from '../shell/app-core';
 import { StatusModal } from '../status/StatusModal';
 import { IconButton } from '../ui/IconButton';
 import { Pressable } from '../ui/Pressable';
+import { Segments } from '../ui/Segments';
 import { Text } from '../ui/Text';
 import { ChatTab } from './ChatTab';
 import { drawerCacheOwner } from './drawer-owner';
 import { DrawerFooter } from './DrawerFooter';
-import { DrawerTabs } from './DrawerTabs';
 import { firstView, type HistoryView } from './history-view';
 import { historyTexts as texts } from './texts';
 import { useSlide } from './use-slide';
@@ -26,7 +26,7 @@ interface HistoryDrawerProps {
 /** Slides in over a page and leads to earlier sessions. Its page keeps it mounted, so that it opens as it was left. */
 export function HistoryDrawer({ open, onClose }: HistoryDrawerProps) {
   const styles = useStyles();
-  const { size } = useTheme();
+  const { size, noticeRoom } = useTheme();
   const { top } = useSafeAreaInsets();
   const { store } = useCore();
   const window = useWindowDimensions();
@@ -61,22 +61,24 @@ export function HistoryDrawer({ open, onClose }: HistoryDrawerProps) {
           style={StyleSheet.absoluteFill}
         />
       </Animated.View>
-      <Animated.View {...slide.touches} style={[styles.panel, { width, paddingTop: top + 32 }, slide.panel]}>
+      <Animated.View {...slide.touches} style={[styles.panel, { width, paddingTop: top + noticeRoom }, slide.panel]}>
         <View style={styles.head}>
           <Text variant="title" role="heading" numberOfLines={1} style={styles.title}>
             {texts.title}
           </Text>
           <IconButton icon="x" label={texts.close} onPress={onClose} />
         </View>
-        <DrawerTabs
-          kind="box"
-          label={texts.tabsLabel}
-          tabs={texts.tabs}
-          selected={view.tab}
-          onSelect={(tab) => {
-            changeView({ tab });
-          }}
-        />
+        <View style={styles.tabs}>
+          <Segments
+            tabs
+            label={texts.tabsLabel}
+            choices={texts.tabs}
+            chosen={view.tab}
+            onChoose={(tab) => {
+              changeView({ tab });
+            }}
+          />
+        </View>
         {view.tab === 'chat' && <ChatTab />}
         {view.tab === 'work' && (
           <WorkTab key={`${opening} ${owner}`} open={open} view={view} changeView={changeView} openSession={openSession} />
@@ -113,4 +115,5 @@ const useStyles = makeStyles(({ colors, spacing }) => ({
   },
   head: { flexDirection: 'row', alignItems: 'center', paddingLeft: spacing.lg, paddingRight: spacing.xxs, marginBottom: 6 },
   title: { flex: 1 },
+  tabs: { marginHorizontal: spacing.md },
 }));

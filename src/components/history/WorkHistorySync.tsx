@@ -20,17 +20,8 @@ export function WorkHistorySync({ onOpen }: { readonly onOpen: (id: string) => v
   const { busy, message, kept, sync } = useWorkHistory(copy);
   return (
     <View style={styles.block}>
-      <Pressable
-        role="button"
-        aria-disabled={busy}
-        aria-busy={busy}
-        disabled={busy}
-        onPress={() => void sync()}
-        style={({ pressed }) => [styles.button, pressed && styles.pressed]}
-      >
-        <View style={styles.sign}>
-          {busy ? <Spinner color={colors.accentBright} /> : <Icon name="refresh" size={16} color={colors.accentBright} />}
-        </View>
+      <Pressable role="button" aria-disabled={busy} aria-busy={busy} disabled={busy} onPress={() => void sync()} style={styles.button}>
+        {busy ? <Spinner size={16} /> : <Icon name="refresh" size={16} color={colors.accentBright} />}
         <Text variant="label" tone="accent" style={styles.label}>
           {busy ? copy.syncing : copy.recent}
         </Text>
@@ -66,7 +57,7 @@ function Kept({ sessions, unnamed, onOpen }: KeptProps) {
             onPress={() => {
               onOpen(id);
             }}
-            style={({ pressed }) => [styles.session, pressed && styles.pressed]}
+            style={styles.session}
           >
             <Text variant="caption" tone="quiet" numberOfLines={2}>
               {[titles.get(id) || title || unnamed, latest].filter(Boolean).join(' · ')}
@@ -81,9 +72,7 @@ function Kept({ sessions, unnamed, onOpen }: KeptProps) {
 const useStyles = makeStyles(({ spacing, size }) => ({
   block: { paddingHorizontal: spacing.lg },
   button: { minHeight: size.touchMin, flexDirection: 'row', alignItems: 'center', gap: spacing.sm },
-  pressed: { opacity: 0.6 },
   // The words stay where they are, whichever stands before them.
-  sign: { width: 16, alignItems: 'center' },
   label: { flexShrink: 1 },
   message: { paddingLeft: 24, paddingBottom: spacing.sm },
   // Cut inside a line, so that one sees that it scrolls.

@@ -43,7 +43,6 @@ export function WorkTab({ open, view, changeView, openSession }: WorkTabProps) {
       </View>
       {query === '' && (
         <DrawerTabs
-          kind="line"
           tabs={{ workspaces: texts.byWorkspace, all: texts.all(count) }}
           selected={view.view}
           onSelect={(name) => {

@@ -1,6 +1,8 @@
+import type { historyTexts } from './texts';
+
 /** How the user looks at the history. Kept while the drawer is closed. */
 export interface HistoryView {
-  readonly tab: 'work' | 'chat';
+  readonly tab: (typeof historyTexts.tabs)[number]['value'];
   readonly view: 'workspaces' | 'all';
   readonly search: string;
   /** Paths of the workspaces that show all their sessions. */

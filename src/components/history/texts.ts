@@ -4,7 +4,10 @@ export const historyTexts = {
   close: '关闭抽屉',
   closeBeside: '关闭历史会话抽屉',
   tabsLabel: '会话模式',
-  tabs: { work: '工作', chat: '聊天' },
+  tabs: [
+    { value: 'work', label: '工作' },
+    { value: 'chat', label: '聊天' },
+  ],
 
   search: '搜索历史会话…',
   byWorkspace: '按工作区',

@@ -21,7 +21,7 @@ export function HomeDock({ chips, keyboard, children }: HomeDockProps) {
     <View style={[styles.dock, { bottom: keyboard.height }]}>
       <LinearGradient colors={[`${colors.bgBase}00`, colors.bgBase]} style={styles.fade} />
       <View style={[styles.ground, { paddingBottom: keyboard.open ? 0 : bottom + 16 }]}>
-        <View style={isRoomy ? styles.row : styles.column}>{chips}</View>
+        <View style={isRoomy && styles.row}>{chips}</View>
         {children}
       </View>
       {keyboard.height > 0 && <View style={[styles.gap, { height: keyboard.height, bottom: -keyboard.height }]} />}
@@ -29,12 +29,11 @@ export function HomeDock({ chips, keyboard, children }: HomeDockProps) {
   );
 }
 
-const useStyles = makeStyles(({ colors, spacing, size }) => ({
+const useStyles = makeStyles(({ colors, spacing }) => ({
   dock: { position: 'absolute', left: 0, right: 0, pointerEvents: 'box-none' },
   fade: { height: 14, pointerEvents: 'none' },
   ground: { gap: 6, paddingHorizontal: spacing.lg, backgroundColor: colors.bgBase },
-  row: { minHeight: size.touchMin, flexDirection: 'row', alignItems: 'center', gap: spacing.sm },
-  column: { gap: spacing.sm, paddingBottom: 2 },
+  row: { flexDirection: 'row', alignItems: 'center', gap: spacing.sm },
   // Nothing shows through between the composer and the keyboard.
   gap: { position: 'absolute', left: 0, right: 0, backgroundColor: colors.bgBase },
 }));

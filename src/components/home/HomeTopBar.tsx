@@ -54,9 +54,8 @@ function Repository({ entry }: { readonly entry: VersionControlEntry }) {
   );
 }
 
-const useStyles = makeStyles(({ colors, spacing, size }) => ({
-  // Notices lie above the bar and cover nothing.
-  head: { paddingTop: 32, borderBottomWidth: 1, borderBottomColor: colors.hairline },
+const useStyles = makeStyles(({ colors, spacing, size, noticeRoom }) => ({
+  head: { paddingTop: noticeRoom, borderBottomWidth: 1, borderBottomColor: colors.hairline },
   bar: { minHeight: size.touchMin, flexDirection: 'row', alignItems: 'center', paddingHorizontal: 5 },
   side: { width: 2 * size.touchMin, flexDirection: 'row' },
   end: { justifyContent: 'flex-end' },

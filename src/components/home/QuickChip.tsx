@@ -30,26 +30,27 @@ export function QuickChip({ icon, label, spoken, busy = false, accent = false, d
       aria-disabled={disabled}
       aria-busy={busy}
       disabled={disabled || onPress === undefined}
-      hitSlop={{ top: 4, bottom: 4 }}
       onPress={onPress}
-      style={({ pressed }) => [styles.chip, (pressed || disabled) && styles.resting]}
+      style={[styles.target, disabled && styles.resting]}
     >
-      <View style={styles.sign}>
-        {busy ? <Spinner color={ink.faint} /> : <Icon name={icon} size={16} color={accent ? colors.accentBright : colors.text2} />}
+      <View style={styles.chip}>
+        {busy ? (
+          <Spinner size={16} color={ink.faint} />
+        ) : (
+          <Icon name={icon} size={16} color={accent ? colors.accentBright : colors.text2} />
+        )}
+        <Text variant="label" tone={busy ? 'faint' : 'plain'} numberOfLines={1} style={styles.label}>
+          {label}
+        </Text>
       </View>
-      <Text variant="label" tone={busy ? 'faint' : 'plain'} numberOfLines={1} style={styles.label}>
-        {label}
-      </Text>
     </Pressable>
   );
 }
 
-const useStyles = makeStyles(({ colors, spacing }) => ({
+const useStyles = makeStyles(({ colors, spacing, size }) => ({
+  // Easier to hit than the chip is high.
+  target: { flexGrow: 1, flexShrink: 1, flexBasis: 0, minWidth: 0, minHeight: size.touchMin, justifyContent: 'center' },
   chip: {
-    flexGrow: 1,
-    flexShrink: 1,
-    flexBasis: 0,
-    minWidth: 0,
     minHeight: 36,
     paddingVertical: spacing.xs,
     flexDirection: 'row',
@@ -62,7 +63,5 @@ const useStyles = makeStyles(({ colors, spacing }) => ({
     backgroundColor: colors.bgPanel,
   },
   resting: { opacity: 0.5 },
-  // The label does not move when the sign becomes another one.
-  sign: { width: 16, height: 16, alignItems: 'center', justifyContent: 'center' },
   label: { flexShrink: 1 },
 }));

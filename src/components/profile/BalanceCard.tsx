@@ -37,8 +37,8 @@ export function BalanceCard({ balance, failed, onRecharge, onStatement }: Balanc
         </Text>
       </View>
       <View style={styles.buttons}>
-        <Button size="small" label={texts.recharge} onPress={onRecharge} />
-        <Button size="small" kind="secondary" label={texts.statement} onPress={onStatement} />
+        <Button size="small" label={texts.recharge} onPress={onRecharge} style={styles.button} />
+        <Button size="small" kind="secondary" label={texts.statement} onPress={onStatement} style={styles.button} />
       </View>
     </Card>
   );
@@ -50,5 +50,6 @@ const useStyles = makeStyles(({ spacing }) => ({
   words: { flexGrow: 1, flexShrink: 1, flexBasis: 140, minWidth: 0 },
   amount: { flexDirection: 'row', alignItems: 'baseline', gap: spacing.xs },
   unit: { fontWeight: '400' },
-  buttons: { width: 92, gap: spacing.sm },
+  button: { paddingHorizontal: spacing.lg },
+  buttons: { flexDirection: 'row', gap: spacing.sm },
 }));

@@ -4,14 +4,15 @@ import { clock } from '../../platform/clock';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { Icon } from '../ui/Icon';
-import { ListRow } from '../ui/ListRow';
+import { Pressable } from '../ui/Pressable';
+import { RowIcon } from '../ui/RowIcon';
 import { Spinner } from '../ui/Spinner';
 import { Text } from '../ui/Text';
+import { useRowStyles } from '../ui/use-row-styles';
 import { getPlatformLabel, statusLabel } from './device-words';
 
 interface ComputerRowProps {
   readonly computer: Computer;
-  readonly first: boolean;
   /** The phone is connected to it. */
   readonly selected: boolean;
   /** The computer that is being connected; until then no other can be chosen. */
@@ -19,35 +20,63 @@ interface ComputerRowProps {
   readonly onPress: () => void;
 }
 
-export function ComputerRow({ computer, first, selected, switchingId, onPress }: ComputerRowProps) {
+/** A computer that can be chosen, on a card of its own: the name is what people look for. */
+export function ComputerRow({ computer, selected, switchingId, onPress }: ComputerRowProps) {
   const styles = useStyles();
+  const rows = useRowStyles();
   const { colors } = useTheme();
   const switching = switchingId === computer.id;
+  const away = computer.status === 'offline';
   const { text, online } = statusLabel(computer, { selected, switching, now: clock.wall() });
   return (
-    <ListRow
-      icon="monitor"
-      title={computer.name}
-      spoken={`${computer.name}，${text}`}
-      first={first}
-      selected={selected}
-      disabled={computer.status === 'offline'}
+    <Pressable
+      role="button"
+      aria-label={`${computer.name}，${text}`}
+      aria-disabled={away}
+      aria-selected={selected}
+      disabled={away}
       onPress={() => {
         if (switchingId === null) onPress();
       }}
-      right={switching ? <Spinner /> : selected && <Icon name="check" color={colors.accentBright} />}
+      style={({ pressed }) => [
+        styles.card,
+        (selected || switching) && styles.marked,
+        pressed && switchingId === null && styles.marked,
+        away && rows.disabled,
+      ]}
     >
-      <View style={styles.line}>
-        <View style={[styles.dot, online && styles.online]} />
-        <Text variant="caption" tone="quiet" style={styles.text}>
-          {`${getPlatformLabel(computer.platform)} · ${text}`}
+      <RowIcon large accent={!away} name="monitor" />
+      <View style={styles.words}>
+        <Text variant="title" tone={selected ? 'accent' : 'plain'} numberOfLines={2}>
+          {computer.name}
         </Text>
+        <View style={styles.line}>
+          <View style={[styles.dot, online && styles.online]} />
+          <Text variant="caption" tone="quiet" style={styles.text}>
+            {`${getPlatformLabel(computer.platform)} · ${text}`}
+          </Text>
+        </View>
       </View>
-    </ListRow>
+      {switching ? <Spinner /> : selected && <Icon name="check" color={colors.accentBright} />}
+    </Pressable>
   );
 }
 
 const useStyles = makeStyles(({ colors, spacing, radius, size }) => ({
+  card: {
+    minHeight: 68,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: spacing.md,
+    paddingHorizontal: spacing.lg,
+    paddingVertical: spacing.sm + 2,
+    borderRadius: radius.xl,
+    borderWidth: 1,
+    borderColor: colors.hairlineStrong,
+    backgroundColor: colors.bgPanel,
+  },
+  marked: { borderColor: colors.accent, backgroundColor: colors.accentSoft },
+  words: { flex: 1, minWidth: 0, gap: spacing.xxs },
   line: { flexDirection: 'row', alignItems: 'center', gap: spacing.sm - 2 },
   dot: { width: size.statusDot, height: size.statusDot, borderRadius: radius.full, backgroundColor: colors.text3 },
   online: { backgroundColor: colors.ok },

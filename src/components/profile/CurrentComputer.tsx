@@ -16,6 +16,7 @@ import { makeStyles } from '../../theme/make-styles';
 import { useApp } from '../shell/app-core';
 import { Button } from '../ui/Button';
 import { Icon } from '../ui/Icon';
+import { RowIcon } from '../ui/RowIcon';
 import { Text } from '../ui/Text';
 import { Card } from './Card';
 import { getPlatformLabel, statusLabel } from './device-words';
@@ -59,9 +60,7 @@ export function CurrentComputer({ computers, onSwitch }: CurrentComputerProps) {
   return (
     <Card label={texts.card}>
       <View style={styles.computer}>
-        <View style={styles.icon}>
-          <Icon name="monitor" size={22} color={colors.accentBright} />
-        </View>
+        <RowIcon large name="monitor" />
         <View style={styles.words}>
           <Text variant="title" numberOfLines={2}>
             {computer?.name ?? (hasSelection ? texts.chosenMissing : texts.none)}
@@ -94,14 +93,6 @@ export function CurrentComputer({ computers, onSwitch }: CurrentComputerProps) {
 
 const useStyles = makeStyles(({ colors, spacing, radius, size }) => ({
   computer: { flexDirection: 'row', gap: spacing.md },
-  icon: {
-    width: 44,
-    height: 44,
-    borderRadius: radius.md,
-    alignItems: 'center',
-    justifyContent: 'center',
-    backgroundColor: colors.accentSoft,
-  },
   words: { flex: 1, minWidth: 0, gap: spacing.xs },
   line: { flexDirection: 'row', alignItems: 'center', gap: spacing.sm - 2 },
   dot: { width: size.statusDot, height: size.statusDot, borderRadius: radius.full, backgroundColor: colors.text3 },

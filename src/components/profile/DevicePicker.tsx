@@ -12,7 +12,6 @@ import { Text } from '../ui/Text';
 import { ComputerRow } from './ComputerRow';
 import type { DeviceCardProps } from './DeviceCard';
 import { LogoutButton } from './LogoutButton';
-import { ProfileGroup } from './ProfileGroup';
 import { deviceTexts as texts, profileTexts } from './texts';
 import type { DeviceChoice } from './use-device-choice';
 
@@ -45,18 +44,15 @@ export function DevicePicker({ computers, choice, selectionRequired, onFailureHi
       )}
       <View style={styles.list}>
         {computers.length > 0 ? (
-          <ProfileGroup>
-            {computers.map((computer, place) => (
-              <ComputerRow
-                key={computer.id}
-                computer={computer}
-                first={place === 0}
-                selected={connectedId === computer.id}
-                switchingId={choice.switchingId}
-                onPress={() => void choice.choose(computer)}
-              />
-            ))}
-          </ProfileGroup>
+          computers.map((computer) => (
+            <ComputerRow
+              key={computer.id}
+              computer={computer}
+              selected={connectedId === computer.id}
+              switchingId={choice.switchingId}
+              onPress={() => void choice.choose(computer)}
+            />
+          ))
         ) : (
           <View style={styles.empty}>
             <NoComputers phase={phase} choice={choice} />
@@ -64,13 +60,13 @@ export function DevicePicker({ computers, choice, selectionRequired, onFailureHi
         )}
       </View>
       {phase === 'offline' && <Text tone="quiet">{texts.allOffline}</Text>}
-      <Button kind="secondary" icon="refresh" label={texts.refresh} busy={refreshing} onPress={choice.retry} />
-      {selectionRequired && (
-        <>
-          <Button kind="quiet" label={profileTexts.failureHistory.zh} onPress={onFailureHistory} />
-          <LogoutButton logoutAccount={logoutAccount} />
-        </>
-      )}
+      <View>
+        <Button kind="plain" icon="refresh" label={texts.refresh} busy={refreshing} onPress={choice.retry} style={styles.link} />
+        {selectionRequired && (
+          <Button kind="plain" icon="wifi" label={profileTexts.failureHistory.zh} onPress={onFailureHistory} style={styles.link} />
+        )}
+      </View>
+      {selectionRequired && <LogoutButton logoutAccount={logoutAccount} />}
     </Sheet>
   );
 }
@@ -98,6 +94,7 @@ function NoComputers({ phase, choice }: { readonly phase: ReturnType<typeof devi
 
 const useStyles = makeStyles(({ spacing }) => ({
   // Room for two, so that for most people nothing moves when the list comes.
-  list: { minHeight: 122 },
+  list: { minHeight: 144, gap: spacing.sm },
+  link: { alignSelf: 'flex-start', paddingHorizontal: 0 },
   empty: { flex: 1, justifyContent: 'center', gap: spacing.sm },
 }));

@@ -1,10 +1,12 @@
 import { useRef } from 'react';
 import { showDialog } from '../../platform/dialog';
+import { makeStyles } from '../../theme/make-styles';
 import { Button } from '../ui/Button';
 import { accountTexts as texts } from './texts';
 
 /** Asks once, however often it is pressed. */
 export function LogoutButton({ logoutAccount }: { readonly logoutAccount: () => Promise<unknown> }) {
+  const styles = useStyles();
   const confirming = useRef(false);
   const ask = () => {
     if (confirming.current) return;
@@ -26,5 +28,8 @@ export function LogoutButton({ logoutAccount }: { readonly logoutAccount: () => 
       ],
     });
   };
-  return <Button kind="danger" label={texts.logout} onPress={ask} />;
+  return <Button kind="danger" label={texts.logout} onPress={ask} style={styles.faint} />;
 }
+
+// It can be undone by signing in again.
+const useStyles = makeStyles(({ colors }) => ({ faint: { backgroundColor: `${colors.danger}12` } }));

@@ -44,7 +44,7 @@ export function ProfilePage({ balance, buildStamp, onBack, onDiagnostics, ...dev
     <ScrollView
       keyboardShouldPersistTaps="handled"
       style={styles.page}
-      contentContainerStyle={[styles.content, { paddingTop: insets.top + 8, paddingBottom: insets.bottom + 24 }]}
+      contentContainerStyle={[styles.content, { paddingTop: insets.top, paddingBottom: insets.bottom + 24 }]}
     >
       <TopBar title={texts.title} back={{ label: texts.back, onPress: onBack }} />
       {user !== null && <AccountCard user={user} accountBaseUrl={accountBaseUrl} />}

@@ -99,7 +99,7 @@ const ListItemView = memo(function ListItemView({ item, sign, depth }: ListItemV
           {sign}
         </Text>
       ) : (
-        <View role="checkbox" aria-checked={item.done} aria-disabled style={styles.tick}>
+        <View role="checkbox" aria-checked={item.done} aria-disabled tabIndex={-1} style={styles.tick}>
           <Icon name={item.done ? 'check-square' : 'square'} size={16} color={colors.text2} />
         </View>
       )}

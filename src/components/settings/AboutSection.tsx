@@ -115,8 +115,8 @@ const useStyles = makeStyles(({ colors, spacing, radius, size }) => ({
     borderColor: colors.hairline,
     backgroundColor: colors.bgPanel,
   },
-  version: { minHeight: size.touchMin, minWidth: 88, alignItems: 'center', justifyContent: 'center' },
+  version: { minHeight: size.touchMin, minWidth: 88, marginVertical: -spacing.lg, alignItems: 'center', justifyContent: 'center' },
   badge: { paddingHorizontal: spacing.sm + 2, paddingVertical: spacing.xs, borderRadius: radius.full, backgroundColor: colors.accentSoft },
   centred: { textAlign: 'center' },
-  close: { alignSelf: 'stretch' },
+  close: { alignSelf: 'stretch', marginTop: spacing.sm },
 }));

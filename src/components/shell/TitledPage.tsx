@@ -17,7 +17,7 @@ export function TitledPage({ title, onBack, centred = false, children }: TitledP
   const styles = useStyles();
   const { top } = useSafeAreaInsets();
   return (
-    <View style={[styles.page, { paddingTop: top + 8 }]}>
+    <View style={[styles.page, { paddingTop: top }]}>
       <TopBar centred={centred} title={title} back={{ label: shellTexts.back, onPress: onBack }} />
       {children}
     </View>

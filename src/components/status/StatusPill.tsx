@@ -22,16 +22,10 @@ export function StatusPill({ notice, onPress }: { readonly notice: ChatStatusNot
   const { colors, ink } = useTheme();
   const { kind, text } = notice;
   return (
-    <Pressable
-      role="button"
-      aria-label={statusTexts.showDetails(text)}
-      aria-live="polite"
-      onPress={onPress}
-      style={({ pressed }) => [styles.target, pressed && styles.pressed]}
-    >
+    <Pressable role="button" aria-label={statusTexts.showDetails(text)} aria-live="polite" onPress={onPress} style={styles.target}>
       <View style={styles.pill}>
         {kind === 'progress' ? (
-          <Spinner color={ink.faint} />
+          <Spinner size={15} color={ink.faint} />
         ) : (
           <Icon name={icons[kind]} size={15} color={kind === 'error' ? colors.warn : ink.faint} />
         )}
@@ -65,6 +59,5 @@ const useStyles = makeStyles(({ colors, spacing, radius, size }) => ({
     borderColor: colors.hairlineStrong,
     backgroundColor: colors.bgElevated,
   },
-  pressed: { opacity: 0.7 },
   text: { flexShrink: 1 },
 }));

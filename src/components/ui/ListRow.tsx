@@ -17,54 +17,36 @@ export interface ListRowProps {
   readonly right?: ReactNode;
   readonly onPress?: () => void;
   readonly disabled?: boolean;
-  readonly selected?: boolean;
   /** The first row of a group has no line above it. */
   readonly first?: boolean;
-  /** Below title and subtitle. */
-  readonly children?: ReactNode;
 }
 
 /** One line of a list: what it is, what it says now, and where it leads. Without `onPress` it only shows. */
-export function ListRow({
-  icon,
-  title,
-  subtitle,
-  spoken = title,
-  right,
-  onPress,
-  disabled = false,
-  selected,
-  first = false,
-  children,
-}: ListRowProps) {
+export function ListRow({ icon, title, subtitle, spoken = title, right, onPress, disabled = false, first = false }: ListRowProps) {
   const styles = useStyles();
   const rows = useRowStyles();
   const active = onPress !== undefined && !disabled;
   const content = (
     <>
-      <RowIcon name={icon} selected={selected === true} />
+      <RowIcon name={icon} />
       <View style={styles.body}>
-        <Text variant="body" tone={selected === true ? 'accent' : 'plain'} style={styles.title}>
-          {title}
-        </Text>
+        <Text style={styles.title}>{title}</Text>
         {subtitle !== undefined && subtitle !== '' && (
           <Text variant="caption" tone="quiet">
             {subtitle}
           </Text>
         )}
-        {children}
       </View>
       {right}
     </>
   );
-  const look = [rows.row, !first && rows.divided, selected === true && styles.selected, disabled && rows.disabled];
+  const look = [rows.row, !first && rows.divided, disabled && rows.disabled];
   if (onPress === undefined) return <View style={look}>{content}</View>;
   return (
     <Pressable
       role="button"
       aria-label={spoken}
       aria-disabled={disabled}
-      {...(selected === undefined ? {} : { 'aria-selected': selected })}
       disabled={disabled}
       onPress={onPress}
       style={({ pressed }) => [look, pressed && active && rows.pressed]}
@@ -74,8 +56,7 @@ export function ListRow({
   );
 }
 
-const useStyles = makeStyles(({ colors, spacing }) => ({
-  selected: { backgroundColor: colors.accentSoft },
+const useStyles = makeStyles(({ spacing }) => ({
   body: { flex: 1, minWidth: 0, gap: spacing.xxs },
   title: { fontWeight: '500' },
 }));

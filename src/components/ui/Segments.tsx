@@ -5,29 +5,32 @@ import { Text } from './Text';
 
 interface SegmentsProps<Value extends string> {
   /** What is chosen here, for a screen reader. */
-  readonly label: string;
+  readonly label?: string;
   readonly choices: readonly { readonly value: Value; readonly label: string }[];
   readonly chosen: Value;
   readonly onChoose: (value: Value) => void;
+  /** What stands below them changes: equally wide, and never one below the other. */
+  readonly tabs?: boolean;
 }
 
 /** A choice of few words, side by side. */
-export function Segments<Value extends string>({ label, choices, chosen, onChoose }: SegmentsProps<Value>) {
+export function Segments<Value extends string>({ label, choices, chosen, onChoose, tabs = false }: SegmentsProps<Value>) {
   const styles = useStyles();
   return (
-    <View role="radiogroup" aria-label={label} style={styles.segments}>
+    <View role={tabs ? 'tablist' : 'radiogroup'} aria-label={label} style={[styles.segments, !tabs && styles.wrapping]}>
       {choices.map((choice) => (
         <Pressable
           key={choice.value}
-          role="radio"
+          {...(tabs
+            ? { role: 'tab', 'aria-selected': choice.value === chosen }
+            : { role: 'radio', 'aria-checked': choice.value === chosen })}
           aria-label={choice.label}
-          aria-checked={choice.value === chosen}
           onPress={() => {
             onChoose(choice.value);
           }}
-          style={[styles.segment, choice.value === chosen && styles.chosen]}
+          style={[styles.segment, tabs && styles.tab, choice.value === chosen && styles.chosen]}
         >
-          <Text variant="label" tone={choice.value === chosen ? 'plain' : 'quiet'}>
+          <Text variant="label" tone={choice.value === chosen ? 'plain' : 'quiet'} {...(tabs && { maxFontSizeMultiplier: 1.5 })}>
             {choice.label}
           </Text>
         </Pressable>
@@ -37,7 +40,8 @@ export function Segments<Value extends string>({ label, choices, chosen, onChoos
 }
 
 const useStyles = makeStyles(({ colors, spacing, radius, size }) => ({
-  segments: { flexDirection: 'row', flexWrap: 'wrap', padding: spacing.xxs, borderRadius: radius.xl, backgroundColor: colors.inputFill },
+  segments: { flexDirection: 'row', padding: spacing.xxs, borderRadius: radius.xl, backgroundColor: colors.inputFill },
+  wrapping: { flexWrap: 'wrap' },
   segment: {
     flexGrow: 1,
     minHeight: size.touchMin,
@@ -46,5 +50,6 @@ const useStyles = makeStyles(({ colors, spacing, radius, size }) => ({
     justifyContent: 'center',
     borderRadius: radius.lg,
   },
+  tab: { flexBasis: 0, paddingHorizontal: 0 },
   chosen: { backgroundColor: colors.accentSoft },
 }));

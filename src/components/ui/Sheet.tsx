@@ -19,7 +19,7 @@ interface SheetProps {
   readonly children: ReactNode;
 }
 
-const LEAST_ROOM = 190;
+const LEAST_ROOM = 240;
 
 /** What stands at the bottom of the screen, under the thumb, in front of what it belongs to. The modal around it is the caller's. */
 export function Sheet({ title, subtitle, dismiss, above, height, children }: SheetProps) {
@@ -70,7 +70,7 @@ const useStyles = makeStyles(({ colors, spacing, radius }) => ({
   window: { flex: 1, justifyContent: 'flex-end' },
   opaque: { backgroundColor: colors.bgBase },
   dimmed: { backgroundColor: colors.overlay },
-  above: { flex: 1, justifyContent: 'center', overflow: 'hidden', pointerEvents: 'none' },
+  above: { flex: 1, overflow: 'hidden', pointerEvents: 'none' },
   sheet: {
     maxHeight: '90%',
     width: '100%',

@@ -25,9 +25,8 @@ export function TopBar({
   );
 }
 
-const useStyles = makeStyles(({ spacing, size }) => ({
-  // Low enough that a status notice, which lies above everything, covers no title.
-  bar: { height: size.topBar, marginTop: spacing.sm, flexDirection: 'row', alignItems: 'center', gap: spacing.xs },
+const useStyles = makeStyles(({ spacing, size, noticeRoom }) => ({
+  bar: { minHeight: size.touchMin, marginTop: noticeRoom, flexDirection: 'row', alignItems: 'center', gap: spacing.xs },
   // The arrow itself lines up with the text below; its touch area reaches past the margin.
   back: { marginLeft: -10 },
   title: { flex: 1 },

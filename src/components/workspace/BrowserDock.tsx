@@ -41,7 +41,7 @@ export function BrowserDock({ state: { listing, switching, creating }, browser, 
         style={styles.button}
       />
       <Button
-        kind="quiet"
+        kind="plain"
         size="small"
         label={texts.cancel}
         spoken={texts.cancelBrowsing}

@@ -47,7 +47,7 @@ export function NewFolderSheet({ state: { listing, folderName, creating, error }
             </Text>
           )}
           <View style={styles.buttons}>
-            <Button kind="quiet" label={texts.cancel} onPress={close} style={styles.button} />
+            <Button kind="plain" label={texts.cancel} onPress={close} style={styles.button} />
             <Button label={texts.create} busy={creating} disabled={folderName.trim() === ''} onPress={create} style={styles.button} />
           </View>
         </Sheet>

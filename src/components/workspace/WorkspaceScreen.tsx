@@ -4,14 +4,13 @@ import { ScrollView, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { pcCacheOwner } from '../../features/control-plane/core/owner-keys';
 import { identityOf } from '../../features/control-plane/core/snapshot-owner';
-import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { SignedIn } from '../account/SignedIn';
 import { useApp, useCore } from '../shell/app-core';
 import { useSafeBack } from '../shell/use-safe-back';
 import { useSurfaceTag } from '../shell/use-surface-tag';
 import { Button } from '../ui/Button';
-import { Icon } from '../ui/Icon';
+import { RowIcon } from '../ui/RowIcon';
 import { Text } from '../ui/Text';
 import { TopBar } from '../ui/TopBar';
 import { BrowserDock } from './BrowserDock';
@@ -40,7 +39,6 @@ const NO_RECENTS: readonly string[] = [];
 /** Those of one account and one computer. */
 function Workspaces({ isOwned }: { readonly isOwned: boolean }) {
   const styles = useStyles();
-  const { colors } = useTheme();
   const { top } = useSafeAreaInsets();
   const back = useSafeBack();
   const connected = useApp((state) => state.connectionState === 'connected') && isOwned;
@@ -52,15 +50,13 @@ function Workspaces({ isOwned }: { readonly isOwned: boolean }) {
   const { scroll, onBrowserLayout, onLayout, height } = useScrollToBrowser(state.browsing);
 
   return (
-    <View style={[styles.page, { paddingTop: top + 20 }]}>
+    <View style={[styles.page, { paddingTop: top }]}>
       <View style={styles.bar}>
         <TopBar title={texts.title} back={{ label: texts.back, onPress: back }} />
       </View>
       <ScrollView ref={scroll} onLayout={onLayout} contentContainerStyle={styles.content}>
         <View style={[styles.card, styles.current]}>
-          <View style={styles.drive}>
-            <Icon name="drive" color={colors.accentBright} />
-          </View>
+          <RowIcon large name="drive" />
           <View style={styles.name}>
             <Text variant="caption" tone="quiet">
               {texts.current}
@@ -164,14 +160,6 @@ const useStyles = makeStyles(({ colors, spacing, radius }) => ({
   group: { gap: spacing.sm },
   card: { borderRadius: radius.xl, borderWidth: 1, borderColor: colors.hairline, backgroundColor: colors.bgPanel, overflow: 'hidden' },
   current: { flexDirection: 'row', alignItems: 'center', gap: spacing.lg, padding: spacing.lg },
-  drive: {
-    width: 44,
-    height: 44,
-    borderRadius: radius.md,
-    alignItems: 'center',
-    justifyContent: 'center',
-    backgroundColor: colors.accentSoft,
-  },
   name: { flex: 1, minWidth: 0 },
   path: { fontSize: 15, lineHeight: 21 },
   line: { textAlign: 'center' },
