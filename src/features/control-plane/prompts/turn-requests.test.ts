@@ -1,0 +1,25 @@
+import { expect, it } from 'vitest';
+import { connectedPhone } from '../../../../tests/whole-phone';
+
+it('tries a failed turn again, and tells the user what comes of it', async () => {
+  const { clock, phone, world, computer, resting, open } = await connectedPhone();
+  const [id = ''] = resting;
+  await open(id);
+  const retry = async () => {
+    const told: string[] = [];
+    const result = await phone.finish(phone.state().retryFailedTurn(id, ({ text }) => told.push(text)));
+    return [result?.status === 'fulfilled' && result.value, ...told];
+  };
+  const end = () => computer.engine.sessions.get(id)?.terminal?.reason;
+  expect(await retry()).toEqual(['completed', '没有可重试的失败回合']);
+
+  await computer.otherDevice.send(id, '失败');
+  await clock.advance(10_000);
+  expect(end()).toBe('error');
+  world.faults.add({ path: '/prompt', lose: 'request', times: 1 });
+  expect(await retry()).toEqual(['failed', '重试失败：请稍后再试']);
+  expect(await retry()).toEqual(['accepted']);
+  expect(await retry()).toEqual(['busy']);
+  await clock.advance(30_000);
+  expect(end()).toBe('completed');
+});
