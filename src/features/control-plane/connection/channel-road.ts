@@ -42,7 +42,8 @@ export function createChannelRoad(core: Core, ask: Ask<'phone' | 'link', 'transp
       if (old?.isOpen !== true || old === silent || !hasPlace(old)) return null;
       try {
         const bootstrap = await inUse.prove(old, budget);
-        if (winner !== undefined || !isCurrent()) return null;
+        // Another road may have taken its place meanwhile: then it only ends what was under way.
+        if (winner !== undefined || !isCurrent() || inUse.transport() !== old) return null;
         winner = 'old';
         race.abort();
         old.resumeHeartbeat();

@@ -19,3 +19,14 @@ it('does not keep a road that proves itself when the phone has already changed i
   const overLan = world.log.find({ door: 'lan' }).map(({ path }) => path);
   expect([overLan, state().realtimeHealth]).toEqual([['/agent/health'], 'live']);
 });
+
+it('opens a new data channel when the tunnel was faster than the old one', async () => {
+  const { clock, phone, world } = await connectedPhone();
+  const { state, networkInfo } = phone;
+  world.faults.add({ door: 'lan', lose: 'request' });
+  for (const type of ['cellular', 'wifi']) {
+    networkInfo.set({ type, connected: true });
+    await clock.advance(20_000);
+    expect([type, state().transportMode]).toEqual([type, 'webrtc']);
+  }
+});
