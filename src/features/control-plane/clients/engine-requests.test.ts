@@ -122,8 +122,8 @@ it('lets nothing through the cloud that must not pass there', async () => {
   expect([await read(direct, prepared), sent]).toEqual([{ by: 'http' }, [`GET ${LAN}/agent/sessions/s1 A`]]);
 });
 
-it('repeats a refused read once with a new token, and a write never', async () => {
-  const { config, refresh, requests, transports, read, write, sent } = start((_, token) =>
+it('repeats a refused read once with a new token; a refused write only makes sure that there is one', async () => {
+  const { clock, config, refresh, requests, transports, read, write, sent } = start((_, token) =>
     token === 'C' ? { body: '{}' } : { status: 401, body: 'no' },
   );
   let fresh: string | null = 'B';
@@ -136,7 +136,9 @@ it('repeats a refused read once with a new token, and a write never', async () =
   expect([requests.length, transports.getRequestMetrics().map(({ status }) => status)]).toEqual([2, [401, 401]]);
   fresh = 'C';
   expect(await read({ token: 'B' })).toEqual({});
-  await expect(write()).rejects.toMatchObject({ status: 401 });
+  await expect(write({ token: 'D' })).rejects.toMatchObject({ status: 401 });
+  await clock.settle();
+  expect(refresh.newestOf('D')).toBe('C');
   // Begun under another account: it must not go on under this one.
   await expect(read({ token: 'foreign' })).rejects.toMatchObject({ status: 401 });
   expect(sent.length).toBe(6);

@@ -44,11 +44,16 @@ export function createHttpAttempt({ transports, cloud, refresh, metering }: Http
     const sent = sizeOf(body);
     if (sent > 0) metering.recordTraffic({ transport, dir: 'up', category, bytes: sent });
 
-    if (answer.status === 401 && isGet(options) && token && repeat !== undefined) {
-      const fresh = await renewed(call, token, transport);
-      budget.remaining();
-      if (fresh !== null) return { reply: await repeat(fresh) };
-      if (transport === 'lan') throw new LanTransportLostError();
+    if (answer.status === 401 && token && repeat !== undefined) {
+      const renewal = renewed(call, token, transport);
+      // A write is never repeated by itself: the new token is for the user's next try.
+      if (!isGet(options)) renewal.catch(() => undefined);
+      else {
+        const fresh = await renewal;
+        budget.remaining();
+        if (fresh !== null) return { reply: await repeat(fresh) };
+        if (transport === 'lan') throw new LanTransportLostError();
+      }
     }
     if (answer.status < 200 || answer.status > 299) throw new OrvoRequestError(answer.status, answer.text);
     if (answer.status === 204) return { reply: undefined };
