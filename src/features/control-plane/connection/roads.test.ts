@@ -30,3 +30,15 @@ it('opens a new data channel when the tunnel was faster than the old one', async
     expect([type, state().transportMode]).toEqual([type, 'webrtc']);
   }
 });
+
+it('goes through the tunnel with a token that has expired, when there is no other road', async () => {
+  const { clock, phone, world } = await connectedPhone();
+  const { state, networkInfo } = phone;
+  world.faults.add({ door: 'lan', lose: 'request' });
+  await state().setRemotePreference('tunnel');
+  await clock.advance(5000);
+  world.account.tokens.expireAccess();
+  networkInfo.set({ type: 'cellular', connected: true });
+  await clock.advance(5000);
+  expect([state().transportMode, state().connectionState]).toEqual(['tunnel', 'connected']);
+});
