@@ -11,13 +11,15 @@ const DISTURBANCES_EACH = 20;
 
 const people = ['13800138001', '13800138002'];
 
-/** One phone, one world, and so many troubles between which all may have time to heal, or none. */
+/** One phone, one world, and so many troubles between which all may have time to heal, or none. Every other phone is not at home. */
 async function live(seed: number) {
   const random = createSeededRandom(seed);
   const some = (most: number) => Math.floor(random() * most);
   const oneOf = <T>(list: readonly T[]): T => list[some(list.length)] as T;
   const clock = createManualClock();
   const world = createWorld({ clock, random, chores: 0 });
+  const goOut = () => seed % 2 === 0 && world.faults.add({ door: 'lan', lose: 'request' });
+  goOut();
   const phone = startPhone(world, clock);
   const { state, finish, appState, networkInfo } = phone;
 
@@ -71,6 +73,7 @@ async function live(seed: number) {
 
   // All is well from here on. Whoever is signed out or has no computer says so once more.
   world.faults.clear();
+  goOut();
   for (const { power } of world.computers) power.turn(true);
   networkInfo.set({ type: 'wifi', connected: true });
   appState.set('active');
