@@ -35,7 +35,7 @@ it('goes through the tunnel with a token that has expired, when there is no othe
   const { clock, phone, world } = await connectedPhone();
   const { state, networkInfo } = phone;
   world.faults.add({ door: 'lan', lose: 'request' });
-  await state().setRemotePreference('tunnel');
+  state().setRemotePreference('tunnel');
   await clock.advance(5000);
   world.account.tokens.expireAccess();
   networkInfo.set({ type: 'cellular', connected: true });
