@@ -30,16 +30,34 @@ export function createMemoryHttp(peerAt: (origin: string) => Peer | undefined): 
       );
       if (refuseRedirects && reply.status >= 300 && reply.status < 400) throw new TypeError('redirect refused');
 
+      /** As on a real line, what the peer says arrives whether somebody reads it or not. */
       async function* pieces(): AsyncGenerator<Uint8Array> {
-        const source = reply.body ?? '';
-        const whole = typeof source === 'string' || source instanceof Uint8Array;
-        const iterator = (whole ? once(source) : source)[Symbol.asyncIterator]();
-        try {
-          for (;;) {
-            const next = await orStopped(iterator.next());
-            if (next.done === true) return;
-            yield typeof next.value === 'string' ? new TextEncoder().encode(next.value) : next.value;
+        const { body = '' } = reply;
+        const line = { arrived: [] as Uint8Array[], isOver: false, news: () => undefined as void };
+        const listen = async () => {
+          try {
+            for await (const piece of typeof body === 'string' || body instanceof Uint8Array ? [body] : body) {
+              line.arrived.push(typeof piece === 'string' ? new TextEncoder().encode(piece) : piece);
+              line.news();
+            }
+          } finally {
+            line.isOver = true;
+            line.news();
           }
+        };
+        const heard = listen();
+        heard.catch(() => undefined);
+        try {
+          while (!line.isOver || line.arrived.length > 0) {
+            if (line.arrived.length > 0) yield joinBytes(line.arrived.splice(0));
+            else
+              await orStopped(
+                new Promise<void>((resolve) => {
+                  line.news = resolve;
+                }),
+              );
+          }
+          await orStopped(heard);
         } finally {
           asker.abort();
         }
@@ -59,10 +77,6 @@ export function createMemoryHttp(peerAt: (origin: string) => Peer | undefined): 
       };
     },
   };
-}
-
-async function* once<T>(value: T): AsyncGenerator<T> {
-  yield value;
 }
 
 async function ask(peer: Peer | undefined, request: Parameters<Peer>[0]): Promise<PeerReply> {

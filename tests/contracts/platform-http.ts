@@ -72,7 +72,7 @@ export const httpContract: Contract<Line> = {
       same(failure === reason, true);
     }
   },
-  async 'hands on the pieces of a body while it is open'({ http, server }) {
+  async 'hands on a body while it is open, with all that has come since the last look'({ http, server }) {
     const controller = new AbortController();
     // A peer that compresses may hold pieces back.
     const headers = { 'accept-encoding': 'identity' };
@@ -81,11 +81,15 @@ export const httpContract: Contract<Line> = {
     const sent = 'data: 你好 😀\n\nda';
     const decoder = new TextDecoder();
     let seen = '';
+    let looks = 0;
     for await (const piece of reply.pieces()) {
+      looks++;
       seen += decoder.decode(piece, { stream: true });
       if (seen.length >= sent.length) break;
+      await new Promise((resolve) => setTimeout(resolve, 100));
     }
-    same(seen, sent);
+    // It was sent in six pieces.
+    same([seen, looks <= 3], [sent, true]);
     controller.abort();
   },
 };

@@ -67,6 +67,15 @@ function unlessAborted(signal: AbortSignal | undefined) {
   };
 }
 
+const later = Promise.resolve('later');
+
+/** Whether a read has its answer already. A failure waits until everything before it is handed on. */
+const isThere = (read: Promise<object>): Promise<boolean> =>
+  Promise.race([read, later]).then(
+    (first) => first !== 'later',
+    () => false,
+  );
+
 export function createHttp({ fetch, headers: always = {}, checkLength = false }: HttpOptions): Http {
   return {
     async request(request) {
@@ -100,38 +109,43 @@ function readReply({ method, signal }: HttpRequest, reply: FetchReply, checkLeng
   });
   const announced = checkLength && method !== 'HEAD' && headers['content-encoding'] === undefined ? headers['content-length'] : undefined;
   const reader = reply.body?.getReader();
+  const ask = (from: BodyReader) => {
+    const read = from.read();
+    read.catch(() => undefined);
+    return read;
+  };
   // Asked for at once: the phone forgets a failure that comes before the first read.
-  let next = reader?.read();
-  next?.catch(() => undefined);
+  let next = reader && ask(reader);
 
   async function* pieces(): AsyncGenerator<Uint8Array, void, undefined> {
     if (reader === undefined || next === undefined) return;
     let received = 0;
-    let whole = false;
+    let isWhole = false;
     const { take, end } = unlessAborted(signal);
     try {
-      for (;;) {
-        const { done, value } = await take(next);
-        if (done) break;
-        next = reader.read();
-        next.catch(() => undefined);
-        if (value === undefined || value.length === 0) continue;
-        received += value.length;
-        yield value;
+      while (!isWhole) {
+        const arrived: Uint8Array[] = [];
+        do {
+          const { done, value } = await take(next);
+          isWhole = done;
+          if (value !== undefined) arrived.push(value);
+          if (!done) next = ask(reader);
+        } while (!isWhole && (await isThere(next)));
+        const piece = joinBytes(arrived);
+        received += piece.length;
+        if (piece.length > 0) yield piece;
       }
-      whole = true;
       if (announced !== undefined && received !== Number(announced)) throw new TypeError('network_body_cut_off');
     } finally {
       end();
-      if (!whole) reader.cancel().catch(() => undefined);
+      if (!isWhole) reader.cancel().catch(() => undefined);
     }
   }
 
   async function bytes(): Promise<Uint8Array> {
     const received: Uint8Array[] = [];
     for await (const piece of pieces()) received.push(piece);
-    const [only] = received;
-    return received.length === 1 && only !== undefined ? only : joinBytes(received);
+    return joinBytes(received);
   }
 
   return {

@@ -165,11 +165,10 @@ export function createLinkTelemetry({ clock, http, file, newId, phone, source }:
       },
       noteLinkTraffic(transport: TrafficRoute | 'dc', dir: TrafficDirection, category: string, bytes: number): void {
         if (queue.knownOff || !(bytes >= 0 && Number.isFinite(bytes))) return;
-        const current = owner();
-        if (trafficOwner !== current) traffic.clear();
-        trafficOwner = current;
         const now = clock.wall();
         keepHours(now);
+        // Another owner has the window cleared.
+        if (traffic.startedAt === undefined) trafficOwner = owner();
         traffic.add(transport === 'dc' ? attempts.dataChannelRoute() : transport, dir, category, bytes, now);
       },
       isLinkTelemetryEnabled: () => queue.enabled,

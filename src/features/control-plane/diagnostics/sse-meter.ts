@@ -10,11 +10,18 @@ const SAMPLE_LENGTH = 120;
 type StreamTransport = 'lan' | 'tunnel';
 
 export function createSseMeter({ recordTraffic }: Pick<RequestMetering, 'recordTraffic'>) {
+  /** Most events are of the same type as the one before. */
+  let last = { type: '', category: classifySse('') };
+  const categoryOf = (type: string) => {
+    if (type !== last.type) last = { type, category: classifySse(type) };
+    return last.category;
+  };
+
   return {
     /** A caller that has read the frame says its type and its length in UTF-8, so that it is not read again. */
     meterSseFrame(data: string, transport: StreamTransport, type = typeOf(data), bytes = utf8ByteLength(data)): void {
       if (data === '') return;
-      const category = classifySse(type);
+      const category = categoryOf(type);
       if (bytes < SAMPLED_BYTES) recordTraffic({ transport, dir: 'down', category, bytes });
       else recordTraffic({ transport, dir: 'down', category, bytes, sampleHead: data.slice(0, SAMPLE_LENGTH) });
     },

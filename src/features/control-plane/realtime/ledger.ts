@@ -4,6 +4,7 @@ import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import type { SnapshotCursor } from '../storage/model/snapshot-format';
 import { createEventEffects } from './event-effects';
+import { isPieceOfText } from './model/effects-of';
 import type { ResyncReason, ResyncRequest } from './model/resync';
 import type { RealtimeFrame } from './model/realtime-frame';
 import type { ReadFrame } from './model/read-frame';
@@ -18,6 +19,8 @@ export interface Ledger {
   vouch(upTo: SnapshotCursor): boolean;
   /** When the computer last told of anything, signs of life aside; by the monotonic clock. */
   lastEventAt(): number;
+  /** The last of these events was a piece of a text. */
+  isHearingText(): boolean;
   /** The computer has ended a turn, and nobody has heard of it. */
   noteIdle(sessionId: string): void;
 }
@@ -35,11 +38,11 @@ export function createLedger(
   const { mobileSync, sessions, catalog } = domains;
   const effects = createEventEffects(core, ask);
 
-  let lastEventAt = -Infinity;
+  let lastEvent = { at: -Infinity, isText: false };
 
   const observe = ({ event, data }: RealtimeFrame, { envelope: { type }, bytes }: ReadFrame) => {
     const isEvent = event !== 'ping' && !SIGNS_OF_LIFE.includes(type);
-    if (isEvent) lastEventAt = clock.monotonic();
+    if (isEvent) lastEvent = { at: clock.monotonic(), isText: isPieceOfText(type) };
     const { transportMode, runtimeConfig } = read();
     // The data channel counts for itself.
     if (transportMode === 'webrtc' || typeof data !== 'string') return;
@@ -84,7 +87,8 @@ export function createLedger(
       if (saved !== undefined) cursor.restoreReadCheckpoint(saved);
       return cursor;
     },
-    lastEventAt: () => lastEventAt,
+    lastEventAt: () => lastEvent.at,
+    isHearingText: () => lastEvent.isText,
     noteIdle: effects.noteIdle,
     vouch: (upTo) => mobileSync.cursor()?.restoreReadCheckpoint(upTo) === true,
   };

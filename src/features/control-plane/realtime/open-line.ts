@@ -1,5 +1,6 @@
 // Opens the line on which the computer tells its events: over the data channel while there is one, else as an answer that never ends,
 // from the computer itself or through the cloud.
+import { wait } from '../../../../lib/clock';
 import { messageOf } from '../../../../lib/coded-error';
 import { DEFAULT_REQUEST_TIMEOUT_MS, RequestBudget } from '../../../../lib/request-budget';
 import { buildAgentPath, resolveAgentBaseUrl } from '../clients/model/engine-address';
@@ -17,15 +18,20 @@ export interface LineFault {
 
 export interface LineHandlers {
   readonly piece: (piece: string | Uint8Array) => void;
+  /** Whether nothing but text streams in. */
+  readonly isText?: () => boolean;
   /** Once, and never after the line was closed. */
   readonly ended: (fault: LineFault) => void;
 }
+
+/** Text is read as often as it can be drawn: word for word the phone would work twice as much. */
+const TEXT_MS = 100;
 
 /** Answers what closes the line. Until its first piece has come it must keep to the budget. */
 export function openLine(
   { calls, clock, deps, domains, read }: Core,
   resume: ResumePoint | undefined,
-  { piece, ended }: LineHandlers,
+  { piece, isText, ended }: LineHandlers,
   parent?: RequestBudget,
   channel: DataChannelTransport | null = calls.transports.getWebRtcTransport(),
 ): () => void {
@@ -79,6 +85,7 @@ export function openLine(
     for (let next = await opening.run(() => pieces.next()); next.done !== true; next = await pieces.next()) {
       opening.dispose();
       piece(next.value);
+      if (isText?.() === true) await wait(clock, TEXT_MS);
     }
     return { message: 'SSE connection ended' };
   };

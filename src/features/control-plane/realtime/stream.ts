@@ -112,6 +112,7 @@ export function createStream(
           spokeAt = clock.monotonic();
           void hear(piece);
         },
+        isText: ask.ledger.isHearingText,
         ended(fault) {
           if (present !== line) return;
           end()?.();

@@ -12,7 +12,6 @@ export function createRedraw({ clock, domains, log, read, submit, resources }: C
   let next: { readonly drawn: Promise<void>; readonly end: Release; readonly cancel: Release } | undefined;
 
   const draw = async () => {
-    drawnAt = clock.monotonic();
     const { end } = next ?? {};
     next = undefined;
     try {
@@ -34,12 +33,21 @@ export function createRedraw({ clock, domains, log, read, submit, resources }: C
   /** Settles when the open session is drawn as it stands now, or when nobody wants to see it any more. */
   return (): Promise<void> => {
     if (next === undefined) {
-      const wait = Math.max(0, drawnAt + BEAT_MS[read().powerSaveLevel] - clock.monotonic());
+      const now = clock.monotonic();
+      const wait = Math.max(0, drawnAt + BEAT_MS[read().powerSaveLevel] - now);
+      drawnAt = now + wait;
       let end: Release = () => undefined;
       const drawn = new Promise<void>((resolve) => {
         end = resolve;
       });
-      next = { drawn, end, cancel: clock.schedule(() => void draw(), wait) };
+      const mine = { drawn, end, cancel: () => undefined as void };
+      next = mine;
+      // Pieces that came together are drawn together.
+      if (wait === 0)
+        queueMicrotask(() => {
+          if (next === mine) void draw();
+        });
+      else mine.cancel = clock.schedule(() => void draw(), wait);
     }
     return next.drawn;
   };
