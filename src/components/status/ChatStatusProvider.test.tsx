@@ -4,6 +4,7 @@ import { SampleCore } from '../../../tests/screens/sample-core';
 import { createSampleStore } from '../../../tests/screens/sample-store';
 import type { ChatStatusNotice } from './chat-status-registry';
 import { ChatStatusProvider } from './ChatStatusProvider';
+import { StatusModal } from './StatusModal';
 import { useChatStatusHost } from './use-chat-status-host';
 import { useChatStatusNotice, type ChatStatusPublisher } from './use-chat-status-notice';
 
@@ -80,4 +81,22 @@ it('drops what was published for another page or account, and lets the surface s
   expect(before?.isCurrent()).toBe(false);
   expect(publishers.at(-1)?.isCurrent()).toBe(true);
   expect(show('here again', '/profile')).toEqual(['here again']);
+});
+
+it('closes a modal when another page comes in front', () => {
+  const close = vi.fn<() => void>();
+  const open = (route: string) => {
+    page.show(
+      <SampleCore store={store}>
+        <ChatStatusProvider route={route}>
+          <StatusModal onRequestClose={close} />
+        </ChatStatusProvider>
+      </SampleCore>,
+    );
+  };
+  open('/');
+  open('/');
+  expect(close).not.toHaveBeenCalled();
+  open('/profile');
+  expect(close).toHaveBeenCalledOnce();
 });

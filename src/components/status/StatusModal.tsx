@@ -1,6 +1,7 @@
-import { createContext, useContext } from 'react';
+import { createContext, useContext, useEffect, useEffectEvent, useRef, useSyncExternalStore } from 'react';
 import { Modal, type ModalProps } from 'react-native';
 import { useBackButton } from '../../platform/back-button';
+import { useChatStatus } from './ChatStatusProvider';
 import { StatusHost } from './StatusHost';
 
 const Depth = createContext(0);
@@ -15,10 +16,26 @@ export function StatusModal({ children, onRequestClose, ...modal }: StatusModalP
   const depth = useContext(Depth) + 1;
   const { visible = true } = modal;
   useBackButton(visible ? onRequestClose : undefined);
+  useNextPage(() => {
+    if (visible) onRequestClose?.();
+  });
   return (
     <Modal {...modal} onRequestClose={() => onRequestClose?.()}>
       <Depth value={depth}>{children}</Depth>
       <StatusHost modal active={visible} depth={depth} />
     </Modal>
   );
+}
+
+/** What a notice offers may lead to another page, which would lie below the modal. */
+function useNextPage(leave: () => void): void {
+  const { registry } = useChatStatus();
+  const route = useSyncExternalStore(registry.subscribe, registry.route);
+  const known = useRef(route);
+  const onNext = useEffectEvent(leave);
+  useEffect(() => {
+    if (known.current === route) return;
+    known.current = route;
+    onNext();
+  }, [route]);
 }
