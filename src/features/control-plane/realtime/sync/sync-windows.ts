@@ -1,5 +1,6 @@
 // Brings the open session to a cut: the stretch of its messages that is shown and, where that ends earlier, the newest ones.
 import { present } from '../../../../../lib/json';
+import { entryOf } from '../../../../../lib/records';
 import { requireCommitted } from '../../../../../lib/transition';
 import { installWindow, lastSaid, rowOfWindow } from '../../sessions/model/install-window';
 import { deriveOnce } from '../../sessions/model/projection/derive-once';
@@ -43,7 +44,7 @@ export async function syncWindows(
   reads: CutReads,
   onMissed: (sessionId: string) => void,
 ): Promise<readonly SnapshotWrite[]> {
-  const { domains, submit, clock, cacheOwner } = core;
+  const { domains, read, submit, clock, cacheOwner } = core;
   const { sessions, conversations, interaction } = domains;
   const { bootstrap, job } = reads;
   const { active, readCut } = bootstrap.sync;
@@ -63,7 +64,10 @@ export async function syncWindows(
     const isOvertaken = sessions.appliedSequence(id) > readCut.seq;
     const said = isOvertaken ? undefined : lastSaid(window, before?.optimistic ?? []);
     const { queue } = window.aux;
-    const derive = deriveOnce((known) => installWindow(known, { window, isReset, isOvertaken }, clock.wall()));
+    const { pendingPermissionsByConversation: permissions, pendingQuestionsByConversation: questions } = read();
+    const asked = [...(entryOf(permissions, id) ?? []), ...(entryOf(questions, id) ?? [])];
+    const requests = new Set(asked.map((request) => request.id));
+    const derive = deriveOnce((known) => installWindow(known, { window, isReset, isOvertaken, requests }, clock.wall()));
     const isBusy = derive(before)?.busy === true;
     const result = await submit([
       sessions.publishSession(id, derive, present({ previewAt: said?.ts }), job.isCurrent),

@@ -2,7 +2,7 @@
 import { fieldsOf, textOr } from '../../../../../lib/json';
 import type { CachedWindow } from '../../realtime/model/sync-cache/materialize-window-reply';
 import { DEFAULT_WINDOW_LIMIT } from '../../realtime/model/sync-cache/cache-window-key';
-import { withAsked } from './projection/asked';
+import { withAsked, withoutDecided } from './projection/asked';
 import { applyHistoryPage } from './projection/history-page';
 import { applyTodosSnapshot } from './projection/queue-snapshot';
 import { createLiveProjection, type SessionProjection } from './projection/session-projection';
@@ -21,11 +21,13 @@ interface WindowAtCut {
   readonly isReset: boolean;
   /** Events have taken the session further than the cut: of what is not part of the messages the phone knows more. */
   readonly isOvertaken: boolean;
+  /** The requests of the session that the phone shows. */
+  readonly requests: ReadonlySet<string>;
 }
 
 export function installWindow(
   known: SessionProjection = createLiveProjection(),
-  { window, isReset, isOvertaken }: WindowAtCut,
+  { window, isReset, isOvertaken, requests }: WindowAtCut,
   now: number,
 ): SessionProjection {
   const { page, aux } = window;
@@ -36,7 +38,7 @@ export function installWindow(
   const shown = { ...installed, loadedHistoryPages: Math.max(1, Math.min(known.loadedHistoryPages, pages)) };
   const { todos } = fieldsOf(aux.todo);
   const read = Array.isArray(todos) ? todos.map(readTodo) : undefined;
-  if (isOvertaken) return read === undefined ? shown : applyTodosSnapshot(shown, read);
+  if (isOvertaken) return withoutDecided(read === undefined ? shown : applyTodosSnapshot(shown, read), aux, requests);
   return withAsked(read === undefined ? shown : applyTodosSnapshot({ ...shown, todos: null }, read), window.sessionId, aux, now);
 }
 
