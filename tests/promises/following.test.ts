@@ -63,3 +63,40 @@ it('an answer goes on growing for whoever opens its session from the history', a
   }
   expect(new Set(lengths).size).toBe(4);
 });
+
+it('an answer that was left half said is whole for whoever comes back to it from the history', async () => {
+  const { clock, phone, computer, resting, open } = await connectedPhone();
+  const [id = '', other = ''] = resting;
+  await open(id);
+  await computer.otherDevice.send(id, '你好');
+  await clock.advance(1000);
+  await open(other);
+  await clock.advance(10_000);
+  await phone.finish(phone.state().setActiveSession(id, true));
+  await clock.advance(1000);
+  expect(phone.state().activeSessionRows.at(-1)).toMatchObject({ kind: 'assistant', text: expect.stringContaining('「你好」完成了') });
+});
+
+it('a session waits no more for what was decided while its line was broken', async () => {
+  const { clock, world, phone, computer, resting, open } = await connectedPhone();
+  const [id = ''] = resting;
+  await open(id);
+  await computer.otherDevice.send(id, '每一种问题');
+  await clock.advance(2000);
+  expect(phone.state().activeTailStatus?.label).toBe('等待权限');
+  // While the messages are on their way, late events come and then newer ones.
+  world.faults.add({ ...troubles.slowEvents(400), times: 1 });
+  world.faults.add(troubles.slow('mobile-window', 1500, 1));
+  world.lines.break();
+  const { interactions } = computer.engine;
+  const decide = async () => {
+    for (const { requestId } of interactions.permissions()) await computer.otherDevice.decide(String(requestId), 'allow');
+  };
+  await decide();
+  void phone.state().refreshConversation(id);
+  for (let second = 0; second < 5; second++) {
+    await clock.advance(2000);
+    await decide();
+  }
+  expect(phone.state().activeTailStatus?.label).toBe('等待回答');
+});

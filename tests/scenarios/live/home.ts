@@ -17,6 +17,8 @@ export interface LivePhone extends WholePhone {
   readonly kept: KeptByPhone;
   /** As the screen of a conversation does; null leaves it. */
   open(sessionId: string | null): Promise<void>;
+  /** As the history does it: what is known of the session is enough, unless that is nothing. */
+  lookAt(sessionId: string): Promise<void>;
   picture(): Picture;
 }
 
@@ -40,12 +42,17 @@ export function moveIn(generation: Generation, seed = 1, chores = 10) {
         await finish(state().loginToAccount(owner?.phone ?? '', PASSWORD));
         await finish(state().connectToDevice(computer.id));
       }
+      const open = async (id: string | null) => {
+        void state().setActiveSession(id);
+        if (id !== null) await finish(state().refreshConversation(id));
+      };
       return {
         ...phone,
         kept,
-        async open(id) {
-          void state().setActiveSession(id);
-          if (id !== null) await finish(state().refreshConversation(id));
+        open,
+        async lookAt(id) {
+          await finish(state().setActiveSession(id, true));
+          if (state().activeSessionRows.length === 0) await open(id);
         },
         picture: () => pictureOf(state()),
       };

@@ -89,6 +89,10 @@ const onLine: Readonly<Record<string, Act>> = {
 
 const inHand: Readonly<Record<string, Act>> = {
   'the user opens a session': (day) => reopen(day, day.pick(sessionsOf(day)).id),
+  'the user looks at a session from the history': async (day) => {
+    day.open = day.pick(sessionsOf(day)).id;
+    await day.phone.lookAt(day.open);
+  },
   'the user goes back': (day) => reopen(day, null),
   'the user looks at older messages': async ({ phone, open }) => {
     if (open !== null) await phone.finish(phone.state().loadOlderMessages(open));

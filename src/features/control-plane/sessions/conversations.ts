@@ -64,7 +64,9 @@ export function createConversations(core: Core, ask: Ask<'link' | 'computer' | '
   /** Whether something has happened in the session since the newest entry that the phone knows. */
   const isBehind = (id: string): boolean => {
     const row = read().conversations.find((one) => one.id === id);
-    const newest = sessions.readProjection(id)?.timeline.at(-1);
+    const { canonicalView, timeline } = sessions.readProjection(id) ?? {};
+    if (canonicalView?.needsSync === true) return true;
+    const newest = timeline?.at(-1);
     return row !== undefined && newest !== undefined && Date.parse(row.updatedAt) > newest.ts;
   };
   /** The session that was opened last without being read. */

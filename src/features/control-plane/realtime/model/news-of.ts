@@ -294,9 +294,20 @@ const RECEIPTS: readonly unknown[] = RECEIPT_STATES;
 const isThin = ({ type, data }: EngineEnvelope) =>
   type === 'mobile.sync.invalidated' || (type === 'queue.snapshot' && fieldsOf(data)['profile'] === 'mobile-sync-v1');
 
+/** The phone's copy of a session lacks something: whoever opens it has it read. */
+function missed(id: string, known: SessionProjection | undefined): Part {
+  if (known?.canonicalView?.ready !== true || known.canonicalView.needsSync) return {};
+  const derive = (session = known) => {
+    const { canonicalView: view } = session;
+    return view === undefined ? session : { ...session, canonicalView: { ...view, needsSync: true } };
+  };
+  return { session: { kind: 'heard', id, derive, isText: false } };
+}
+
 /** Of a session that is not open the computer tells only that something has happened. */
-const thinNews: Handler = ({ event: { type, seq }, sessionId, data }, { boot, receiptFact, activeSessionId }) => {
+const thinNews: Handler = ({ event: { type, seq }, sessionId, data }, { boot, receiptFact, activeSessionId, readProjection }) => {
   if (sessionId === '') return {};
+  const isOpen = sessionId === activeSessionId;
   const { preview, busy, stopEpisode, queue, items } = data;
   const known = receiptFact(sessionId);
   const receipts = Object.entries(fieldsOf(data['receipts'])).filter(([, receipt]) => RECEIPTS.includes(fieldsOf(receipt)['state']));
@@ -319,7 +330,7 @@ const thinNews: Handler = ({ event: { type, seq }, sessionId, data }, { boot, re
               .filter((entry) => isText(fieldsOf(entry)['messageId']))
               .map((entry) => ({ ...fieldsOf(entry), text: '' })),
     },
-    ...(sessionId === activeSessionId && type === 'mobile.sync.invalidated' ? { needsLine: true } : {}),
+    ...(type !== 'mobile.sync.invalidated' ? {} : isOpen ? { needsLine: true } : missed(sessionId, readProjection(sessionId))),
   };
 };
 
