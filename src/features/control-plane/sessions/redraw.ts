@@ -8,7 +8,7 @@ const BEAT_MS: Readonly<Record<PowerSaveLevel, number>> = { performance: 100, ba
 type Release = () => void;
 
 export function createRedraw({ clock, domains, log, read, submit, resources }: Core) {
-  let drawnAt = -Infinity;
+  let nextBeat = -Infinity;
   let next: { readonly drawn: Promise<void>; readonly end: Release; readonly cancel: Release } | undefined;
 
   const draw = async () => {
@@ -34,20 +34,20 @@ export function createRedraw({ clock, domains, log, read, submit, resources }: C
   return (): Promise<void> => {
     if (next === undefined) {
       const now = clock.monotonic();
-      const wait = Math.max(0, drawnAt + BEAT_MS[read().powerSaveLevel] - now);
-      drawnAt = now + wait;
+      const beat = Math.max(now, nextBeat);
+      nextBeat = beat + BEAT_MS[read().powerSaveLevel];
       let end: Release = () => undefined;
       const drawn = new Promise<void>((resolve) => {
         end = resolve;
       });
       const mine = { drawn, end, cancel: () => undefined as void };
       next = mine;
-      // Pieces that came together are drawn together.
-      if (wait === 0)
+      if (beat > now) mine.cancel = clock.schedule(() => void draw(), beat - now);
+      else
+        // Pieces that came together are drawn together.
         queueMicrotask(() => {
           if (next === mine) void draw();
         });
-      else mine.cancel = clock.schedule(() => void draw(), wait);
     }
     return next.drawn;
   };
