@@ -39,7 +39,7 @@ export function createCatchUp(
   const { clock, domains, log, read, reading, resources, submit } = core;
   const reach = createReachComputer(core, ask);
   const runStart = createStart(core, ask, reach);
-  const runMend = createMend(core, ask, reach);
+  const runMend = createMend(core, reach);
   let starting: Start | undefined;
   let mending: Promise<void> | undefined;
 

@@ -3,14 +3,13 @@ import { codedError, messageOf } from '../../../../../lib/coded-error';
 import { wait } from '../../../../../lib/clock';
 import { RequestBudget } from '../../../../../lib/request-budget';
 import type { Core, Reading } from '../../runtime/core';
-import type { Ask } from '../../runtime/services';
 import type { ReachComputer } from './reach-computer';
 
 /** Before each further try, a fifth more or less. */
 const PAUSES_MS = [200, 400, 800];
 const TRY_LIMIT_MS = 5000;
 
-export function createMend({ clock, deps, domains, log, submit }: Core, _ask: Ask, reach: ReachComputer) {
+export function createMend({ clock, deps, domains, log, submit }: Core, reach: ReachComputer) {
   const { mobileSync } = domains;
   const isWhole = () => mobileSync.cursor()?.consumer.status().degraded !== true;
 
