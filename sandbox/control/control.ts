@@ -1,4 +1,4 @@
-// The sandbox in somebody's hand: a page with its switches, and the same as calls for tests in another process.
+// Controls the sandbox: a page with switches for people, and the same as HTTP calls for tests in another process.
 import { renderSVG } from 'uqr';
 import type { FaultRule } from '../wire/faults';
 import type { Peer } from '../wire/peer';

@@ -1,5 +1,5 @@
-// What a login, a logout and the choice of a computer mean for the whole store: each is one change, and whatever worked for
-// the account or the computer before stops within it.
+// How a login, a logout and the choice of a computer change the store. Each is one change, which also stops all work for the
+// account or the computer before.
 import type { Command } from '../../../../lib/transition';
 import type { AccountTokens } from '../clients/model/account-replies';
 import type { RuntimeConfig } from '../core/runtime-config';

@@ -1,4 +1,4 @@
-// Who is signed in. Every login and logout takes the place of those under way, whose steps then end without a trace.
+// Who is signed in. A new login or logout takes the place of the one under way, whose remaining steps are dropped.
 import { startJob } from '../../../../lib/job';
 import { createSerialQueue } from '../../../../lib/serial-queue';
 import type { Core } from '../runtime/core';

@@ -1,4 +1,4 @@
-// A computer that counts its routes wants to know which one is in use, so that it tells each event on one of them.
+// Some computers number their routes and send each event on one of them only. Here they are told which one the phone uses.
 import { DEFAULT_REQUEST_TIMEOUT_MS } from '../../../../lib/request-budget';
 import type { WebRtcTransport } from '../peers/web-rtc-transport';
 import type { Core } from '../runtime/core';

@@ -1,5 +1,4 @@
-// What changes in the store with the road to the computer. Each is one change: nobody sees a half of it, and what used the road
-// before stops within it.
+// How the store changes with the road to the computer. Each is one change, which also stops what used the road before.
 import type { Command } from '../../../../lib/transition';
 import type { RuntimeConfig } from '../core/runtime-config';
 import type { Guard } from '../core/state-domain';

@@ -1,5 +1,5 @@
-// Whatever waits, listens or looks again later for the chosen computer. It ends with the computer, not with an opened session.
-// Here also stands how often connecting to it has failed, for all who would try again.
+// Timers, listeners and time limits that belong to the chosen computer: they end when another one is chosen. It also counts the
+// failed attempts to connect, so that everybody who would try again knows when to stop.
 import type { Moment } from '../../../../lib/clock';
 import { abortError, messageOf } from '../../../../lib/coded-error';
 import type { RequestBudget } from '../../../../lib/request-budget';

@@ -1,4 +1,4 @@
-// A domain without intents of its own: callers hand in a function of its fields.
+// A domain of the store with a single command: the caller hands in a function that answers the changed fields.
 import type { Command, DomainRegistration } from '../../../../lib/transition';
 import type { DataFields, DataPath } from './state';
 import { defineStateDomain } from './state-domain';

@@ -1,4 +1,4 @@
-// What the steps of one attempt to open a data channel share: whose it is, until when it may take, and how far it has come.
+// What the steps of one attempt to open a data channel share: for whom it is made, how long it may take, and how far it has come.
 import type { RequestBudget } from '../../../../lib/request-budget';
 import type { PeerConnection } from '../../../platform/peer-connection/port';
 import type { LinkRtcProbe } from '../diagnostics/link-rtc-probe';

@@ -1,4 +1,5 @@
-// After a start the newest first message that was left behind is there again. What became of it, the computer is asked.
+// After the app has started, the newest first message that was left unfinished shows again, and the computer is asked what became
+// of it.
 import { outboxScopeKey } from '../core/owner-keys';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';

@@ -1,4 +1,4 @@
-// When a session is opened, the prompts that never got through stand there again, each as it is known to be.
+// When a session is opened, the prompts that did not get through show again, each with what is known of it.
 import { isAbort } from '../../../../lib/coded-error';
 import { outboxScopeKey } from '../core/owner-keys';
 import type { Core } from '../runtime/core';

@@ -1,4 +1,4 @@
-// How often the phone has turned to the user's computers since the app was started, by what for.
+// Counts the calls to the user's computers since the app was started, by their purpose.
 
 type PcEntry = 'discovery' | 'authorization' | 'execution' | 'file';
 

@@ -1,4 +1,4 @@
-// Files that the computer keeps. They travel only where nobody stands between phone and computer.
+// Files that the computer keeps. They are read and sent over direct connections only, never through the cloud.
 import { fieldsOf, textOr } from '../../../../../lib/json';
 import type { AssetReader } from '../../../../../shared/agent-contract/operation-paths';
 import { OrvoRequestError } from '../model/request-errors';

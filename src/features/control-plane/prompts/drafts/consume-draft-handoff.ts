@@ -1,5 +1,5 @@
-// A draft goes once its prompt is saved whole. The copies of its attachments pass from one to the other without ever being
-// nobody's.
+// Deletes a draft once its prompt is saved completely. The prompt takes over the copies of its attachments first, so that nobody
+// clears them away in between.
 import { sameFact } from '../../../../../shared/agent-contract/mobile-sync/same-fact';
 import { identityOfScope, pcIdentityOf } from '../../core/owner-keys';
 import { buildSnapshotOwner } from '../../core/snapshot-owner';
