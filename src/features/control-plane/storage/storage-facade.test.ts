@@ -39,6 +39,8 @@ describe('reads what was saved, and a default for what is missing or damaged', (
     ['orvo.mobile.last-alive', '-1', (storage) => storage.loadLastAlive(), null],
     ['orvo.mobile.pending-invite-ticket', '  ', (storage) => storage.loadPendingInviteTicket(), null],
     ['orvo.mobile.diagnostics-unlocked', 'true', (storage) => storage.loadDiagnosticsUnlocked(), false],
+    ['orvo.mobile.chat-defaults', '{"thinkingLevel"', (storage) => storage.loadChatDefaults(), {}],
+    ['orvo.mobile.chat-defaults', '3', (storage) => storage.loadChatDefaults(), {}],
     ['orvo.mobile.lan-direct-enabled', null, (storage) => storage.loadLanDirectEnabled(), true],
     ['orvo.mobile.lan-direct-enabled', '0', (storage) => storage.loadLanDirectEnabled(), false],
     ['control-plane.remote-transport-preference.v1', 'pigeon', (storage) => storage.loadRemotePreference(), 'webrtc'],
@@ -63,6 +65,17 @@ it('adopts the older power switch, which a chosen level overrules', async () => 
   expect(values.get('orvo.mobile.power-save-level')).toBe('saver');
   await storage.savePowerSaveLevel('balanced');
   expect(await storage.loadPowerSaveLevel()).toBe('balanced');
+});
+
+it('keeps both defaults for chats when they are chosen at the same time, and goes on when the store fails', async () => {
+  let fault: StorageFault | undefined;
+  const { storage } = open({}, () => fault);
+  const selection = { providerId: 'p', modelId: 'm' };
+  await Promise.all([storage.saveChatDefaults({ selection }), storage.saveChatDefaults({ thinkingLevel: 'high' })]);
+  expect(await storage.loadChatDefaults()).toEqual({ selection, thinkingLevel: 'high' });
+  fault = 'fail';
+  expect(await storage.saveChatDefaults({ thinkingLevel: 'low' })).toEqual({ thinkingLevel: 'low' });
+  expect(await storage.loadChatDefaults()).toEqual({});
 });
 
 it('keeps the computers of other accounts when the store cannot be read', async () => {

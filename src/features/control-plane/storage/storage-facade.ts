@@ -6,6 +6,7 @@ import type { SecureStore } from '../../../platform/secure-store/port';
 import { createAccountRecords } from './account-records';
 import { createAppPageStateStorage } from './app-page-state-storage';
 import { createAppShelf } from './app-shelf';
+import { createChatDefaults } from './chat-defaults';
 import { createCloudSessionStorages } from './cloud-session-storage';
 import { createConnectionRecords } from './connection-records';
 import { ContentCacheStore } from './content-cache-store';
@@ -35,6 +36,7 @@ export function createStorageFacade({ secureStore, contentCache, files, clock, s
     /** For work that reads the saved login and then writes it: one page of the app after another. */
     takeAccountTurn: <T>(work: () => Promise<T>) => contentCache.takeTurn('account-session', work),
     ...createPreferences(store),
+    ...createChatDefaults(secureStore),
     ...createConnectionRecords(store, clock),
     ...createPendingInvite(store),
     ...createSpeedRecords(store),
