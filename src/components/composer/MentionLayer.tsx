@@ -6,7 +6,7 @@ import { clock } from '../../platform/clock';
 import { makeStyles } from '../../theme/make-styles';
 import { useCore } from '../shell/app-core';
 import { Text } from '../ui/Text';
-import { inputText } from './input-text';
+import { inputText, PADDING } from './input-text';
 import { paragraphsOf, type Paragraph } from './mentions/paragraphs';
 import type { MentionProjection } from './mentions/mention-editor';
 
@@ -53,10 +53,10 @@ const Line = memo(
 );
 
 const useStyles = makeStyles(({ colors }) => {
-  const { paddingVertical, paddingLeft, paddingRight, ...letters } = inputText;
+  const { paddingVertical: _, paddingLeft, paddingRight, ...letters } = inputText;
   return {
-    layer: { position: 'absolute', top: 0, left: 0, right: 0, bottom: 0, overflow: 'hidden', pointerEvents: 'none' },
-    text: { paddingVertical, paddingLeft, paddingRight },
+    layer: { position: 'absolute', top: PADDING, left: 0, right: 0, bottom: PADDING, overflow: 'hidden', pointerEvents: 'none' },
+    text: { paddingLeft, paddingRight },
     line: { ...letters, minHeight: letters.lineHeight, color: colors.text1 },
     name: { ...letters, textDecorationLine: 'underline' },
   };

@@ -1,6 +1,6 @@
 // The composer's text: the input and the layer that draws over it must break their lines at the same places.
 const MAX_TEXT_HEIGHT = 132;
-const PADDING = 14;
+export const PADDING = 14;
 
 export const inputText = {
   fontSize: 16,
