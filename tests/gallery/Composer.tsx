@@ -11,7 +11,7 @@ import { inlineRelaySmallImage } from '../../src/features/control-plane/prompts/
 import type { ComposerAttachment } from '../../src/features/control-plane/prompts/model/prompt-attachment';
 import { clock } from '../../src/platform/clock';
 import { contentCache } from '../../src/platform/content-cache';
-import { DialogHost } from '../../src/platform/dialog/DialogHost';
+import { DialogHost } from '../../src/components/status/DialogHost';
 import { files } from '../../src/platform/files';
 import { loadOrvoAssetsNative } from '../../src/platform/native-assets';
 import { random } from '../../src/platform/random';
@@ -31,13 +31,12 @@ const store = createSampleStore(connectedTo('mac'));
 const nothing = () => undefined;
 
 function Page({ children }: { readonly children: React.ReactNode }) {
-  const { colors } = useTheme();
   return (
     <SampleCore store={store} drafts={drafts}>
       <ChatStatusProvider route="/">
         {children}
         <StatusHost />
-        <DialogHost colors={colors} />
+        <DialogHost />
       </ChatStatusProvider>
     </SampleCore>
   );

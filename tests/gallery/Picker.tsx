@@ -1,7 +1,6 @@
 import { DeviceCard } from '../../src/components/profile/DeviceCard';
 import { ChatStatusProvider } from '../../src/components/status/ChatStatusProvider';
-import { DialogHost } from '../../src/platform/dialog/DialogHost';
-import { useTheme } from '../../src/theme/AppThemeProvider';
+import { DialogHost } from '../../src/components/status/DialogHost';
 import { SampleCore } from '../screens/sample-core';
 import { createSampleStore } from '../screens/sample-store';
 
@@ -10,12 +9,11 @@ const choosing = createSampleStore();
 const fresh = createSampleStore({ availableDevices: [] });
 
 export function Picker() {
-  const { colors } = useTheme();
   return (
     <SampleCore store={choosing}>
       <ChatStatusProvider route="/">
         <DeviceCard selectionRequired websiteUrl="https://orvo.example" onFailureHistory={nothing} />
-        <DialogHost colors={colors} />
+        <DialogHost />
       </ChatStatusProvider>
     </SampleCore>
   );

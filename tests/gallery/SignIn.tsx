@@ -1,8 +1,7 @@
 import { useState } from 'react';
 import { LoginConsole } from '../../src/components/account/LoginConsole';
 import { accountAuthErrorMessage } from '../../src/features/control-plane/clients/model/account-messages';
-import { DialogHost } from '../../src/platform/dialog/DialogHost';
-import { useTheme } from '../../src/theme/AppThemeProvider';
+import { DialogHost } from '../../src/components/status/DialogHost';
 import { SampleCore } from '../screens/sample-core';
 import { createSampleStore } from '../screens/sample-store';
 
@@ -10,7 +9,6 @@ const soon = <T,>(value: T) => new Promise<T>((resolve) => setTimeout(resolve, 3
 
 /** An account service that knows the code 123456 and refuses every login. */
 export function SignIn() {
-  const { colors } = useTheme();
   const [store] = useState(() => {
     const sample = createSampleStore({ accountUser: null });
     const refuse = async () => {
@@ -31,7 +29,7 @@ export function SignIn() {
       }}
     >
       <LoginConsole />
-      <DialogHost colors={colors} />
+      <DialogHost />
     </SampleCore>
   );
 }

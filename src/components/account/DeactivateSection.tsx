@@ -4,8 +4,8 @@ import { enterpriseRestriction } from '../../features/control-plane/clients/mode
 import { showDialog } from '../../platform/dialog';
 import { makeStyles } from '../../theme/make-styles';
 import { useApp, useCore } from '../shell/app-core';
-import { useKeyboardDock } from '../shell/use-keyboard-dock';
 import { useOpenModal } from '../shell/use-open-modal';
+import { DialogCard } from '../status/DialogCard';
 import { StatusModal } from '../status/StatusModal';
 import { Button } from '../ui/Button';
 import { Text } from '../ui/Text';
@@ -52,7 +52,6 @@ function DeactivateDialog({ onClose }: { readonly onClose: () => void }) {
   const [sent, setSent] = useState(false);
   const [submitting, setSubmitting] = useState(false);
   const [error, setError] = useState<string | null>(null);
-  const { host, onLayout, keyboardBottom } = useKeyboardDock(0);
 
   const sendCode = async () => {
     setSending(true);
@@ -85,81 +84,66 @@ function DeactivateDialog({ onClose }: { readonly onClose: () => void }) {
   };
 
   return (
-    <View ref={host} onLayout={onLayout} style={styles.backdrop}>
-      <View role="dialog" aria-label={texts.title} style={[styles.dialog, { marginBottom: keyboardBottom }]}>
-        <ScrollView keyboardShouldPersistTaps="handled" style={styles.words} contentContainerStyle={styles.wordsContent}>
-          <Text variant="title" role="heading">
-            {texts.title}
+    <DialogCard label={texts.title} style={styles.card}>
+      <ScrollView keyboardShouldPersistTaps="handled" style={styles.words} contentContainerStyle={styles.wordsContent}>
+        <Text variant="title" role="heading">
+          {texts.title}
+        </Text>
+        <Text tone="quiet">{texts.explanation}</Text>
+        <View style={styles.phone}>
+          <Text variant="line" tone="quiet">
+            {texts.phone}
           </Text>
-          <Text tone="quiet">{texts.explanation}</Text>
-          <View style={styles.phone}>
-            <Text variant="line" tone="quiet">
-              {texts.phone}
-            </Text>
-            <Text variant="label">{hasPhone ? phone : texts.noPhone}</Text>
-          </View>
-          <TextField
-            aria-label={texts.code}
-            placeholder={texts.code}
-            value={code}
-            onChangeText={setCode}
-            inputMode="numeric"
-            autoComplete="one-time-code"
-            maxLength={CODE_LENGTH}
-            trailing={
-              <SendCodeButton
-                label={texts.sendCode}
-                shown={sent ? texts.sendAgain : texts.sendCode}
-                sending={sending}
-                disabled={!hasPhone}
-                onPress={() => void sendCode()}
-              />
-            }
-          />
-          <View aria-live="polite" style={styles.said}>
-            {sent && (
-              <Text variant="caption" tone="ok">
-                {texts.codeSent}
-              </Text>
-            )}
-            {error !== null && (
-              <Text variant="caption" tone="danger">
-                {error}
-              </Text>
-            )}
-          </View>
-        </ScrollView>
-        <View style={styles.buttons}>
-          <Button kind="secondary" label={texts.cancel} onPress={onClose} style={styles.button} />
-          <Button
-            kind="danger"
-            label={texts.confirm}
-            busy={submitting}
-            disabled={code.trim() === ''}
-            onPress={() => void submit()}
-            style={styles.button}
-          />
+          <Text variant="label">{hasPhone ? phone : texts.noPhone}</Text>
         </View>
+        <TextField
+          aria-label={texts.code}
+          placeholder={texts.code}
+          value={code}
+          onChangeText={setCode}
+          inputMode="numeric"
+          autoComplete="one-time-code"
+          maxLength={CODE_LENGTH}
+          trailing={
+            <SendCodeButton
+              label={texts.sendCode}
+              shown={sent ? texts.sendAgain : texts.sendCode}
+              sending={sending}
+              disabled={!hasPhone}
+              onPress={() => void sendCode()}
+            />
+          }
+        />
+        <View aria-live="polite" style={styles.said}>
+          {sent && (
+            <Text variant="caption" tone="ok">
+              {texts.codeSent}
+            </Text>
+          )}
+          {error !== null && (
+            <Text variant="caption" tone="danger">
+              {error}
+            </Text>
+          )}
+        </View>
+      </ScrollView>
+      <View style={styles.buttons}>
+        <Button kind="secondary" label={texts.cancel} onPress={onClose} style={styles.button} />
+        <Button
+          kind="danger"
+          label={texts.confirm}
+          busy={submitting}
+          disabled={code.trim() === ''}
+          onPress={() => void submit()}
+          style={styles.button}
+        />
       </View>
-    </View>
+    </DialogCard>
   );
 }
 
-const useStyles = makeStyles(({ colors, spacing, radius }) => ({
-  backdrop: { flex: 1, alignItems: 'center', justifyContent: 'center', padding: spacing.xl, backgroundColor: colors.overlay },
-  dialog: {
-    flexShrink: 1,
-    width: '100%',
-    maxWidth: 334,
-    gap: spacing.md,
-    paddingTop: spacing.xl + 4,
-    paddingHorizontal: spacing.xl,
-    paddingBottom: spacing.lg,
-    borderRadius: radius.sheet,
-    borderWidth: 1,
-    borderColor: colors.hairline,
-    backgroundColor: colors.bgElevated,
-  },
+const useStyles = makeStyles(({ spacing }) => ({
+  card: { gap: spacing.md },
   // With large text or the keyboard open they scroll, and the buttons stay.
   words: { flexGrow: 0 },
   wordsContent: { gap: spacing.md },

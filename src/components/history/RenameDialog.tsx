@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { View } from 'react-native';
 import { makeStyles } from '../../theme/make-styles';
-import { useKeyboardDock } from '../shell/use-keyboard-dock';
+import { DialogCard } from '../status/DialogCard';
 import { StatusModal } from '../status/StatusModal';
 import { Button } from '../ui/Button';
 import { Text } from '../ui/Text';
@@ -21,48 +21,34 @@ const LONGEST = 60;
 export function RenameDialog({ title, busy, onSave, onClose }: RenameDialogProps) {
   const styles = useStyles();
   const [text, setText] = useState(title);
-  const { host, onLayout, keyboardBottom } = useKeyboardDock(0);
   const save = () => void onSave(text);
   return (
     <StatusModal transparent animationType="fade" statusBarTranslucent navigationBarTranslucent onRequestClose={onClose}>
-      <View ref={host} onLayout={onLayout} style={[styles.window, { paddingBottom: keyboardBottom + 28 }]}>
-        <View role="dialog" aria-modal aria-label={texts.renameTitle} style={styles.card}>
-          <Text variant="title" role="heading">
-            {texts.renameTitle}
-          </Text>
-          <TextField
-            aria-label={texts.renameField}
-            placeholder={texts.renameField}
-            value={text}
-            onChangeText={setText}
-            maxLength={LONGEST}
-            autoFocus
-            returnKeyType="done"
-            submitBehavior="submit"
-            onSubmitEditing={save}
-          />
-          <View style={styles.buttons}>
-            <Button kind="quiet" label={texts.cancel} onPress={onClose} style={styles.button} />
-            <Button label={texts.save} busy={busy} onPress={save} style={styles.button} />
-          </View>
+      <DialogCard label={texts.renameTitle}>
+        <Text variant="title" role="heading">
+          {texts.renameTitle}
+        </Text>
+        <TextField
+          aria-label={texts.renameField}
+          placeholder={texts.renameField}
+          value={text}
+          onChangeText={setText}
+          maxLength={LONGEST}
+          autoFocus
+          returnKeyType="done"
+          submitBehavior="submit"
+          onSubmitEditing={save}
+        />
+        <View style={styles.buttons}>
+          <Button kind="plain" label={texts.cancel} onPress={onClose} style={styles.button} />
+          <Button label={texts.save} busy={busy} onPress={save} style={styles.button} />
         </View>
-      </View>
+      </DialogCard>
     </StatusModal>
   );
 }
 
-const useStyles = makeStyles(({ colors, spacing, radius }) => ({
-  window: { flex: 1, alignItems: 'center', justifyContent: 'center', padding: 28, backgroundColor: colors.overlay },
-  card: {
-    width: '100%',
-    maxWidth: 360,
-    gap: spacing.lg,
-    padding: spacing.xl,
-    borderRadius: radius.sheet,
-    borderWidth: 1,
-    borderColor: colors.hairline,
-    backgroundColor: colors.bgElevated,
-  },
+const useStyles = makeStyles(({ spacing }) => ({
   buttons: { flexDirection: 'row', gap: spacing.sm },
   button: { flex: 1 },
 }));

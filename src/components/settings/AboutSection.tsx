@@ -1,5 +1,4 @@
 import { useEffect, useRef, useState } from 'react';
-import { View } from 'react-native';
 import { entryOf } from '../../../lib/records';
 import { appConfig } from '../../platform/app-config';
 import { clock } from '../../platform/clock';
@@ -10,6 +9,7 @@ import { ProfileGroup } from '../profile/ProfileGroup';
 import { ProfileRow } from '../profile/ProfileRow';
 import { SectionTitle } from '../profile/SectionTitle';
 import { useApp } from '../shell/app-core';
+import { DialogCard } from '../status/DialogCard';
 import { StatusModal } from '../status/StatusModal';
 import { Button } from '../ui/Button';
 import { Pressable } from '../ui/Pressable';
@@ -44,27 +44,24 @@ export function AboutSection() {
         />
       </ProfileGroup>
       <StatusModal visible={open} transparent animationType="fade" onRequestClose={close}>
-        <View style={styles.backdrop}>
-          <Pressable role="button" aria-label={texts.closeSpoken} onPress={close} style={styles.behind} />
-          <View role="dialog" aria-label={texts.row} style={styles.dialog}>
-            <BrandMark size={64} />
-            <Text variant="heading" role="heading" style={styles.centred}>
-              {texts.name}
+        <DialogCard label={texts.row} beside={{ label: texts.closeSpoken, onPress: close }} style={styles.card}>
+          <BrandMark size={64} />
+          <Text variant="heading" role="heading" style={styles.centred}>
+            {texts.name}
+          </Text>
+          <Pressable role="button" aria-label={texts.versionSpoken(version)} hitSlop={10} onPress={tap} style={styles.version}>
+            <Text tone="quiet" selectable={false}>
+              {texts.version(version)}
             </Text>
-            <Pressable role="button" aria-label={texts.versionSpoken(version)} hitSlop={10} onPress={tap} style={styles.version}>
-              <Text tone="quiet" selectable={false}>
-                {texts.version(version)}
-              </Text>
-            </Pressable>
-            <Text variant="caption" tone="accent" style={styles.badge}>
-              {entryOf<string>(texts.environments, environment) ?? environment}
-            </Text>
-            <Text tone="quiet" style={styles.centred}>
-              {texts.tagline}
-            </Text>
-            <Button kind="secondary" label={texts.close} onPress={close} style={styles.close} />
-          </View>
-        </View>
+          </Pressable>
+          <Text variant="caption" tone="accent" style={styles.badge}>
+            {entryOf<string>(texts.environments, environment) ?? environment}
+          </Text>
+          <Text tone="quiet" style={styles.centred}>
+            {texts.tagline}
+          </Text>
+          <Button kind="secondary" label={texts.close} onPress={close} style={styles.close} />
+        </DialogCard>
       </StatusModal>
     </>
   );
@@ -102,19 +99,7 @@ function useVersionTaps(): () => void {
 }
 
 const useStyles = makeStyles(({ colors, spacing, radius, size }) => ({
-  backdrop: { flex: 1, alignItems: 'center', justifyContent: 'center', padding: spacing.xl, backgroundColor: colors.overlay },
-  behind: { position: 'absolute', top: 0, right: 0, bottom: 0, left: 0 },
-  dialog: {
-    width: '100%',
-    maxWidth: 334,
-    alignItems: 'center',
-    gap: spacing.md,
-    padding: spacing.xl,
-    borderRadius: radius.sheet,
-    borderWidth: 1,
-    borderColor: colors.hairline,
-    backgroundColor: colors.bgPanel,
-  },
+  card: { alignItems: 'center', gap: spacing.md },
   version: { minHeight: size.touchMin, minWidth: 88, marginVertical: -spacing.lg, alignItems: 'center', justifyContent: 'center' },
   badge: { paddingHorizontal: spacing.sm + 2, paddingVertical: spacing.xs, borderRadius: radius.full, backgroundColor: colors.accentSoft },
   centred: { textAlign: 'center' },

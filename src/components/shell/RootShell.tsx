@@ -5,11 +5,11 @@ import { LINK_METRICS_VIEW, useAppViewPool } from '../../features/app-shell/app-
 import { prepareNativeNavigation } from '../../features/app-shell/native-destination';
 import { deviceGateRouteExempt } from '../../features/control-plane/account/model/device-picker';
 import { clock } from '../../platform/clock';
-import { DialogHost } from '../../platform/dialog/DialogHost';
 import { useTheme, useThemeContext } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { ConversationPage } from '../conversation/ConversationPage';
 import { computerList } from '../profile/computer-list';
+import { DialogHost } from '../status/DialogHost';
 import { GlobalHealthSource } from '../status/GlobalHealthSource';
 import { StatusHost } from '../status/StatusHost';
 import { WorkspacePage } from '../workspace/WorkspacePage';
@@ -39,7 +39,6 @@ const chooseDevice = (path: string) => () => {
 /** The pages, and above them whatever concerns all of them. Each later layer lies above the earlier ones. */
 export function RootShell() {
   const styles = useStyles();
-  const { colors } = useTheme();
   const path = usePathname();
   const activeView = useAppViewPool((pool) => pool.activeId);
   const swipes = useRootRightBack();
@@ -63,7 +62,7 @@ export function RootShell() {
       )}
       <GlobalHealthSource chooseDevice={chooseDevice(path)} />
       <StatusHost />
-      <DialogHost colors={colors} />
+      <DialogHost />
     </View>
   );
 }

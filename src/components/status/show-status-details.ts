@@ -16,6 +16,7 @@ export function showStatusDetails(details: StatusDetails, start = 0): void {
   const end = actions.length - start > 2 ? start + 1 : actions.length;
   const buttons = actions.slice(start, end).map(({ label }, offset): DialogButton => ({
     text: label,
+    style: start + offset === 0 ? 'primary' : 'default',
     onPress: () => {
       invoke(entry, start + offset).catch(onFailure);
     },

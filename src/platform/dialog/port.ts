@@ -1,6 +1,7 @@
 export interface DialogButton {
   readonly text: string;
-  readonly style?: 'default' | 'cancel' | 'destructive';
+  /** "primary" is the way on that most people want. */
+  readonly style?: 'default' | 'primary' | 'cancel' | 'destructive';
   readonly onPress?: () => void;
 }
 

@@ -1,20 +1,9 @@
 import { expect, it } from 'vitest';
 import { createPage } from '../../../tests/screens/page';
-import { createDialogs } from './create-dialogs';
-import { DialogHost, type DialogColors } from './DialogHost';
+import { createDialogs } from '../../platform/dialog/create-dialogs';
+import { DialogHost } from './DialogHost';
 
 const page = createPage();
-const ink = '#000';
-const colors: DialogColors = {
-  overlay: ink,
-  bgElevated: ink,
-  bgPanel: ink,
-  hairline: ink,
-  text1: ink,
-  text2: ink,
-  accentBright: ink,
-  danger: ink,
-};
 
 it('asks one question after the other, and takes one answer to each', async () => {
   const dialogs = createDialogs();
@@ -24,7 +13,7 @@ it('asks one question after the other, and takes one answer to each', async () =
   dialogs.show({ title: 'Retry?', buttons: [answer('Retry')] });
   dialogs.show({ title: 'Leave?', buttons: [answer('Leave'), { ...answer('Stay'), style: 'cancel' }] });
   dialogs.show({ title: 'Done' });
-  page.show(<DialogHost colors={colors} dialogs={dialogs} />);
+  page.show(<DialogHost dialogs={dialogs} />);
 
   const escape = async () => {
     await page.after(() => {

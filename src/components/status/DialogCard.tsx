@@ -1,0 +1,52 @@
+import type { ReactNode } from 'react';
+import { StyleSheet, View, type StyleProp, type ViewStyle } from 'react-native';
+import { makeStyles } from '../../theme/make-styles';
+import { useKeyboardDock } from '../shell/use-keyboard-dock';
+import { Pressable } from '../ui/Pressable';
+
+interface DialogCardProps {
+  readonly role?: 'dialog' | 'alertdialog';
+  readonly label: string;
+  /** A tap beside the card. Without a name only touches find it. */
+  readonly beside?: { readonly label?: string; readonly onPress: () => void };
+  readonly style?: StyleProp<ViewStyle>;
+  readonly children: ReactNode;
+}
+
+/** A few words or one question, in the middle of the room that the keyboard leaves. The modal around it is the caller's. */
+export function DialogCard({ role = 'dialog', label, beside, style, children }: DialogCardProps) {
+  const styles = useStyles();
+  const { host, onLayout, keyboardBottom } = useKeyboardDock(0);
+  return (
+    <View ref={host} onLayout={onLayout} style={[styles.window, { paddingBottom: keyboardBottom + EDGE }]}>
+      {beside !== undefined && (
+        <Pressable
+          {...(beside.label === undefined ? { accessible: false, 'aria-hidden': true, tabIndex: -1 } : { role: 'button' })}
+          aria-label={beside.label}
+          onPress={beside.onPress}
+          style={StyleSheet.absoluteFill}
+        />
+      )}
+      <View role={role} aria-modal aria-label={label} style={[styles.card, style]}>
+        {children}
+      </View>
+    </View>
+  );
+}
+
+const EDGE = 20;
+
+const useStyles = makeStyles(({ colors, spacing, radius }) => ({
+  window: { flex: 1, alignItems: 'center', justifyContent: 'center', padding: EDGE, backgroundColor: colors.overlay },
+  card: {
+    flexShrink: 1,
+    width: '100%',
+    maxWidth: 334,
+    gap: spacing.lg,
+    padding: spacing.xl,
+    borderRadius: radius.sheet,
+    borderWidth: 1,
+    borderColor: colors.hairline,
+    backgroundColor: colors.bgElevated,
+  },
+}));

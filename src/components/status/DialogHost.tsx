@@ -1,0 +1,73 @@
+import { useSyncExternalStore } from 'react';
+import { Modal, ScrollView, View } from 'react-native';
+import { useBackButton } from '../../platform/back-button';
+import { dialogs as appDialogs } from '../../platform/dialog';
+import type { Dialogs } from '../../platform/dialog/create-dialogs';
+import type { DialogButton } from '../../platform/dialog/port';
+import { makeStyles } from '../../theme/make-styles';
+import { Button } from '../ui/Button';
+import { Text } from '../ui/Text';
+import { DialogCard } from './DialogCard';
+import { statusTexts } from './texts';
+
+const defaultButtons: readonly DialogButton[] = [{ text: statusTexts.understood }];
+
+/** Where one answer is the way on, the others are quiet; otherwise all are alike. */
+const kinds = {
+  leading: { primary: 'primary', default: 'quiet', cancel: 'plain', destructive: 'danger' },
+  equal: { primary: 'primary', default: 'secondary', cancel: 'secondary', destructive: 'danger' },
+} as const;
+
+/** Shows the waiting dialogs, one after another, above everything else. The root layout mounts it once. */
+export function DialogHost({ dialogs = appDialogs }: { readonly dialogs?: Dialogs }) {
+  const styles = useStyles();
+  const request = useSyncExternalStore(dialogs.subscribe, dialogs.current, dialogs.current);
+  const dismiss = () => {
+    if (request?.dismissable === true) dialogs.answer(request);
+  };
+  /** Where there is a choice to leave all as it is, going back is that choice. */
+  const back = () => {
+    const cancel = request?.buttons?.find(({ style }) => style === 'cancel');
+    if (request !== null && cancel !== undefined) dialogs.answer(request, cancel);
+    else dismiss();
+  };
+  useBackButton(request === null ? undefined : back);
+  if (request === null) return null;
+  const { id, title, message, buttons = defaultButtons } = request;
+  const isLed = buttons.some(({ style }) => style === 'primary');
+  const isPair = buttons.length === 2 && !isLed;
+  return (
+    <Modal key={id} transparent animationType="fade" statusBarTranslucent navigationBarTranslucent onRequestClose={back}>
+      <DialogCard role="alertdialog" label={title} beside={{ onPress: dismiss }}>
+        <ScrollView style={styles.words} contentContainerStyle={styles.wordsContent}>
+          <Text variant="title" role="heading">
+            {title}
+          </Text>
+          {message !== undefined && <Text tone="quiet">{message}</Text>}
+        </ScrollView>
+        <View style={[styles.buttons, isPair && styles.pair]}>
+          {buttons.map((button, place) => (
+            <Button
+              key={place}
+              size="large"
+              kind={kinds[isLed ? 'leading' : 'equal'][button.style ?? 'default']}
+              label={button.text}
+              onPress={() => {
+                dialogs.answer(request, button);
+              }}
+              style={isPair && styles.half}
+            />
+          ))}
+        </View>
+      </DialogCard>
+    </Modal>
+  );
+}
+
+const useStyles = makeStyles(({ spacing }) => ({
+  words: { flexGrow: 0, flexShrink: 1 },
+  wordsContent: { gap: spacing.sm },
+  buttons: { gap: spacing.sm },
+  pair: { flexDirection: 'row' },
+  half: { flex: 1 },
+}));
