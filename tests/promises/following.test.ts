@@ -100,3 +100,18 @@ it('a session waits no more for what was decided while its line was broken', asy
   }
   expect(phone.state().activeTailStatus?.label).toBe('等待回答');
 });
+
+it('what the line has told while an old computer was asked counts more than the answer', async () => {
+  const { clock, world, phone, computer, resting } = await connectedPhone({ computer: 'pc-attic' });
+  const [id = ''] = resting;
+  await computer.otherDevice.send(id, '删除旧文件');
+  await clock.advance(2000);
+  const [asked] = computer.engine.interactions.permissions();
+  world.faults.add({ method: 'GET', replyMs: 2000, times: 5 });
+  void phone.state().refreshConversations();
+  await clock.advance(100);
+  await computer.otherDevice.decide(String(asked?.['requestId']), 'allow');
+  await clock.advance(10_000);
+  const { conversations, pendingPermissionsByConversation } = phone.state();
+  expect([conversations.find((row) => row.id === id)?.status, pendingPermissionsByConversation[id]]).toEqual(['idle', []]);
+});

@@ -65,7 +65,7 @@ export function createConversations(core: Core, ask: Ask<'link' | 'computer' | '
   const isBehind = (id: string): boolean => {
     const row = read().conversations.find((one) => one.id === id);
     const { canonicalView, timeline } = sessions.readProjection(id) ?? {};
-    if (canonicalView?.needsSync === true) return true;
+    if (canonicalView?.needsSync === true || again.isOwed(id)) return true;
     const newest = timeline?.at(-1);
     return row !== undefined && newest !== undefined && Date.parse(row.updatedAt) > newest.ts;
   };

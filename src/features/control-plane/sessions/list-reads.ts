@@ -12,6 +12,7 @@ import { normalizeSessionList, takeAsked, takeList } from './model/list-plan';
 import { hasMoreThanSaved, readSavedRows } from './model/saved-list';
 import { readWorkspaceDisplay } from './model/workspace-display';
 import type { ReportRead } from './report-read';
+import { whileListening } from './told-meanwhile';
 
 /** So long a list is as good as new. */
 const FRESH_MS = 15_000;
@@ -43,28 +44,29 @@ export function createListReads(core: Core, ask: Ask<'computer' | 'sync' | 'work
 
   const readOlder = async (job: Reading): Promise<boolean> => {
     const since = workspace.revision();
-    const heard = new Map(read().conversations.map(({ id }) => [id, domains.sessions.appliedSequence(id)]));
-    const [page, first, permissions, questions, view] = job.take(
-      await ask.computer.read((calls) =>
-        Promise.all([
-          calls.listSessions(),
-          calls.listSessionStatuses(),
-          optional(calls.listPendingPermissions()),
-          optional(calls.listPendingQuestions()),
-          optional(calls.getWorkspace()),
-        ]),
+    const [[page, statuses, permissions, questions, view], told] = job.take(
+      await whileListening(core, () =>
+        ask.computer.read((calls) =>
+          Promise.all([
+            calls.listSessions(),
+            calls.listSessionStatuses(),
+            optional(calls.listPendingPermissions()),
+            optional(calls.listPendingQuestions()),
+            optional(calls.getWorkspace()),
+          ]),
+        ),
       ),
     );
-    // The line may have told meanwhile that a turn is over.
-    const hasMoved = Object.keys(fieldsOf(first)).some((id) => domains.sessions.appliedSequence(id) !== (heard.get(id) ?? 0));
-    const statuses = hasMoved ? job.take(await ask.computer.read((calls) => calls.listSessionStatuses())) : first;
     const sessions = normalizeSessionList(page);
-    const ids = new Set(sessions.map(({ id }) => id));
+    const ids = new Set(sessions.flatMap(({ id }) => (told.asked.has(id) ? [] : [id])));
     const at = clock.wall();
     const display = readWorkspaceDisplay(view);
     const { isCurrent } = job;
     const result = await submit([
-      conversations.update(takeList(sessions, { statuses: fieldsOf(statuses), config: read().runtimeConfig, at }), isCurrent),
+      conversations.update(
+        takeList(sessions, { statuses: fieldsOf(statuses), config: read().runtimeConfig, at, told: told.status }),
+        isCurrent,
+      ),
       interaction.update(
         takeAsked(ids, { permissions, questions }, (id) => interaction.wasAnswered(id, at)),
         isCurrent,

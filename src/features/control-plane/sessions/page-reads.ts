@@ -17,6 +17,7 @@ import { applyConversationHistoryPage, asMessagesPage, PAGE_SIZE, type PageRead 
 import { directoryOf } from './model/state/conversation';
 import type { ReportRead } from './report-read';
 import type { SavedSessions } from './saved-sessions';
+import { whileListening } from './told-meanwhile';
 
 const optional = <Value>(read: Promise<Value>): Promise<Value | undefined> => read.catch(() => undefined);
 
@@ -60,27 +61,31 @@ export function createPageReads(core: Core, ask: Ask<'computer' | 'sync'>, { sav
     const noteBytes = (lastMessagesPageBytes: number) => {
       void submit([conversations.update(() => ({ lastMessagesPageBytes }), job.isCurrent)]);
     };
-    const [{ page, loaded }, statuses, permissions, questions, todos, queue] = job.take(
-      await ask.computer.read((_, at) => {
-        const inSession = at(directory);
-        return Promise.all([
-          readPages(inSession, sessionId, wanted, noteBytes),
-          inSession.listSessionStatuses(),
-          inSession.listPendingPermissions(),
-          inSession.listPendingQuestions(),
-          optional(inSession.listSessionTodos(sessionId)),
-          optional(inSession.loadQueueSnapshot(sessionId).then(fieldsOf)),
-        ]);
-      }),
+    const [[{ page, loaded }, statuses, permissions, questions, todos, queue], told] = job.take(
+      await whileListening(core, () =>
+        ask.computer.read((_, at) => {
+          const inSession = at(directory);
+          return Promise.all([
+            readPages(inSession, sessionId, wanted, noteBytes),
+            inSession.listSessionStatuses(),
+            inSession.listPendingPermissions(),
+            inSession.listPendingQuestions(),
+            optional(inSession.listSessionTodos(sessionId)),
+            optional(inSession.loadQueueSnapshot(sessionId).then(fieldsOf)),
+          ]);
+        }),
+      ),
     );
     const at = clock.wall();
     const { runtimeConfig } = read();
     const config = directory === '' ? runtimeConfig : { ...runtimeConfig, workspacePath: directory };
-    const found = { sessionId, page, statuses: fieldsOf(statuses), config, at };
+    const found = { sessionId, page, statuses: fieldsOf(statuses), config, at, told: told.status };
+    const hasAsked = told.asked.has(sessionId);
     const derive = deriveOnce((known) => {
       // The tasks that were asked for are the newer ones, unless the line has told others meanwhile.
       const isOutdated = todos !== undefined && known !== undefined && known.todos === before?.todos;
       const session = applyConversationHistoryPage(isOutdated ? { ...known, todos: null } : known, { page, loaded, todos, queue }, at);
+      if (session !== undefined && hasAsked) return { ...session, ...present({ pendingInteractions: known?.pendingInteractions }) };
       return session && withAsked(session, sessionId, { permissions, questions }, at);
     });
     const after = () => derive(sessions.readProjection(sessionId));
@@ -89,7 +94,7 @@ export function createPageReads(core: Core, ask: Ask<'computer' | 'sync'>, { sav
       conversations.update(takePage(found, after), isCurrent),
       sessions.publishSession(sessionId, derive, () => present({ previewAt: previewAtOf(found, after()) }), isCurrent),
       interaction.update(
-        takeAsked(new Set([sessionId]), { permissions, questions }, (id) => interaction.wasAnswered(id, at)),
+        takeAsked(new Set(hasAsked ? [] : [sessionId]), { permissions, questions }, (id) => interaction.wasAnswered(id, at)),
         isCurrent,
         queue && { id: sessionId, value: queue['stopEpisode'], clearWhenAbsent: false },
       ),

@@ -33,6 +33,9 @@ it('reads a turn once it has settled, and a gap at once, while the session is op
   await core.submit([core.domains.sessions.showNone()]);
   await clock.advance(2000);
   expect(reads).toEqual([]);
+  expect(['s', 'other', 'third'].filter(again.isOwed)).toEqual(['s', 'other']);
+  again.noteRead('other');
+  expect(again.isOwed('other')).toBe(false);
 });
 
 it('asks three more times for a session that must have messages', async () => {

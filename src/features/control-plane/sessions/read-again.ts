@@ -9,12 +9,19 @@ const MOST_EMPTY_READS = 3;
 const FIRST_EMPTY_PAUSE_MS = 200;
 
 export function createReadAgain({ clock, gates, read, domains }: Core, ask: Ask<'link'>, refresh: (sessionId: string) => Promise<unknown>) {
-  const { sessions } = domains;
+  const { sessions, mobileSync } = domains;
   const settling = new Set<string>();
   const mending = new Set<string>();
   const empty = new Map<string, number>();
+  /** Nobody looked when there was reason to read them. */
+  const owed = new Set<string>();
 
   const isShown = (id: string) => read().activeSessionId === id && gates.isForeground();
+
+  /** Of a newer computer the view itself says that it is incomplete. */
+  const owe = (id: string) => {
+    if (!mobileSync.isModern()) owed.add(id);
+  };
 
   const mayBeEmpty = (id: string) => {
     const times = sessions.sessionTimes(id);
@@ -24,7 +31,10 @@ export function createReadAgain({ clock, gates, read, domains }: Core, ask: Ask<
 
   return {
     readAgain(id: string, why: 'gap' | 'settled' = 'gap') {
-      if (!isShown(id)) return;
+      if (!isShown(id)) {
+        owe(id);
+        return;
+      }
       if (why === 'gap') {
         if (mending.has(id)) return;
         mending.add(id);
@@ -34,12 +44,16 @@ export function createReadAgain({ clock, gates, read, domains }: Core, ask: Ask<
         clock.schedule(() => {
           settling.delete(id);
           if (isShown(id)) void refresh(id);
+          else owe(id);
         }, SETTLED_MS);
       }
     },
 
+    isOwed: (id: string) => owed.has(id),
+
     /** To be told of every read of a whole session. */
     noteRead(id: string) {
+      owed.delete(id);
       if (mayBeEmpty(id)) {
         empty.delete(id);
         return;

@@ -59,7 +59,13 @@ export interface ListRead {
   readonly config: Pick<RuntimeConfig, 'deviceId' | 'pcBaseUrl' | 'workspacePath'>;
   /** When it was read. */
   readonly at: number;
+  /** Sessions whose status the line has told since. */
+  readonly told?: ReadonlySet<string>;
 }
+
+/** What the session is doing, as its row says it from now on. */
+export const statusAfter = ({ statuses, told }: Pick<ListRead, 'statuses' | 'told'>, id: string, known: Conversation | undefined) =>
+  known !== undefined && told?.has(id) === true ? known.status : mapSessionStatus(entryOf(statuses, id));
 
 type Device = ReturnType<typeof buildDeviceSummary>;
 
@@ -67,9 +73,10 @@ type Device = ReturnType<typeof buildDeviceSummary>;
 export function listedRow(
   entry: SessionListEntry,
   known: Conversation | undefined,
-  { statuses, config, at }: ListRead,
-  device: Device = buildDeviceSummary(config),
+  read: ListRead,
+  device: Device = buildDeviceSummary(read.config),
 ): Conversation {
+  const { config, at } = read;
   const directory = entry.directory || known?.directory || config.workspacePath;
   const workspaceName = getWorkspaceLabel(directory);
   const row: Conversation = {
@@ -79,7 +86,7 @@ export function listedRow(
     deviceId: device.id,
     deviceName: device.name,
     workspaceName,
-    status: mapSessionStatus(entryOf(statuses, entry.id)),
+    status: statusAfter(read, entry.id, known),
     preview: known?.preview ?? `Working in ${workspaceName}`,
     updatedAt: new Date(entry.updatedMs || at).toISOString(),
     unreadCount: known?.unreadCount ?? 0,

@@ -1,8 +1,7 @@
 // What a read of a session's messages makes of the session's row.
 import type { JsonRecord } from '../../../../../lib/json';
-import { entryOf } from '../../../../../lib/records';
 import { getWorkspaceLabel } from '../../core/config-labels';
-import { mapSessionStatus, type ListRead } from './list-plan';
+import { statusAfter, type ListRead } from './list-plan';
 import type { SessionProjection } from './projection/session-projection';
 import { buildDeviceSummary, sortConversations, type Conversation } from './state/conversation';
 import { collectPreviewCandidates, deriveConversationPreview } from './state/conversation-preview';
@@ -25,7 +24,7 @@ export const previewAtOf = (read: SessionRead, projection: SessionProjection | u
 export const takePage =
   (read: SessionRead, projection: () => SessionProjection | undefined): ConversationsChange =>
   ({ conversations }, { pinnedSessionIds }) => {
-    const { sessionId: id, config, statuses, at } = read;
+    const { sessionId: id, config, at } = read;
     const known = conversations.find((row) => row.id === id);
     const session = projection();
     const { canonicalView: view } = session ?? {};
@@ -36,7 +35,7 @@ export const takePage =
     const row: Conversation = {
       ...(known ?? { id, title: '远程会话', deviceId, deviceName, workspaceName }),
       directory: known?.directory || config.workspacePath,
-      status: view?.ready === true ? (view.busy ? 'running' : 'idle') : mapSessionStatus(entryOf(statuses, id)),
+      status: view?.ready === true ? (view.busy ? 'running' : 'idle') : statusAfter(read, id, known),
       preview: deriveConversationPreview(candidates, known?.preview ?? `在 ${workspaceName} 中工作`),
       updatedAt: last === undefined && known !== undefined ? known.updatedAt : new Date(last?.ts ?? at).toISOString(),
       unreadCount: 0,
