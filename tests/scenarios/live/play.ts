@@ -80,6 +80,18 @@ const onLine: Readonly<Record<string, Act>> = {
   'some requests are lost': ({ world }) => {
     world.faults.add({ lose: 'request', chance: 0.3, times: 5 });
   },
+  'the token expires': ({ world }) => {
+    world.account.tokens.expireAccess();
+  },
+  'tickets are forgotten': ({ computer }) => {
+    computer.engine.revokeTickets();
+  },
+  'the data channel breaks': ({ computer }) => {
+    computer.direct.cut();
+  },
+  'the phone changes its network': ({ phone, pick }) => {
+    phone.networkInfo.set({ type: pick(['wifi', 'cellular']), connected: true });
+  },
   'there is no network for a while': async ({ phone, clock, upTo }) => {
     phone.networkInfo.set({ type: 'none', connected: false });
     await clock.advance(upTo(20_000));
@@ -92,6 +104,9 @@ const inHand: Readonly<Record<string, Act>> = {
   'the user looks at a session from the history': async (day) => {
     day.open = day.pick(sessionsOf(day)).id;
     await day.phone.lookAt(day.open);
+  },
+  'the user chooses the road': ({ phone, pick }) => {
+    phone.state().setRemotePreference(pick(['webrtc', 'tunnel']));
   },
   'the user goes back': (day) => reopen(day, null),
   'the user looks at older messages': async ({ phone, open }) => {
