@@ -1,6 +1,6 @@
 import { beforeEach, expect, it } from 'vitest';
 import { createManualClock } from '../../../lib/manual-clock';
-import { owner as ownerKey, picture } from '../../../tests/sample-draft';
+import { owner as ownerKey, picture, scope } from '../../../tests/sample-draft';
 import { CONNECTION_COPY } from '../../features/control-plane/connection/model/connection-copy';
 import { deviceConnectionLocale } from '../../features/control-plane/connection/model/connection-path-view';
 import type { DraftHandoff } from '../../features/control-plane/prompts/model/draft-handoff';
@@ -23,7 +23,7 @@ function open(more: Partial<EditorProps> = {}, stage: StageAttachment = stageUns
   let failing = false;
   const process = createStorageProcess(() => (failing ? 'fail' : undefined));
   const clock = createManualClock();
-  const { drafts } = createMemoryRuntime(undefined, {}, { texts, process, clock }).deps;
+  const { drafts, storage } = createMemoryRuntime(undefined, {}, { texts, process, clock }).deps;
   const editor = createComposerEditor(drafts);
   const told: string[] = [];
   const props: EditorProps = { context, ownerKey, focused: true, report: (text) => told.push(text), ...more };
@@ -32,6 +32,7 @@ function open(more: Partial<EditorProps> = {}, stage: StageAttachment = stageUns
   return {
     editor,
     drafts,
+    storage,
     props,
     told,
     state,
@@ -145,6 +146,25 @@ it('hands the draft over as it stands there, and empties itself when the prompt 
   expect(state()).toMatchObject({ text: '', sending: 'no' });
   // The prompt takes the stored draft along, not the composer.
   expect([await stored(), told]).toEqual([' go ', []]);
+});
+
+it('is empty for whoever comes back while the prompt is being saved', async () => {
+  const { editor, place, send, settle, state, storage, drafts } = open();
+  await settle();
+  editor.write('go', 2);
+  let given: DraftHandoff | undefined;
+  void send((_text, _attachments, handoff) => {
+    given = handoff;
+    place({ focused: false });
+    return new Promise(() => undefined);
+  });
+  await settle();
+  place({ focused: true });
+  await settle();
+  expect(state().text).toBe('go');
+  await storage.saveOutboxEntry({ sessionId: 's', clientRequestId: 'r', text: 'go', ts: 1, attachments: [], scope, payloadVersion: 1 });
+  expect(given && (await drafts.consumeDraftHandoff(given, 'r'))).toBe(true);
+  expect(state().text).toBe('');
 });
 
 it.each<[string, OnSend, readonly string[], string]>([

@@ -12,7 +12,7 @@ import type { Drafts } from '../../features/control-plane/prompts/drafts/create-
 import { createDraftLoadGuard } from '../../features/control-plane/prompts/drafts/model/draft-load-guard';
 import type { ComposerDraft, DraftContent } from '../../features/control-plane/prompts/drafts/model/composer-draft';
 import { applyDraftChange } from '../../features/control-plane/prompts/drafts/model/draft-change';
-import type { DraftChange } from '../../features/control-plane/prompts/drafts/model/draft-change';
+import type { DraftNews } from '../../features/control-plane/prompts/drafts/model/draft-change';
 import { composerAttachmentKey } from '../../features/control-plane/prompts/model/composer-attachment';
 import type { DraftSelection } from '../../features/control-plane/prompts/model/draft-selection';
 import type { ComposerAttachment } from '../../features/control-plane/prompts/model/prompt-attachment';
@@ -121,8 +121,13 @@ export function createComposerEditor(drafts: Drafts) {
   };
 
   /** Others change the draft too. While it is being read, the answer will hold what they have done. */
-  const hear = (change: DraftChange, { ownerKey }: DraftContext) => {
+  const hear = (change: DraftNews, { ownerKey }: DraftContext) => {
     if (state().loading) return;
+    if (change.kind === 'sent') {
+      // Whoever comes back while a prompt is being saved has found its draft once more.
+      if (state().text === change.text) set(nothing);
+      return;
+    }
     const { text, attachments } = applyDraftChange(state(), change, ownerKey);
     const isKnown = (one: ComposerAttachment) =>
       staged.some((known) => known.stagingId === one.stagingId && composerAttachmentKey(known) === composerAttachmentKey(one));

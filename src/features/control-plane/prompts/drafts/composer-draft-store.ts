@@ -12,10 +12,10 @@ import { createDraftRecords } from './draft-records';
 import { decodeDraft, isDraftContent, keyInDraft, sameContent } from './model/composer-draft';
 import type { ComposerDraft, DraftContent } from './model/composer-draft';
 import { applyDraftChange } from './model/draft-change';
-import type { DraftChange } from './model/draft-change';
+import type { DraftChange, DraftNews } from './model/draft-change';
 import { draftPlace, draftPlaceOf, isWorkDraft, legacyKeyOf } from './model/draft-key';
 
-type DraftListener = (change: DraftChange) => void;
+type DraftListener = (news: DraftNews) => void;
 
 export type ComposerDraftStore = ReturnType<typeof createComposerDraftStore>;
 
@@ -26,6 +26,16 @@ export function createComposerDraftStore(cache: ContentCache, now: () => number)
   const { read, write, remove } = createDraftRecords(cache, now);
   const inTurn = <T>(place: string, work: () => Promise<T>) => cache.takeTurn(place, work);
   const migratedMark = (ownerKey: string, key: string) => `${draftPlace(ownerKey, key)}.migrated`;
+
+  const tell = (place: string, news: DraftNews) => {
+    for (const { listener } of Array.from(listeners.get(place) ?? [])) {
+      try {
+        listener(news);
+      } catch {
+        // The change is saved, whatever somebody makes of it.
+      }
+    }
+  };
 
   /** A draft from before its session was named with its computer. It moves once, and never after it was sent. */
   const migrate = async (ownerKey: string, key: string): Promise<ComposerDraft | null> => {
@@ -64,13 +74,7 @@ export function createComposerDraftStore(cache: ContentCache, now: () => number)
         const content = applyDraftChange(stored ?? empty, change, ownerKey);
         if (stored !== null && sameContent(stored, content)) return stored;
         const draft = await write(ownerKey, key, stored, content);
-        for (const { listener } of Array.from(listeners.get(place) ?? [])) {
-          try {
-            listener(change);
-          } catch {
-            // The change is saved, whatever somebody makes of it.
-          }
-        }
+        tell(place, change);
         return draft;
       });
     },
@@ -96,6 +100,7 @@ export function createComposerDraftStore(cache: ContentCache, now: () => number)
         // First the mark: an end of the app between the two must not bring an older draft back.
         if (isWorkDraft(key)) await cache.writeContentCache(migratedMark(ownerKey, key), '1');
         await remove(ownerKey, key);
+        tell(place, { kind: 'sent', text });
         return true;
       });
     },

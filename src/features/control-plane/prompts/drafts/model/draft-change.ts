@@ -7,6 +7,9 @@ import type { DraftContent } from './composer-draft';
 
 export const SMALL_IMAGE_MAX_PER_PROMPT = 4;
 
+/** What a composer hears that shows the draft: a change, or that it is gone with the prompt that took it along. */
+export type DraftNews = DraftChange | { readonly kind: 'sent'; readonly text: string };
+
 export type DraftChange =
   | { readonly kind: 'attachment'; readonly attachment: ComposerAttachment }
   | { readonly kind: 'inline-batch'; readonly attachments: readonly ComposerAttachment[] }
