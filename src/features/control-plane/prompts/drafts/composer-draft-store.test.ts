@@ -10,7 +10,7 @@ import { createComposerDraftStore } from './composer-draft-store';
 import { createDraftAutosave } from './draft-autosave';
 import { contentOf } from './model/composer-draft';
 import type { DraftContent } from './model/composer-draft';
-import type { DraftChange } from './model/draft-change';
+import type { DraftChange, DraftNews } from './model/draft-change';
 import { composerDraftKey, draftPlace } from './model/draft-key';
 
 const home = composerDraftKey(undefined, '/w', owner) ?? '';
@@ -137,7 +137,7 @@ it.each<[string, DraftContent, DraftChange, Partial<DraftContent> | string]>([
 ])('takes %s as it should', async (_, before, change, expected) => {
   const { drafts } = open();
   await drafts.save(owner, home, before);
-  const heard: DraftChange[] = [];
+  const heard: DraftNews[] = [];
   const leave = drafts.subscribe(owner, home, (news) => {
     heard.push(news);
     throw new Error('listeners cannot break a change');
