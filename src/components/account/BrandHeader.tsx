@@ -11,7 +11,7 @@ import { signInTexts } from './texts';
 export function BrandHeader({ compact }: { readonly compact: boolean }) {
   const styles = useStyles();
   return (
-    <View style={[styles.header, compact && styles.compact]}>
+    <View style={compact ? styles.compact : styles.header}>
       <BrandMark size={compact ? 32 : 72} />
       <Text variant={compact ? 'title' : 'hero'} style={!compact && styles.name}>
         Orvo
@@ -24,5 +24,5 @@ export function BrandHeader({ compact }: { readonly compact: boolean }) {
 const useStyles = makeStyles(({ spacing }) => ({
   header: { alignItems: 'center', gap: spacing.xs, paddingTop: 88 },
   name: { marginTop: spacing.xs },
-  compact: { flexDirection: 'row', justifyContent: 'center', gap: spacing.sm, paddingVertical: spacing.xs },
+  compact: { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: spacing.sm, paddingVertical: spacing.xs },
 }));

@@ -19,14 +19,14 @@ const ROOM_FOR_HEADER = 720;
 export function LoginConsole() {
   const styles = useStyles();
   const insets = useSafeAreaInsets();
-  const { height } = useWindowDimensions();
+  const { height, fontScale } = useWindowDimensions();
   const accountBaseUrl = useApp((state) => state.runtimeConfig.accountBaseUrl);
   const error = useApp((state) => state.error);
   const signIn = useSignIn(accountBaseUrl, error);
   const [resetting, setResetting] = useState(false);
   const { host, onLayout, keyboardOpen, keyboardBottom } = useKeyboardDock(0);
   const scroll = useRef<ScrollView>(null);
-  const compact = keyboardOpen || height - insets.top - insets.bottom < ROOM_FOR_HEADER;
+  const compact = keyboardOpen || height - insets.top - insets.bottom < ROOM_FOR_HEADER * fontScale;
 
   useEffect(() => {
     if (!keyboardOpen) return undefined;

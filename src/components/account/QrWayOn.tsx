@@ -38,7 +38,17 @@ export function QrWayOn({ icon, spoken, title, details, action, other }: QrWayOn
 }
 
 const useStyles = makeStyles(({ colors, spacing, radius }) => ({
-  panel: { position: 'absolute', top: 0, right: 0, bottom: 0, left: 0, alignItems: 'center', justifyContent: 'center', gap: spacing.xs },
+  panel: {
+    position: 'absolute',
+    top: 0,
+    right: 0,
+    bottom: 0,
+    left: 0,
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: spacing.xs,
+    padding: spacing.md,
+  },
   badge: {
     width: 44,
     height: 44,

@@ -21,7 +21,7 @@ export function HomeDock({ chips, keyboard, children }: HomeDockProps) {
     <View style={[styles.dock, { bottom: keyboard.height }]}>
       <LinearGradient colors={[`${colors.bgBase}00`, colors.bgBase]} style={styles.fade} />
       <View style={[styles.ground, { paddingBottom: keyboard.open ? 0 : bottom + 16 }]}>
-        <View style={isRoomy && styles.row}>{chips}</View>
+        <View style={isRoomy ? styles.row : styles.column}>{chips}</View>
         {children}
       </View>
       {keyboard.height > 0 && <View style={[styles.gap, { height: keyboard.height, bottom: -keyboard.height }]} />}
@@ -33,6 +33,7 @@ const useStyles = makeStyles(({ colors, spacing }) => ({
   dock: { position: 'absolute', left: 0, right: 0, pointerEvents: 'box-none' },
   fade: { height: 14, pointerEvents: 'none' },
   ground: { gap: 6, paddingHorizontal: spacing.lg, backgroundColor: colors.bgBase },
+  column: { gap: spacing.xs },
   row: { flexDirection: 'row', alignItems: 'center', gap: spacing.sm },
   // Nothing shows through between the composer and the keyboard.
   gap: { position: 'absolute', left: 0, right: 0, backgroundColor: colors.bgBase },

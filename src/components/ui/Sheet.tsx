@@ -19,7 +19,7 @@ interface SheetProps {
   readonly children: ReactNode;
 }
 
-const LEAST_ROOM = 240;
+const LEAST_ROOM = 224;
 
 /** What stands at the bottom of the screen, under the thumb, in front of what it belongs to. The modal around it is the caller's. */
 export function Sheet({ title, subtitle, dismiss, above, height, children }: SheetProps) {
@@ -86,5 +86,5 @@ const useStyles = makeStyles(({ colors, spacing, radius }) => ({
   head: { gap: spacing.lg, paddingTop: spacing.sm, paddingHorizontal: spacing.xl, paddingBottom: spacing.lg },
   subtitle: { marginTop: 2 - spacing.lg },
   handle: { width: 36, height: 4, borderRadius: 2, backgroundColor: colors.hairlineStrong, alignSelf: 'center' },
-  content: { paddingHorizontal: spacing.xl, gap: spacing.lg },
+  content: { paddingHorizontal: spacing.xl, gap: spacing.md },
 }));
