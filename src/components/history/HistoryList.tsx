@@ -24,7 +24,7 @@ interface HistoryListProps {
   readonly openSession: (id: string) => void;
 }
 
-/** What fills the tallest phone; the others come while it slides in. */
+/** What fills the tallest phone. */
 const FIRST_ROWS = 12;
 
 /** The computer's sessions as they were when the drawer opened, and what has changed since. Another opening is another list. */
@@ -78,6 +78,8 @@ export function HistoryList({ open, view, changeView, query, openSession }: Hist
         renderItem={({ item }) => <HistoryRow row={item} actions={actions} now={now} />}
         initialNumToRender={FIRST_ROWS}
         maxToRenderPerBatch={20}
+        // More of them than are in sight come once the drawer has slid in.
+        updateCellsBatchingPeriod={300}
         windowSize={7}
         keyboardShouldPersistTaps="handled"
         style={styles.list}
