@@ -1,11 +1,12 @@
 import { useState } from 'react';
-import { ScrollView, useWindowDimensions, View } from 'react-native';
+import { ScrollView, View } from 'react-native';
 import type { PermissionReply } from '../../features/control-plane/clients/calls/interactions';
 import type { PendingPermission } from '../../features/control-plane/prompts/model/pending-request';
 import { makeStyles } from '../../theme/make-styles';
 import { Button } from '../ui/Button';
 import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
+import { useIsRoomy } from '../ui/use-is-roomy';
 import { DecisionDialog } from './DecisionDialog';
 import { buildDetailsPreview, formatPermissionDetails } from './permission-details';
 import { dialogTexts as texts } from './texts';
@@ -24,7 +25,7 @@ interface PermissionModalProps {
 export function PermissionModal({ request: open, active, queueCount, submitting, onRespond }: PermissionModalProps) {
   const styles = useStyles();
   const request = useLast(open);
-  const isRoomy = useWindowDimensions().fontScale < 1.5;
+  const isRoomy = useIsRoomy();
   const reply = (kind: PermissionReply, look: 'primary' | 'secondary' | 'plain', spoken?: string) => (
     <Button
       key={kind}

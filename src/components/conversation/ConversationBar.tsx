@@ -8,9 +8,6 @@ import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
 import { conversationTexts as texts } from './texts';
 
-/** Bars grow with the user's letters, but only so far: the room belongs to what is read. */
-export const LARGEST = 1.5;
-
 interface ConversationBarProps {
   readonly title: string;
   readonly vcs?: readonly VersionControlEntry[] | undefined;
@@ -28,11 +25,11 @@ export function ConversationBar({ title, vcs = [], onBack, sync }: ConversationB
     <View style={styles.bar}>
       <IconButton icon="arrow-left" label={texts.back} onPress={onBack} />
       <View style={styles.title}>
-        <Text variant="title" role="heading" numberOfLines={1} maxFontSizeMultiplier={LARGEST}>
+        <Text variant="title" role="heading" numberOfLines={1} inBar>
           {title}
         </Text>
         {(vcs.length > 0 ? vcs.map((entry) => `⎇ ${entry.repoName} · ${branchOf(entry)}`) : ['\u00a0']).map((line) => (
-          <Text key={line} variant="tiny" tone="faint" numberOfLines={1} maxFontSizeMultiplier={LARGEST}>
+          <Text key={line} variant="tiny" tone="faint" numberOfLines={1} inBar>
             {line}
           </Text>
         ))}
@@ -45,7 +42,7 @@ export function ConversationBar({ title, vcs = [], onBack, sync }: ConversationB
           onPress={sync.onPress}
           style={[styles.sync, sync.busy && styles.resting]}
         >
-          <Text variant="label" tone="quiet" maxFontSizeMultiplier={LARGEST}>
+          <Text variant="label" tone="quiet" inBar>
             {sync.label}
           </Text>
         </Pressable>

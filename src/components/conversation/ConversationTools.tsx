@@ -8,7 +8,6 @@ import type { IconName } from '../ui/icon-shapes';
 import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
 import { CtxRing } from './CtxRing';
-import { LARGEST } from './ConversationBar';
 import { conversationTexts as texts } from './texts';
 
 interface ConversationToolsProps {
@@ -34,7 +33,7 @@ export function ConversationTools({ model, onOpenModels, extras, usage }: Conver
         style={styles.target}
       >
         <View style={styles.cap}>
-          <Text variant="caption" numberOfLines={1} maxFontSizeMultiplier={LARGEST}>
+          <Text variant="caption" numberOfLines={1} inBar>
             {model ?? texts.model}
           </Text>
         </View>
@@ -77,7 +76,7 @@ function Sign({ icon, label, count, lit = false, children }: SignProps) {
 
 function Figure({ tone, children }: { readonly tone: 'ok' | 'danger' | 'accent' | 'quiet'; readonly children: string }) {
   return (
-    <Text variant="tiny" tone={tone} maxFontSizeMultiplier={LARGEST} style={useStyles().figure}>
+    <Text variant="tiny" tone={tone} inBar style={useStyles().figure}>
       {children}
     </Text>
   );

@@ -15,7 +15,7 @@ import { useChatStatusNotice } from '../status/use-chat-status-notice';
 import { Button } from '../ui/Button';
 import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
-import { ConversationBar, LARGEST } from './ConversationBar';
+import { ConversationBar } from './ConversationBar';
 import { ConversationFrame } from './ConversationFrame';
 import { TailStatus } from './TailStatus';
 import { conversationTexts as texts } from './texts';
@@ -69,7 +69,7 @@ function Choices({ pending }: { readonly pending: PendingFirstMessage | null }) 
   return (
     <View style={styles.choices}>
       {[pending?.model?.modelId ?? texts.model, pending?.thinkingLevel ?? texts.thinkingLevel].map((choice, index) => (
-        <Text key={index} variant="caption" tone="quiet" numberOfLines={1} maxFontSizeMultiplier={LARGEST}>
+        <Text key={index} variant="caption" tone="quiet" numberOfLines={1} inBar>
           {choice}
         </Text>
       ))}

@@ -1,5 +1,5 @@
 import { memo } from 'react';
-import { useWindowDimensions, View } from 'react-native';
+import { View } from 'react-native';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { formatDurationMs } from '../conversation-rows/formats';
@@ -10,6 +10,7 @@ import { useNow } from '../conversation-rows/use-now';
 import { createMotion } from '../ui/create-motion';
 import { Icon } from '../ui/Icon';
 import { Text } from '../ui/Text';
+import { useIsRoomy } from '../ui/use-is-roomy';
 import { conversationTexts as texts } from './texts';
 
 interface TailStatusProps {
@@ -52,7 +53,7 @@ export const TailStatus = memo(function TailStatus({ queueOnly = false, queued =
 function Activity({ label, ticker = '', tokens = '', sinceMs, elapsedMs, tickMs = 1000 }: Omit<TailStatusProps, 'queueOnly' | 'queued'>) {
   const styles = useStyles();
   // Large letters leave room for what goes on and how long.
-  const isRoomy = useWindowDimensions().fontScale < 1.5;
+  const isRoomy = useIsRoomy();
   const now = useNow(sinceMs !== undefined, tickMs);
   const elapsed = sinceMs === undefined ? elapsedMs : now - sinceMs;
   return (

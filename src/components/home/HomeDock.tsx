@@ -1,9 +1,10 @@
 import { LinearGradient } from 'expo-linear-gradient';
 import type { ReactNode } from 'react';
-import { useWindowDimensions, View } from 'react-native';
+import { View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
+import { useIsRoomy } from '../ui/use-is-roomy';
 
 interface HomeDockProps {
   readonly chips: ReactNode;
@@ -16,7 +17,7 @@ export function HomeDock({ chips, keyboard, children }: HomeDockProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   const { bottom } = useSafeAreaInsets();
-  const isRoomy = useWindowDimensions().fontScale < 1.5;
+  const isRoomy = useIsRoomy();
   return (
     <View style={[styles.dock, { bottom: keyboard.height }]}>
       <LinearGradient colors={[`${colors.bgBase}00`, colors.bgBase]} style={styles.fade} />

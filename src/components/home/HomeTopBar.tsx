@@ -12,9 +12,6 @@ interface HomeTopBarProps {
   readonly onOpenHistory: () => void;
 }
 
-/** Bars grow with the user's letters, but only so far: the room belongs to what is written. */
-const LARGEST = 1.5;
-
 /** The title keeps its place in the middle, and the line below its room, whatever is known. */
 export function HomeTopBar({ vcs, onOpenHistory }: HomeTopBarProps) {
   const styles = useStyles();
@@ -22,7 +19,7 @@ export function HomeTopBar({ vcs, onOpenHistory }: HomeTopBarProps) {
     <View style={styles.head}>
       <View style={styles.bar}>
         <View style={styles.side} />
-        <Text variant="title" role="heading" numberOfLines={1} maxFontSizeMultiplier={LARGEST} style={styles.title}>
+        <Text variant="title" role="heading" numberOfLines={1} inBar style={styles.title}>
           {texts.title}
         </Text>
         <View style={[styles.side, styles.end]}>
@@ -47,7 +44,7 @@ function Repository({ entry }: { readonly entry: VersionControlEntry }) {
   return (
     <View accessible aria-label={texts.repository(entry.type, entry.repoName, entry.branch)} style={styles.repository}>
       <Icon name="git-branch" size={13} color={ink.faint} />
-      <Text variant="caption" tone="quiet" numberOfLines={1} maxFontSizeMultiplier={LARGEST} style={styles.name}>
+      <Text variant="caption" tone="quiet" numberOfLines={1} inBar style={styles.name}>
         {nameOf(entry)}
       </Text>
     </View>

@@ -114,7 +114,7 @@ export function ThinkingSlider({ levels, current, disabled = false, onChoose }: 
         <Text
           variant="label"
           selectable={false}
-          maxFontSizeMultiplier={1.5}
+          inBar
           onLayout={({ nativeEvent }) => {
             setNameWidth(nativeEvent.layout.width);
           }}
@@ -161,12 +161,9 @@ const useStyles = makeStyles(({ colors, spacing, monoFont }) => ({
     borderRadius: 24,
     overflow: 'hidden',
     backgroundColor: colors.inputFill,
-    outlineColor: colors.accent,
-    outlineStyle: 'solid',
-    outlineWidth: 0,
     userSelect: 'none',
   },
-  touched: { outlineWidth: 1 },
+  touched: { outlineColor: colors.accent, outlineStyle: 'solid', outlineWidth: 1 },
   disabled: { opacity: 0.5 },
   fill: { position: 'absolute', top: 0, bottom: 0, left: 0, overflow: 'hidden', borderRadius: 24, pointerEvents: 'none' },
   gradient: { height: 48 },

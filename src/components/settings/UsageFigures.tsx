@@ -1,8 +1,9 @@
-import { useWindowDimensions, View } from 'react-native';
+import { View } from 'react-native';
 import type { UsageStats } from '../../features/control-plane/storage/model/display-payloads';
 import { makeStyles } from '../../theme/make-styles';
 import { formatTokenCount } from '../conversation-rows/formats';
 import { Text } from '../ui/Text';
+import { useIsRoomy } from '../ui/use-is-roomy';
 import { usageTexts as texts } from './texts';
 
 interface Cost {
@@ -42,7 +43,7 @@ export function UsageFigures({ usage: { totals, byModel } }: { readonly usage: U
 
 function Figure({ value, name, wide = false }: { readonly value: string; readonly name: string; readonly wide?: boolean }) {
   const styles = useStyles();
-  const isRoomy = useWindowDimensions().fontScale < 1.5;
+  const isRoomy = useIsRoomy();
   return (
     <View style={isRoomy ? [styles.figure, wide && styles.wide] : styles.line}>
       <Text variant="heading" numberOfLines={1} adjustsFontSizeToFit style={styles.number}>

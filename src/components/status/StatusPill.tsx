@@ -29,13 +29,7 @@ export function StatusPill({ notice, onPress }: { readonly notice: ChatStatusNot
         ) : (
           <Icon name={icons[kind]} size={15} color={kind === 'error' ? colors.warn : ink.faint} />
         )}
-        <Text
-          variant="caption"
-          tone={kind === 'error' ? 'quiet' : 'faint'}
-          numberOfLines={1}
-          maxFontSizeMultiplier={1.5}
-          style={styles.text}
-        >
+        <Text variant="caption" tone={kind === 'error' ? 'quiet' : 'faint'} numberOfLines={1} inBar style={styles.text}>
           {text}
         </Text>
       </View>

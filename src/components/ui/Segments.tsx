@@ -30,7 +30,7 @@ export function Segments<Value extends string>({ label, choices, chosen, onChoos
           }}
           style={[styles.segment, tabs && styles.tab, choice.value === chosen && styles.chosen]}
         >
-          <Text variant="label" tone={choice.value === chosen ? 'plain' : 'quiet'} {...(tabs && { maxFontSizeMultiplier: 1.5 })}>
+          <Text variant="label" tone={choice.value === chosen ? 'plain' : 'quiet'} inBar={tabs}>
             {choice.label}
           </Text>
         </Pressable>

@@ -8,11 +8,15 @@ interface TextProps extends NativeTextProps {
   /** What the text is for; size and weight follow. Default: "body". */
   readonly variant?: TextVariant;
   readonly tone?: TextTone;
+  /** In a bar letters grow with the user's, but only so far: the room belongs to what is read. */
+  readonly inBar?: boolean;
 }
 
-export function Text({ variant = 'body', tone = 'plain', style, ...rest }: TextProps) {
+const LARGEST_IN_BARS = 1.5;
+
+export function Text({ variant = 'body', tone = 'plain', inBar = false, style, ...rest }: TextProps) {
   const styles = useStyles();
-  return <NativeText {...rest} style={[styles[variant], styles[tone], style]} />;
+  return <NativeText {...(inBar && { maxFontSizeMultiplier: LARGEST_IN_BARS })} {...rest} style={[styles[variant], styles[tone], style]} />;
 }
 
 const useStyles = makeStyles(({ colors, ink, fontSize }) => ({

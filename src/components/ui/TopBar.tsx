@@ -18,7 +18,7 @@ export function TopBar({
   return (
     <View style={styles.bar}>
       <IconButton icon={centred ? 'chevron-left' : 'arrow-left'} {...back} style={styles.back} />
-      <Text variant="title" role="heading" numberOfLines={1} maxFontSizeMultiplier={1.5} style={[styles.title, centred && styles.centred]}>
+      <Text variant="title" role="heading" numberOfLines={1} inBar style={[styles.title, centred && styles.centred]}>
         {title}
       </Text>
     </View>
