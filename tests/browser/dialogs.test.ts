@@ -111,7 +111,8 @@ it('has everything answered that an assistant may ask, by thumb and by keyboard'
   await page.getByRole('button', { name: '消息操作' }).last().press('Enter');
   await tabTo(page, '选择文字');
   await page.keyboard.press('Enter');
-  await expect.poll(() => inFocus(page)).toBe('关闭');
+  await page.getByRole('button', { name: '复制全部' }).waitFor();
+  await expect.poll(() => inFocus(page)).toBe('选择文字');
   await page.keyboard.press('Escape');
   await expect.poll(() => inFocus(page)).toBe('消息操作');
 });

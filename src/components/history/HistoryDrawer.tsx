@@ -51,17 +51,14 @@ export function HistoryDrawer({ open, onClose }: HistoryDrawerProps) {
   };
   return (
     <StatusModal transparent animationType="none" statusBarTranslucent navigationBarTranslucent onRequestClose={open ? onClose : undefined}>
-      <Animated.View style={[styles.shade, slide.shade]}>
-        <Pressable
-          role="button"
-          aria-label={texts.closeBeside}
-          onPress={() => {
-            if (slide.isAtRest()) onClose();
-          }}
-          style={StyleSheet.absoluteFill}
-        />
-      </Animated.View>
-      <Animated.View {...slide.touches} style={[styles.panel, { width, paddingTop: top + noticeRoom }, slide.panel]}>
+      <Animated.View
+        {...slide.touches}
+        role="dialog"
+        aria-modal
+        aria-label={texts.title}
+        tabIndex={-1}
+        style={[styles.panel, { width, paddingTop: top + noticeRoom }, slide.panel]}
+      >
         <View style={styles.head}>
           <Text variant="title" role="heading" numberOfLines={1} style={styles.title}>
             {texts.title}
@@ -89,6 +86,16 @@ export function HistoryDrawer({ open, onClose }: HistoryDrawerProps) {
           }}
         />
       </Animated.View>
+      <Animated.View style={[styles.shade, slide.shade]}>
+        <Pressable
+          role="button"
+          aria-label={texts.closeBeside}
+          onPress={() => {
+            if (slide.isAtRest()) onClose();
+          }}
+          style={StyleSheet.absoluteFill}
+        />
+      </Animated.View>
     </StatusModal>
   );
 }
@@ -109,6 +116,8 @@ const useStyles = makeStyles(({ colors, spacing }) => ({
     top: 0,
     bottom: 0,
     left: 0,
+    zIndex: 1,
+    outlineWidth: 0,
     borderRightWidth: 1,
     borderRightColor: colors.hairline,
     backgroundColor: colors.bgElevated,

@@ -19,6 +19,9 @@ export function DialogCard({ role = 'dialog', label, beside, style, children }: 
   const { host, onLayout, keyboardBottom } = useKeyboardDock(0);
   return (
     <View ref={host} onLayout={onLayout} style={[styles.window, { paddingBottom: keyboardBottom + EDGE }]}>
+      <View role={role} aria-modal aria-label={label} tabIndex={-1} style={[styles.card, style]}>
+        {children}
+      </View>
       {beside !== undefined && (
         <Pressable
           {...(beside.label === undefined ? { accessible: false, 'aria-hidden': true, tabIndex: -1 } : { role: 'button' })}
@@ -27,9 +30,6 @@ export function DialogCard({ role = 'dialog', label, beside, style, children }: 
           style={StyleSheet.absoluteFill}
         />
       )}
-      <View role={role} aria-modal aria-label={label} style={[styles.card, style]}>
-        {children}
-      </View>
     </View>
   );
 }
@@ -39,6 +39,8 @@ const EDGE = 20;
 const useStyles = makeStyles(({ colors, spacing, radius }) => ({
   window: { flex: 1, alignItems: 'center', justifyContent: 'center', padding: EDGE, backgroundColor: colors.overlay },
   card: {
+    zIndex: 1,
+    outlineWidth: 0,
     flexShrink: 1,
     width: '100%',
     maxWidth: 334,

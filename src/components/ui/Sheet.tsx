@@ -29,9 +29,6 @@ export function Sheet({ title, subtitle, dismiss, above, height, children }: She
   const { head, offset } = useSwipeDown(dismiss?.onPress);
   return (
     <View style={[styles.window, dismiss === undefined ? styles.opaque : styles.dimmed, { paddingTop: top }]}>
-      {dismiss !== undefined && (
-        <Pressable role="button" aria-label={dismiss.label} onPress={dismiss.onPress} style={StyleSheet.absoluteFill} />
-      )}
       <View
         style={styles.above}
         onLayout={({ nativeEvent }) => {
@@ -40,7 +37,14 @@ export function Sheet({ title, subtitle, dismiss, above, height, children }: She
       >
         {room >= LEAST_ROOM && above}
       </View>
-      <Animated.View style={[styles.sheet, height !== undefined && { height }, { transform: [{ translateY: offset }] }]}>
+      {/* The keyboard begins here: neither at a field, which would call up the phone's keys, nor at what ends it all. */}
+      <Animated.View
+        role="dialog"
+        aria-modal
+        aria-label={title}
+        tabIndex={-1}
+        style={[styles.sheet, height !== undefined && { height }, { transform: [{ translateY: offset }] }]}
+      >
         <View {...head} style={styles.head}>
           <View style={styles.handle} />
           <Text variant="title" role="heading" selectable={false}>
@@ -62,6 +66,9 @@ export function Sheet({ title, subtitle, dismiss, above, height, children }: She
           </ScrollView>
         )}
       </Animated.View>
+      {dismiss !== undefined && (
+        <Pressable role="button" aria-label={dismiss.label} onPress={dismiss.onPress} style={StyleSheet.absoluteFill} />
+      )}
     </View>
   );
 }
@@ -72,6 +79,8 @@ const useStyles = makeStyles(({ colors, spacing, radius }) => ({
   dimmed: { backgroundColor: colors.overlay },
   above: { flex: 1, overflow: 'hidden', pointerEvents: 'none' },
   sheet: {
+    zIndex: 1,
+    outlineWidth: 0,
     maxHeight: '90%',
     width: '100%',
     maxWidth: 560,
