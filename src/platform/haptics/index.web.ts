@@ -1,8 +1,8 @@
 import type { Haptics } from './port';
 
-/** Not every browser has it. */
+/** Not every browser has it, and none does it for a page that nobody has touched yet. */
 function vibrate(pattern: number | number[]) {
-  if ('vibrate' in navigator) navigator.vibrate(pattern);
+  if ('vibrate' in navigator && navigator.userActivation.hasBeenActive) navigator.vibrate(pattern);
 }
 
 export const haptics: Haptics = {
