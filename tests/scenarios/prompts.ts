@@ -237,6 +237,16 @@ const cannotAlign: Story = async (stage) => {
   tell(stage, home, '继续', 'the user sends the same draft: ');
   deepEqual(Object.keys(world.log.perRequest({ method: 'POST' })), [first?.clientRequestId]);
   deepEqual([isSafe(), await isThere(), taken('继续'), await saved()], [true, false, 1, []]);
+
+  const { isThere: isLeft, isSafe: _, ...other } = await writeDraft(home, '再来', session);
+  const healAgain = world.faults.add({ path: 'mobile-work-batch-v1', silent: true });
+  await finish(state().sendPrompt(session, '再来', [], other));
+  await finish(state().reinjectOutbox(session));
+  healAgain();
+  const [second] = await saved();
+  await finish(state().retryFailedPrompt(session, second?.clientRequestId ?? ''));
+  tell(stage, home, '再来', 'the user comes back and sends what has failed: ');
+  deepEqual([await isLeft(), taken('再来'), await saved()], [false, 1, []]);
 };
 
 const stopsTwice: Story = async (stage) => {

@@ -11,7 +11,7 @@ import type { Ask } from '../runtime/services';
 import { isSessionAtWork } from '../sessions/model/state/conversation';
 import type { Intent } from './intent-scope';
 import { createIntents } from './intents';
-import { createOutboxComposerMetadata } from './model/outbox-composer';
+import { createOutboxComposerMetadata, restoreOutboxComposer } from './model/outbox-composer';
 import type { OutboxEntry } from './model/outbox-entry';
 import type { PromptAttachment } from './model/prompt-attachment';
 import { repeatedPrompt } from './model/repeated-prompt';
@@ -65,6 +65,15 @@ export function createPrompts(
     }
   };
 
+  /** What goes out from its bubble has no place in the composer any more, where it stays when it cannot be sent at once. */
+  const leaveComposer = async (prompt: OutboxEntry) => {
+    try {
+      await ask.outbox.keep(prompt, restoreOutboxComposer(prompt) ?? undefined);
+    } catch {
+      // Then it stands there a second time.
+    }
+  };
+
   return {
     /** Ends when the attempt is over, and tells the user what went wrong. Fails only when the draft cannot be sent as it is. */
     async sendPrompt(
@@ -105,6 +114,7 @@ export function createPrompts(
         const { scope, directory, payloadVersion } = prompt ?? {};
         if (prompt?.sessionId !== sessionId || scope === undefined || directory === undefined || payloadVersion !== 1)
           throw new Error(promptTexts.entryIncomplete);
+        await leaveComposer(prompt);
         await act(directory, (intent) => send(intent, prompt), { owner: scope });
       };
       await tell(sendAgain(), promptTexts.retryFailed);
