@@ -9,16 +9,17 @@ interface AvatarImageProps {
   readonly style: { readonly width: number; readonly height: number; readonly borderRadius: number };
   /** In place of a picture that is missing, refused or not to be had. */
   readonly fallback: ReactNode;
-  readonly accessibilityLabel?: string;
 }
 
-export function AvatarImage({ avatar, accountBaseUrl, style, fallback, accessibilityLabel = '头像' }: AvatarImageProps) {
+const spoken = '头像';
+
+export function AvatarImage({ avatar, accountBaseUrl, style, fallback }: AvatarImageProps) {
   const source = useMemo(() => resolveAvatarSource(avatar, accountBaseUrl), [avatar, accountBaseUrl]);
   const [failed, setFailed] = useState<AvatarSource | null>(null);
   if (source === null || source === failed) return fallback;
   if (source.kind === 'svg') {
     return (
-      <View role="img" aria-label={accessibilityLabel} style={[style, { overflow: 'hidden' }]}>
+      <View role="img" aria-label={spoken} style={[style, { overflow: 'hidden' }]}>
         <SvgDocument xml={source.xml} fallback={fallback} />
       </View>
     );
@@ -26,7 +27,7 @@ export function AvatarImage({ avatar, accountBaseUrl, style, fallback, accessibi
   return (
     <Image
       source={{ uri: source.uri }}
-      alt={accessibilityLabel}
+      alt={spoken}
       style={style}
       onError={() => {
         setFailed(source);

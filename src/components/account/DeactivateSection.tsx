@@ -1,9 +1,7 @@
 import { useState } from 'react';
 import { ScrollView, View } from 'react-native';
-import { enterpriseRestriction } from '../../features/control-plane/clients/model/account-messages';
-import { showDialog } from '../../platform/dialog';
 import { makeStyles } from '../../theme/make-styles';
-import { useApp, useCore } from '../shell/app-core';
+import { useApp } from '../shell/app-core';
 import { useOpenModal } from '../shell/use-open-modal';
 import { DialogCard } from '../status/DialogCard';
 import { StatusModal } from '../status/StatusModal';
@@ -13,6 +11,7 @@ import { TextField } from '../ui/TextField';
 import { SendCodeButton } from './SendCodeButton';
 import { CODE_LENGTH } from './sign-in-rules';
 import { deactivateTexts as texts } from './texts';
+import { useDeactivation } from './use-deactivation';
 
 /** The way out for good. An enterprise decides that for its people. */
 export function DeactivateSection() {
@@ -39,50 +38,9 @@ export function DeactivateSection() {
   );
 }
 
-const reasonOf = (error: unknown, fallback: string) =>
-  enterpriseRestriction(error) ?? (error instanceof Error && error.message !== '' ? error.message : fallback);
-
 function DeactivateDialog({ onClose }: { readonly onClose: () => void }) {
   const styles = useStyles();
-  const { store, accountClient } = useCore();
-  const phone = useApp((state) => state.accountUser?.email.trim() ?? '');
-  const hasPhone = /\d{6}/.test(phone);
-  const [code, setCode] = useState('');
-  const [sending, setSending] = useState(false);
-  const [sent, setSent] = useState(false);
-  const [submitting, setSubmitting] = useState(false);
-  const [error, setError] = useState<string | null>(null);
-
-  const sendCode = async () => {
-    setSending(true);
-    setError(null);
-    try {
-      await accountClient().sendDeactivateCode(store.getState().runtimeConfig.accountBaseUrl, phone);
-      setSent(true);
-    } catch (failure) {
-      setError(reasonOf(failure, texts.codeNotSent));
-    }
-    setSending(false);
-  };
-  const submit = async () => {
-    const { accountAccessToken: token, runtimeConfig, logoutAccount } = store.getState();
-    if (!token) return;
-    setSubmitting(true);
-    setError(null);
-    try {
-      await accountClient().requestDeactivate(runtimeConfig.accountBaseUrl, token, code.trim());
-      onClose();
-      // Signed out only once that has been read.
-      const leave = () => {
-        logoutAccount().catch(() => undefined);
-      };
-      showDialog({ ...texts.done, buttons: [{ text: texts.understood, onPress: leave }] });
-    } catch (failure) {
-      setError(reasonOf(failure, texts.failed));
-    }
-    setSubmitting(false);
-  };
-
+  const { phone, code, sending, sent, submitting, error, ...ask } = useDeactivation(onClose);
   return (
     <DialogCard label={texts.title} style={styles.card}>
       <ScrollView keyboardShouldPersistTaps="handled" style={styles.words} contentContainerStyle={styles.wordsContent}>
@@ -94,13 +52,13 @@ function DeactivateDialog({ onClose }: { readonly onClose: () => void }) {
           <Text variant="line" tone="quiet">
             {texts.phone}
           </Text>
-          <Text variant="label">{hasPhone ? phone : texts.noPhone}</Text>
+          <Text variant="label">{phone ?? texts.noPhone}</Text>
         </View>
         <TextField
           aria-label={texts.code}
           placeholder={texts.code}
           value={code}
-          onChangeText={setCode}
+          onChangeText={ask.setCode}
           inputMode="numeric"
           autoComplete="one-time-code"
           maxLength={CODE_LENGTH}
@@ -109,8 +67,8 @@ function DeactivateDialog({ onClose }: { readonly onClose: () => void }) {
               label={texts.sendCode}
               shown={sent ? texts.sendAgain : texts.sendCode}
               sending={sending}
-              disabled={!hasPhone}
-              onPress={() => void sendCode()}
+              disabled={phone === null}
+              onPress={() => void ask.sendCode()}
             />
           }
         />
@@ -134,7 +92,7 @@ function DeactivateDialog({ onClose }: { readonly onClose: () => void }) {
           label={texts.confirm}
           busy={submitting}
           disabled={code.trim() === ''}
-          onPress={() => void submit()}
+          onPress={() => void ask.submit()}
           style={styles.button}
         />
       </View>

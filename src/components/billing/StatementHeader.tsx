@@ -1,4 +1,3 @@
-import { useMemo } from 'react';
 import { View } from 'react-native';
 import { makeStyles } from '../../theme/make-styles';
 import { useTheme } from '../../theme/AppThemeProvider';
@@ -31,7 +30,7 @@ interface StatementHeaderProps {
 export function StatementHeader({ read, month, scene, isEmpty, error, onScene }: StatementHeaderProps) {
   const styles = useStyles();
   const { ink } = useTheme();
-  const scenes = useMemo(() => collectScenes(read.items), [read]);
+  const scenes = collectScenes(read.items);
   return (
     <View style={styles.header}>
       <MonthCard read={read} month={month} />
@@ -55,7 +54,7 @@ export function StatementHeader({ read, month, scene, isEmpty, error, onScene }:
 
 function MonthCard({ read, month }: Pick<StatementHeaderProps, 'read' | 'month'>) {
   const styles = useStyles();
-  const { spent, received, byScene } = useMemo(() => summarizeMonth(read.items, month), [read, month]);
+  const { spent, received, byScene } = summarizeMonth(read.items, month);
   return (
     <Card label={texts.summary} style={styles.card}>
       <View style={[styles.line, styles.wraps]}>

@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { FlatList } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { clock } from '../../platform/clock';
@@ -49,7 +49,7 @@ function Body({ statement }: { readonly statement: ReturnType<typeof useStatemen
   const [now] = useState(() => new Date(clock.wall()));
   const [scene, setScene] = useState<string | null>(null);
   const { read, error, loadingMore, reload, loadMore } = statement;
-  const entries = useMemo(() => filterByScene(read?.items ?? [], scene), [read, scene]);
+  const entries = filterByScene(read?.items ?? [], scene);
 
   const lacks = read !== null && read.hasMore && read.nextCursor !== '' && entries.length < ENOUGH_ENTRIES;
   useEffect(() => {

@@ -14,8 +14,6 @@ import { useIsRoomy } from '../ui/use-is-roomy';
 import { conversationTexts as texts } from './texts';
 
 interface TailStatusProps {
-  /** Nothing goes on: only what waits on this phone. */
-  readonly queueOnly?: boolean;
   readonly label: string;
   /** The last words of a thought. */
   readonly ticker?: string | undefined;
@@ -29,28 +27,28 @@ interface TailStatusProps {
 }
 
 /** What the computer is doing right now, and the messages that wait behind it. */
-export const TailStatus = memo(function TailStatus({ queueOnly = false, queued = [], ...activity }: TailStatusProps) {
+export const TailStatus = memo(function TailStatus({ queued = [], ...activity }: TailStatusProps) {
   const styles = useStyles();
   const { ink } = useTheme();
   return (
     <View>
-      {!queueOnly && <Activity {...activity} />}
+      <Activity {...activity} />
       {queued.map((text, index) => (
-        <View key={index} accessible aria-label={queueOnly ? texts.queuedHere(text) : texts.queued(text)} style={styles.queued}>
+        <View key={index} accessible aria-label={texts.queued(text)} style={styles.queued}>
           <View style={styles.clock}>
             <Icon name="clock" size={14} color={ink.faint} />
           </View>
           <Text variant="line" tone="quiet" numberOfLines={1} style={styles.text}>
             <MentionedText text={text} />
           </Text>
-          {!queueOnly && <Tag>{texts.waits}</Tag>}
+          <Tag>{texts.waits}</Tag>
         </View>
       ))}
     </View>
   );
 });
 
-function Activity({ label, ticker = '', tokens = '', sinceMs, elapsedMs, tickMs = 1000 }: Omit<TailStatusProps, 'queueOnly' | 'queued'>) {
+function Activity({ label, ticker = '', tokens = '', sinceMs, elapsedMs, tickMs = 1000 }: Omit<TailStatusProps, 'queued'>) {
   const styles = useStyles();
   // Large letters leave room for what goes on and how long.
   const isRoomy = useIsRoomy();

@@ -2,7 +2,6 @@
 export const conversationTexts = {
   generating: (label: string) => `生成中：${label}`,
   queued: (text: string) => `排队中：${text}`,
-  queuedHere: (text: string) => `排队消息：${text}`,
   waits: '排队中',
 
   back: '返回',

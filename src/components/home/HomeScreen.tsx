@@ -1,5 +1,5 @@
 import { router } from 'expo-router';
-import { useCallback, useEffect, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { Keyboard, ScrollView, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useAppViewPool } from '../../features/app-shell/app-view-pool';
@@ -41,19 +41,19 @@ export function HomeScreen() {
   const isVisible = useFocusedForeground() && isUncovered;
   const { host, onLayout, keyboardOpen, keyboardBottom } = useKeyboardDock();
   const [showsModels, setShowsModels] = useState(false);
-  const openModels = useCallback(() => {
+  const openModels = () => {
     Keyboard.dismiss();
     setShowsModels(true);
-  }, []);
+  };
   const home = useHome(isVisible, openModels);
   const { workspace, draft, message, selection, modelLabel } = home;
   const [starter] = useState(() => pickHomeSubtitle());
   const [injected, setInjected] = useState<{ readonly text: string; readonly nonce: number }>();
   const [showsHistory, setShowsHistory] = useState(false);
-  const openHistory = useCallback(() => {
+  const openHistory = () => {
     Keyboard.dismiss();
     setShowsHistory(true);
-  }, []);
+  };
   const isFixed = message?.fate === 'unclear' || message?.fate === 'failed';
   const restored = message?.fate === 'failed' ? message.restored : null;
   useSurfaceTag('home');

@@ -15,8 +15,7 @@ interface QuickChipProps {
   readonly busy?: boolean;
   readonly accent?: boolean;
   readonly disabled?: boolean;
-  /** Without it the chip only tells. */
-  readonly onPress?: () => void;
+  readonly onPress: () => void;
 }
 
 /** One choice for the next session, and the way to change it. */
@@ -25,11 +24,11 @@ export function QuickChip({ icon, label, spoken, busy = false, accent = false, d
   const { colors, ink } = useTheme();
   return (
     <Pressable
-      role={onPress === undefined ? undefined : 'button'}
+      role="button"
       aria-label={spoken}
       aria-disabled={disabled}
       aria-busy={busy}
-      disabled={disabled || onPress === undefined}
+      disabled={disabled}
       onPress={onPress}
       style={[styles.target, disabled && styles.resting]}
     >
