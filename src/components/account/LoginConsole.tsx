@@ -7,7 +7,7 @@ import { useKeyboardDock } from '../shell/use-keyboard-dock';
 import { Segments } from '../ui/Segments';
 import { BrandHeader } from './BrandHeader';
 import { PasswordResetPanel } from './PasswordResetPanel';
-import { QrLoginPanel } from './QrLoginPanel';
+import { QrLoginPanel } from './qr/QrLoginPanel';
 import { SignInForm } from './SignInForm';
 import { signInTexts } from './texts';
 import { useSignIn } from './use-sign-in';

@@ -2,7 +2,7 @@ import { ASK_FORM_PROTOCOL, type AskDialogQuestion } from '../../features/contro
 import type { PendingQuestion } from '../../features/control-plane/prompts/model/pending-request';
 import { useOpenModal } from '../shell/use-open-modal';
 import { LegacyQuestionModal } from './LegacyQuestionModal';
-import { NativeHtmlQuestionForm } from './NativeHtmlQuestionForm';
+import { NativeHtmlQuestionForm } from './form/NativeHtmlQuestionForm';
 import type { QuestionModalProps } from './QuestionDialog';
 import { useLast } from './use-last';
 

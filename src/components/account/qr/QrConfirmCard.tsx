@@ -1,12 +1,12 @@
 import { LinearGradient } from 'expo-linear-gradient';
 import { View } from 'react-native';
-import { useTheme } from '../../theme/AppThemeProvider';
-import { makeStyles } from '../../theme/make-styles';
-import { Button } from '../ui/Button';
-import { Icon } from '../ui/Icon';
-import { Text } from '../ui/Text';
+import { useTheme } from '../../../theme/AppThemeProvider';
+import { makeStyles } from '../../../theme/make-styles';
+import { Button } from '../../ui/Button';
+import { Icon } from '../../ui/Icon';
+import { Text } from '../../ui/Text';
 import { formatScannedAt } from './qr-ticket';
-import { qrLoginTexts as texts } from './texts';
+import { qrLoginTexts as texts } from '../texts';
 
 interface QrConfirmCardProps {
   readonly pcName: string;

@@ -4,14 +4,14 @@
 //      ▲                         │
 //      └──── expired ◀───────────┘  the computer has to show another one
 import { createStore, type StoreApi } from 'zustand';
-import { isNumber, textOr } from '../../../lib/json';
-import type { AccountClient } from '../../features/control-plane/clients/account-client';
-import { OrvoRequestError } from '../../features/control-plane/clients/model/request-errors';
-import type { OrvoState } from '../../features/control-plane/runtime/published-state';
-import { failureWords } from '../billing/failure-words';
+import { isNumber, textOr } from '../../../../lib/json';
+import type { AccountClient } from '../../../features/control-plane/clients/account-client';
+import { OrvoRequestError } from '../../../features/control-plane/clients/model/request-errors';
+import type { OrvoState } from '../../../features/control-plane/runtime/published-state';
+import { failureWords } from '../../billing/failure-words';
 import { parseQrTicketId } from './qr-ticket';
-import { qrLoginTexts as texts, signInTexts } from './texts';
-import type { FormAlert } from './use-sign-in';
+import { qrLoginTexts as texts, signInTexts } from '../texts';
+import type { FormAlert } from '../use-sign-in';
 
 interface QrTicket {
   readonly id: string;

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { OrvoRequestError } from '../../features/control-plane/clients/model/request-errors';
+import { OrvoRequestError } from '../../../features/control-plane/clients/model/request-errors';
 import { createQrLogin } from './qr-login';
 import { parseQrTicketId } from './qr-ticket';
 

@@ -1,11 +1,11 @@
 import { Suspense } from 'react';
 import { View } from 'react-native';
-import { makeStyles } from '../../theme/make-styles';
-import { lazyPart } from '../shell/lazy-part';
-import { createMotion } from '../ui/create-motion';
-import { useReducedMotion } from '../ui/use-reduced-motion';
+import { makeStyles } from '../../../theme/make-styles';
+import { lazyPart } from '../../shell/lazy-part';
+import { createMotion } from '../../ui/create-motion';
+import { useReducedMotion } from '../../ui/use-reduced-motion';
 
-const QrScannerView = lazyPart(() => import('../../platform/camera/QrScannerView'));
+const QrScannerView = lazyPart(() => import('../../../platform/camera/QrScannerView'));
 
 const FRAME = 216;
 const SHADE = 200;

@@ -1,11 +1,11 @@
 import { useState } from 'react';
 import { Image, View } from 'react-native';
-import { safeAskImageSource } from '../../features/control-plane/prompts/model/ask/ask-html-document';
-import { safeAskSvg } from '../../features/control-plane/prompts/model/ask/ask-svg';
-import { makeStyles } from '../../theme/make-styles';
-import { SvgDocument } from '../ui/SvgDocument';
-import { Text } from '../ui/Text';
-import { dialogTexts as texts } from './texts';
+import { safeAskImageSource } from '../../../features/control-plane/prompts/model/ask/ask-html-document';
+import { safeAskSvg } from '../../../features/control-plane/prompts/model/ask/ask-svg';
+import { makeStyles } from '../../../theme/make-styles';
+import { SvgDocument } from '../../ui/SvgDocument';
+import { Text } from '../../ui/Text';
+import { dialogTexts as texts } from '../texts';
 
 const Note = ({ children }: { readonly children: string }) => (
   <Text variant="line" tone="faint">

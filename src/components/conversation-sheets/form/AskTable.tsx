@@ -1,8 +1,8 @@
 import { memo, useEffect, useState } from 'react';
 import { ScrollView, useWindowDimensions, View } from 'react-native';
-import type { AskHtmlSpan } from '../../features/control-plane/prompts/model/ask/ask-html-document';
-import { clock } from '../../platform/clock';
-import { makeStyles } from '../../theme/make-styles';
+import type { AskHtmlSpan } from '../../../features/control-plane/prompts/model/ask/ask-html-document';
+import { clock } from '../../../platform/clock';
+import { makeStyles } from '../../../theme/make-styles';
 import { SpanText } from './SpanText';
 
 interface AskTableProps {

@@ -1,7 +1,7 @@
 import { View } from 'react-native';
-import { makeStyles } from '../../theme/make-styles';
-import { NoteBox } from '../ui/NoteBox';
-import type { FormAlert } from './use-sign-in';
+import { makeStyles } from '../../../theme/make-styles';
+import { NoteBox } from '../../ui/NoteBox';
+import type { FormAlert } from '../use-sign-in';
 
 /** Lies over the picture: nobody loses the code because a message pushed it away. */
 export function QrMessage({ alert }: { readonly alert: FormAlert | null }) {

@@ -1,8 +1,8 @@
 import { Fragment, memo, type ReactNode } from 'react';
 import { ScrollView, View, type StyleProp, type TextStyle } from 'react-native';
-import type { AskHtmlBlock, AskHtmlDocument, AskHtmlSpan } from '../../features/control-plane/prompts/model/ask/ask-html-document';
-import { makeStyles } from '../../theme/make-styles';
-import { Text } from '../ui/Text';
+import type { AskHtmlBlock, AskHtmlDocument, AskHtmlSpan } from '../../../features/control-plane/prompts/model/ask/ask-html-document';
+import { makeStyles } from '../../../theme/make-styles';
+import { Text } from '../../ui/Text';
 import { AskImage, AskSvg } from './AskPictures';
 import { AskTable } from './AskTable';
 import { SpanText } from './SpanText';

@@ -1,10 +1,10 @@
 import { View } from 'react-native';
-import { useTheme } from '../../theme/AppThemeProvider';
-import { makeStyles } from '../../theme/make-styles';
-import { Button, type ButtonProps } from '../ui/Button';
-import { Icon } from '../ui/Icon';
-import type { IconName } from '../ui/icon-shapes';
-import { Text } from '../ui/Text';
+import { useTheme } from '../../../theme/AppThemeProvider';
+import { makeStyles } from '../../../theme/make-styles';
+import { Button, type ButtonProps } from '../../ui/Button';
+import { Icon } from '../../ui/Icon';
+import type { IconName } from '../../ui/icon-shapes';
+import { Text } from '../../ui/Text';
 
 interface QrWayOnProps {
   readonly icon: IconName;

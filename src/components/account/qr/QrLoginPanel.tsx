@@ -1,19 +1,19 @@
 import { useEffect, useState } from 'react';
 import { View } from 'react-native';
 import { useStore } from 'zustand';
-import { camera } from '../../platform/camera';
-import type { CameraAccess } from '../../platform/camera/port';
-import { DarkTheme } from '../../theme/AppThemeProvider';
-import { makeStyles } from '../../theme/make-styles';
-import { useCore } from '../shell/app-core';
-import { Text } from '../ui/Text';
+import { camera } from '../../../platform/camera';
+import type { CameraAccess } from '../../../platform/camera/port';
+import { DarkTheme } from '../../../theme/AppThemeProvider';
+import { makeStyles } from '../../../theme/make-styles';
+import { useCore } from '../../shell/app-core';
+import { Text } from '../../ui/Text';
 import { createQrLogin } from './qr-login';
 import { QrConfirmCard } from './QrConfirmCard';
 import { QrMessage } from './QrMessage';
 import { QrWayOn } from './QrWayOn';
 import { ScanView } from './ScanView';
-import type { SignInMode } from './sign-in-rules';
-import { qrLoginTexts as texts } from './texts';
+import type { SignInMode } from '../sign-in-rules';
+import { qrLoginTexts as texts } from '../texts';
 
 /** Signing in by the code that the computer shows. */
 export function QrLoginPanel({ onSwitchMode }: { readonly onSwitchMode: (mode: SignInMode) => void }) {

@@ -1,14 +1,14 @@
 import { useCallback, useRef, useState } from 'react';
 import { View, type ScrollView } from 'react-native';
-import type { AskDialogQuestion } from '../../features/control-plane/prompts/model/ask/ask-dialog';
-import { validAskDialogAnswer } from '../../features/control-plane/prompts/model/ask/ask-dialog-answer';
-import { makeStyles } from '../../theme/make-styles';
-import { answerItem, answerRow, entryError, firstEntries } from './ask-entries';
+import type { AskDialogQuestion } from '../../../features/control-plane/prompts/model/ask/ask-dialog';
+import { validAskDialogAnswer } from '../../../features/control-plane/prompts/model/ask/ask-dialog-answer';
+import { makeStyles } from '../../../theme/make-styles';
+import { answerItem, answerRow, entryError, firstEntries } from '../ask-entries';
 import { AskField, type FieldPlace } from './AskField';
 import { AskHtmlContent } from './AskHtmlContent';
-import { QuestionDialog, type QuestionModalProps } from './QuestionDialog';
-import { useRequestEntries } from './use-request-entries';
-import { useTimeLimit } from './use-time-limit';
+import { QuestionDialog, type QuestionModalProps } from '../QuestionDialog';
+import { useRequestEntries } from '../use-request-entries';
+import { useTimeLimit } from '../use-time-limit';
 
 interface NativeHtmlQuestionFormProps extends QuestionModalProps {
   readonly questions: readonly AskDialogQuestion[];

@@ -1,7 +1,7 @@
 import type { StyleProp, TextStyle } from 'react-native';
-import type { AskHtmlSpan } from '../../features/control-plane/prompts/model/ask/ask-html-document';
-import { makeStyles } from '../../theme/make-styles';
-import { Text } from '../ui/Text';
+import type { AskHtmlSpan } from '../../../features/control-plane/prompts/model/ask/ask-html-document';
+import { makeStyles } from '../../../theme/make-styles';
+import { Text } from '../../ui/Text';
 
 interface SpanTextProps {
   readonly spans: readonly AskHtmlSpan[];

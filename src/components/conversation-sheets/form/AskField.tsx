@@ -1,15 +1,15 @@
 import { memo } from 'react';
 import { View, type TextInputProps } from 'react-native';
-import { type AskControl, type AskDialogQuestion, optionValue } from '../../features/control-plane/prompts/model/ask/ask-dialog';
-import { useTheme } from '../../theme/AppThemeProvider';
-import { makeStyles } from '../../theme/make-styles';
-import { Icon } from '../ui/Icon';
-import { Pressable } from '../ui/Pressable';
-import { Text } from '../ui/Text';
-import { AnswerInput } from './AnswerInput';
-import { type AskEntry, entryError, entryWithOption, entryWithText, hasOptions, hasOther } from './ask-entries';
-import { OptionRow } from './OptionRow';
-import { dialogTexts as texts } from './texts';
+import { type AskControl, type AskDialogQuestion, optionValue } from '../../../features/control-plane/prompts/model/ask/ask-dialog';
+import { useTheme } from '../../../theme/AppThemeProvider';
+import { makeStyles } from '../../../theme/make-styles';
+import { Icon } from '../../ui/Icon';
+import { Pressable } from '../../ui/Pressable';
+import { Text } from '../../ui/Text';
+import { AnswerInput } from '../AnswerInput';
+import { type AskEntry, entryError, entryWithOption, entryWithText, hasOptions, hasOther } from '../ask-entries';
+import { OptionRow } from '../OptionRow';
+import { dialogTexts as texts } from '../texts';
 
 /** Where a field can be found again: its input, or all of it when there is none. */
 export type FieldPlace = Pick<View, 'focus' | 'measureLayout'>;
