@@ -15,6 +15,7 @@ startupTiming.entryAt = clock.wall();
 const core = tryToStart();
 startupTiming.routerEntryStartedAt = clock.wall();
 const { appComponent } = require('./src/components/shell/app-component') as typeof import('./src/components/shell/app-component');
+const { drawnWhen, readyToDraw } = require('./src/components/shell/first-screen') as typeof import('./src/components/shell/first-screen');
 const { renderRootComponent } = require('expo-router/build/renderRootComponent') as typeof import('expo-router/build/renderRootComponent');
-renderRootComponent(appComponent(core));
+renderRootComponent(drawnWhen(readyToDraw(core), appComponent(core)));
 startupTiming.routerEntryReturnedAt = clock.wall();

@@ -1,11 +1,11 @@
 // The app's entry in the browser. The first screen is drawn once, in one go, when what is saved is there: until then the page's own
 // sign stands. The pauses let the browser hand over what storage has answered while the framework is being loaded.
 import '@expo/metro-runtime';
+import { readyToDraw } from './src/components/shell/first-screen';
 import { tryToStart } from './src/features/control-plane/runtime/try-to-start';
 import { clock } from './src/platform/clock';
 
-const LONGEST_WAIT_MS = 1000;
-const pause = (ms = 0) => new Promise<void>((resolve) => void clock.schedule(resolve, ms));
+const pause = () => new Promise<void>((resolve) => void clock.schedule(resolve, 0));
 
 async function show(): Promise<void> {
   const core = tryToStart();
@@ -18,7 +18,7 @@ async function show(): Promise<void> {
   await pause();
   const { appComponent } = require('./src/components/shell/app-component') as typeof import('./src/components/shell/app-component');
   const App = appComponent(core);
-  await Promise.race([core?.hydrated, pause(LONGEST_WAIT_MS)]);
+  await readyToDraw(core);
   const { registerRootComponent } = require('expo') as typeof import('expo');
   registerRootComponent(App);
 }

@@ -9,12 +9,14 @@ interface CurrentChoice {
 }
 
 export interface ThemeChoice {
+  /** Settles when the stored choice is in force. */
+  readonly restored: Promise<void>;
   current(): CurrentChoice;
   subscribe(listener: () => void): () => void;
   choose(change: Partial<ThemePrefs>): void;
 }
 
-/** Reads at once, so that the first screen mostly is in the user's theme already. */
+/** Reads at once. */
 export function createThemeChoice({ loadThemePrefs, saveThemePrefs }: ThemePreferences): ThemeChoice {
   const changed = createListeners<void>();
   let now: CurrentChoice = { prefs: DEFAULT_THEME_PREFS, hydrated: false };
@@ -22,10 +24,10 @@ export function createThemeChoice({ loadThemePrefs, saveThemePrefs }: ThemePrefe
     now = next;
     changed.tell();
   };
-  void loadThemePrefs().then((prefs) => {
-    adopt({ prefs, hydrated: true });
-  });
   return {
+    restored: loadThemePrefs().then((prefs) => {
+      adopt({ prefs, hydrated: true });
+    }),
     current: () => now,
     subscribe: (listener) => changed.add(listener),
     choose(change) {

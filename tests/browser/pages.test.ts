@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { open } from './app';
+import { open, openProfile, signIn } from './app';
 
 it('opens a page by its address, with the home page beneath it', async () => {
   const page = await open();
@@ -38,6 +38,28 @@ it('keeps the button above the keyboard', async () => {
     await expect.poll(async () => ((await button.boundingBox())?.y ?? 999) + 52).toBeLessThan(500);
   } finally {
     if (whole !== null) await page.setViewportSize(whole);
+  }
+});
+
+it('begins in the theme that was chosen, not in another one first', async () => {
+  const page = await open();
+  await signIn(page, '13800138001');
+  await page.getByRole('button', { name: /晓禾的工作电脑/ }).click();
+  await openProfile(page);
+  await page.getByRole('radio', { name: '浅色' }).click();
+  const watch = `colors = new Set(); (function look() {
+    const title = document.querySelector('#root h1');
+    if (title) colors.add(getComputedStyle(title).color);
+    requestAnimationFrame(look);
+  })()`;
+  await page.route('**/settings.js', (route) => route.fulfill({ contentType: 'text/javascript', body: watch }));
+  try {
+    await page.reload();
+    await page.getByRole('heading').first().waitFor();
+    await page.waitForTimeout(300);
+    expect(await page.evaluate('[...colors]')).toHaveLength(1);
+  } finally {
+    await page.unroute('**/settings.js');
   }
 });
 

@@ -3,15 +3,11 @@ import { useEffect } from 'react';
 import { appViewOwner, useAppViewPool } from '../../features/app-shell/app-view-pool';
 import { otherPages } from '../../platform/other-pages';
 import { reloadApp } from '../../platform/reload';
-import { secureStore } from '../../platform/secure-store';
 import { AppThemeProvider } from '../../theme/AppThemeProvider';
-import { createThemeChoice } from '../../theme/theme-choice';
-import { createThemePreferences } from '../../theme/theme-preferences';
 import { ChatStatusProvider } from '../status/ChatStatusProvider';
 import { useCore } from './app-core';
+import { themeChoice } from './first-screen';
 import { RootShell } from './RootShell';
-
-const themeChoice = createThemeChoice(createThemePreferences(secureStore));
 
 /** The whole app, inside the provider of its core. */
 export function AppRoot() {

@@ -1,8 +1,12 @@
 import { App as Pages } from 'expo-router/build/qualified-entry';
 import type { ComponentType } from 'react';
+import { initialWindowMetrics, SafeAreaFrameContext, SafeAreaInsetsContext } from 'react-native-safe-area-context';
 import type { AppCore } from '../../features/control-plane/runtime/app-core';
 import { AppCoreProvider } from './app-core';
 import { StartFailure } from './StartFailure';
+
+/** What a phone says of its screen while it starts the app: without it the router draws nothing until the screen was measured. */
+const { insets = null, frame = null } = initialWindowMetrics ?? {};
 
 /** All pages, inside the provider of the core; without one, the page that says that the app could not start. */
 export function appComponent(core: AppCore | null): ComponentType {
@@ -10,7 +14,11 @@ export function appComponent(core: AppCore | null): ComponentType {
   return function App() {
     return (
       <AppCoreProvider core={core}>
-        <Pages />
+        <SafeAreaFrameContext value={frame}>
+          <SafeAreaInsetsContext value={insets}>
+            <Pages />
+          </SafeAreaInsetsContext>
+        </SafeAreaFrameContext>
       </AppCoreProvider>
     );
   };

@@ -1,12 +1,12 @@
 import { deleteItemAsync, getItemAsync, setItemAsync } from 'expo-secure-store';
-import { createSerialQueue } from '../../../lib/serial-queue';
+import { createKeyedQueue } from '../../../lib/serial-queue';
 import { createSecureStore } from './create-secure-store';
 
 /** The phone has lost the key of a value, for instance because the app was installed anew. */
 const undecipherable = new Set(['ERR_DECRYPT', 'ERR_KEY_STORE']);
 
-/** The system would let calls overtake each other. */
-const queue = createSerialQueue();
+/** The system would let calls for one key overtake each other. */
+const queue = createKeyedQueue<string>();
 
 async function read(key: string): Promise<string | null> {
   try {
@@ -19,7 +19,7 @@ async function read(key: string): Promise<string | null> {
 }
 
 export const secureStore = createSecureStore({
-  get: (key) => queue.run(() => read(key)),
-  set: (key, value) => queue.run(() => setItemAsync(key, value)),
-  delete: (key) => queue.run(() => deleteItemAsync(key)),
+  get: (key) => queue.run(key, () => read(key)),
+  set: (key, value) => queue.run(key, () => setItemAsync(key, value)),
+  delete: (key) => queue.run(key, () => deleteItemAsync(key)),
 });

@@ -1,21 +1,26 @@
-// Lets any text serve as a key of the phone's secure store. Everything runs one after another.
+// Lets any text serve as a key of the phone's secure store.
 //
 // A bare text that was once stored under an encoded name belongs to the literal key of that name. It is moved to its own
 // encoded place before anything overwrites it, so that no key ever loses or shows another's value.
-import { createSerialQueue } from '../../../../lib/serial-queue';
+import { createKeyedQueue } from '../../../../lib/serial-queue';
 import type { SecureStore } from '../../../platform/secure-store/port';
 import { isLegacySecureStoreKey, secureStoreKey, unwrapSecureValue, wrapSecureValue } from './secure-store-key';
 
 export class SecureStoreRaw {
   readonly #store: SecureStore;
-  readonly #queue = createSerialQueue();
+  readonly #queues = createKeyedQueue<string>();
 
   constructor(store: SecureStore) {
     this.#store = store;
   }
 
+  /** Calls for a plain key keep their order. Encoded keys may lie in each other's places, so all of them wait in one line. */
+  async #inTurn<T>(key: string, work: () => Promise<T>): Promise<T> {
+    return this.#queues.run(secureStoreKey(key) === key ? key : '', work);
+  }
+
   read(key: string): Promise<string | null> {
-    return this.#queue.run(async () => {
+    return this.#inTurn(key, async () => {
       const place = secureStoreKey(key);
       const stored = await this.#store.get(place);
       if (place === key) return stored;
@@ -33,7 +38,7 @@ export class SecureStoreRaw {
   }
 
   write(key: string, value: string): Promise<void> {
-    return this.#queue.run(async () => {
+    return this.#inTurn(key, async () => {
       if (secureStoreKey(key) === key) return this.#store.set(key, value);
       await this.#writeEncoded(key, value);
       await this.#deleteLiteral(key);
@@ -41,7 +46,7 @@ export class SecureStoreRaw {
   }
 
   delete(key: string): Promise<void> {
-    return this.#queue.run(async () => {
+    return this.#inTurn(key, async () => {
       const place = secureStoreKey(key);
       if (place !== key) await this.#preserveAlias(place);
       await this.#store.delete(place);

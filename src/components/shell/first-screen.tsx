@@ -1,0 +1,30 @@
+// The first screen is drawn once, in one go, with what is saved and in the user's theme. Until then the sign stands that the phone or
+// the page shows by itself, but never for long.
+import { useLayoutEffect, useState, type ComponentType } from 'react';
+import type { AppCore } from '../../features/control-plane/runtime/app-core';
+import { clock } from '../../platform/clock';
+import { secureStore } from '../../platform/secure-store';
+import { createThemeChoice } from '../../theme/theme-choice';
+import { createThemePreferences } from '../../theme/theme-preferences';
+
+const LONGEST_WAIT_MS = 1000;
+
+export const themeChoice = createThemeChoice(createThemePreferences(secureStore));
+
+export async function readyToDraw(core: AppCore | null): Promise<void> {
+  const late = new Promise<void>((resolve) => void clock.schedule(resolve, LONGEST_WAIT_MS));
+  await Promise.race([Promise.all([core?.hydrated, themeChoice.restored]), late]);
+}
+
+/** For the phone, which asks for the app's component at once. */
+export function drawnWhen(ready: Promise<void>, App: ComponentType): ComponentType {
+  return function FirstScreen() {
+    const [isReady, setReady] = useState(false);
+    useLayoutEffect(() => {
+      void ready.then(() => {
+        setReady(true);
+      });
+    }, []);
+    return isReady && <App />;
+  };
+}
