@@ -2,7 +2,7 @@ import { ScrollView, View } from 'react-native';
 import { Button } from '../../src/components/ui/Button';
 import { Icon } from '../../src/components/ui/Icon';
 import { iconShapes, type IconName } from '../../src/components/ui/icon-shapes';
-import { ListRow } from '../../src/components/ui/ListRow';
+import { ListRow } from '../../src/components/ui/rows/ListRow';
 import { NoteBox } from '../../src/components/ui/NoteBox';
 import { ScreenState } from '../../src/components/ui/ScreenState';
 import { Spinner } from '../../src/components/ui/Spinner';

@@ -5,7 +5,7 @@ import { Icon } from '../ui/Icon';
 import type { IconName } from '../ui/icon-shapes';
 import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
-import { useRowStyles } from '../ui/use-row-styles';
+import { useRowStyles } from '../ui/rows/use-row-styles';
 import type { Channel } from './payment-order';
 
 interface ChannelMeta {

@@ -1,7 +1,7 @@
 import { View } from 'react-native';
 import { formatCreditBalance as formatPoints } from '../../features/control-plane/clients/model/credits';
 import { makeStyles } from '../../theme/make-styles';
-import { ProfileGroup } from '../profile/ProfileGroup';
+import { RowGroup } from '../ui/rows/RowGroup';
 import { Button } from '../ui/Button';
 import { Spinner } from '../ui/Spinner';
 import { Text } from '../ui/Text';
@@ -31,7 +31,7 @@ export function PackPicker({ balance, note, ...packs }: PackPickerProps) {
   const styles = useStyles();
   return (
     <>
-      <ProfileGroup style={styles.balance}>
+      <RowGroup style={styles.balance}>
         <Text variant="caption" tone="quiet">
           {texts.balance}
         </Text>
@@ -46,7 +46,7 @@ export function PackPicker({ balance, note, ...packs }: PackPickerProps) {
         <Text variant="caption" tone="faint">
           {texts.balanceNote}
         </Text>
-      </ProfileGroup>
+      </RowGroup>
       <View style={[styles.line, styles.section]}>
         <Text variant="label" role="heading">
           {texts.packs}

@@ -1,6 +1,6 @@
 import { View } from 'react-native';
 import { makeStyles } from '../../theme/make-styles';
-import { ProfileGroup } from '../profile/ProfileGroup';
+import { RowGroup } from '../ui/rows/RowGroup';
 import { Button } from '../ui/Button';
 import { Text } from '../ui/Text';
 import { CHANNEL_META, ChannelRow } from './ChannelRow';
@@ -35,7 +35,7 @@ export function ProductPicker({
         {texts.channels}
       </Text>
       <View role="radiogroup" aria-label={texts.channelsSpoken}>
-        <ProfileGroup>
+        <RowGroup>
           {CHANNEL_META.map((each, place) => (
             <ChannelRow
               key={each.id}
@@ -46,7 +46,7 @@ export function ProductPicker({
               onChoose={recharge.chooseChannel}
             />
           ))}
-        </ProfileGroup>
+        </RowGroup>
       </View>
       <Button
         label={product === null ? texts.chooseFirst : texts.pay(product.price)}

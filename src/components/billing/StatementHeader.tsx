@@ -1,7 +1,7 @@
 import { View } from 'react-native';
 import { makeStyles } from '../../theme/make-styles';
 import { useTheme } from '../../theme/AppThemeProvider';
-import { Card } from '../profile/Card';
+import { Card } from '../ui/rows/Card';
 import { Icon } from '../ui/Icon';
 import { Text } from '../ui/Text';
 import { SceneChips } from './SceneChips';

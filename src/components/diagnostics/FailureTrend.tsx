@@ -4,7 +4,7 @@ import Svg, { Circle, Path, Polyline } from 'react-native-svg';
 import { locale } from '../../platform/locale';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
-import { ProfileGroup } from '../profile/ProfileGroup';
+import { RowGroup } from '../ui/rows/RowGroup';
 import { Text } from '../ui/Text';
 import type { FailureSummary } from './failure-summary';
 import type { HistoryTexts } from './texts';
@@ -56,7 +56,7 @@ export function FailureTrend({ summary, texts }: { readonly summary: FailureSumm
   const said = `${span}：${attempts > 0 ? texts.failed(failures) : texts.noRecords}`;
 
   return (
-    <ProfileGroup style={styles.card}>
+    <RowGroup style={styles.card}>
       <View style={styles.words}>
         <Text variant="label">{texts.perHour}</Text>
         <Text variant="caption" tone="faint">
@@ -109,7 +109,7 @@ export function FailureTrend({ summary, texts }: { readonly summary: FailureSumm
           {said}
         </Text>
       </View>
-    </ProfileGroup>
+    </RowGroup>
   );
 }
 

@@ -4,7 +4,7 @@ import { makeStyles } from '../../theme/make-styles';
 import { Button } from '../ui/Button';
 import { Text } from '../ui/Text';
 import { BalanceNumber } from './BalanceNumber';
-import { Card } from './Card';
+import { Card } from '../ui/rows/Card';
 import { accountTexts as texts } from './texts';
 
 export interface BalanceCardProps {

@@ -5,10 +5,10 @@ import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { Icon } from '../ui/Icon';
 import { Pressable } from '../ui/Pressable';
-import { RowIcon } from '../ui/RowIcon';
+import { RowIcon } from '../ui/rows/RowIcon';
 import { Spinner } from '../ui/Spinner';
 import { Text } from '../ui/Text';
-import { useRowStyles } from '../ui/use-row-styles';
+import { useRowStyles } from '../ui/rows/use-row-styles';
 import { getPlatformLabel, statusLabel } from './device-words';
 
 interface ComputerRowProps {

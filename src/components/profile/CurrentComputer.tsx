@@ -16,9 +16,9 @@ import { makeStyles } from '../../theme/make-styles';
 import { useApp } from '../shell/app-core';
 import { Button } from '../ui/Button';
 import { Icon } from '../ui/Icon';
-import { RowIcon } from '../ui/RowIcon';
+import { RowIcon } from '../ui/rows/RowIcon';
 import { Text } from '../ui/Text';
-import { Card } from './Card';
+import { Card } from '../ui/rows/Card';
 import { getPlatformLabel, statusLabel } from './device-words';
 import { deviceTexts as texts } from './texts';
 

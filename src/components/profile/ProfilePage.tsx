@@ -18,9 +18,9 @@ import { AccountCard } from './AccountCard';
 import { BalanceCard, type BalanceCardProps } from './BalanceCard';
 import { DeviceCard, type DeviceCardProps } from './DeviceCard';
 import { LogoutButton } from './LogoutButton';
-import { ProfileGroup } from './ProfileGroup';
-import { ProfileRow } from './ProfileRow';
-import { SectionTitle } from './SectionTitle';
+import { RowGroup } from '../ui/rows/RowGroup';
+import { LinkRow } from '../ui/rows/LinkRow';
+import { SectionTitle } from '../ui/rows/SectionTitle';
 import { profileTexts as texts } from './texts';
 
 interface ProfilePageProps extends Omit<DeviceCardProps, 'selectionRequired'> {
@@ -61,9 +61,9 @@ export function ProfilePage({ balance, buildStamp, onBack, onDiagnostics, ...dev
       {diagnosticsUnlocked && (
         <>
           <SectionTitle title={texts.diagnostics} />
-          <ProfileGroup>
-            <ProfileRow first icon="activity" {...texts.diagnosticsEntry} onPress={onDiagnostics} />
-          </ProfileGroup>
+          <RowGroup>
+            <LinkRow first icon="activity" {...texts.diagnosticsEntry} onPress={onDiagnostics} />
+          </RowGroup>
         </>
       )}
       <ThemeSection />

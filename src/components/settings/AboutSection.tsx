@@ -5,9 +5,9 @@ import { clock } from '../../platform/clock';
 import { dialogs } from '../../platform/dialog';
 import { makeStyles } from '../../theme/make-styles';
 import { BrandMark } from '../account/BrandMark';
-import { ProfileGroup } from '../profile/ProfileGroup';
-import { ProfileRow } from '../profile/ProfileRow';
-import { SectionTitle } from '../profile/SectionTitle';
+import { RowGroup } from '../ui/rows/RowGroup';
+import { LinkRow } from '../ui/rows/LinkRow';
+import { SectionTitle } from '../ui/rows/SectionTitle';
 import { useApp } from '../shell/app-core';
 import { DialogCard } from '../status/DialogCard';
 import { StatusModal } from '../status/StatusModal';
@@ -32,8 +32,8 @@ export function AboutSection() {
   return (
     <>
       <SectionTitle title={texts.section} />
-      <ProfileGroup>
-        <ProfileRow
+      <RowGroup>
+        <LinkRow
           first
           icon="info"
           title={texts.row}
@@ -42,7 +42,7 @@ export function AboutSection() {
             setOpen(true);
           }}
         />
-      </ProfileGroup>
+      </RowGroup>
       <StatusModal visible={open} transparent animationType="fade" onRequestClose={close}>
         <DialogCard label={texts.row} beside={{ label: texts.closeSpoken, onPress: close }} style={styles.card}>
           <BrandMark size={64} />

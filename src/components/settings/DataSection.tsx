@@ -6,11 +6,11 @@ import { showDialog } from '../../platform/dialog';
 import { files } from '../../platform/files';
 import { sharing } from '../../platform/sharing';
 import { useTheme } from '../../theme/AppThemeProvider';
-import { ProfileGroup } from '../profile/ProfileGroup';
-import { SectionTitle } from '../profile/SectionTitle';
+import { RowGroup } from '../ui/rows/RowGroup';
+import { SectionTitle } from '../ui/rows/SectionTitle';
 import { useApp } from '../shell/app-core';
 import { Icon } from '../ui/Icon';
-import { ListRow } from '../ui/ListRow';
+import { ListRow } from '../ui/rows/ListRow';
 import { Spinner } from '../ui/Spinner';
 import { dataTexts as texts } from './texts';
 
@@ -24,7 +24,7 @@ export function DataSection() {
   return (
     <>
       <SectionTitle title={texts.section} />
-      <ProfileGroup>
+      <RowGroup>
         <ListRow
           first
           icon="drive"
@@ -45,7 +45,7 @@ export function DataSection() {
           disabled={sessionId === null || !connected}
           onPress={share}
         />
-      </ProfileGroup>
+      </RowGroup>
     </>
   );
 }

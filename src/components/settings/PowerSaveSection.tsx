@@ -1,8 +1,8 @@
 import { View } from 'react-native';
-import { ProfileGroup } from '../profile/ProfileGroup';
-import { SectionTitle } from '../profile/SectionTitle';
+import { RowGroup } from '../ui/rows/RowGroup';
+import { SectionTitle } from '../ui/rows/SectionTitle';
 import { useApp } from '../shell/app-core';
-import { ChoiceRow } from '../ui/ChoiceRow';
+import { ChoiceRow } from '../ui/rows/ChoiceRow';
 import { powerSaveTexts as texts } from './texts';
 
 /** How much of its battery the phone spends on being up to date. */
@@ -13,7 +13,7 @@ export function PowerSaveSection() {
     <>
       <SectionTitle title={texts.section} />
       <View role="radiogroup" aria-label={texts.section}>
-        <ProfileGroup>
+        <RowGroup>
           {texts.levels.map(({ value, ...level }, place) => (
             <ChoiceRow
               key={value}
@@ -25,7 +25,7 @@ export function PowerSaveSection() {
               }}
             />
           ))}
-        </ProfileGroup>
+        </RowGroup>
       </View>
     </>
   );

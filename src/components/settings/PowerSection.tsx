@@ -4,10 +4,10 @@ import { OrvoRequestError } from '../../features/control-plane/clients/model/req
 import type { RuntimeData } from '../../features/control-plane/core/state';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
-import { ProfileGroup } from '../profile/ProfileGroup';
-import { SectionTitle } from '../profile/SectionTitle';
+import { RowGroup } from '../ui/rows/RowGroup';
+import { SectionTitle } from '../ui/rows/SectionTitle';
 import { useApp } from '../shell/app-core';
-import { ChoiceRow } from '../ui/ChoiceRow';
+import { ChoiceRow } from '../ui/rows/ChoiceRow';
 import { Icon } from '../ui/Icon';
 import { Text } from '../ui/Text';
 import { sleepTexts as texts } from './texts';
@@ -74,7 +74,7 @@ function SleepChoice() {
   return (
     <>
       <SectionTitle title={texts.section} />
-      <ProfileGroup>
+      <RowGroup>
         <View role="radiogroup" aria-label={texts.section}>
           {texts.modes.map(({ value, ...mode }, place) => (
             <ChoiceRow
@@ -103,7 +103,7 @@ function SleepChoice() {
             </Text>
           </View>
         )}
-      </ProfileGroup>
+      </RowGroup>
     </>
   );
 }

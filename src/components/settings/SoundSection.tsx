@@ -3,15 +3,15 @@ import { View } from 'react-native';
 import { NOTIFY_TONES } from '../../features/app-shell/notification-tones';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
-import { ProfileGroup } from '../profile/ProfileGroup';
-import { SectionTitle } from '../profile/SectionTitle';
+import { RowGroup } from '../ui/rows/RowGroup';
+import { SectionTitle } from '../ui/rows/SectionTitle';
 import { useCore } from '../shell/app-core';
 import { StatusModal } from '../status/StatusModal';
 import { Icon } from '../ui/Icon';
-import { ListRow } from '../ui/ListRow';
+import { ListRow } from '../ui/rows/ListRow';
 import { Pressable } from '../ui/Pressable';
 import { Sheet } from '../ui/Sheet';
-import { SwitchRow } from '../ui/SwitchRow';
+import { SwitchRow } from '../ui/rows/SwitchRow';
 import { Text } from '../ui/Text';
 import { soundTexts as texts } from './texts';
 
@@ -28,7 +28,7 @@ export function SoundSection() {
   return (
     <>
       <SectionTitle title={texts.section} />
-      <ProfileGroup>
+      <RowGroup>
         <SwitchRow
           first
           icon="volume"
@@ -62,7 +62,7 @@ export function SoundSection() {
             notifications.choose({ haptic: on });
           }}
         />
-      </ProfileGroup>
+      </RowGroup>
       <StatusModal visible={choosing} transparent animationType="fade" onRequestClose={close}>
         <Sheet title={texts.tones} dismiss={{ label: texts.closeTones, onPress: close }}>
           <View style={styles.tones}>

@@ -3,12 +3,12 @@ import { View } from 'react-native';
 import { useThemeContext } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import type { ThemeFamily } from '../../theme/theme-preferences';
-import { ProfileGroup } from '../profile/ProfileGroup';
-import { SectionTitle } from '../profile/SectionTitle';
+import { RowGroup } from '../ui/rows/RowGroup';
+import { SectionTitle } from '../ui/rows/SectionTitle';
 import { Icon } from '../ui/Icon';
 import { Pressable } from '../ui/Pressable';
 import { Segments } from '../ui/Segments';
-import { RowIcon } from '../ui/RowIcon';
+import { RowIcon } from '../ui/rows/RowIcon';
 import { Text } from '../ui/Text';
 import { themeTexts as texts } from './texts';
 
@@ -36,7 +36,7 @@ export function ThemeSection() {
   return (
     <>
       <SectionTitle title={texts.section} />
-      <ProfileGroup style={styles.card}>
+      <RowGroup style={styles.card}>
         <View style={styles.appearance}>
           <RowIcon name="moon" />
           <Text style={styles.grows}>{texts.appearance}</Text>
@@ -47,7 +47,7 @@ export function ThemeSection() {
             <FamilyCard key={family.value} family={family} chosen={prefs.family === family.value} onChoose={setFamily} />
           ))}
         </View>
-      </ProfileGroup>
+      </RowGroup>
       <Text variant="caption" tone="faint">
         {texts.note}
       </Text>

@@ -5,14 +5,14 @@ import type { DisplayReadRequest } from '../../features/control-plane/storage/di
 import { isUsageStats, type UsageStats } from '../../features/control-plane/storage/model/display-payloads';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
-import { ProfileGroup } from '../profile/ProfileGroup';
-import { SectionTitle } from '../profile/SectionTitle';
+import { RowGroup } from '../ui/rows/RowGroup';
+import { SectionTitle } from '../ui/rows/SectionTitle';
 import { useApp, useCore } from '../shell/app-core';
 import { useDisplayRead } from '../shell/use-display-read';
 import { useFocusedForeground } from '../shell/use-focused-foreground';
 import { Icon } from '../ui/Icon';
 import type { IconName } from '../ui/icon-shapes';
-import { ListRow } from '../ui/ListRow';
+import { ListRow } from '../ui/rows/ListRow';
 import { Segments } from '../ui/Segments';
 import { Spinner } from '../ui/Spinner';
 import { Text } from '../ui/Text';
@@ -33,12 +33,12 @@ export function UsageSection() {
     <>
       <SectionTitle title={texts.section} />
       {!connected && data === null && !hasChosen ? (
-        <ProfileGroup>
+        <RowGroup>
           <ListRow first disabled icon="bar-chart" {...texts.away} />
-        </ProfileGroup>
+        </RowGroup>
       ) : (
         <>
-          <ProfileGroup style={styles.card}>
+          <RowGroup style={styles.card}>
             {!connected && data !== null && <Note icon="wifi-off" text={texts.offline} />}
             {data !== null && error !== null && <Note icon="alert-circle" text={texts.notRead} />}
             <Segments
@@ -57,7 +57,7 @@ export function UsageSection() {
             ) : (
               <UsageFigures usage={data} />
             )}
-          </ProfileGroup>
+          </RowGroup>
           <Text variant="caption" tone="faint">
             {texts.note}
           </Text>

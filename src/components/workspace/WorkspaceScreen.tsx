@@ -10,7 +10,7 @@ import { useApp, useCore } from '../shell/app-core';
 import { useSafeBack } from '../shell/use-safe-back';
 import { useSurfaceTag } from '../shell/use-surface-tag';
 import { Button } from '../ui/Button';
-import { RowIcon } from '../ui/RowIcon';
+import { RowIcon } from '../ui/rows/RowIcon';
 import { Text } from '../ui/Text';
 import { TopBar } from '../ui/TopBar';
 import { BrowserDock } from './BrowserDock';

@@ -1,4 +1,4 @@
-import { makeStyles } from '../../theme/make-styles';
+import { makeStyles } from '../../../theme/make-styles';
 
 /** What all rows of a group have in common: their room, the line between them, and how a press and a row out of use look. */
 export const useRowStyles = makeStyles(({ colors, spacing }) => ({

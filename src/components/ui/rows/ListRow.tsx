@@ -1,10 +1,10 @@
 import type { ReactNode } from 'react';
 import { View } from 'react-native';
-import { makeStyles } from '../../theme/make-styles';
-import type { IconName } from './icon-shapes';
-import { Pressable } from './Pressable';
+import { makeStyles } from '../../../theme/make-styles';
+import type { IconName } from '../icon-shapes';
+import { Pressable } from '../Pressable';
 import { RowIcon } from './RowIcon';
-import { Text } from './Text';
+import { Text } from '../Text';
 import { useRowStyles } from './use-row-styles';
 
 export interface ListRowProps {

@@ -1,8 +1,8 @@
 import { View } from 'react-native';
-import { useTheme } from '../../theme/AppThemeProvider';
-import { makeStyles } from '../../theme/make-styles';
-import { Icon } from './Icon';
-import type { IconName } from './icon-shapes';
+import { useTheme } from '../../../theme/AppThemeProvider';
+import { makeStyles } from '../../../theme/make-styles';
+import { Icon } from '../Icon';
+import type { IconName } from '../icon-shapes';
 
 interface RowIconProps {
   readonly name: IconName;

@@ -1,5 +1,5 @@
-import { makeStyles } from '../../theme/make-styles';
-import { Text } from '../ui/Text';
+import { makeStyles } from '../../../theme/make-styles';
+import { Text } from '../Text';
 
 export function SectionTitle({ title }: { readonly title: string }) {
   const styles = useStyles();

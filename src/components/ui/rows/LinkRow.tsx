@@ -1,15 +1,15 @@
-import { useTheme } from '../../theme/AppThemeProvider';
-import { Icon } from '../ui/Icon';
-import { ListRow, type ListRowProps } from '../ui/ListRow';
-import { Text } from '../ui/Text';
+import { useTheme } from '../../../theme/AppThemeProvider';
+import { Icon } from '../Icon';
+import { ListRow, type ListRowProps } from './ListRow';
+import { Text } from '../Text';
 
-interface ProfileRowProps extends Pick<ListRowProps, 'icon' | 'title' | 'subtitle' | 'onPress' | 'first'> {
+interface LinkRowProps extends Pick<ListRowProps, 'icon' | 'title' | 'subtitle' | 'onPress' | 'first'> {
   /** How it stands. */
   readonly value?: string;
 }
 
 /** Leads to a page or a dialog, and says how that stands. */
-export function ProfileRow({ value = '', ...row }: ProfileRowProps) {
+export function LinkRow({ value = '', ...row }: LinkRowProps) {
   const { colors } = useTheme();
   return (
     <ListRow

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { View, type StyleProp, type ViewStyle } from 'react-native';
-import { makeStyles } from '../../theme/make-styles';
+import { makeStyles } from '../../../theme/make-styles';
 
 interface CardProps {
   readonly label: string;

@@ -1,8 +1,8 @@
 import { View } from 'react-native';
-import { makeStyles } from '../../theme/make-styles';
-import { Icon } from './Icon';
-import { Pressable } from './Pressable';
-import { Text } from './Text';
+import { makeStyles } from '../../../theme/make-styles';
+import { Icon } from '../Icon';
+import { Pressable } from '../Pressable';
+import { Text } from '../Text';
 import { useRowStyles } from './use-row-styles';
 
 interface ChoiceRowProps {

@@ -1,7 +1,7 @@
 import { View } from 'react-native';
-import { makeStyles } from '../../theme/make-styles';
+import { makeStyles } from '../../../theme/make-styles';
 import { ListRow, type ListRowProps } from './ListRow';
-import { Pressable } from './Pressable';
+import { Pressable } from '../Pressable';
 
 interface SwitchRowProps extends Pick<ListRowProps, 'icon' | 'title' | 'subtitle' | 'first'> {
   /** What a screen reader calls the switch. */
