@@ -2,6 +2,7 @@ import { View } from 'react-native';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { Icon } from '../ui/Icon';
+import { RowGroup } from '../ui/rows/RowGroup';
 import { Spinner } from '../ui/Spinner';
 import { Text } from '../ui/Text';
 import { PathText } from './PathText';
@@ -30,7 +31,7 @@ export function DirectoryCard({ state: { listing, loading, switching }, start, o
     );
   const { path, parent, dirs } = listing ?? { path: start, parent: parentOf(start), dirs: null };
   return (
-    <View style={styles.card}>
+    <RowGroup>
       <View style={styles.head}>
         <Icon name="folder" size={18} color={colors.accentBright} />
         <PathText variant="label" path={path} style={styles.name} />
@@ -68,15 +69,14 @@ export function DirectoryCard({ state: { listing, loading, switching }, start, o
           {texts.noDirectories}
         </Text>
       )}
-    </View>
+    </RowGroup>
   );
 }
 
 /** Only a root keeps its separator. */
 const parentOf = (path: string) => path.replace(/[^/\\]+$/, '').replace(/([^/\\:])[/\\]+$/, '$1');
 
-const useStyles = makeStyles(({ colors, spacing, radius }) => ({
-  card: { borderRadius: radius.xl, borderWidth: 1, borderColor: colors.hairline, backgroundColor: colors.bgPanel, overflow: 'hidden' },
+const useStyles = makeStyles(({ colors, spacing }) => ({
   head: {
     minHeight: 52,
     flexDirection: 'row',

@@ -4,6 +4,7 @@ import { makeStyles } from '../../theme/make-styles';
 import { Icon } from '../ui/Icon';
 import type { IconName } from '../ui/icon-shapes';
 import { Pressable } from '../ui/Pressable';
+import { useRowStyles } from '../ui/rows/use-row-styles';
 
 interface PlaceRowProps {
   readonly icon: IconName;
@@ -19,6 +20,7 @@ interface PlaceRowProps {
 /** A directory that one can go to. */
 export function PlaceRow({ icon, spoken, disabled, first = false, trailing, children, onPress }: PlaceRowProps) {
   const styles = useStyles();
+  const rows = useRowStyles();
   const { colors } = useTheme();
   return (
     <Pressable
@@ -27,7 +29,7 @@ export function PlaceRow({ icon, spoken, disabled, first = false, trailing, chil
       aria-disabled={disabled}
       disabled={disabled}
       onPress={onPress}
-      style={({ pressed }) => [styles.row, !first && styles.divided, pressed && styles.pressed, disabled && styles.resting]}
+      style={({ pressed }) => [rows.row, styles.row, !first && rows.divided, pressed && rows.pressed, disabled && rows.disabled]}
     >
       <Icon name={icon} size={18} color={colors.text2} />
       {children}
@@ -36,16 +38,6 @@ export function PlaceRow({ icon, spoken, disabled, first = false, trailing, chil
   );
 }
 
-const useStyles = makeStyles(({ colors, spacing }) => ({
-  row: {
-    minHeight: 48,
-    flexDirection: 'row',
-    alignItems: 'center',
-    gap: spacing.md,
-    paddingHorizontal: spacing.lg,
-    paddingVertical: spacing.sm,
-  },
-  divided: { borderTopWidth: 1, borderTopColor: colors.hairline },
-  pressed: { backgroundColor: colors.inputFill },
-  resting: { opacity: 0.5 },
+const useStyles = makeStyles(({ spacing }) => ({
+  row: { minHeight: 48, paddingVertical: spacing.sm },
 }));

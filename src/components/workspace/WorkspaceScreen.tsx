@@ -10,6 +10,7 @@ import { useApp, useCore } from '../shell/app-core';
 import { useSafeBack } from '../shell/use-safe-back';
 import { useSurfaceTag } from '../shell/use-surface-tag';
 import { Button } from '../ui/Button';
+import { RowGroup } from '../ui/rows/RowGroup';
 import { RowIcon } from '../ui/rows/RowIcon';
 import { Text } from '../ui/Text';
 import { TopBar } from '../ui/TopBar';
@@ -55,7 +56,7 @@ function Workspaces({ isOwned }: { readonly isOwned: boolean }) {
         <TopBar title={texts.title} back={{ label: texts.back, onPress: back }} />
       </View>
       <ScrollView ref={scroll} onLayout={onLayout} contentContainerStyle={styles.content}>
-        <View style={[styles.card, styles.current]}>
+        <RowGroup style={styles.current}>
           <RowIcon large name="drive" />
           <View style={styles.name}>
             <Text variant="caption" tone="quiet">
@@ -63,13 +64,13 @@ function Workspaces({ isOwned }: { readonly isOwned: boolean }) {
             </Text>
             <PathText variant="label" path={currentPath || configured || texts.unset} style={styles.path} />
           </View>
-        </View>
+        </RowGroup>
         {recents.length > 0 && (
           <View style={styles.group}>
             <Text variant="label" tone="faint" role="heading">
               {texts.recents}
             </Text>
-            <View style={styles.card}>
+            <RowGroup>
               {recents.map((path, place) => (
                 <PlaceRow
                   key={path}
@@ -83,7 +84,7 @@ function Workspaces({ isOwned }: { readonly isOwned: boolean }) {
                   <PathText path={path} style={styles.name} />
                 </PlaceRow>
               ))}
-            </View>
+            </RowGroup>
           </View>
         )}
         <View onLayout={onBrowserLayout} style={[styles.group, state.browsing && { minHeight: height }]}>
@@ -153,12 +154,11 @@ function useScrollToBrowser(browsing: boolean) {
   };
 }
 
-const useStyles = makeStyles(({ colors, spacing, radius }) => ({
+const useStyles = makeStyles(({ colors, spacing }) => ({
   page: { flex: 1, backgroundColor: colors.bgBase },
   bar: { paddingHorizontal: spacing.lg },
   content: { gap: spacing.xxl, paddingHorizontal: spacing.lg, paddingTop: spacing.xs },
   group: { gap: spacing.sm },
-  card: { borderRadius: radius.xl, borderWidth: 1, borderColor: colors.hairline, backgroundColor: colors.bgPanel, overflow: 'hidden' },
   current: { flexDirection: 'row', alignItems: 'center', gap: spacing.lg, padding: spacing.lg },
   name: { flex: 1, minWidth: 0 },
   path: { fontSize: 15, lineHeight: 21 },
