@@ -1,6 +1,7 @@
 // From a tap on a session to its rows, while the computer says nothing. Beside it the reading and proving of the same saved record.
 import type { openPage } from '../tests/browser/open-page';
 import { serveModules } from '../tests/browser/serve-modules';
+import { middle } from '../tests/middle';
 import type { Benchmark } from './benchmark';
 import { launchBrowser, slowDown } from './browser';
 
@@ -11,14 +12,23 @@ export const benchmark: Benchmark = {
     const modules = await serveModules(['zustand', 'zustand/vanilla']);
     const browser = await launchBrowser();
     try {
-      const page = await browser.newPage();
-      await page.goto(`${modules.url}/tests/browser/open-page.html`);
-      await page.waitForFunction('globalThis.measureOpening');
-      await slowDown(page);
+      // Each time in a fresh page: nobody opens a hundred sessions in a row, and by then the browser has optimised everything.
+      const measure = async (messages: number) => {
+        const page = await browser.newPage();
+        await page.goto(`${modules.url}/tests/browser/open-page.html`);
+        await page.waitForFunction('globalThis.measureOpening');
+        const bytes = await page.evaluate(`keepSessions(${messages}, ${size(14, 2)}).then((kept) => (globalThis.kept = kept).bytes)`);
+        await slowDown(page);
+        const took = await page.evaluate('measureOpening(kept)');
+        await page.close();
+        return { ...(took as Awaited<ReturnType<typeof openPage.measureOpening>>), bytes: Number(bytes) };
+      };
       for (const messages of [50, 200]) {
-        const measured = await page.evaluate(`measureOpening(${messages}, ${size(15, 2)})`);
-        const { open, read, bytes } = measured as Awaited<ReturnType<typeof openPage.measureOpening>>;
-        const what = `${messages} messages, ${Math.round(bytes / 1000)} KB`;
+        const pages: Awaited<ReturnType<typeof measure>>[] = [];
+        for (let turn = 0; turn < size(7, 1); turn++) pages.push(await measure(messages));
+        const open = middle(pages.flatMap((page) => page.open));
+        const read = middle(pages.flatMap((page) => page.read));
+        const what = `${messages} messages, ${Math.round((pages[0]?.bytes ?? 0) / 1000)} KB`;
         report({ figure: `milliseconds to the rows of ${what}`, ours: open, peer: read, goal: 1.5 });
         report({ figure: `the same, ${what}`, ours: open, goal: 100 });
       }

@@ -11,7 +11,6 @@ import { clock } from '../../src/platform/clock';
 import { contentCache } from '../../src/platform/content-cache';
 import { connectedSeed } from '../core';
 import { createMemoryRuntime } from '../memory-runtime';
-import { middle } from '../middle';
 
 /** Two messages in turn, and five calls in every answer. */
 function longPage(id: string, length: number) {
@@ -48,9 +47,12 @@ function start() {
   return { runtime, core, services };
 }
 
-/** Medians in milliseconds: until the rows of a kept session stand in the store, and until its record alone is read and proven. */
-async function measureOpening(messages: number, rounds: number) {
-  const ids = Array.from({ length: rounds }, (_, at) => `s${at}`);
+/** How long the app has after a measurement for what it left for later. */
+const PAUSE_MS = 20;
+
+/** Keeps as many sessions as there are rounds, and one that warms up both sides. */
+async function keepSessions(messages: number, rounds: number) {
+  const ids = Array.from({ length: rounds + 1 }, (_, at) => `s${at}`);
   const first = start();
   const owner = first.core.cacheOwner() ?? '';
   const sessions = ids.map((id) => cachedSession(applyHistoryPage(createLiveProjection(), longPage(id, messages), 0, 4), {}));
@@ -59,29 +61,48 @@ async function measureOpening(messages: number, rounds: number) {
     ids.map((id, at) => ({ ...sessionSelection(id, owner), data: sessions[at] })),
   );
   first.runtime.dispose();
-
-  const { runtime, services } = start();
-  const took = { open: [] as number[], read: [] as number[] };
-  for (const id of ids) {
-    const before = performance.now();
-    await services.checkpoints.load(owner, sessionSelection(id, owner));
-    const between = performance.now();
-    const shown = new Promise<void>((resolve) => {
-      const stop = runtime.subscribe(({ activeSessionRows }) => {
-        if (activeSessionRows.length === 0) return;
-        stop();
-        resolve();
-      });
-    });
-    void runtime.actions.setActiveSession(id);
-    await shown;
-    took.read.push(between - before);
-    took.open.push(performance.now() - between);
-    await runtime.actions.setActiveSession(null);
-  }
-  runtime.dispose();
-  return { open: middle(took.open), read: middle(took.read), bytes: JSON.stringify(sessions[0]).length };
+  return { ids, owner, bytes: JSON.stringify(sessions[0]).length };
 }
 
-export const openPage = { measureOpening };
+/**
+ * Milliseconds until the rows of a kept session stand in the store, and until its record alone is read and proven: one after the
+ * other for each session, with either first in turn.
+ */
+async function measureOpening({ ids, owner }: Awaited<ReturnType<typeof keepSessions>>) {
+  const { runtime, services } = start();
+  const timed = async (work: () => Promise<unknown>) => {
+    const before = performance.now();
+    await work();
+    const took = performance.now() - before;
+    await runtime.actions.setActiveSession(null);
+    await new Promise((resolve) => setTimeout(resolve, PAUSE_MS));
+    return took;
+  };
+  const read = (id: string) => timed(() => services.checkpoints.load(owner, sessionSelection(id, owner)));
+  const open = (id: string) =>
+    timed(async () => {
+      const shown = new Promise<void>((resolve) => {
+        const stop = runtime.subscribe(({ activeSessionRows }) => {
+          if (activeSessionRows.length === 0) return;
+          stop();
+          resolve();
+        });
+      });
+      void runtime.actions.setActiveSession(id);
+      await shown;
+    });
+  const took = { open: [] as number[], read: [] as number[] };
+  for (const [round, id] of ids.entries()) {
+    const early = round % 2 === 0 ? await read(id) : undefined;
+    const opened = await open(id);
+    const alone = early ?? (await read(id));
+    if (round === 0) continue;
+    took.open.push(opened);
+    took.read.push(alone);
+  }
+  runtime.dispose();
+  return took;
+}
+
+export const openPage = { keepSessions, measureOpening };
 Object.assign(globalThis, openPage);

@@ -14,16 +14,19 @@ export function readList<T>(value: unknown, read: (entry: unknown) => T | undefi
   return entries;
 }
 
-type Checks<T> = readonly { readonly field: keyof T & string; readonly holds: (value: unknown) => boolean }[];
+type Check<T> = readonly [field: keyof T & string, holds: (value: unknown) => boolean];
+type Checks<T> = ReadonlyMap<string, Check<T>[1]>;
 
-const fieldsThat = <T>(holds: (value: unknown) => boolean, ...names: readonly (keyof T & string)[]): Checks<T> =>
-  names.map((field) => ({ field, holds }));
+const fieldsThat = <T>(holds: (value: unknown) => boolean, ...names: readonly (keyof T & string)[]): readonly Check<T>[] =>
+  names.map((field) => [field, holds]);
 
 /** The record without the fields that fail their check; the very same one when all hold. */
 function checked<T>(record: JsonRecord, checks: Checks<T>): JsonRecord {
   let copy: Record<string, unknown> | undefined;
-  for (const { field, holds } of checks) {
-    if (record[field] === undefined || holds(record[field])) continue;
+  // A record has few of the fields that it may have.
+  for (const field in record) {
+    const value = record[field];
+    if (value === undefined || checks.get(field)?.(value) !== false) continue;
     copy ??= { ...record };
     delete copy[field];
   }
@@ -33,11 +36,11 @@ function checked<T>(record: JsonRecord, checks: Checks<T>): JsonRecord {
 const isTextOrNone = orMissing(isText);
 const isAttachment = (value: unknown) => isRecord(value) && [value['mime'], value['url'], value['name']].every(isTextOrNone);
 
-const PART: Checks<MessagePart> = [
+const PART: Checks<MessagePart> = new Map([
   ...fieldsThat<MessagePart>(isText, 'text', 'toolCallId', 'command', 'label'),
   ...fieldsThat<MessagePart>(isNumber, 'tokensBefore'),
   ...fieldsThat<MessagePart>(isAttachment, 'image', 'attachment'),
-];
+]);
 
 function readPart(value: unknown): MessagePart {
   const part = checked(fieldsOf(value), PART);
@@ -49,12 +52,12 @@ function readPart(value: unknown): MessagePart {
 
 const isUsage = (value: unknown) => isRecord(value) && isNumber(value['inputTokens']) && isNumber(value['outputTokens']);
 
-const MESSAGE: Checks<Message> = [
+const MESSAGE: Checks<Message> = new Map([
   ...fieldsThat<Message>(isText, 'previousMessageId', 'finishReason', 'displayText'),
   ...fieldsThat<Message>(isFlag, 'queued', 'steering', 'developer'),
   ...fieldsThat<Message>(isUsage, 'usage'),
   ...fieldsThat<Message>(isRecord, 'error'),
-];
+]);
 
 /** Undefined without an id. */
 export function readMessage(value: unknown): Message | undefined {
@@ -81,38 +84,32 @@ export function readFileChanges(value: unknown): readonly FileChange[] {
   );
 }
 
-const TOOL: Checks<ToolRecord> = [
+const TOOL: Checks<ToolRecord> = new Map([
   ...fieldsThat<ToolRecord>(isText, 'messageId', 'tool', 'title', 'intent', 'status', 'error'),
   ...fieldsThat<ToolRecord>(isNumber, 'startedAt', 'durationMs'),
   ...fieldsThat<ToolRecord>(isRecord, 'args'),
   ...fieldsThat<ToolRecord>(Array.isArray, 'images'),
   ...fieldsThat<ToolRecord>(isFlag, 'historyResultMissing'),
   ...fieldsThat<ToolRecord>((value) => Array.isArray(value) && readFileChanges(value).length === value.length, 'fileChanges'),
-];
+]);
 
 export function readToolRecord(value: unknown): ToolRecord | undefined {
   return isRecord(value) && isName(value['toolCallId']) ? (checked(value, TOOL) as unknown as ToolRecord) : undefined;
 }
 
-const SUBAGENT: Checks<SubagentRecord> = [
+const SUBAGENT: Checks<SubagentRecord> = new Map([
   ...fieldsThat<SubagentRecord>(isText, 'parentToolCallId', 'status', 'nickname', 'identity', 'title', 'agentName', 'task', 'lastText'),
   ...fieldsThat<SubagentRecord>(isText, 'currentTool', 'currentToolDetail', 'resolvedModel', 'summary'),
   ...fieldsThat<SubagentRecord>(isNumber, 'startedAt', 'toolCount', 'tokens', 'contextTokens', 'cost', 'durationMs'),
   ...fieldsThat<SubagentRecord>(Array.isArray, 'recentTools'),
-];
+]);
 
 export function readSubagent(value: unknown): SubagentRecord | undefined {
   return isRecord(value) && isName(value['subagentId']) ? (checked(value, SUBAGENT) as unknown as SubagentRecord) : undefined;
 }
 
-const STATS: Checks<SessionStats> = fieldsThat<SessionStats>(
-  isNumber,
-  'outputTokens',
-  'cost',
-  'contextUsed',
-  'contextLimit',
-  'cacheReadTokens',
-  'cacheWriteTokens',
+const STATS: Checks<SessionStats> = new Map(
+  fieldsThat<SessionStats>(isNumber, 'outputTokens', 'cost', 'contextUsed', 'contextLimit', 'cacheReadTokens', 'cacheWriteTokens'),
 );
 
 export function readStats(value: unknown): SessionStats | undefined {

@@ -24,17 +24,23 @@ export function isRegisteredImage(value: unknown): value is RegisteredImage {
   );
 }
 
+/** Hardly any call has images, and a session has many calls. */
+const NONE: readonly RegisteredImage[] = [];
+
 export function registeredImages(value: unknown): readonly RegisteredImage[] {
-  return Array.isArray(value) ? value.filter(isRegisteredImage) : [];
+  return Array.isArray(value) && value.length > 0 ? value.filter(isRegisteredImage) : NONE;
 }
 
 export function viewedToolImages(call: ToolRecord | undefined): readonly RegisteredImage[] {
   if (call?.status !== 'success') return [];
-  return registeredImages(call.images).filter(({ viewEvidence }) => viewEvidence === 'image-content' || viewEvidence === 'inspect');
+  const images = registeredImages(call.images);
+  if (images.length === 0) return images;
+  return images.filter(({ viewEvidence }) => viewEvidence === 'image-content' || viewEvidence === 'inspect');
 }
 
 /** The first image of each content. */
 export function uniqueImageContent(images: readonly RegisteredImage[]): readonly RegisteredImage[] {
+  if (images.length < 2) return images;
   const seen = new Set<string>();
   return images.filter(({ sha256 }) => !seen.has(sha256) && seen.add(sha256));
 }

@@ -47,19 +47,16 @@ export function messageImageScopes(message: Message, before: ImageScope, toolOf:
     if (isRegisteredImage(image)) scope = withSource(scope, image, `${message.id}/${part.id}`);
   }
   const whole = scope;
-  const parts = message.parts.map((part) => {
-    const own = scope;
-    if (part.kind === 'tool' && part.toolCallId !== undefined) {
-      const { toolCallId } = part;
-      const call = toolOf(toolCallId);
-      const images = registeredImages(call?.images);
-      images.forEach((image, index) => {
-        scope = withSource(scope, image, `${message.id}/${toolCallId}/${index}`);
-      });
-      if (images.length === 0 && call?.status !== 'success') scope = withSource(scope, toolCallId);
-    }
-    return own;
-  });
+  const parts: ImageScope[] = [];
+  for (const { kind, toolCallId } of message.parts) {
+    parts.push(scope);
+    if (kind !== 'tool' || toolCallId === undefined) continue;
+    const call = toolOf(toolCallId);
+    const images = registeredImages(call?.images);
+    if (images.length > 0)
+      for (const [index, image] of images.entries()) scope = withSource(scope, image, `${message.id}/${toolCallId}/${index}`);
+    else if (call?.status !== 'success') scope = withSource(scope, toolCallId);
+  }
   return { whole, parts, after: scope };
 }
 

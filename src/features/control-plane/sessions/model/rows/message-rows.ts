@@ -80,7 +80,8 @@ function userItems(projection: SessionProjection, message: Message): readonly Ro
 
 /** The last text of an answer says whether more is coming, or how long the turn took. */
 function assistantItems(projection: SessionProjection, message: Message, parts: readonly (readonly RowItem[])[]): readonly RowItem[] {
-  const items = parts.flat();
+  const items: RowItem[] = [];
+  for (const ofPart of parts) items.push(...ofPart);
   const last = items.findLastIndex((item) => 'row' in item && item.row.kind === 'assistant');
   const item = items[last];
   if (item === undefined || !('row' in item) || item.row.kind !== 'assistant') return items;

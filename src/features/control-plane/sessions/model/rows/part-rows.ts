@@ -192,14 +192,13 @@ function fallbackRows({ markers }: SessionProjection, message: Message, { label 
 }
 
 export function partToItems(projection: SessionProjection, message: Message, part: MessagePart, scope?: ImageScope): readonly RowItem[] {
+  if (part.kind === 'tool') return toolItems(projection, message, part);
   const id = `${shownMessageId(projection, message)}_${part.id}`;
   switch (part.kind) {
     case 'text':
       return textItems(projection, message, part, id, scope);
     case 'thinking':
       return [thinkingItem(projection, message, part, id)];
-    case 'tool':
-      return toolItems(projection, message, part);
     case 'compaction':
       return [{ row: { kind: 'compact', id: `cp_${id}`, fromTokens: part.tokensBefore ?? 0, toTokens: 0 } }];
     case 'command':

@@ -62,6 +62,7 @@ export function looksSame(a: ChatRow, b: ChatRow): boolean {
 
 /** The rows with every unchanged one replaced by the object of the last time; the very same list when all are. */
 export function stabilizeRows(rows: readonly ChatRow[], last: readonly ChatRow[]): readonly ChatRow[] {
+  if (last.length === 0) return rows.length === 0 ? last : rows;
   let byId: ReadonlyMap<string, ChatRow> | undefined;
   const stable = rows.map((row, index) => {
     if (last[index] === row) return row;

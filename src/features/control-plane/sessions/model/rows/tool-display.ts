@@ -26,10 +26,13 @@ export function toolIconKey(tool: string | undefined): ToolIcon {
   return ICONS.get(tool ?? '') ?? (tool?.startsWith('memory_') === true ? 'memory' : 'tool');
 }
 
+const trimmed = (text: unknown) => (typeof text === 'string' ? text.trim() : '');
+
 export function toolDisplayTitle({ title, intent, args, tool }: ToolRecord): string {
-  const named = [title, intent, args?.['i']].map((text) => (typeof text === 'string' ? text.trim() : '')).find(Boolean);
-  const name = tool?.trim() ?? '';
-  return named ?? (name === '' ? '工具调用' : `执行 ${name}`);
+  const named = trimmed(title) || trimmed(intent) || trimmed(args?.['i']);
+  if (named !== '') return named;
+  const name = trimmed(tool);
+  return name === '' ? '工具调用' : `执行 ${name}`;
 }
 
 export function capToolResult(text: string): string {

@@ -15,9 +15,11 @@ export function collectChangeRounds({ timeline, messages, tools }: SessionProjec
       asked = message;
       continue;
     }
-    const files = (message?.parts ?? []).flatMap(({ kind, toolCallId }) =>
-      kind === 'tool' && toolCallId !== undefined ? (tools.get(toolCallId)?.fileChanges ?? []) : [],
-    );
+    const files: FileChange[] = [];
+    for (const { kind, toolCallId } of message?.parts ?? []) {
+      const changes = kind === 'tool' && toolCallId !== undefined ? tools.get(toolCallId)?.fileChanges : undefined;
+      if (changes !== undefined) files.push(...changes);
+    }
     if (files.length === 0) continue;
     const key = asked?.id ?? 'pre';
     const last = rounds.at(-1);
