@@ -2,7 +2,8 @@ import { Stack } from 'expo-router';
 import { useLayoutEffect, useState, type ComponentType } from 'react';
 import { View } from 'react-native';
 import { makeStyles } from '../../theme/make-styles';
-import { ScreenState } from '../ui/ScreenState';
+import { usePreparationNotice } from '../status/use-preparation-notice';
+import { ScreenState, type ScreenStateProps } from '../ui/ScreenState';
 import { shellTexts } from './texts';
 import { TitledPage } from './TitledPage';
 import { useSafeBack } from './use-safe-back';
@@ -30,7 +31,7 @@ export function lazyPage(read: () => Promise<ComponentType>) {
       );
     }, [isMissing]);
     if (Page !== undefined) return <Page />;
-    if (!isMissing) return <Nothing />;
+    if (!isMissing) return <Coming />;
     return (
       <Missing
         onRetry={() => {
@@ -42,16 +43,27 @@ export function lazyPage(read: () => Promise<ComponentType>) {
   return Object.assign(LazyPage, { load });
 }
 
-const Nothing = () => <View style={useStyles().page} />;
+/** Mostly the script is there before anybody could read a word. */
+const PATIENCE_MS = 300;
+
+function Coming() {
+  const styles = useStyles();
+  const isLong = usePreparationNotice(true, { delayMs: PATIENCE_MS, scopeKey: 'script' });
+  return isLong ? <Instead kind="loading" /> : <View style={styles.page} />;
+}
 
 const { title, details, retry } = shellTexts.missing;
 
 /** A browser without a network cannot fetch the script. */
-function Missing({ onRetry }: { readonly onRetry: () => void }) {
+const Missing = ({ onRetry }: { readonly onRetry: () => void }) => (
+  <Instead kind="error" title={title} details={details} action={{ label: retry, onPress: onRetry }} />
+);
+
+function Instead(state: ScreenStateProps) {
   return (
     <TitledPage title="" onBack={useSafeBack()}>
       <Stack.Screen options={{ headerShown: false }} />
-      <ScreenState kind="error" title={title} details={details} action={{ label: retry, onPress: onRetry }} />
+      <ScreenState {...state} />
     </TitledPage>
   );
 }

@@ -8,7 +8,7 @@ import type { IconName } from './icon-shapes';
 import { Spinner } from './Spinner';
 import { Text } from './Text';
 
-type ScreenStateProps =
+export type ScreenStateProps =
   | { readonly kind: 'loading'; readonly title?: string }
   | {
       readonly kind: 'empty' | 'error';
