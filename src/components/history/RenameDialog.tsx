@@ -24,7 +24,7 @@ export function RenameDialog({ title, busy, onSave, onClose }: RenameDialogProps
   const save = () => void onSave(text);
   return (
     <StatusModal transparent animationType="fade" statusBarTranslucent navigationBarTranslucent onRequestClose={onClose}>
-      <DialogCard label={texts.renameTitle}>
+      <DialogCard forWriting label={texts.renameTitle}>
         <Text variant="title" role="heading">
           {texts.renameTitle}
         </Text>

@@ -9,17 +9,19 @@ interface DialogCardProps {
   readonly label: string;
   /** A tap beside the card. Without a name only touches find it. */
   readonly beside?: { readonly label?: string; readonly onPress: () => void };
+  /** Whoever opens it wants to write at once: the focus goes to its first field, not to the card. */
+  readonly forWriting?: boolean;
   readonly style?: StyleProp<ViewStyle>;
   readonly children: ReactNode;
 }
 
 /** A few words or one question, in the middle of the room that the keyboard leaves. The modal around it is the caller's. */
-export function DialogCard({ role = 'dialog', label, beside, style, children }: DialogCardProps) {
+export function DialogCard({ role = 'dialog', label, beside, forWriting = false, style, children }: DialogCardProps) {
   const styles = useStyles();
   const { host, onLayout, keyboardBottom } = useKeyboardDock(0);
   return (
     <View ref={host} onLayout={onLayout} style={[styles.window, { paddingBottom: keyboardBottom + EDGE }]}>
-      <View role={role} aria-modal aria-label={label} tabIndex={-1} style={[styles.card, style]}>
+      <View role={role} aria-modal aria-label={label} {...(!forWriting && { tabIndex: -1 })} style={[styles.card, style]}>
         {children}
       </View>
       {beside !== undefined && (
