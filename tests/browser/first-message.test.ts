@@ -40,6 +40,9 @@ it('takes an idea to the computer in a new session, and is ready for the next', 
   await page.getByRole('button', { name: '返回', exact: true }).click();
   await page.waitForURL(home);
   await expect.poll(() => input(page).inputValue()).toBe('');
+  // The browser remembers the page of a message that was sent long ago.
+  await page.goto(new URL('/conversation/__pending__', home).href);
+  await page.waitForURL(home);
 });
 
 it('has the text back when there is no network, and sends it as it was', async () => {

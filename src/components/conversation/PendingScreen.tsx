@@ -1,4 +1,4 @@
-import { router } from 'expo-router';
+import { router, useIsFocused } from 'expo-router';
 import { PENDING_ID } from '../../features/control-plane/prompts/model/pending-first-message';
 import { useEffect } from 'react';
 import { ScrollView, View } from 'react-native';
@@ -12,6 +12,7 @@ import { UserRow } from '../conversation-rows/UserRow';
 import { useApp } from '../shell/app-core';
 import { useSafeBack } from '../shell/use-safe-back';
 import { useChatStatusNotice } from '../status/use-chat-status-notice';
+import { usePreparationNotice } from '../status/use-preparation-notice';
 import { Button } from '../ui/Button';
 import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
@@ -52,16 +53,20 @@ export function PendingScreen() {
   );
 }
 
-/** On with the session once it is there; back to where it was written when it could not be sent. */
+/**
+ * On with the session once it is there; back to where it was written when it could not be sent, or when there is none: a browser
+ * leads here again long after it was sent.
+ */
 function useBecomeSession(pending: PendingFirstMessage | null, back: () => void): void {
   const consume = useApp((state) => state.consumePendingFirstMessage);
+  const hasNone = usePreparationNotice(pending === null, { enabled: useIsFocused(), scopeKey: PENDING_ID });
   const { status, sessionId } = pending ?? {};
   useEffect(() => {
     if (status === 'ready' && sessionId !== undefined) {
       router.setParams({ id: sessionId });
       void consume();
-    } else if (status === 'error') back();
-  }, [status, sessionId, consume, back]);
+    } else if (status === 'error' || hasNone) back();
+  }, [status, sessionId, hasNone, consume, back]);
 }
 
 function Choices({ pending }: { readonly pending: PendingFirstMessage | null }) {
