@@ -42,3 +42,20 @@ it('goes through the tunnel with a token that has expired, when there is no othe
   await clock.advance(5000);
   expect([state().transportMode, state().connectionState]).toEqual(['tunnel', 'connected']);
 });
+
+it('leaves a relay for the network at home, but only when the computer confirms where the events go on', async () => {
+  const { clock, phone, world } = await connectedPhone({
+    prepare({ computer, faults }) {
+      computer('pc-studio').terrain.route = 'relay';
+      faults.add({ door: 'lan', lose: 'request' });
+    },
+  });
+  const road = () => [phone.state().transportMode, phone.state().rtcRoute, phone.state().realtimeHealth];
+  world.faults.clear();
+  const refuse = world.faults.add({ path: '/lan/handover', answer: { status: 409 } });
+  await clock.advance(60_000);
+  expect([road(), world.log.find({ door: 'lan', path: '/agent/events' })]).toEqual([['webrtc', 'relay', 'live'], []]);
+  refuse();
+  await clock.advance(300_000);
+  expect(road()).toEqual(['lan-direct', 'unknown', 'live']);
+});
