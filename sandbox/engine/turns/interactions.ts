@@ -92,10 +92,8 @@ export function createInteractions({ emit, makeId }: InteractionsOptions) {
         if (entry.sessionId !== sessionId) continue;
         open.delete(requestId);
         waiting.delete(requestId);
-        emit(
-          { type: `${entry.kind}.resolved`, data: { requestId, ...(entry.kind === 'permission' ? { decision: 'deny' } : {}) } },
-          sessionId,
-        );
+        const end = entry.kind === 'permission' ? { decision: 'deny' } : { toolCallId: entry.record['toolCallId'] };
+        emit({ type: `${entry.kind}.resolved`, data: { requestId, ...end } }, sessionId);
       }
     },
   };
