@@ -105,6 +105,20 @@ const inHand: Readonly<Record<string, Act>> = {
     day.open = day.pick(sessionsOf(day)).id;
     await day.phone.lookAt(day.open);
   },
+  'the user answers': ({ phone, pick }) => {
+    const { pendingPermissionsByConversation: permissions, pendingQuestionsByConversation: questions } = phone.state();
+    for (const { id, sessionID } of Object.values(permissions).flat())
+      void phone.state().respondToPermission(sessionID, id, pick(['once', 'always', 'reject']));
+    for (const { id, sessionID, questions: asked } of Object.values(questions).flat())
+      void phone.state().respondToQuestion(
+        sessionID,
+        id,
+        asked.map(({ options }) => [options[0]?.label ?? '好']),
+      );
+  },
+  'the user stops a session': (day) => {
+    void day.phone.state().stopGeneration(anySession(day).id);
+  },
   'the user chooses the road': ({ phone, pick }) => {
     phone.state().setRemotePreference(pick(['webrtc', 'tunnel']));
   },
