@@ -31,7 +31,7 @@ export function AccountCard({ user, accountBaseUrl }: { readonly user: AccountUs
         <Text variant="title" numberOfLines={1}>
           {user.name}
         </Text>
-        <Text variant="label" tone="quiet" numberOfLines={1} style={styles.phone}>
+        <Text variant="line" tone="quiet" numberOfLines={1}>
           {maskAccountPhone(user.email)}
         </Text>
       </View>
@@ -44,5 +44,4 @@ const useStyles = makeStyles(({ spacing, radius }) => ({
   avatar: { width: 56, height: 56, borderRadius: radius.bubble },
   initial: { alignItems: 'center', justifyContent: 'center' },
   words: { flex: 1, gap: spacing.xxs },
-  phone: { fontWeight: '400' },
 }));

@@ -28,7 +28,7 @@ export function BalanceCard({ balance, failed, onRecharge, onStatement }: Balanc
         </Text>
         <View style={styles.amount}>
           <BalanceNumber key={value} value={value} />
-          <Text variant="label" tone="quiet" style={styles.unit}>
+          <Text variant="line" tone="quiet">
             {texts.credits}
           </Text>
         </View>
@@ -49,7 +49,6 @@ const useStyles = makeStyles(({ spacing }) => ({
   card: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center' },
   words: { flexGrow: 1, flexShrink: 1, flexBasis: 140, minWidth: 0 },
   amount: { flexDirection: 'row', alignItems: 'baseline', gap: spacing.xs },
-  unit: { fontWeight: '400' },
   button: { paddingHorizontal: spacing.lg },
   buttons: { flexDirection: 'row', gap: spacing.sm },
 }));

@@ -5,18 +5,16 @@ import { clock } from '../../platform/clock';
 import { showDialog } from '../../platform/dialog';
 import { files } from '../../platform/files';
 import { sharing } from '../../platform/sharing';
-import { useTheme } from '../../theme/AppThemeProvider';
 import { RowGroup } from '../ui/rows/RowGroup';
 import { SectionTitle } from '../ui/rows/SectionTitle';
 import { useApp } from '../shell/app-core';
-import { Icon } from '../ui/Icon';
+import { LinkRow } from '../ui/rows/LinkRow';
 import { ListRow } from '../ui/rows/ListRow';
 import { Spinner } from '../ui/Spinner';
 import { dataTexts as texts } from './texts';
 
 /** Where the computer works, and a conversation to take along. */
 export function DataSection() {
-  const { colors } = useTheme();
   const connected = useApp((state) => state.connectionState === 'connected' && Boolean(state.accessToken));
   const path = useApp((state) => state.runtimeConfig.workspacePath);
   const sessionId = useApp((state) => state.activeSessionId ?? state.conversations[0]?.id ?? null);
@@ -25,13 +23,12 @@ export function DataSection() {
     <>
       <SectionTitle title={texts.section} />
       <RowGroup>
-        <ListRow
+        <LinkRow
           first
           icon="drive"
           title={texts.workspace.title}
           subtitle={path || texts.workspace.subtitle}
           spoken={texts.workspace.spoken}
-          right={<Icon name="chevron-right" size={18} color={colors.text3} />}
           disabled={!connected}
           onPress={() => {
             router.push('/workspace');

@@ -66,7 +66,8 @@ function SleepChoice() {
       await setPcPowerMode(mode);
       setKept(mode);
     } catch (failure) {
-      setChosen(kept ?? 'default');
+      // Another choice may have been made meanwhile.
+      setChosen((now) => (now === mode ? (kept ?? 'default') : now));
       setError(reasonOf(failure, texts.notSet));
     }
   };

@@ -8,7 +8,7 @@ import { SectionTitle } from '../ui/rows/SectionTitle';
 import { useCore } from '../shell/app-core';
 import { StatusModal } from '../status/StatusModal';
 import { Icon } from '../ui/Icon';
-import { ListRow } from '../ui/rows/ListRow';
+import { LinkRow } from '../ui/rows/LinkRow';
 import { Pressable } from '../ui/Pressable';
 import { Sheet } from '../ui/Sheet';
 import { SwitchRow } from '../ui/rows/SwitchRow';
@@ -38,18 +38,11 @@ export function SoundSection() {
             notifications.choose({ sound: on });
           }}
         />
-        <ListRow
+        <LinkRow
           icon="music"
           {...texts.tone}
           spoken={texts.tone.spoken(tone.name)}
-          right={
-            <>
-              <Text variant="label" tone="quiet" style={styles.name}>
-                {tone.name}
-              </Text>
-              <Icon name="chevron-right" size={18} color={colors.text3} />
-            </>
-          }
+          value={tone.name}
           onPress={() => {
             setChoosing(true);
           }}
@@ -91,7 +84,6 @@ export function SoundSection() {
 }
 
 const useStyles = makeStyles(({ colors, spacing, radius, size }) => ({
-  name: { fontWeight: '400' },
   // The mark reaches beyond the text, which keeps the edge of the title.
   tones: { marginHorizontal: -spacing.lg },
   tone: {

@@ -3,18 +3,18 @@ import { Icon } from '../Icon';
 import { ListRow, type ListRowProps } from './ListRow';
 import { Text } from '../Text';
 
-interface LinkRowProps extends Pick<ListRowProps, 'icon' | 'title' | 'subtitle' | 'onPress' | 'first'> {
+interface LinkRowProps extends Omit<ListRowProps, 'right'> {
   /** How it stands. */
   readonly value?: string;
 }
 
 /** Leads to a page or a dialog, and says how that stands. */
-export function LinkRow({ value = '', ...row }: LinkRowProps) {
+export function LinkRow({ value = '', spoken, ...row }: LinkRowProps) {
   const { colors } = useTheme();
   return (
     <ListRow
       {...row}
-      spoken={value === '' ? row.title : `${row.title}，当前 ${value}`}
+      spoken={spoken ?? (value === '' ? row.title : `${row.title}，当前 ${value}`)}
       right={
         <>
           {value !== '' && (
