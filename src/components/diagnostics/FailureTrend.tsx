@@ -5,6 +5,7 @@ import { locale } from '../../platform/locale';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { RowGroup } from '../ui/rows/RowGroup';
+import { steppable } from '../ui/steppable';
 import { Text } from '../ui/Text';
 import type { FailureSummary } from './failure-summary';
 import type { HistoryTexts } from './texts';
@@ -67,10 +68,9 @@ export function FailureTrend({ summary, texts }: { readonly summary: FailureSumm
         role="slider"
         aria-label={texts.perHour}
         aria-valuetext={said}
-        accessibilityActions={[{ name: 'increment' }, { name: 'decrement' }]}
-        onAccessibilityAction={({ nativeEvent }) => {
-          choose(chosen + (nativeEvent.actionName === 'increment' ? 1 : -1));
-        }}
+        {...steppable((step) => {
+          choose(chosen + step);
+        })}
         onStartShouldSetResponder={() => true}
         onResponderRelease={({ nativeEvent }) => {
           choose(Math.round((nativeEvent.locationX - EDGE) / step));

@@ -5,6 +5,7 @@ import { clock } from '../../platform/clock';
 import { haptics } from '../../platform/haptics';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
+import { steppable } from '../ui/steppable';
 import { Text } from '../ui/Text';
 import { useReducedMotion } from '../ui/use-reduced-motion';
 import { fractionOf, levelIndexFromOffset, nameOffset } from './slider-places';
@@ -54,14 +55,6 @@ export function ThinkingSlider({ levels, current, disabled = false, onChoose }: 
     setHeld(chosen);
     onChoose(chosen);
   };
-  // What a screen reader's gestures do, for those at a keyboard.
-  const keys = {
-    tabIndex: 0,
-    onKeyDown({ nativeEvent }: { readonly nativeEvent: { readonly key: string } }) {
-      const step = STEPS[nativeEvent.key];
-      if (step !== undefined && !disabled) choose(resting + step);
-    },
-  } as const;
   return (
     <View style={styles.line}>
       <Text variant="label" tone="quiet">
@@ -73,11 +66,9 @@ export function ThinkingSlider({ levels, current, disabled = false, onChoose }: 
         aria-label={texts.thinkingNow(level)}
         aria-valuetext={level}
         aria-disabled={disabled}
-        accessibilityActions={[{ name: 'increment' }, { name: 'decrement' }]}
-        onAccessibilityAction={({ nativeEvent }) => {
-          if (!disabled) choose(resting + (nativeEvent.actionName === 'increment' ? 1 : -1));
-        }}
-        {...keys}
+        {...steppable((step) => {
+          if (!disabled) choose(resting + step);
+        })}
         onLayout={({ nativeEvent }) => {
           setWidth(nativeEvent.layout.width);
         }}
@@ -126,8 +117,6 @@ export function ThinkingSlider({ levels, current, disabled = false, onChoose }: 
     </View>
   );
 }
-
-const STEPS: Readonly<Record<string, number>> = { ArrowRight: 1, ArrowUp: 1, ArrowLeft: -1, ArrowDown: -1 };
 
 const START = { x: 0, y: 0 };
 const END = { x: 1, y: 0 };
