@@ -2,7 +2,7 @@
 // registered up to that text.
 import { sha256Base64Url } from '../../../../../../lib/sha256';
 import { isRegisteredImage, registeredImages } from '../projection/registered-image';
-import type { Message, RegisteredImage, ToolRecord } from '../projection/session-records';
+import type { Message, MessagePart, RegisteredImage, ToolRecord } from '../projection/session-records';
 
 /** One source more than `earlier`, so that scopes share what came before. Scopes with equal keys hold the same sources. */
 export interface ImageScope {
@@ -40,23 +40,25 @@ export interface MessageImageScopes {
   readonly after: ImageScope;
 }
 
+const isFile = ({ kind }: MessagePart) => kind === 'image' || kind === 'attachment';
+
 export function messageImageScopes(message: Message, before: ImageScope, toolOf: ToolLookup): MessageImageScopes {
   let scope = before;
-  for (const part of message.parts) {
-    const image = part.kind === 'image' ? part.image : part.kind === 'attachment' ? part.attachment : undefined;
-    if (isRegisteredImage(image)) scope = withSource(scope, image, `${message.id}/${part.id}`);
+  for (const { id, kind, image, attachment } of message.parts.filter(isFile)) {
+    const file = kind === 'image' ? image : attachment;
+    if (isRegisteredImage(file)) scope = withSource(scope, file, `${message.id}/${id}`);
   }
   const whole = scope;
-  const parts: ImageScope[] = [];
-  for (const { kind, toolCallId } of message.parts) {
-    parts.push(scope);
-    if (kind !== 'tool' || toolCallId === undefined) continue;
+  const parts = message.parts.map(({ kind, toolCallId }) => {
+    const own = scope;
+    if (kind !== 'tool' || toolCallId === undefined) return own;
     const call = toolOf(toolCallId);
     const images = registeredImages(call?.images);
     if (images.length > 0)
       for (const [index, image] of images.entries()) scope = withSource(scope, image, `${message.id}/${toolCallId}/${index}`);
     else if (call?.status !== 'success') scope = withSource(scope, toolCallId);
-  }
+    return own;
+  });
   return { whole, parts, after: scope };
 }
 

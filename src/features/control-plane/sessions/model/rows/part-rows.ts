@@ -165,7 +165,7 @@ function questionRow({ toolCallId, args, result, status = 'error' }: ToolRecord)
 function toolItems(projection: SessionProjection, { sessionId }: Message, { toolCallId = '' }: MessagePart): readonly RowItem[] {
   const call = projection.tools.get(toolCallId);
   if (call === undefined) return [activityItem(toolCallId, call)];
-  const viewed = uniqueImageContent(viewedToolImages(call));
+  const viewed = call.images === undefined ? [] : uniqueImageContent(viewedToolImages(call));
   if (viewed.length > 0) return [{ row: imageGroupRow(sessionId, call, viewed) }];
   if (call.tool === 'ask') return call.status === 'running' ? [] : [{ row: questionRow(call) }];
   if (call.tool === 'todo') return [todoItem(call)];
