@@ -16,6 +16,12 @@ const core = tryToStart();
 startupTiming.routerEntryStartedAt = clock.wall();
 const { appComponent } = require('./src/components/shell/app-component') as typeof import('./src/components/shell/app-component');
 const { drawnWhen, readyToDraw } = require('./src/components/shell/first-screen') as typeof import('./src/components/shell/first-screen');
-const { renderRootComponent } = require('expo-router/build/renderRootComponent') as typeof import('expo-router/build/renderRootComponent');
-renderRootComponent(drawnWhen(readyToDraw(core), appComponent(core)));
+const App = drawnWhen(readyToDraw(core), appComponent(core));
+if (core === null) (require('expo') as typeof import('expo')).registerRootComponent(App);
+else {
+  // Keeps the phone's own sign until one of the router's pages stands.
+  const { renderRootComponent } =
+    require('expo-router/build/renderRootComponent') as typeof import('expo-router/build/renderRootComponent');
+  renderRootComponent(App);
+}
 startupTiming.routerEntryReturnedAt = clock.wall();
