@@ -15,8 +15,9 @@ startupTiming.entryAt = clock.wall();
 const core = tryToStart();
 startupTiming.routerEntryStartedAt = clock.wall();
 const { appComponent } = require('./src/components/shell/app-component') as typeof import('./src/components/shell/app-component');
-const { drawnWhen, readyToDraw } = require('./src/components/shell/first-screen') as typeof import('./src/components/shell/first-screen');
-const App = drawnWhen(readyToDraw(core), appComponent(core));
+const { drawnWhen, notForLong, savedFor } =
+  require('./src/components/shell/first-screen') as typeof import('./src/components/shell/first-screen');
+const App = drawnWhen(notForLong(savedFor(core)), appComponent(core));
 if (core === null) (require('expo') as typeof import('expo')).registerRootComponent(App);
 else {
   // Keeps the phone's own sign until one of the router's pages stands.

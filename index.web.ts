@@ -1,7 +1,7 @@
 // The app's entry in the browser. The first screen is drawn once, in one go, when what is saved is there: until then the page's own
 // sign stands. The pauses let the browser hand over what storage has answered while the framework is being loaded.
 import '@expo/metro-runtime';
-import { readyToDraw } from './src/components/shell/first-screen';
+import { notForLong, savedFor } from './src/components/shell/first-screen';
 import { tryToStart } from './src/features/control-plane/runtime/try-to-start';
 import { clock } from './src/platform/clock';
 
@@ -9,6 +9,7 @@ const pause = () => new Promise<void>((resolve) => void clock.schedule(resolve, 
 
 async function show(): Promise<void> {
   const core = tryToStart();
+  const saved = savedFor(core);
   await pause();
   require('react-dom/client');
   await pause();
@@ -18,7 +19,7 @@ async function show(): Promise<void> {
   await pause();
   const { appComponent } = require('./src/components/shell/app-component') as typeof import('./src/components/shell/app-component');
   const App = appComponent(core);
-  await readyToDraw(core);
+  await notForLong(saved);
   const { registerRootComponent } = require('expo') as typeof import('expo');
   registerRootComponent(App);
 }

@@ -11,9 +11,11 @@ const LONGEST_WAIT_MS = 1000;
 
 export const themeChoice = createThemeChoice(createThemePreferences(secureStore));
 
-export async function readyToDraw(core: AppCore | null): Promise<void> {
-  const late = new Promise<void>((resolve) => void clock.schedule(resolve, LONGEST_WAIT_MS));
-  await Promise.race([Promise.all([core?.hydrated, themeChoice.restored]), late]);
+/** What the first screen shows: asked for early, it is read while the rest is being loaded. */
+export const savedFor = (core: AppCore | null): Promise<unknown> => Promise.all([core?.hydrated, themeChoice.restored]);
+
+export async function notForLong(saved: Promise<unknown>): Promise<void> {
+  await Promise.race([saved, new Promise<void>((resolve) => void clock.schedule(resolve, LONGEST_WAIT_MS))]);
 }
 
 /** For the phone, which asks for the app's component at once. */
