@@ -75,7 +75,7 @@ function FileChip({ attachment: { name, kind, stagingId }, disabled, onRemove }:
   );
 }
 
-const useStyles = makeStyles(({ colors, spacing, radius }) => ({
+const useStyles = makeStyles(({ colors, spacing, radius, size }) => ({
   bar: { gap: spacing.sm, paddingTop: spacing.sm, paddingHorizontal: spacing.sm },
   chip: {
     height: 36,
@@ -88,5 +88,6 @@ const useStyles = makeStyles(({ colors, spacing, radius }) => ({
   },
   name: { flexShrink: 1, flexDirection: 'row', marginLeft: 6 },
   beginning: { flexShrink: 1 },
-  remove: { width: 32, height: 36, alignItems: 'center', justifyContent: 'center' },
+  // Easier to hit than it looks.
+  remove: { width: size.touchMin, height: size.touchMin, margin: -6, alignItems: 'center', justifyContent: 'center' },
 }));
