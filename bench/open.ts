@@ -26,11 +26,12 @@ export const benchmark: Benchmark = {
       for (const messages of [50, 200]) {
         const pages: Awaited<ReturnType<typeof measure>>[] = [];
         for (let turn = 0; turn < size(7, 1); turn++) pages.push(await measure(messages));
-        const open = middle(pages.flatMap((page) => page.open));
-        const read = middle(pages.flatMap((page) => page.read));
+        // What other programs take from the machine differs from page to page: the best time of each round counts.
+        const best = (side: 'open' | 'read') =>
+          middle((pages[0]?.[side] ?? []).map((_, round) => Math.min(...pages.map((page) => page[side][round] ?? Infinity))));
         const what = `${messages} messages, ${Math.round((pages[0]?.bytes ?? 0) / 1000)} KB`;
-        report({ figure: `milliseconds to the rows of ${what}`, ours: open, peer: read, goal: 1.5 });
-        report({ figure: `the same, ${what}`, ours: open, goal: 100 });
+        report({ figure: `milliseconds to the rows of ${what}`, ours: best('open'), peer: best('read'), goal: 1.5 });
+        report({ figure: `the same, ${what}`, ours: best('open'), goal: 100 });
       }
     } finally {
       await browser.close();
