@@ -6,6 +6,7 @@ import type { IconName } from '../ui/icon-shapes';
 import { Pressable } from '../ui/Pressable';
 import { Spinner } from '../ui/Spinner';
 import { Text } from '../ui/Text';
+import { useIsRoomy } from '../ui/use-is-roomy';
 
 interface QuickChipProps {
   readonly icon: IconName;
@@ -30,7 +31,7 @@ export function QuickChip({ icon, label, spoken, busy = false, accent = false, d
       aria-busy={busy}
       disabled={disabled}
       onPress={onPress}
-      style={[styles.target, disabled && styles.resting]}
+      style={[styles.target, useIsRoomy() && styles.beside, disabled && styles.resting]}
     >
       <View style={styles.chip}>
         {busy ? (
@@ -48,7 +49,9 @@ export function QuickChip({ icon, label, spoken, busy = false, accent = false, d
 
 const useStyles = makeStyles(({ colors, spacing, size }) => ({
   // Easier to hit than the chip is high.
-  target: { flexGrow: 1, flexShrink: 1, flexBasis: 0, minWidth: 0, minHeight: size.touchMin, justifyContent: 'center' },
+  target: { minWidth: 0, minHeight: size.touchMin, justifyContent: 'center' },
+  // As wide as its neighbour.
+  beside: { flexGrow: 1, flexShrink: 1, flexBasis: 0 },
   chip: {
     minHeight: 36,
     paddingVertical: spacing.xs,
