@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
 import { connectedPhone } from '../../../../tests/whole-phone';
+import { heldRowMessageId } from '../sessions/model/rows/row-cache';
 
 it('tries a failed turn again, and tells the user what comes of it', async () => {
   const { clock, phone, world, computer, resting, open } = await connectedPhone();
@@ -22,4 +23,20 @@ it('tries a failed turn again, and tells the user what comes of it', async () =>
   expect(await retry()).toEqual(['busy']);
   await clock.advance(30_000);
   expect(end()).toBe('completed');
+});
+
+it.each(['pc-studio', 'pc-attic'])('does not show again what %s has given back', async (computerId) => {
+  const { clock, phone, world, computer, resting, open } = await connectedPhone({ computer: computerId });
+  const [id = ''] = resting;
+  await open(id);
+  world.pace.speed = 0.3;
+  void phone.state().sendPrompt(id, '一起查一下');
+  await clock.advance(800);
+  void phone.state().sendPrompt(id, '这句不算');
+  await clock.advance(200);
+  const held = phone.state().activeSessionRows.findLast(({ kind }) => kind === 'held');
+  await phone.finish(phone.state().recallQueuedMessage(id, heldRowMessageId(held?.id ?? '') ?? ''));
+  await clock.advance(60_000);
+  expect(computer.engine.sessions.get(id)?.busy).toBe(false);
+  expect(JSON.stringify(phone.state().activeSessionRows)).not.toContain('这句不算');
 });

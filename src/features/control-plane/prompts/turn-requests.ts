@@ -5,6 +5,8 @@ import { fieldsOf } from '../../../../lib/json';
 import { makeId } from '../../../../lib/random';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
+import { bubbleTarget, dropOptimisticUser } from '../sessions/model/projection/optimistic-user';
+import { createLiveProjection } from '../sessions/model/projection/session-projection';
 import { isSessionAtWork } from '../sessions/model/state/conversation';
 import type { Intents } from './intents';
 import { readPromptReply } from './model/prompt-reply';
@@ -16,7 +18,11 @@ const RETRY_COMMAND = '/retry';
 type TurnRetry = 'busy' | 'accepted' | 'completed' | 'cancelled' | 'failed';
 type Notify = (news: { readonly kind: 'info' | 'error'; readonly text: string }) => void;
 
-export function createTurnRequests(core: Core, ask: Ask<'computer', 'conversations'>, { act, findWorkspace, workspaceOf }: Intents) {
+export function createTurnRequests(
+  core: Core,
+  ask: Ask<'computer' | 'outbox', 'conversations'>,
+  { act, findWorkspace, workspaceOf }: Intents,
+) {
   const { deps, domains, read, submit } = core;
   const { interaction, sessions } = domains;
   const retrying = new Set<string>();
@@ -64,6 +70,12 @@ export function createTurnRequests(core: Core, ask: Ask<'computer', 'conversatio
     async recallQueuedMessage(sessionId: string, messageId: string): Promise<void> {
       const reply = await ask.computer.write((calls) => calls.deleteQueuedMessage(sessionId, messageId));
       if (!reply) throw codedError('recall_not_confirmed');
+      // An older computer says nothing of a message that it has given back.
+      const bubble = sessions.readProjection(sessionId)?.optimistic.find((one) => bubbleTarget(one) === messageId);
+      if (bubble === undefined) return;
+      const { localId } = bubble;
+      await submit([sessions.publishSession(sessionId, (known = createLiveProjection()) => dropOptimisticUser(known, localId))]);
+      await ask.outbox.release(localId);
     },
 
     /** Lets the session go on with what waits. */
