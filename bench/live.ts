@@ -38,6 +38,8 @@ async function openPage(browser: Browser, url: string) {
   await page.goto(url);
   return {
     run: <T>(expression: string) => page.evaluate<T>(expression),
+    /** What opening the session has left behind would otherwise be cleared away during the answer, sometimes. */
+    clean: () => devtools.send('HeapProfiler.collectGarbage'),
     /** Milliseconds that the page has worked since it was opened. */
     async workTime(): Promise<number> {
       const { metrics } = await devtools.send('Performance.getMetrics');
@@ -76,6 +78,7 @@ export const benchmark: Benchmark = {
         turnStartedAt: pen.now(),
       });
       await wait(realClock, 3000);
+      await Promise.all([app.clean(), bare.clean()]);
       const before = await Promise.all([app.workTime(), bare.workTime()]);
       await Promise.all([app.run('takeFigures()'), bare.run('takeFigures()')]);
       const seconds = size(60, 2);

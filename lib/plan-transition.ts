@@ -36,8 +36,8 @@ function locate(name: string): Path {
 export function createPlanner<State extends object, Layer extends string>({ domains, identities }: TransitionOptions<State, Layer>) {
   const located = domains.map(({ fields, reads, ...domain }) => ({
     ...domain,
-    own: new Map(fields.map((name) => [name, locate(name)])),
-    reads: new Map(reads.map((name) => [name, locate(name)])),
+    own: fields.map(locate),
+    reads: reads.map(locate),
   }));
   const names = new Set(domains.map(({ name }) => name));
 
@@ -51,7 +51,7 @@ export function createPlanner<State extends object, Layer extends string>({ doma
       if (command === undefined && resets.length === 0) continue;
       const plan = domain.plan({ own: draft.pick(domain.own), reads: draft.pick(domain.reads), intent: command?.intent, resets });
       for (const name of Object.keys(plan.patch)) {
-        const path = domain.own.get(name);
+        const path = domain.own.find((one) => one.name === name);
         if (path === undefined) throw new InvalidTransitionError(`transition_foreign_field:${name}`);
         draft.write(path, (plan.patch as Fields)[name]);
       }
@@ -99,9 +99,9 @@ function createDraft<State extends object>(before: State) {
   const read = ({ field, member }: Path) => (member === undefined ? after[field] : (after[field] as Fields)[member]);
 
   return {
-    pick(paths: ReadonlyMap<string, Path>): Fields {
+    pick(paths: readonly Path[]): Fields {
       const picked: Fields = {};
-      for (const path of paths.values()) picked[path.name] = read(path);
+      for (const path of paths) picked[path.name] = read(path);
       return picked;
     },
     /** A member that becomes undefined is removed. */

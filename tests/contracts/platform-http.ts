@@ -72,7 +72,7 @@ export const httpContract: Contract<Line> = {
       same(failure === reason, true);
     }
   },
-  async 'hands on a body while it is open, with all that has come since the last look'({ http, server }) {
+  async 'hands on a body while it is open, and does not fall behind when it is read slowly'({ http, server }) {
     const controller = new AbortController();
     // A peer that compresses may hold pieces back.
     const headers = { 'accept-encoding': 'identity' };
@@ -88,8 +88,8 @@ export const httpContract: Contract<Line> = {
       if (seen.length >= sent.length) break;
       await new Promise((resolve) => setTimeout(resolve, 100));
     }
-    // It was sent in six pieces.
-    same([seen, looks <= 3], [sent, true]);
+    // It was sent in 21 pieces.
+    same([seen, looks <= 10], [sent, true]);
     controller.abort();
   },
 };

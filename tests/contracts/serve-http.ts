@@ -7,8 +7,8 @@ import { gzipSync } from 'node:zlib';
 async function sendEvents(response: ServerResponse): Promise<void> {
   response.writeHead(200, { 'content-type': 'text/event-stream' });
   const bytes = Buffer.from('data: 你好 😀\n\nda');
-  for (let at = 0; at < bytes.length; at += 4) {
-    response.write(bytes.subarray(at, at + 4));
+  for (const byte of bytes) {
+    response.write(Buffer.of(byte));
     await pause(2);
   }
 }

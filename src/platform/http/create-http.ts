@@ -38,7 +38,12 @@ interface HttpOptions {
    * compressed body stands there without its encoding.
    */
   readonly checkLength?: boolean;
+  /** Each read answers one piece, however many have come. Browsers mostly answer all of them at once. */
+  readonly isPiecemeal?: boolean;
 }
+
+/** A browser is asked every so many reads whether more has come: asking wakes the page once more. */
+const LOOK_AGAIN = 8;
 
 /** For waits that follow each other: an open line waits for thousands of pieces, and listens to its signal once. */
 function unlessAborted(signal: AbortSignal | undefined) {
@@ -76,7 +81,7 @@ const isThere = (read: Promise<object>): Promise<boolean> =>
     () => false,
   );
 
-export function createHttp({ fetch, headers: always = {}, checkLength = false }: HttpOptions): Http {
+export function createHttp({ fetch, headers: always = {}, ...options }: HttpOptions): Http {
   return {
     async request(request) {
       const { url, method, headers = {}, body, signal, refuseRedirects = false } = request;
@@ -94,7 +99,7 @@ export function createHttp({ fetch, headers: always = {}, checkLength = false }:
             cache: 'no-store',
           }),
         );
-        return readReply(request, reply, checkLength);
+        return readReply(request, reply, options);
       } finally {
         end();
       }
@@ -102,7 +107,11 @@ export function createHttp({ fetch, headers: always = {}, checkLength = false }:
   };
 }
 
-function readReply({ method, signal }: HttpRequest, reply: FetchReply, checkLength: boolean): HttpReply {
+function readReply(
+  { method, signal }: HttpRequest,
+  reply: FetchReply,
+  { checkLength = false, isPiecemeal = false }: Pick<HttpOptions, 'checkLength' | 'isPiecemeal'>,
+): HttpReply {
   const headers: Record<string, string> = {};
   reply.headers.forEach((value, name) => {
     headers[name.toLowerCase()] = value;
@@ -118,19 +127,22 @@ function readReply({ method, signal }: HttpRequest, reply: FetchReply, checkLeng
   let next = reader && ask(reader);
 
   async function* pieces(): AsyncGenerator<Uint8Array, void, undefined> {
-    if (reader === undefined || next === undefined) return;
+    if (reader === undefined) return;
     let received = 0;
     let isWhole = false;
+    let hasFoundMore = false;
     const { take, end } = unlessAborted(signal);
     try {
-      while (!isWhole) {
+      for (let reads = 0; !isWhole; reads++) {
+        const looksAgain = isPiecemeal || hasFoundMore || reads % LOOK_AGAIN === 0;
         const arrived: Uint8Array[] = [];
         do {
-          const { done, value } = await take(next);
+          const { done, value } = await take(next ?? ask(reader));
           isWhole = done;
           if (value !== undefined) arrived.push(value);
-          if (!done) next = ask(reader);
-        } while (!isWhole && (await isThere(next)));
+          next = looksAgain && !done ? ask(reader) : undefined;
+        } while (next !== undefined && (await isThere(next)));
+        hasFoundMore = arrived.length > 1;
         const piece = joinBytes(arrived);
         received += piece.length;
         if (piece.length > 0) yield piece;

@@ -5,4 +5,5 @@ export const http = createHttp({
   // The system keeps replies that do not forbid it, whatever the request's cache mode says.
   headers: { 'cache-control': 'no-store' },
   checkLength: true,
+  isPiecemeal: true,
 });

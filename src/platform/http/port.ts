@@ -16,7 +16,7 @@ export interface HttpReply {
   /** The whole body. A body that was cut off fails instead of looking complete. */
   text(): Promise<string>;
   bytes(): Promise<Uint8Array>;
-  /** The body as it arrives: each piece is all that has come since the one before. Use one of the three, once. */
+  /** The body as it arrives. Whoever takes their time gets what has come meanwhile together. Use one of the three, once. */
   pieces(): AsyncIterable<Uint8Array>;
 }
 

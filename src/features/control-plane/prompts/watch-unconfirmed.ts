@@ -7,8 +7,8 @@ import type { Intents } from './intents';
 import { PENDING_ID } from './model/pending-first-message';
 import type { QueryDelivery } from './query-delivery';
 
-/** Where prompts stand. Rows change with every beat of an answer. */
-const PROMPTS = ['pendingFirstMessage', 'activeSessionRows', 'activeSessionId'] as const satisfies readonly (keyof RuntimeData)[];
+/** What changes with a prompt. The rows do so with every beat of an answer too. */
+const PROMPTS = ['pendingFirstMessage', 'activeSessionExtras', 'activeSessionId'] as const satisfies readonly (keyof RuntimeData)[];
 
 /** What a stretch of good connection hangs on. */
 const CONNECTION = [

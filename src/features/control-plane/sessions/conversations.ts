@@ -23,6 +23,9 @@ export interface RefreshOptions {
 
 export type Conversations = ReturnType<typeof createConversations>;
 
+/** Before a long session is drawn whole, its newest entries are to be seen. */
+const FIRST_LOOK_MS = 50;
+
 export function createConversations(core: Core, ask: Ask<'link' | 'computer' | 'sync' | 'workspaces' | 'checkpoints', 'catchUp'>) {
   const { clock, domains, read, submit, reading, active, authentication, cacheOwner, gates, log, subscribe } = core;
   const { sessions, mobileSync } = domains;
@@ -34,13 +37,19 @@ export function createConversations(core: Core, ask: Ask<'link' | 'computer' | '
   const refreshConversation = createPageReads(core, ask, { saved, keepList, report, onRead: again.noteRead });
   const copies = createSingleFlight<string>();
 
+  const copyOf = (id: string) => copies.join(`${cacheOwner()} ${id}`, () => saved.load(id));
+
+  const drawAll = async (id: string) => {
+    if (read().activeSessionId === id && !sessions.isDrawn(id)) await submit([sessions.projectActive()]);
+  };
+
   /** Shows a session as it was kept, unless the computer has told of it. */
   const primeSessionFromCache = async (id: string): Promise<boolean> => {
     const job = reading();
     const isAwaited = () => job.isCurrent() && !hasReceivedProjection(sessions.readProjection(id));
     if (cacheOwner() === null || !isAwaited()) return false;
     try {
-      const record = job.take(await copies.join(`${cacheOwner()} ${id}`, () => saved.load(id)));
+      const record = job.take(await copyOf(id));
       if (asMessagesPage(fieldsOf(record)['page']) === null) return false;
       const now = clock.wall();
       const { model, thinkingLevel } = fieldsOf(record);
@@ -49,12 +58,15 @@ export function createConversations(core: Core, ask: Ask<'link' | 'computer' | '
         (known) => seedCachedSession(known, record, now) ?? known,
         (known) =>
           present({
+            isFirstLook: true as const,
             model: known.model === undefined ? parseSessionModelRef(model) : undefined,
             thinkingLevel: known.thinkingLevel === undefined && isName(thinkingLevel) ? thinkingLevel : undefined,
           }),
         isAwaited,
       );
-      return (await submit([seed])).status === 'committed';
+      const { status } = await submit([seed]);
+      clock.schedule(() => void drawAll(id), FIRST_LOOK_MS);
+      return status === 'committed';
     } catch {
       if (job.isCurrent()) log('probe', '会话缓存校验失败，保留原件并等待校订', false);
       return false;
@@ -99,6 +111,9 @@ export function createConversations(core: Core, ask: Ask<'link' | 'computer' | '
       const isCurrent = () => active() && owner === cacheOwner() && login === authentication.read();
       const known =
         id === null ? sessions.showNone(isCurrent) : sessions.publishSession(id, (session) => session, { activate: true }, isCurrent);
+      const isNew = id !== null && owner !== null && !hasReceivedProjection(sessions.readProjection(id));
+      // Looked for while the session before it is left.
+      if (isNew) copyOf(id).catch(() => undefined);
       await submit([known]);
       if (!isCurrent() || read().activeSessionId !== id) return;
       const primed = id === null ? undefined : primeSessionFromCache(id);

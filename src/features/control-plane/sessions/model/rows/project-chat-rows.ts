@@ -193,11 +193,12 @@ function growRows(projection: SessionProjection, last: RowCache, grown: readonly
   return { projection, messages, rows };
 }
 
+/** `grown`: the answers that have more text than in the last projection, if nothing else has changed since. */
 export function projectChatRows(
   projection: SessionProjection,
   last: RowCache,
+  grown = last.projection && grownMessages(last.projection, projection),
 ): { readonly rows: readonly ChatRow[]; readonly cache: RowCache } {
-  const grown = last.projection === undefined ? undefined : grownMessages(last.projection, projection);
   const cache = (grown && growRows(projection, last, grown)) ?? makeRows(projection, last);
   return { rows: cache.rows, cache };
 }

@@ -10,7 +10,7 @@ import { DOMAIN_FIELDS } from '../../../core/state';
 import type { ReadModelData } from '../../../core/state';
 import { defineStateDomain, layerChange, retiresPc } from '../../../core/state-domain';
 import type { DataPatch, Guard } from '../../../core/state-domain';
-import { drawSession } from './session-drawing';
+import { drawSession, newestOf } from './session-drawing';
 import { createEmptySessionExtras } from './session-extras';
 import { planListedMetadata, withModel } from './listed-metadata';
 import type { ListedSession, MetadataAuthority } from './listed-metadata';
@@ -26,6 +26,8 @@ interface PublicationMetadata extends Metadata {
   readonly activate?: true;
   /** The time of the message that the list row shows now. */
   readonly previewAt?: number;
+  /** Draws the newest entries only. The others come with the next drawing. */
+  readonly isFirstLook?: true;
 }
 
 /** What a change is planned on. */
@@ -178,9 +180,10 @@ export function createSessionReadModel({ pcOwner, hasRealtimeConsumer, isModern,
             const before = leavesComputer ? undefined : store.readProjection(id);
             const projection = derive(before);
             const known = { model: entryOf(own.sessionModelById, id), thinkingLevel: entryOf(own.sessionThinkingById, id) };
-            const { model, thinkingLevel, activate, previewAt } = typeof metadata === 'function' ? metadata(known) : metadata;
+            const { model, thinkingLevel, activate, previewAt, isFirstLook } = typeof metadata === 'function' ? metadata(known) : metadata;
             const isShown = activate === true || own.activeSessionId === id;
-            const screen = isShown ? show(id, projection, leavesComputer) : undefined;
+            const drawn = isFirstLook === true && projection !== undefined ? newestOf(projection) : projection;
+            const screen = isShown ? show(id, drawn, leavesComputer) : undefined;
             return {
               patch: {
                 ...(model === undefined ? {} : { sessionModelById: withModel(own.sessionModelById, id, model) }),

@@ -5,6 +5,8 @@ import { projectChatRows } from '../rows/project-chat-rows';
 import { EMPTY_ROW_CACHE, type RowCache } from '../rows/row-cache';
 import { deriveSessionExtras } from './session-extras';
 import type { SessionProjection } from '../projection/session-projection';
+import { messageText } from '../projection/session-text';
+import { grownMessages } from '../projection/text-growth';
 import { deriveTailStatus, deriveUsageLine } from '../rows/tail-status';
 
 /** Kept with the session for its next drawing. */
@@ -15,6 +17,20 @@ export interface SessionDrawing {
   readonly extras: SessionExtras;
 }
 
+/** So many characters fill every screen. */
+const SCREEN = 4000;
+
+/** The session as if it began with the last few messages: as many as are in sight. */
+export function newestOf(projection: SessionProjection): SessionProjection {
+  const { timeline, messages } = projection;
+  let from = timeline.length;
+  for (let length = 0; length < SCREEN && from > 0;) {
+    const message = messages.get(timeline[--from]?.id ?? '');
+    if (message !== undefined) length += messageText(message).length;
+  }
+  return from === 0 ? projection : { ...projection, timeline: timeline.slice(from) };
+}
+
 type Shown = Pick<ReadModelData, 'activeSessionRows' | 'activeTailStatus' | 'activeUsageLine' | 'activeSessionExtras'>;
 
 export function drawSession(
@@ -22,9 +38,11 @@ export function drawSession(
   last: SessionDrawing | undefined,
   now: number,
 ): { readonly shown: Shown; readonly drawing: SessionDrawing } {
-  const { rows, cache } = projectChatRows(projection, last?.rows ?? EMPTY_ROW_CACHE);
+  const grown = last && grownMessages(last.projection, projection);
+  const { rows, cache } = projectChatRows(projection, last?.rows ?? EMPTY_ROW_CACHE, grown);
   const usageLine = last !== undefined && last.projection.stats === projection.stats ? last.usageLine : deriveUsageLine(projection);
-  const extras = deriveSessionExtras(projection, last);
+  // While text streams in, the toolbar is left alone.
+  const extras = last !== undefined && grown !== undefined ? last.extras : deriveSessionExtras(projection, last);
   return {
     shown: {
       activeSessionRows: rows,

@@ -4,7 +4,6 @@ import type { SessionExtras, SubagentSummary } from '../rows/chat-row';
 import type { SessionProjection } from '../projection/session-projection';
 import type { SubagentRecord } from '../projection/session-records';
 import { messageText, truncateOneLine } from '../projection/session-text';
-import { grownMessages } from '../projection/text-growth';
 
 const QUEUED_TEXT_LENGTH = 120;
 
@@ -67,9 +66,7 @@ function changesOf(projection: SessionProjection, last: DerivedExtras | undefine
   };
 }
 
-/** The very same extras while text streams in, so that the toolbar is left alone. */
 export function deriveSessionExtras(projection: SessionProjection, last?: DerivedExtras): SessionExtras {
-  if (last !== undefined && grownMessages(last.projection, projection) !== undefined) return last.extras;
   const { busy, optimistic, queue, todos, subagents } = projection;
   const waiting = busy ? optimistic.filter(({ failed, boundMessageId }) => failed !== true && boundMessageId === undefined) : [];
   return {
