@@ -102,7 +102,7 @@ async function readsALongSession({ phone, asked, world }: Household, { say }: St
   return long;
 }
 
-async function keepsSixteenInMind({ phone }: Household, { say }: Stage) {
+async function keepsSixteenInMind({ clock, phone }: Household, { say }: Stage) {
   const { conversations, setActiveSession, refreshConversation, primeSessionFromCache } = phone.state();
   const ids = conversations
     .filter(({ status }) => status === 'idle')
@@ -113,6 +113,7 @@ async function keepsSixteenInMind({ phone }: Household, { say }: Stage) {
     await result(phone, refreshConversation(id));
   }
   await result(phone, setActiveSession(null));
+  await clock.advance(1000);
   // Only what is not in mind is taken from the disk.
   const fromDisk = [];
   for (const id of ids.slice(0, 3)) fromDisk.push(await result(phone, primeSessionFromCache(id)));

@@ -64,9 +64,9 @@ export function createConversations(core: Core, ask: Ask<'link' | 'computer' | '
           }),
         isAwaited,
       );
-      const { status } = await submit([seed]);
+      if ((await submit([seed])).status !== 'committed') return false;
       clock.schedule(() => void drawAll(id), FIRST_LOOK_MS);
-      return status === 'committed';
+      return true;
     } catch {
       if (job.isCurrent()) log('probe', '会话缓存校验失败，保留原件并等待校订', false);
       return false;

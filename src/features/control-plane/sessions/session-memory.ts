@@ -7,6 +7,9 @@ import { chooseSessionEvictions } from './model/state/choose-session-evictions';
 /** Of a session that was never on screen. */
 const UNMEASURED_BYTES = 1024;
 
+/** Measuring a session takes time, which the next one needs until it is drawn. */
+const SETTLED_MS = 1000;
+
 export function keepSessionMemory({ clock, domains, read, subscribe }: Core, ask: Ask<'checkpoints'>) {
   const { sessions } = domains;
   const known = new Map<string, { readonly bytes: number; readonly touched: number }>();
@@ -33,11 +36,10 @@ export function keepSessionMemory({ clock, domains, read, subscribe }: Core, ask
   };
 
   subscribe(({ activeSessionId }, { activeSessionId: left }) => {
-    // Not while the next session is being drawn.
     if (left !== null && left !== activeSessionId)
       clock.schedule(() => {
         measure(left);
-      }, 0);
+      }, SETTLED_MS);
   });
   return makeRoom;
 }
