@@ -45,7 +45,8 @@ interface PageReadsDeps {
   /** Its row says what was read. */
   readonly keepList: () => Promise<void>;
   readonly report: ReportRead;
-  readonly onRead: (sessionId: string) => void;
+  /** After every read of a whole session, also one that has failed. */
+  readonly onRead: (sessionId: string, isRead: boolean) => void;
 }
 
 export function createPageReads(core: Core, ask: Ask<'computer' | 'sync'>, { saved, keepList, report, onRead }: PageReadsDeps) {
@@ -118,10 +119,15 @@ export function createPageReads(core: Core, ask: Ask<'computer' | 'sync'>, { sav
       }
       fallback = '刷新消息失败';
       const key = `${calls.readEpochs.currentReadEpoch().id} ${sessionId}`;
-      const start = () =>
-        readOlder(sessionId, job).finally(() => {
-          if (job.isCurrent()) onRead(sessionId);
-        });
+      const start = async () => {
+        let isRead = false;
+        try {
+          isRead = await readOlder(sessionId, job);
+          return isRead;
+        } finally {
+          if (job.isCurrent()) onRead(sessionId, isRead);
+        }
+      };
       return job.take(await pages.join(key, start, budget?.signal));
     } catch (error) {
       report(job, error, fallback);

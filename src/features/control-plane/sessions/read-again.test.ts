@@ -11,7 +11,7 @@ async function open(updatedMs: number) {
   const again = createReadAgain(core, { link, later: {} }, async (id) => {
     reads.push(clock.monotonic());
     await Promise.resolve();
-    again.noteRead(id);
+    again.noteRead(id, true);
   });
   await core.submit([sessions.installMetadata([{ id: 's', createdMs: 0, updatedMs }])]);
   await core.submit([sessions.publishSession('s', createLiveProjection, { activate: true })]);
@@ -34,17 +34,19 @@ it('reads a turn once it has settled, and a gap at once, while the session is op
   await clock.advance(2000);
   expect(reads).toEqual([]);
   expect(['s', 'other', 'third'].filter(again.isOwed)).toEqual(['s', 'other']);
-  again.noteRead('other');
+  again.noteRead('other', false);
+  expect(again.isOwed('other')).toBe(true);
+  again.noteRead('other', true);
   expect(again.isOwed('other')).toBe(false);
 });
 
 it('asks three more times for a session that must have messages', async () => {
   const old = await open(60_000);
-  old.again.noteRead('s');
+  old.again.noteRead('s', true);
   await old.clock.advance(10_000);
   expect(old.reads).toEqual([200, 600, 1400]);
   const young = await open(59_999);
-  young.again.noteRead('s');
+  young.again.noteRead('s', true);
   await young.clock.advance(10_000);
   expect(young.reads).toEqual([]);
 });

@@ -51,9 +51,9 @@ export function createReadAgain({ clock, gates, read, domains }: Core, ask: Ask<
 
     isOwed: (id: string) => owed.has(id),
 
-    /** To be told of every read of a whole session. */
-    noteRead(id: string) {
-      owed.delete(id);
+    /** To be told of every read of a whole session, and whether it has succeeded. */
+    noteRead(id: string, isRead: boolean) {
+      if (isRead) owed.delete(id);
       if (mayBeEmpty(id)) {
         empty.delete(id);
         return;
