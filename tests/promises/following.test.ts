@@ -5,7 +5,7 @@ import { applyHistoryPage } from '../../src/features/control-plane/sessions/mode
 import { createLiveProjection } from '../../src/features/control-plane/sessions/model/projection/session-projection';
 import { projectChatRows } from '../../src/features/control-plane/sessions/model/rows/project-chat-rows';
 import { EMPTY_ROW_CACHE } from '../../src/features/control-plane/sessions/model/rows/row-cache';
-import { connectedPhone } from '../whole-phone';
+import { connectedPhone, startPhone } from '../whole-phone';
 
 it.each([
   ['a new', 'opened', '13800138001', 'pc-studio'],
@@ -114,4 +114,28 @@ it('what the line has told while an old computer was asked counts more than the 
   await clock.advance(10_000);
   const { conversations, pendingPermissionsByConversation } = phone.state();
   expect([conversations.find((row) => row.id === id)?.status, pendingPermissionsByConversation[id]]).toEqual(['idle', []]);
+});
+
+it('a long session that was kept shows its newest messages first, and nobody who sees only these has older ones read', async () => {
+  const { clock, world, phone, kept, computer, open } = await connectedPhone();
+  const id = computer.engine.sessions.all().find(({ items }) => items.length > 100)?.id ?? '';
+  await open(id);
+  for (let sent = 0; sent < 2; sent++) {
+    await computer.otherDevice.send(id, '长'.repeat(3000));
+    await clock.advance(30_000);
+  }
+  const all = phone.state().activeSessionRows;
+  const later = startPhone(world, clock, kept);
+  await clock.advance(5000);
+  world.faults.add({ delayMs: 1000 });
+  const lengths = new Set<number>();
+  later.host.store.subscribe(({ activeSessionRows: { length } }) => {
+    if (length > 0) lengths.add(length);
+  });
+  void later.state().setActiveSession(id, true);
+  await clock.advance(20);
+  void later.state().loadOlderMessages(id);
+  await clock.advance(100);
+  expect([[...lengths], later.state().loadingOlderBySession]).toEqual([[expect.any(Number), all.length], {}]);
+  expect(later.state().activeSessionRows).toEqual(all);
 });

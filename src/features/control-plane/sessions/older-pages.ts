@@ -22,11 +22,17 @@ export function createOlderPages(core: Core, ask: Ask<'computer' | 'sync'>, save
       })),
     ]);
 
+  /** At first only the newest messages are drawn: whoever reaches the top of them is still far from the oldest one. */
+  const isFirstLook = (id: string) => {
+    const drawn = sessions.readDrawing(id)?.projection;
+    return drawn !== undefined && drawn.timeline[0]?.id !== sessions.readProjection(id)?.timeline[0]?.id;
+  };
+
   return {
     /** Puts the page before the oldest message in front; answers whether there is more. */
     async loadOlderMessages(id: string): Promise<boolean> {
       const cursor = sessions.readProjection(id)?.historyCursor;
-      if (cursor === undefined || cursor === null || running.get(id)?.isCurrent() === true) return false;
+      if (cursor === undefined || cursor === null || isFirstLook(id) || running.get(id)?.isCurrent() === true) return false;
       const job = reading();
       const { isCurrent } = job;
       running.set(id, job);

@@ -20,13 +20,17 @@ export interface SessionDrawing {
 /** So many characters fill every screen. */
 const SCREEN = 4000;
 
-/** The session as if it began with the last few messages: as many as are in sight. */
+/**
+ * The session as if it began with the last few messages: as many as are in sight. With an unsent prompt it stays whole: without its
+ * place among the messages the prompt would show below them.
+ */
 export function newestOf(projection: SessionProjection): SessionProjection {
-  const { timeline, messages } = projection;
-  let from = timeline.length;
+  const { timeline, messages, optimistic } = projection;
+  let from = optimistic.length > 0 ? 0 : timeline.length;
   for (let length = 0; length < SCREEN && from > 0;) {
     const message = messages.get(timeline[--from]?.id ?? '');
-    if (message !== undefined) length += messageText(message).length;
+    // What is written for the model only does not show.
+    if (message !== undefined && message.developer !== true) length += (message.displayText ?? messageText(message)).length;
   }
   return from === 0 ? projection : { ...projection, timeline: timeline.slice(from) };
 }
