@@ -45,6 +45,7 @@ export function DeviceCard({ selectionRequired = false, websiteUrl, onFailureHis
       <StatusModal
         visible={visible}
         transparent={!selectionRequired}
+        aboveAllPages={selectionRequired}
         animationType="fade"
         onRequestClose={selectionRequired ? leaveApp : choice.hide}
       >

@@ -83,13 +83,15 @@ it('drops what was published for another page or account, and lets the surface s
   expect(show('here again', '/profile')).toEqual(['here again']);
 });
 
-it('closes a modal when another page comes in front', () => {
+it('closes a modal when another page comes in front, unless it lies above all pages', () => {
   const close = vi.fn<() => void>();
+  const leaveApp = vi.fn<() => void>();
   const open = (route: string) => {
     page.show(
       <SampleCore store={store}>
         <ChatStatusProvider route={route}>
           <StatusModal onRequestClose={close} />
+          <StatusModal aboveAllPages onRequestClose={leaveApp} />
         </ChatStatusProvider>
       </SampleCore>,
     );
@@ -99,4 +101,5 @@ it('closes a modal when another page comes in front', () => {
   expect(close).not.toHaveBeenCalled();
   open('/profile');
   expect(close).toHaveBeenCalledOnce();
+  expect(leaveApp).not.toHaveBeenCalled();
 });

@@ -9,15 +9,17 @@ const Depth = createContext(0);
 interface StatusModalProps extends Omit<ModalProps, 'onRequestClose'> {
   /** The user wants to go back. Without it a modal stays until something else ends it. */
   readonly onRequestClose?: (() => void) | undefined;
+  /** It belongs to no page: another one in front does not close it. */
+  readonly aboveAllPages?: boolean;
 }
 
 /** The modal of every sheet and dialog: the app's notices stay visible above what it shows. */
-export function StatusModal({ children, onRequestClose, ...modal }: StatusModalProps) {
+export function StatusModal({ children, onRequestClose, aboveAllPages = false, ...modal }: StatusModalProps) {
   const depth = useContext(Depth) + 1;
   const { visible = true } = modal;
   useBackButton(visible ? onRequestClose : undefined);
   useNextPage(() => {
-    if (visible) onRequestClose?.();
+    if (visible && !aboveAllPages) onRequestClose?.();
   });
   return (
     <Modal {...modal} onRequestClose={() => onRequestClose?.()}>
