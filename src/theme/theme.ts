@@ -33,7 +33,7 @@ const shared = {
   /** For code, counts and durations. */
   monoFont: 'monospace',
   radius: { sm: 10, md: 12, lg: 14, xl: 16, bubble: 18, pill: 22, sheet: 22, full: 999 },
-  size: { touchMin: 44, tabBar: 56, topBar: 52, inputPill: 52, statusDot: 7, drawerWidth: 296 },
+  size: { touchMin: 44, inputPill: 52, statusDot: 7, drawerWidth: 296 },
   /** Free at the top of every page: a notice lies there and covers nothing. */
   noticeRoom: 32,
   /** From the start to the end of the one button that a screen is about. */

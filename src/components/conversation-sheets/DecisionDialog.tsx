@@ -61,7 +61,7 @@ export function DecisionDialog({ requestId, active, steady = false, share, eyebr
     if (keyboardOpen) showFocusedField();
   }, [keyboardOpen, room]);
   return (
-    <StatusModal transparent animationType="fade" statusBarTranslucent navigationBarTranslucent visible={active}>
+    <StatusModal transparent animationType="fade" visible={active}>
       <FocusReturn />
       <View
         ref={host}

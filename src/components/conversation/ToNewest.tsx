@@ -37,5 +37,5 @@ export function ToNewest({ shown, onPress }: { readonly shown: boolean; readonly
 
 const useStyles = makeStyles(({ colors, spacing }) => ({
   place: { position: 'absolute', right: spacing.md, bottom: 96 },
-  button: { width: 40, height: 40, borderWidth: 1, borderColor: colors.hairlineStrong, backgroundColor: colors.bgElevated },
+  button: { borderWidth: 1, borderColor: colors.hairlineStrong, backgroundColor: colors.bgElevated },
 }));

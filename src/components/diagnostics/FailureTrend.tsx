@@ -68,8 +68,8 @@ export function FailureTrend({ summary, texts }: { readonly summary: FailureSumm
         role="slider"
         aria-label={texts.perHour}
         aria-valuetext={said}
-        {...steppable((step) => {
-          choose(chosen + step);
+        {...steppable((by) => {
+          choose(chosen + by);
         })}
         onStartShouldSetResponder={() => true}
         onResponderRelease={({ nativeEvent }) => {

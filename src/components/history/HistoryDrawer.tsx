@@ -50,7 +50,7 @@ export function HistoryDrawer({ open, onClose }: HistoryDrawerProps) {
     go({ pathname: '/conversation/[id]', params: { id, history: '1' } });
   };
   return (
-    <StatusModal transparent animationType="none" statusBarTranslucent navigationBarTranslucent onRequestClose={open ? onClose : undefined}>
+    <StatusModal transparent animationType="none" onRequestClose={open ? onClose : undefined}>
       <Animated.View
         {...slide.touches}
         role="dialog"

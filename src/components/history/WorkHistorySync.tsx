@@ -72,7 +72,6 @@ function Kept({ sessions, unnamed, onOpen }: KeptProps) {
 const useStyles = makeStyles(({ spacing, size }) => ({
   block: { paddingHorizontal: spacing.lg },
   button: { minHeight: size.touchMin, flexDirection: 'row', alignItems: 'center', gap: spacing.sm },
-  // The words stay where they are, whichever stands before them.
   label: { flexShrink: 1 },
   message: { paddingLeft: 24, paddingBottom: spacing.sm },
   // Cut inside a line, so that one sees that it scrolls.

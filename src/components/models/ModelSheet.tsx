@@ -54,7 +54,7 @@ function OpenSheet({ onClose, subtitle, chosen, busy = false, onChoose, children
   const speeds = useModelSpeeds();
   const lines = catalog === null ? [] : modelLines(catalog, { search, chosen, opened });
   return (
-    <StatusModal transparent animationType="fade" statusBarTranslucent navigationBarTranslucent onRequestClose={onClose}>
+    <StatusModal transparent animationType="fade" onRequestClose={onClose}>
       <View ref={host} onLayout={onLayout} style={styles.window}>
         <Sheet title={texts.title} subtitle={subtitle} dismiss={{ label: texts.closeBeside, onPress: onClose }} height="72%">
           <View style={styles.controls}>

@@ -157,7 +157,7 @@ function useScrollToBrowser(browsing: boolean) {
 const useStyles = makeStyles(({ colors, spacing }) => ({
   page: { flex: 1, backgroundColor: colors.bgBase },
   bar: { paddingHorizontal: spacing.lg },
-  content: { gap: spacing.xxl, paddingHorizontal: spacing.lg, paddingTop: spacing.xs },
+  content: { gap: spacing.xxl, paddingHorizontal: spacing.lg, paddingTop: spacing.sm },
   group: { gap: spacing.sm },
   current: { flexDirection: 'row', alignItems: 'center', gap: spacing.lg, padding: spacing.lg },
   name: { flex: 1, minWidth: 0 },
