@@ -10,7 +10,7 @@ import { DOMAIN_FIELDS } from '../../../core/state';
 import type { ReadModelData } from '../../../core/state';
 import { defineStateDomain, layerChange, retiresPc } from '../../../core/state-domain';
 import type { DataPatch, Guard } from '../../../core/state-domain';
-import { drawSession, newestOf } from './session-drawing';
+import { drawSession } from './session-drawing';
 import { createEmptySessionExtras } from './session-extras';
 import { planListedMetadata, withModel } from './listed-metadata';
 import type { ListedSession, MetadataAuthority } from './listed-metadata';
@@ -26,7 +26,7 @@ interface PublicationMetadata extends Metadata {
   readonly activate?: true;
   /** The time of the message that the list row shows now. */
   readonly previewAt?: number;
-  /** Draws the newest entries only. The others come with the next drawing. */
+  /** Draws the newest rows only. The others come with the next drawing. */
   readonly isFirstLook?: true;
 }
 
@@ -89,9 +89,9 @@ export function createSessionReadModel({ pcOwner, hasRealtimeConsumer, isModern,
     },
   });
 
-  const show = (id: string, projection: SessionProjection | undefined, leavesComputer = false) => {
+  const show = (id: string, projection: SessionProjection | undefined, leavesComputer = false, isFirstLook = false) => {
     if (projection === undefined) return { patch: nothingShown, draw: () => undefined };
-    const { shown, drawing } = drawSession(projection, leavesComputer ? undefined : store.readDrawing(id), now());
+    const { shown, drawing } = drawSession(projection, leavesComputer ? undefined : store.readDrawing(id), now(), isFirstLook);
     return {
       patch: shown,
       draw() {
@@ -182,8 +182,7 @@ export function createSessionReadModel({ pcOwner, hasRealtimeConsumer, isModern,
             const known = { model: entryOf(own.sessionModelById, id), thinkingLevel: entryOf(own.sessionThinkingById, id) };
             const { model, thinkingLevel, activate, previewAt, isFirstLook } = typeof metadata === 'function' ? metadata(known) : metadata;
             const isShown = activate === true || own.activeSessionId === id;
-            const drawn = isFirstLook === true && projection !== undefined ? newestOf(projection) : projection;
-            const screen = isShown ? show(id, drawn, leavesComputer) : undefined;
+            const screen = isShown ? show(id, projection, leavesComputer, isFirstLook) : undefined;
             return {
               patch: {
                 ...(model === undefined ? {} : { sessionModelById: withModel(own.sessionModelById, id, model) }),

@@ -24,7 +24,7 @@ const SCREEN = 4000;
  * The session as if it began with the last few messages: as many as are in sight. With an unsent prompt it stays whole: without its
  * place among the messages the prompt would show below them.
  */
-export function newestOf(projection: SessionProjection): SessionProjection {
+function newestOf(projection: SessionProjection): SessionProjection {
   const { timeline, messages, optimistic } = projection;
   let from = optimistic.length > 0 ? 0 : timeline.length;
   for (let length = 0; length < SCREEN && from > 0;) {
@@ -37,13 +37,16 @@ export function newestOf(projection: SessionProjection): SessionProjection {
 
 type Shown = Pick<ReadModelData, 'activeSessionRows' | 'activeTailStatus' | 'activeUsageLine' | 'activeSessionExtras'>;
 
+/** `isFirstLook`: with the newest rows only. The others come with the next drawing. */
 export function drawSession(
   projection: SessionProjection,
   last: SessionDrawing | undefined,
   now: number,
+  isFirstLook = false,
 ): { readonly shown: Shown; readonly drawing: SessionDrawing } {
-  const grown = last && grownMessages(last.projection, projection);
-  const { rows, cache } = projectChatRows(projection, last?.rows ?? EMPTY_ROW_CACHE, grown);
+  const drawn = isFirstLook ? newestOf(projection) : projection;
+  const grown = last && grownMessages(last.projection, drawn);
+  const { rows, cache } = projectChatRows(drawn, last?.rows ?? EMPTY_ROW_CACHE, grown);
   const usageLine = last !== undefined && last.projection.stats === projection.stats ? last.usageLine : deriveUsageLine(projection);
   // While text streams in, the toolbar is left alone.
   const extras = last !== undefined && grown !== undefined ? last.extras : deriveSessionExtras(projection, last);
@@ -54,6 +57,6 @@ export function drawSession(
       activeUsageLine: usageLine,
       activeSessionExtras: extras,
     },
-    drawing: { projection, rows: cache, usageLine, extras },
+    drawing: { projection: drawn, rows: cache, usageLine, extras },
   };
 }
