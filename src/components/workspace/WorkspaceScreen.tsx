@@ -133,12 +133,14 @@ function useWorkspaceBrowser(connected: boolean) {
   return { browser, state };
 }
 
+const GAP_BELOW_BAR = 8;
+
 /** The directories get the whole page: what stands above them makes room. */
 function useScrollToBrowser(browsing: boolean) {
   const scroll = useRef<ScrollView>(null);
   const [place, setPlace] = useState({ y: 0, height: 0 });
   useEffect(() => {
-    scroll.current?.scrollTo({ y: browsing ? place.y - 4 : 0, animated: true });
+    scroll.current?.scrollTo({ y: browsing ? place.y - GAP_BELOW_BAR : 0, animated: true });
     // Only when it opens or closes: later the page is the user's.
     // oxlint-disable-next-line react/exhaustive-deps
   }, [browsing]);
@@ -157,7 +159,7 @@ function useScrollToBrowser(browsing: boolean) {
 const useStyles = makeStyles(({ colors, spacing }) => ({
   page: { flex: 1, backgroundColor: colors.bgBase },
   bar: { paddingHorizontal: spacing.lg },
-  content: { gap: spacing.xxl, paddingHorizontal: spacing.lg, paddingTop: spacing.sm },
+  content: { gap: spacing.xxl, paddingHorizontal: spacing.lg, paddingTop: GAP_BELOW_BAR },
   group: { gap: spacing.sm },
   current: { flexDirection: 'row', alignItems: 'center', gap: spacing.lg, padding: spacing.lg },
   name: { flex: 1, minWidth: 0 },
