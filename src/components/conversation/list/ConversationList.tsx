@@ -26,6 +26,7 @@ import { FIRST_ITEMS, firstScreen, nextWindow } from './list-window';
 const NEAR = 80;
 const REST_MS = 300;
 const FIRST_ROWS = 40;
+const firstOf = (rows: readonly ChatRow[]) => (rows.at(-FIRST_ROWS) ?? rows[0])?.id;
 /** So many of the last items may have come just now. */
 const NEWEST = 5;
 const Arriving = createMotion({ ms: 150, once: true, frames: [{ opacity: 0 }, { opacity: 1 }] });
@@ -77,14 +78,13 @@ export function ConversationList({
   onNewest,
 }: ConversationListProps) {
   // Even to know what older rows are made of takes time that nobody has when a conversation opens.
-  const [oldest, setOldest] = useState(rows.at(-FIRST_ROWS)?.id);
-  const start =
-    oldest === undefined
-      ? 0
-      : Math.max(
-          0,
-          rows.findLastIndex(({ id }) => id === oldest),
-        );
+  const [oldest, setOldest] = useState(() => firstOf(rows));
+  const start = Math.max(
+    0,
+    rows.findLastIndex(({ id }) => id === oldest),
+  );
+  // The first rows may have been too few.
+  if (start > 0 && rows.length - start < FIRST_ROWS) setOldest(firstOf(rows));
   const items = useItems(rows, start, tail !== null);
   const scroll = useRef<HeldScrollRef>(null);
   const [heights] = useState(() => new Map<string, number>());
