@@ -9,6 +9,9 @@ interface ReadEpochService {
   rotate(): { readonly release: () => void };
 }
 
+/** Made once: it is needed whenever a session is opened, and an error takes its time to note where it was made. */
+const STALE = abortError('stale_read_cancelled');
+
 export function createReadEpochService(): ReadEpochService {
   let id = 0;
   let controller = new AbortController();
@@ -20,7 +23,7 @@ export function createReadEpochService(): ReadEpochService {
       controller = new AbortController();
       return {
         release() {
-          left.abort(abortError('stale_read_cancelled'));
+          left.abort(STALE);
         },
       };
     },

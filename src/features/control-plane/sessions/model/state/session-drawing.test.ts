@@ -32,7 +32,7 @@ const withNote = applyHistoryPage(
 );
 
 it.each<[string, SessionProjection, number]>([
-  ['the last messages of a long session', session, 3],
+  ['the last messages of a long session', session, 2],
   ['an unsent prompt at its place among all messages', withPrompt, 8],
   ['something when the newest message does not show', withNote, 1],
 ])('first shows %s, and then the whole as if it had been drawn at once', (_, projection, count) => {

@@ -17,8 +17,8 @@ export interface SessionDrawing {
   readonly extras: SessionExtras;
 }
 
-/** So many characters fill every screen. */
-const SCREEN = 4000;
+/** So many characters fill a phone's screen. */
+const SCREEN = 2500;
 
 /**
  * The session as if it began with the last few messages: as many as are in sight. With an unsent prompt it stays whole: without its
