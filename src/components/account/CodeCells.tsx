@@ -1,5 +1,5 @@
 import { useState, type Ref } from 'react';
-import { TextInput, View } from 'react-native';
+import { StyleSheet, TextInput, View } from 'react-native';
 import { makeStyles } from '../../theme/make-styles';
 import { Text } from '../ui/Text';
 import { CODE_LENGTH, digitsOf } from './sign-in-rules';
@@ -67,5 +67,5 @@ const useStyles = makeStyles(({ colors, spacing, radius, size, fontSize }) => ({
     backgroundColor: colors.inputFill,
   },
   next: { borderColor: colors.accent, backgroundColor: colors.inputFillFocus },
-  input: { position: 'absolute', top: 0, right: 0, bottom: 0, left: 0, opacity: 0.02, fontSize: fontSize.input },
+  input: { ...StyleSheet.absoluteFill, opacity: 0.02, fontSize: fontSize.input },
 }));

@@ -1,6 +1,6 @@
 import { router } from 'expo-router';
 import { useEffect, useState } from 'react';
-import { Keyboard, ScrollView, View } from 'react-native';
+import { Keyboard, ScrollView, StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useAppViewPool } from '../../features/app-shell/app-view-pool';
 import { getWorkspaceLabel } from '../../features/control-plane/core/config-labels';
@@ -156,5 +156,5 @@ const useStyles = makeStyles(({ colors }) => ({
   above: { flex: 1 },
   // The dock covers the end of it.
   body: { paddingTop: 64, paddingBottom: 280 },
-  cover: { position: 'absolute', top: 0, left: 0, right: 0, bottom: 0 },
+  cover: StyleSheet.absoluteFill,
 }));

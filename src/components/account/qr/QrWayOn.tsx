@@ -1,4 +1,4 @@
-import { View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { useTheme } from '../../../theme/AppThemeProvider';
 import { makeStyles } from '../../../theme/make-styles';
 import { Button, type ButtonProps } from '../../ui/Button';
@@ -39,11 +39,7 @@ export function QrWayOn({ icon, spoken, title, details, action, other }: QrWayOn
 
 const useStyles = makeStyles(({ colors, spacing, radius }) => ({
   panel: {
-    position: 'absolute',
-    top: 0,
-    right: 0,
-    bottom: 0,
-    left: 0,
+    ...StyleSheet.absoluteFill,
     alignItems: 'center',
     justifyContent: 'center',
     gap: spacing.xs,

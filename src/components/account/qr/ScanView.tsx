@@ -1,5 +1,5 @@
 import { Suspense } from 'react';
-import { View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { makeStyles } from '../../../theme/make-styles';
 import { lazyPart } from '../../shell/lazy-part';
 import { createMotion } from '../../ui/create-motion';
@@ -47,11 +47,7 @@ export function ScanView({ running, camera, onCode }: ScanViewProps) {
 
 const useStyles = makeStyles(({ colors, radius }) => ({
   centre: {
-    position: 'absolute',
-    top: 0,
-    right: 0,
-    bottom: 0,
-    left: 0,
+    ...StyleSheet.absoluteFill,
     alignItems: 'center',
     justifyContent: 'center',
     pointerEvents: 'none',
