@@ -52,7 +52,7 @@ export function QrPaymentPanel({ order, channel, waiting, onCancel, onBack }: Qr
             <PayCode value={order.qrCodeUrl} size={CODE_SIZE} />
           </Suspense>
         </View>
-        <Text variant="caption" tone="quiet" style={styles.guide}>
+        <Text variant="caption" tone="quiet" style={styles.note}>
           {texts.guide(app, texts.albums[channel])}
         </Text>
       </View>
@@ -65,7 +65,7 @@ export function QrPaymentPanel({ order, channel, waiting, onCancel, onBack }: Qr
           {waiting && <Spinner size={14} />}
           <Text variant="label">{texts.waiting}</Text>
         </View>
-        <Text variant="caption" tone="faint">
+        <Text variant="caption" tone="faint" style={styles.note}>
           {texts.waitingNote}
         </Text>
         <Button kind="plain" role="link" label={texts.cancel} onPress={onCancel} />
@@ -88,7 +88,7 @@ const useStyles = makeStyles(({ colors, spacing, radius }) => ({
     borderColor: colors.hairline,
     backgroundColor: '#FFFFFF',
   },
-  guide: { textAlign: 'center', maxWidth: 300 },
+  note: { textAlign: 'center', maxWidth: 300 },
   buttons: { gap: spacing.sm },
   waiting: { minHeight: 20, flexDirection: 'row', alignItems: 'center', gap: spacing.sm },
 }));
