@@ -15,6 +15,22 @@ export function codedError(code: string, options?: ErrorOptions): CodedError {
   return new CodedError(code, options);
 }
 
+/** A failure that has a sentence for the user, in the user's language. Only `text` is ever shown, so the message may hold more. */
+export class UserError extends Error {
+  readonly text: string;
+  readonly code?: string;
+
+  constructor(text: string, { code, message = text, ...options }: ErrorOptions & { code?: string; message?: string } = {}) {
+    super(message, options);
+    this.name = 'UserError';
+    this.text = text;
+    if (code !== undefined) this.code = code;
+  }
+}
+
+/** To be thrown where the words for the user are known; whoever shows the failure asks `failureText` for them. */
+export const tellUser = (text: string, options?: ErrorOptions & { readonly code?: string }): UserError => new UserError(text, options);
+
 /** A cancellation: callers drop their work silently and show nothing. */
 export function abortError(code: string, options?: ErrorOptions): CodedError {
   const error = new CodedError(code, options);

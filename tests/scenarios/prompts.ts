@@ -305,7 +305,7 @@ const isAsked: Story = async (stage) => {
   heal();
   const hidden = await until(question);
   stage.say(`  “${told.join('” “')}”: the permission is there again at once, the question after ${hidden} ms`);
-  deepEqual(told, ['该审批请求已失效（会话已停止）', '请求失败：500 {"error":{"code":"busy"}}']);
+  deepEqual(told, ['该审批请求已失效（会话已停止）', '请求失败：500']);
   ok(hidden >= 9000 && hidden < 11_000);
 
   const asked: string[] = [];

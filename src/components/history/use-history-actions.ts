@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { failureText } from '../../features/control-plane/account/model/failure-text';
+import { failureText } from '../../features/control-plane/core/failure-text';
 import type { WorkspaceMetaPatch } from '../../features/control-plane/sessions/workspaces';
 import type { Conversation } from '../../features/control-plane/sessions/model/state/conversation';
 import { clock } from '../../platform/clock';

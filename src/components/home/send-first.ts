@@ -1,4 +1,5 @@
 // The last look at a first message before it goes on its way: it starts a session only where and with what it was written for.
+import { tellUser } from '../../../lib/coded-error';
 import type { DraftHandoff } from '../../features/control-plane/prompts/model/draft-handoff';
 import { isDraftSelection } from '../../features/control-plane/prompts/model/draft-selection';
 import type { FirstMessage } from '../../features/control-plane/prompts/model/first-message';
@@ -17,18 +18,18 @@ interface Written {
 /** `now` is the store as it stands, `shown` the draft that the page has shown. Fails with a text for the user. */
 export function firstMessageOf({ text: written, attachments, handoff }: Written, now: HomeState, shown: DraftContext | null): FirstMessage {
   const { draft, message, selection, workspace } = now;
-  if (message?.fate === 'unclear') throw new Error(texts.firstUnconfirmed);
-  if (selection === null) throw new Error(texts.modelUnsure);
+  if (message?.fate === 'unclear') throw tellUser(texts.firstUnconfirmed);
+  if (selection === null) throw tellUser(texts.modelUnsure);
   const isHere = draft !== null && sameFact(draft, shown);
   if (!isHere || (handoff !== undefined && (handoff.ownerKey !== draft.ownerKey || handoff.key !== draft.key)))
-    throw new Error(texts.workspaceChanged);
+    throw tellUser(texts.workspaceChanged);
   if (handoff !== undefined && !(isDraftSelection(handoff.draftSelection) && sameFact(handoff.draftSelection, selection)))
-    throw new Error(texts.choiceChanged);
+    throw tellUser(texts.choiceChanged);
 
   const text = written.trim();
   const files = attachments.map(toPromptAttachment);
   if (message?.fate === 'failed' && !(text === message.pending.text.trim() && sameFact(files, message.pending.attachments)))
-    throw new Error(texts.onlyAsItWas);
+    throw tellUser(texts.onlyAsItWas);
   const { model, thinkingLevel = null } = selection;
   return { text, attachments: files, model, thinkingLevel, directory: workspace, ...(handoff && { draftHandoff: handoff }) };
 }

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { isAbort } from '../../../lib/coded-error';
 import type { ModelSelection } from '../../../shared/agent-contract/mobile-sync/catalog';
-import { failureText } from '../../features/control-plane/account/model/failure-text';
+import { failureText } from '../../features/control-plane/core/failure-text';
 import type { DraftSelection } from '../../features/control-plane/prompts/model/draft-selection';
 import { useApp } from '../shell/app-core';
 import { useChatStatusNotice } from '../status/use-chat-status-notice';

@@ -4,7 +4,7 @@
 // It belongs to one account and one computer; `end` drops what is still on its way.
 import { isAbort } from '../../../lib/coded-error';
 import { createListeners } from '../../../lib/listeners';
-import { failureText } from '../../features/control-plane/account/model/failure-text';
+import { failureText } from '../../features/control-plane/core/failure-text';
 import type { OrvoState } from '../../features/control-plane/runtime/published-state';
 import { workspaceTexts as texts } from './texts';
 

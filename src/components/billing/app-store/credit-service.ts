@@ -1,3 +1,4 @@
+import { tellUser } from '../../../../lib/coded-error';
 import type { AccountClient } from '../../../features/control-plane/clients/account-client';
 import type { IapPurchase } from '../../../platform/purchases/port';
 import { readProducts, type RechargeProduct } from '../payment-order';
@@ -15,7 +16,7 @@ type Client = Pick<AccountClient, 'listRechargeProducts' | 'getPointBalance' | '
 
 export function createCreditService(client: () => Client, baseUrl: string, token: string): CreditService {
   const signedIn = () => {
-    if (baseUrl === '' || token === '') throw new Error(texts.signedOut);
+    if (baseUrl === '' || token === '') throw tellUser(texts.signedOut);
     return client();
   };
   return {

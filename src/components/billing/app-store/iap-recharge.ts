@@ -3,6 +3,7 @@
 //
 //   pick ── purchase ──▶ the store tells ──▶ confirm ──▶ credited: finish ──▶ done
 //                                              ▲   └── failed ──▶ pick, with a retry that pays nothing again
+import { tellUser } from '../../../../lib/coded-error';
 import { entryOf } from '../../../../lib/records';
 import { fieldsOf, isNumber, textOr } from '../../../../lib/json';
 import type { IapPurchase, PurchaseStore, StoreProduct } from '../../../platform/purchases/port';
@@ -124,7 +125,7 @@ export function createIapRechargeController(
     const { productId, transactionId, jws } = bought;
     const orderId = `IAP-${transactionId}`;
     const result = fieldsOf(await confirm({ productId, transactionId, jws }));
-    if (result['status'] !== 'credited' || result['orderId'] !== orderId) throw new Error(texts.noResult);
+    if (result['status'] !== 'credited' || result['orderId'] !== orderId) throw tellUser(texts.noResult);
     // One that stays unfinished comes again, and is then known to be credited.
     await store.finishPurchase(bought).catch(nothing);
     if (unconfirmed === bought) unconfirmed = null;

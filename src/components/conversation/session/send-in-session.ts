@@ -1,4 +1,5 @@
 // The last look at a prompt before it goes on its way: it is sent only where and for what it was written.
+import { tellUser } from '../../../../lib/coded-error';
 import { workspaceSnapshotOwner } from '../../../features/control-plane/core/owner-keys';
 import { identityOf } from '../../../features/control-plane/core/snapshot-owner';
 import { composerDraftKey } from '../../../features/control-plane/prompts/drafts/model/draft-key';
@@ -42,15 +43,15 @@ export async function sendInSession(state: State, { text, attachments, handoff }
   const { sessionId, context, selection, isFocused } = place;
   const isHere =
     isFocused && isSameDraft(sessionDraft(state, sessionId), context) && (handoff === undefined || isSameDraft(handoff, context));
-  if (!isHere) throw new Error(texts.scopeChanged);
+  if (!isHere) throw tellUser(texts.scopeChanged);
   const written = handoff?.draftSelection ?? selection;
-  if (!isDraftSelection(written)) throw new Error(texts.modelUnclear);
-  if (handoff !== undefined && !isSameChoice(written, selection)) throw new Error(texts.selectionChanged);
+  if (!isDraftSelection(written)) throw tellUser(texts.modelUnclear);
+  if (handoff !== undefined && !isSameChoice(written, selection)) throw tellUser(texts.selectionChanged);
   await new Promise<void>((resolve, reject) => {
     const directory = directoryOf(state, sessionId);
     const options = { directory, draftHandoff: handoff, onDurable: resolve };
     state.sendPrompt(sessionId, text, attachments.map(toPromptAttachment), options).then(() => {
-      reject(new Error(texts.notSaved));
+      reject(tellUser(texts.notSaved));
     }, reject);
   });
 }

@@ -12,7 +12,7 @@ import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import { createAccountCommits } from './account-commits';
 import type { AccountUser } from './model/account-user';
-import { failureText } from './model/failure-text';
+import { failureText } from '../core/failure-text';
 
 /** Fields of the configuration that differ for one call. */
 export type ConfigOverrides = Partial<RuntimeConfigTexts>;

@@ -6,7 +6,7 @@ import type { Ask } from '../runtime/services';
 import { createAccountCommits } from './account-commits';
 import { createAccountLogin, NO_ACCOUNT_SERVICE, SUPERSEDED, withoutComputer, type ConfigOverrides } from './account-login';
 import { createAccountRefresh } from './account-refresh';
-import { failureText } from './model/failure-text';
+import { failureText } from '../core/failure-text';
 
 const LOGIN_EXPIRED = 'Orvo 账号登录已失效，请重新登录';
 

@@ -1,6 +1,7 @@
 // Which computer the phone works with: the one that the user has chosen, and no other. The choice is kept for each account.
 //
 // It is saved before anything shows it, so that what the user sees chosen is chosen at the next start too.
+import { tellUser } from '../../../../lib/coded-error';
 import { startJob } from '../../../../lib/job';
 import { requireCommitted } from '../../../../lib/transition';
 import { deviceChoiceOwner, pcCacheOwner } from '../core/owner-keys';
@@ -13,7 +14,7 @@ import type { Ask } from '../runtime/services';
 import { createDeviceCommits } from './account-commits';
 import { isComputerDevice } from './model/computer';
 import { decodeDeviceChoice, DEVICE_CHOICE_INVALID } from './model/device-choice';
-import { failureText } from './model/failure-text';
+import { failureText } from '../core/failure-text';
 import { OWNER_CHANGED, startOwnerJob, type OwnerJob } from './owner-job';
 
 /** What the phone had saved before the present login. */
@@ -83,8 +84,8 @@ export function createDeviceChoice(core: Core, ask: Ask<'workspaces' | 'conversa
   const choose = async (deviceId: string, job: OwnerJob): Promise<RuntimeConfig> => {
     try {
       const computer = read().availableDevices.find((candidate) => candidate.id === deviceId && isComputerDevice(candidate));
-      if (computer === undefined) throw new Error('未找到所选的电脑');
-      if (computer.status === 'offline') throw new Error('这台电脑当前离线，请在电脑端登录后重试');
+      if (computer === undefined) throw tellUser('未找到所选的电脑');
+      if (computer.status === 'offline') throw tellUser('这台电脑当前离线，请在电脑端登录后重试');
       // A store that cannot be read is left alone; a choice that is damaged gives way to the new one.
       job.take(
         await loadChoice(job.owner).catch((error: unknown) => {
@@ -104,7 +105,7 @@ export function createDeviceChoice(core: Core, ask: Ask<'workspaces' | 'conversa
       const failure = job.caught(error);
       const text = failureText(failure, '电脑选择保存失败');
       await commits.failedChoice(device.selectionFailed(false, job.isCurrent), text);
-      throw new Error(text, { cause: failure });
+      throw tellUser(text, { cause: failure });
     }
   };
 
@@ -141,9 +142,9 @@ export function createDeviceChoice(core: Core, ask: Ask<'workspaces' | 'conversa
     /** Works with this computer from now on. Settles when it was tried to reach it. */
     async connectToDevice(deviceId: string): Promise<void> {
       const job = startOwnerJob(core);
-      if (job === null) throw new Error('请先登录 Orvo 账号');
+      if (job === null) throw tellUser('请先登录 Orvo 账号');
       const { owner } = job;
-      if (choosing.has(owner)) throw new Error('正在保存电脑选择，请稍候');
+      if (choosing.has(owner)) throw tellUser('正在保存电脑选择，请稍候');
       const work = choose(deviceId, job);
       choosing.set(owner, work);
       // Only until the choice is kept: a login waits for it, and must not wait for a computer that is slow to answer.

@@ -9,7 +9,7 @@ import type { Core } from '../runtime/core';
 import { createDeviceCommits } from './account-commits';
 import { isComputerDevice, markDeviceOffline, sortDevicesForDisplay, type Computer } from './model/computer';
 import { buildDeviceRefreshMessage, mapAccountDeviceSession, mergeDeviceRoster } from './model/device-roster';
-import { failureText } from './model/failure-text';
+import { failureText } from '../core/failure-text';
 import { pcEntryMeter } from './model/pc-entry-meter';
 import { startOwnerJob, type OwnerJob } from './owner-job';
 import { OrvoRequestError } from '../clients/model/request-errors';

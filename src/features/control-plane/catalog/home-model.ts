@@ -3,14 +3,14 @@
 //   loading ──▶ ready ◀──▶ saving          error: read again, or choose another model
 //
 // A choice shows at once. Choices are written one after the other, each on the revision that the one before has left behind.
-import { abortError, isAbort } from '../../../../lib/coded-error';
+import { abortError, isAbort, tellUser } from '../../../../lib/coded-error';
 import { startJob } from '../../../../lib/job';
 import { createSerialQueue } from '../../../../lib/serial-queue';
 import { createSingleFlight } from '../../../../lib/single-flight';
 import { isSameModel, resolveHomeThinkingLevel, thinkingForHomeModelPick } from '../../../../shared/agent-contract/home-defaults';
 import type { ModelSelection } from '../../../../shared/agent-contract/mobile-sync/catalog';
 import { sameFact } from '../../../../shared/agent-contract/mobile-sync/same-fact';
-import { failureText } from '../account/model/failure-text';
+import { failureText } from '../core/failure-text';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import { type HomeDefault, homeOwner, homeThinkingLevels, homeWorkspace, NO_HOME_DEFAULT } from './model/home-default';
@@ -76,7 +76,7 @@ export function createHomeModel(core: Core, ask: Ask<'link' | 'computer' | 'cata
 
   const place = () => homeWorkspace(read());
   const call = async <T>(question: (signal: AbortSignal) => Promise<T>, { signal, take }: Job): Promise<T> => {
-    if (read().connectionState !== 'connected') throw new Error(texts.notConnected);
+    if (read().connectionState !== 'connected') throw tellUser(texts.notConnected);
     return take(await question(signal));
   };
   const readDefault = (job: Job) => {

@@ -1,7 +1,7 @@
 // Sends one call to the account service: within five seconds, with a fresh token when the first was refused, and with every
 // failure told as one of a few kinds.
 import type { Clock } from '../../../../lib/clock';
-import { abortError, isAbort } from '../../../../lib/coded-error';
+import { abortError, isAbort, tellUser } from '../../../../lib/coded-error';
 import { parseJson, type Optional } from '../../../../lib/json';
 import { DEFAULT_REQUEST_TIMEOUT_MS, RequestBudget } from '../../../../lib/request-budget';
 import { utf8ByteLength } from '../../../../lib/utf8';
@@ -41,15 +41,7 @@ export type AccountRequestOptions = Optional<{
 /** Answers the reply's JSON; nothing for an empty reply. */
 export type AccountRequest = (accountBaseUrl: string, path: string, options?: AccountRequestOptions) => Promise<unknown>;
 
-/** The service did not answer. The message is for the user. */
-class AccountUnreachableError extends Error {
-  override readonly name = 'AccountUnreachableError';
-  readonly code = 'account_transport_unavailable';
-
-  constructor(cause: unknown) {
-    super('无法连接账号服务，请检查网络后重试。', { cause });
-  }
-}
+const unreachable = (cause: unknown) => tellUser('无法连接账号服务，请检查网络后重试。', { code: 'account_transport_unavailable', cause });
 
 const LARGEST_FRIENDS_REPLY = 262_144;
 
@@ -83,14 +75,14 @@ export function createAccountRequests({ clock, cloud, refresh, currentReadEpoch,
       } catch (error) {
         checkEpoch();
         if (isAbort(error) || (error instanceof Error && error.message === 'request_timeout')) throw error;
-        throw new AccountUnreachableError(error);
+        throw unreachable(error);
       }
     };
 
     try {
       return await budget.run(async () => {
         const origin = normalizeBaseUrl(accountBaseUrl);
-        if (origin === '') throw new Error('当前安装包未配置账号服务地址，请检查打包环境配置');
+        if (origin === '') throw tellUser('当前安装包未配置账号服务地址，请检查打包环境配置');
         let reply = await send(origin, token);
         if (reply.status === 401 && token) {
           const fresh = await refresh.ensureFreshToken(token);

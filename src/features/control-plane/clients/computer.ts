@@ -2,7 +2,7 @@
 //
 // A call that comes before the phone is connected waits for the token. When another account or computer takes over, the calls
 // under way end as cancelled.
-import { isAbort } from '../../../../lib/coded-error';
+import { isAbort, tellUser } from '../../../../lib/coded-error';
 import { startJob } from '../../../../lib/job';
 import { bindRequestBudget, DEFAULT_REQUEST_TIMEOUT_MS, type RequestBudget } from '../../../../lib/request-budget';
 import { pcEntryMeter } from '../account/model/pc-entry-meter';
@@ -74,7 +74,7 @@ export function createComputer({ read, subscribe, calls }: Core, ask: Ask<'link'
 
   const call = async <Reply>(question: Question<Reply>, limit: TimeLimit, isRepeatable: boolean): Promise<Reply> => {
     const { runtimeConfig } = read();
-    if (runtimeConfig.serverBaseUrl === '' || runtimeConfig.deviceId === '') throw new Error('请先登录 Orvo 账号并选择一台在线 PC');
+    if (runtimeConfig.serverBaseUrl === '' || runtimeConfig.deviceId === '') throw tellUser('请先登录 Orvo 账号并选择一台在线 PC');
     // A call of its own is the user's, and lets a connection that was given up be tried again.
     if (typeof limit === 'number') ask.later.recovery.beginEpisode();
 
@@ -87,7 +87,7 @@ export function createComputer({ read, subscribe, calls }: Core, ask: Ask<'link'
       if (read().accessToken === null) {
         job.take(await awaitToken(budget));
         if (isAbort(budget.error)) throw budget.error;
-        if (read().accessToken === null) throw new Error('尚未连接到 PC 运行时');
+        if (read().accessToken === null) throw tellUser('尚未连接到 PC 运行时');
       }
       pcEntryMeter.hit('authorization');
       const wasLan = read().transportMode === 'lan-direct';

@@ -1,5 +1,6 @@
 // New sessions of the computer. One can be made ahead, while the user still writes: nobody sees it before its first message asks
 // for it under the same id.
+import { tellUser } from '../../../../lib/coded-error';
 import { fieldsOf, type Optional } from '../../../../lib/json';
 import { makeId } from '../../../../lib/random';
 import { requireCommitted } from '../../../../lib/transition';
@@ -36,7 +37,7 @@ export function createSessionCreation(core: Core, ask: Ask<'computer'>, { act, c
 
   const publish = async (reply: unknown, { scope, isCurrent }: Intent): Promise<string> => {
     const [session] = normalizeSessionList({ sessions: [fieldsOf(reply)] });
-    if (session === undefined || session.id === '') throw new Error(promptTexts.creationFailed);
+    if (session === undefined || session.id === '') throw tellUser(promptTexts.creationFailed);
     const config = { ...read().runtimeConfig, workspacePath: scope.directory };
     const row = { ...listedRow(session, undefined, { statuses: {}, config, at: clock.wall() }), preview: promptTexts.newSession };
     const list = conversations.update(
@@ -52,7 +53,7 @@ export function createSessionCreation(core: Core, ask: Ask<'computer'>, { act, c
   /** One request; the same id again answers the same session. */
   const create = async (intent: Intent, { clientRequestId, prepared, onIssue, model, thinkingLevel }: Creation): Promise<string> => {
     await findWorkspace(intent);
-    if (read().networkType === 'none') throw new Error(promptTexts.offline);
+    if (read().networkType === 'none') throw tellUser(promptTexts.offline);
     const { budget, controller, scope } = intent;
     const settings = { clientRequestId, prepared, model: model ?? undefined, thinkingLevel, signal: controller.signal };
     const reply = await ask.computer.write((_, at) => {

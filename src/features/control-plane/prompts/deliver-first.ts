@@ -1,5 +1,5 @@
 // One attempt to bring a first message to its session: the message is saved, the session made and bound to it, and the message sent.
-import { codedError } from '../../../../lib/coded-error';
+import { codedError, tellUser } from '../../../../lib/coded-error';
 import { requireCommitted } from '../../../../lib/transition';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
@@ -126,7 +126,7 @@ export function createFirstDelivery(
       if (work.isWithdrawn) return;
       if (!intent.isCurrent()) throw error;
       const text = await fail(work.pending.clientRequestId, intent, progress, error);
-      if (text !== undefined) throw new Error(text, { cause: error });
+      if (text !== undefined) throw tellUser(text, { cause: error });
     } finally {
       ask.later.readiness.note('operation');
     }

@@ -1,4 +1,5 @@
 // Brings a saved prompt to the computer: one request, whatever becomes of it.
+import { tellUser } from '../../../../lib/coded-error';
 import { bindRequestBudget } from '../../../../lib/request-budget';
 import { canReleasePromptPayload, type PromptAcceptance } from '../../../../shared/agent-contract/prompt-acceptance';
 import { pcEntryMeter } from '../account/model/pc-entry-meter';
@@ -16,10 +17,10 @@ type Deliver = (prompt: OutboxEntry, intent: Intent, onIssue?: () => void) => Pr
 
 export function createDeliver({ calls, domains, read, submit }: Core, ask: Ask<'computer' | 'outbox'>): Deliver {
   const requireCarrier = (attachments: NonNullable<OutboxEntry['attachments']>) => {
-    if (read().networkType === 'none') throw new Error(promptTexts.offline);
+    if (read().networkType === 'none') throw tellUser(promptTexts.offline);
     const refusal = refusedAttachments(attachments);
-    if (refusal !== undefined) throw new Error(promptTexts[refusal]);
-    if (attachments.some(isInCloud) && read().accountAccessToken === null) throw new Error(promptTexts.accountChanged);
+    if (refusal !== undefined) throw tellUser(promptTexts[refusal]);
+    if (attachments.some(isInCloud) && read().accountAccessToken === null) throw tellUser(promptTexts.accountChanged);
   };
 
   return async function deliver(prompt, intent, onIssue = () => undefined) {

@@ -3,7 +3,7 @@
 //   saved ──▶ one request ──▶ taken: released as soon as that is sure
 //                        ├──▶ failed: the user may send it again
 //                        └──▶ unclear: asked after, never sent again
-import { isAbort } from '../../../../lib/coded-error';
+import { isAbort, tellUser } from '../../../../lib/coded-error';
 import { present } from '../../../../lib/json';
 import { makeId } from '../../../../lib/random';
 import type { Core } from '../runtime/core';
@@ -51,7 +51,7 @@ export function createPrompts(
     };
     if (prompt.composer === undefined) return prompt;
     const saved = await ask.outbox.entries().catch((cause: unknown) => {
-      throw new Error(promptTexts.savedUnreadable, { cause });
+      throw tellUser(promptTexts.savedUnreadable, { cause });
     });
     const open = saved.filter(({ sessionId, clientRequestId: id }) => !underWay.has(id) && !ask.outbox.isConfirmed(sessionId, id));
     return repeatedPrompt(intent.take(open), prompt) ?? prompt;
@@ -113,7 +113,7 @@ export function createPrompts(
         const prompt = await ask.outbox.find(clientRequestId);
         const { scope, directory, payloadVersion } = prompt ?? {};
         if (prompt?.sessionId !== sessionId || scope === undefined || directory === undefined || payloadVersion !== 1)
-          throw new Error(promptTexts.entryIncomplete);
+          throw tellUser(promptTexts.entryIncomplete);
         await leaveComposer(prompt);
         await act(directory, (intent) => send(intent, prompt), { owner: scope });
       };

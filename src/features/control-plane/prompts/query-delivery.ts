@@ -1,5 +1,5 @@
 // What became of a prompt of which nothing is known: the computer is asked, and never sent it again.
-import { isAbort } from '../../../../lib/coded-error';
+import { isAbort, tellUser } from '../../../../lib/coded-error';
 import { fieldsOf, isName } from '../../../../lib/json';
 import { startJob, type Job } from '../../../../lib/job';
 import { canonicalUserMessageId } from '../../../../lib/sha256';
@@ -48,7 +48,7 @@ export function createQueryDelivery(core: Core, ask: Ask<'outbox' | 'computer' |
         intent.budget,
       );
       const { status, clientRequestId = id, sessionId } = fieldsOf(take(reply));
-      if (status !== 'accepted' || clientRequestId !== id || !isName(sessionId)) throw new Error(promptTexts.noReceipt);
+      if (status !== 'accepted' || clientRequestId !== id || !isName(sessionId)) throw tellUser(promptTexts.noReceipt);
       await submit([domains.prompt.sessionCreated(id, intent.scope, sessionId, isCurrent)]);
       return sessionId;
     } catch (error) {
@@ -56,7 +56,7 @@ export function createQueryDelivery(core: Core, ask: Ask<'outbox' | 'computer' |
       if (status !== 404 && status !== 405) throw error;
       const code = failureCode(error);
       if (code !== undefined && code !== 'mobile.route_not_allowed' && !code.startsWith('http_')) return undefined;
-      throw new Error(promptTexts.queryUnsupported, { cause: error });
+      throw tellUser(promptTexts.queryUnsupported, { cause: error });
     }
   };
 
@@ -104,12 +104,12 @@ export function createQueryDelivery(core: Core, ask: Ask<'outbox' | 'computer' |
         const job = startJob(isCurrent, 'intent_scope_cancelled');
         const prompt = job.take(await ask.outbox.find(id));
         if (prompt === undefined) {
-          if (first === null) throw new Error(promptTexts.entryGone);
+          if (first === null) throw tellUser(promptTexts.entryGone);
           await ask.outbox.release(id);
           return;
         }
         if (prompt.scope === undefined || outboxScopeKey(prompt.scope) !== outboxScopeKey(intent.scope))
-          throw new Error(promptTexts.otherOwner);
+          throw tellUser(promptTexts.otherOwner);
         if (sessionId !== PENDING_ID && prompt.sessionId !== '' && prompt.sessionId !== sessionId) return;
 
         const asked = { ...job, intent, prompt };

@@ -1,6 +1,6 @@
 // What the user reads about prompts, answers and the history of the computer's work.
 import { messageOf } from '../../../../lib/coded-error';
-import { failureText } from '../account/model/failure-text';
+import { failureText } from '../core/failure-text';
 
 export const promptTexts = {
   offline: '手机当前没有网络，消息未发送，草稿已保留',

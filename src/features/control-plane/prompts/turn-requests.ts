@@ -1,6 +1,6 @@
 // What the user asks of a session besides prompts: to try its failed turn again, and to let go of messages that wait, or to take
 // one back.
-import { codedError, isAbort } from '../../../../lib/coded-error';
+import { codedError, isAbort, tellUser } from '../../../../lib/coded-error';
 import { fieldsOf } from '../../../../lib/json';
 import { makeId } from '../../../../lib/random';
 import type { Core } from '../runtime/core';
@@ -43,7 +43,7 @@ export function createTurnRequests(
       );
       const acceptance = readPromptReply(intent.take(reply), clientRequestId);
       if (acceptance !== undefined) await submit([interaction.acceptedStop(sessionId, acceptance['stopEpisode'], true, isCurrent)]);
-      if (acceptance?.status === 'acceptance_unknown') throw new Error(promptTexts.turnRetryUnknown);
+      if (acceptance?.status === 'acceptance_unknown') throw tellUser(promptTexts.turnRetryUnknown);
       if (acceptance?.status === 'completed') return 'completed';
       ask.later.conversations.refreshConversation(sessionId);
       return 'accepted';

@@ -1,6 +1,6 @@
 // The history of the computer's work sessions: brought up to date when the user asks for it, and for one session before a prompt
 // goes to it, so that the phone knows what it adds to.
-import { messageOf } from '../../../../lib/coded-error';
+import { messageOf, tellUser } from '../../../../lib/coded-error';
 import { fieldsOf, isName, listOf } from '../../../../lib/json';
 import { entryOf } from '../../../../lib/records';
 import { createSerialQueue, type SerialQueue } from '../../../../lib/serial-queue';
@@ -81,15 +81,15 @@ export function createWorkHistory(core: Core, ask: Ask<'link' | 'computer' | 'bo
   };
 
   const readHistory = async (given: WorkCursors, signal?: AbortSignal, sessionId?: string): Promise<WorkBatch> => {
-    if (read().connectionState !== 'connected') throw new Error(historyTexts.offline);
+    if (read().connectionState !== 'connected') throw tellUser(historyTexts.offline);
     const own = shelfNow();
-    if (own === undefined) throw new Error(historyTexts.nobody);
-    if (!ask.bootstrap.keepsWorkHistory()) throw new Error(historyTexts.unsupported);
+    if (own === undefined) throw tellUser(historyTexts.nobody);
+    if (!ask.bootstrap.keepsWorkHistory()) throw tellUser(historyTexts.unsupported);
 
     const work = async ({ budget, controller, take }: Intent) => {
       const check = <T>(value: T): T => {
         take(undefined);
-        if (shelfNow() !== own) throw new Error(historyTexts.changed);
+        if (shelfNow() !== own) throw tellUser(historyTexts.changed);
         return value;
       };
       check(await own.ready);

@@ -1,5 +1,5 @@
 import { isAbort } from '../../../../lib/coded-error';
-import { failureText } from '../account/model/failure-text';
+import { failureText } from '../core/failure-text';
 import type { Core, Reading } from '../runtime/core';
 
 export type ReportRead = (reading: Reading, error: unknown, fallback: string) => void;

@@ -1,7 +1,7 @@
 // The computer's workspaces: what the user changes of them, and what is kept of them for the next start.
 //
 // What the computer tells of them goes into the change that it came with: `domains.workspace.display`.
-import { abortError, codedError } from '../../../../lib/coded-error';
+import { abortError, codedError, tellUser } from '../../../../lib/coded-error';
 import { startJob } from '../../../../lib/job';
 import { fieldsOf, isName, listOf } from '../../../../lib/json';
 import { entryOf, withEntry, withoutEntry } from '../../../../lib/records';
@@ -82,7 +82,7 @@ export function createWorkspaces(core: Core, ask: Ask<'computer' | 'checkpoints'
 
     /** New sessions work there from now on. Of two choices the later one counts. */
     async selectWorkspaceDirectory(path: string): Promise<{ readonly current: string }> {
-      if (path.trim() === '') throw new Error('请选择工作目录');
+      if (path.trim() === '') throw tellUser('请选择工作目录');
       const [owner, login, selection] = [cacheOwner(), authentication.read(), ++selections];
       const isCurrent = () => active() && selection === selections && login === authentication.read() && owner === cacheOwner();
       const job = startJob(isCurrent, SUPERSEDED);

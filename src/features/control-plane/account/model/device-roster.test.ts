@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest';
-import { codedError } from '../../../../../lib/coded-error';
+import { codedError, tellUser } from '../../../../../lib/coded-error';
 import { decodeDeviceChoice } from './device-choice';
 import { buildDeviceRefreshMessage, mapAccountDeviceSession, mergeDeviceRoster } from './device-roster';
-import { failureText } from './failure-text';
+import { failureText } from '../../core/failure-text';
 
 const day = 86_400;
 const session = (device_id: string, last_seen_at: number, more = {}) =>
@@ -46,7 +46,9 @@ it.each<[string, unknown]>([
 
 it('never shows people a code or a complaint of the program', () => {
   const failures = [
-    new Error('没有网络'),
+    tellUser('没有网络'),
+    tellUser('No network'),
+    new Error('内部错误'),
     new Error('storage_failed'),
     new TypeError('x is undefined'),
     codedError('request_timeout'),
@@ -54,6 +56,8 @@ it('never shows people a code or a complaint of the program', () => {
   ];
   expect(failures.map((failure) => failureText(failure, '请重试'))).toEqual([
     '没有网络',
+    'No network',
+    '请重试',
     '请重试',
     '请重试',
     '请求超时，请检查网络后重试。',

@@ -1,4 +1,5 @@
 // The model with which a new session of a workspace starts, as the engine keeps it.
+import { UserError } from '../../../../../lib/coded-error';
 import { fieldsOf, isWhole } from '../../../../../lib/json';
 import type { ModelSelection } from '../../../../../shared/agent-contract/mobile-sync/catalog';
 
@@ -9,10 +10,9 @@ export interface WorkspaceHomeDefault {
   readonly revision: number;
 }
 
-/** Its message is for the user. */
-export class WorkspaceHomeDefaultsError extends Error {
-  constructor(message: string) {
-    super(message);
+export class WorkspaceHomeDefaultsError extends UserError {
+  constructor(text: string) {
+    super(text);
     this.name = 'WorkspaceHomeDefaultsError';
   }
 }

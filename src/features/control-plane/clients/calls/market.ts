@@ -1,4 +1,5 @@
 // The market of mini apps, as the computer relays it.
+import { tellUser } from '../../../../../lib/coded-error';
 import { fieldsOf, textOr } from '../../../../../lib/json';
 import { mapMarketItem, mapMarketItems } from '../model/mini-app-records';
 import { engineCalls } from './engine-caller';
@@ -13,7 +14,7 @@ export const marketCalls = engineCalls({
   async marketDetail(pc, id: string) {
     const { ok, data, error } = fieldsOf(await pc.direct('pcRuntimeClient.marketDetail', { id }));
     const item = ok === true ? mapMarketItem(data) : null;
-    if (item?.id !== id) throw new Error(textOr(error, '') || '未找到该应用');
+    if (item?.id !== id) throw tellUser(textOr(error, '') || '未找到该应用');
     return item;
   },
   async marketDiscover(pc) {

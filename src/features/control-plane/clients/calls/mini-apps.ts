@@ -1,4 +1,5 @@
 // The mini apps that the computer has: their pages and icons, their commands, and which of them the user likes best.
+import { tellUser } from '../../../../../lib/coded-error';
 import { fieldsOf, textOr, type JsonRecord } from '../../../../../lib/json';
 import { getRequestBudget } from '../../../../../lib/request-budget';
 import { utf8ByteLength } from '../../../../../lib/utf8';
@@ -68,7 +69,7 @@ export function miniAppCalls<Links extends AppLinks>({ engine, transports, diges
         );
       } catch (error) {
         if (error instanceof OrvoRequestError && error.status === 404)
-          throw new Error('当前服务器或电脑暂不支持应用备用通道，请等待直连恢复', { cause: error });
+          throw tellUser('当前服务器或电脑暂不支持应用备用通道，请等待直连恢复', { cause: error });
         throw error;
       }
     },
@@ -76,7 +77,7 @@ export function miniAppCalls<Links extends AppLinks>({ engine, transports, diges
       const write = commands.length > 0;
       const reply = await pc.direct('pcRuntimeClient.appFavorites', { write }, write ? { expectedUserId, commands } : undefined);
       const { ok, error } = fieldsOf(reply);
-      if (ok !== true) throw new Error(textOr(error, '') || '收藏同步失败');
+      if (ok !== true) throw tellUser(textOr(error, '') || '收藏同步失败');
       return reply;
     },
   });

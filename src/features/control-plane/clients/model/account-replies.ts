@@ -1,4 +1,5 @@
 // What the account service answers, as the app keeps it: records, and refusals in words for the user.
+import { tellUser } from '../../../../../lib/coded-error';
 import { fieldsOf, parseJson, present, textOr } from '../../../../../lib/json';
 import { retryAfterMs } from '../../../../../lib/retry-after';
 import { accountAuthErrorMessage, ENTERPRISE_ACCOUNT_RESTRICTED, enterpriseRestrictedMessage } from './account-messages';
@@ -27,7 +28,7 @@ interface FailedReply {
 
 const LONGEST_SUMMARY = 180;
 
-const unreadable = () => new Error('账号服务返回了无法识别的内容，请稍后重试。');
+const unreadable = () => tellUser('账号服务返回了无法识别的内容，请稍后重试。');
 const trimmed = (value: unknown) => textOr(value, '').trim();
 const idOf = (value: unknown) => (typeof value === 'number' ? String(value) : trimmed(value));
 

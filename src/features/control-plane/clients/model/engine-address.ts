@@ -1,4 +1,5 @@
 // Where a call goes: to the computer itself on the local network, else through the cloud server's tunnel to it.
+import { tellUser } from '../../../../../lib/coded-error';
 import { plainPath } from '../../../../../shared/agent-contract/request-path';
 import type { Operation } from '../../../../../shared/agent-contract/operations';
 import { normalizeBaseUrl } from '../../core/base-url';
@@ -16,7 +17,7 @@ export function resolveAgentBaseUrl(config: Addresses): string {
 }
 
 function buildDevicePath({ deviceId }: Addresses, path: string): string {
-  if (deviceId === '') throw new Error('请先选择一台在线 PC');
+  if (deviceId === '') throw tellUser('请先选择一台在线 PC');
   return plainPath(`${TUNNEL}${encodeURIComponent(deviceId)}${path}`);
 }
 

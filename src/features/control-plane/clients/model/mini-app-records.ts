@@ -1,4 +1,5 @@
 // Mini apps as the engine lists them: those installed on the computer, and those that the market offers.
+import { tellUser } from '../../../../../lib/coded-error';
 import { fieldsOf, isRecord, isText, type JsonRecord, listOf, present, textOr } from '../../../../../lib/json';
 import { isRelayCommandText, MAX_RELAY_COMMANDS } from '../../../../../shared/mobile-net-core/mobile-relay';
 
@@ -58,7 +59,7 @@ function pageOf(page: unknown): readonly ExtPage[] {
 
 function stageOf(stage: unknown): ExtItem['stage'] {
   if (stage === undefined || stage === 'release' || stage === 'beta' || stage === 'dev') return stage;
-  throw new Error('应用安装 stage 无效，请刷新电脑应用状态');
+  throw tellUser('应用安装 stage 无效，请刷新电脑应用状态');
 }
 
 /** An installed app, or null for an entry without an id. */

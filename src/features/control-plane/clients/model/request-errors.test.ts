@@ -1,7 +1,25 @@
 import { expect, it } from 'vitest';
-import { isAuthorizationError } from './request-errors';
+import { failureText } from '../../core/failure-text';
+import { OrvoRequestError } from './request-errors';
 
-it('tells a refused authorisation from other failures', () => {
-  const errors = [{ status: 500, code: 'invalid_grant' }, { code: 'token_expired' }, { status: 404 }, null];
-  expect(errors.map(isAuthorizationError)).toEqual([true, true, false, false]);
+it('shows of a refused call only what was written for people', () => {
+  const bodies = [
+    '',
+    '手机号或密码不正确。',
+    'busy',
+    '{"error":{"code":"busy"}}',
+    '<!doctype html><title>登录</title>',
+    `请先登录${'。'.repeat(200)}`,
+    '\n',
+  ];
+  expect(bodies.map((body) => failureText(new OrvoRequestError(502, body), '失败'))).toEqual([
+    '请求失败：502',
+    '请求失败：502 手机号或密码不正确。',
+    '请求失败：502 busy',
+    '请求失败：502',
+    '请求失败：502',
+    '请求失败：502',
+    '请求失败：502',
+  ]);
+  expect(new OrvoRequestError(502, '<p>').message).toBe('请求失败：502 <p>');
 });

@@ -1,17 +1,22 @@
 // How a call to the computer or to a service fails.
+import { UserError } from '../../../../../lib/coded-error';
 import { fieldsOf } from '../../../../../lib/json';
 
-/** An answer outside the two hundreds. From the account service `body` is a text for the user. */
-export class OrvoRequestError extends Error {
+/** The reason within a reply's body. Pages of proxies, and what only programs read, hold none. */
+function reasonIn(body: string): string {
+  const reason = body.trim();
+  return reason.length <= 180 && !/^[[{]|<|[\n\r]/.test(reason) ? reason : '';
+}
+
+/** An answer outside the two hundreds. The message holds the whole body, the text for the user only what was written for people. */
+export class OrvoRequestError extends UserError {
   readonly status: number;
   readonly body: string;
-  /** The service's own name for the failure. */
-  readonly code?: string;
   /** Seconds until another try makes sense. */
   readonly retryAfter?: number;
 
   constructor(status: number, body: string, details: { readonly code?: string; readonly retryAfter?: number } = {}) {
-    super(`请求失败：${status} ${body}`.trimEnd());
+    super(`请求失败：${status} ${reasonIn(body)}`.trimEnd(), { message: `请求失败：${status} ${body}`.trimEnd() });
     this.name = 'OrvoRequestError';
     this.status = status;
     this.body = body;
@@ -27,12 +32,10 @@ export class LanTransportLostError extends Error {
   }
 }
 
-/** The call must not pass through the cloud, and there is no other way now. Its message is for the user. */
-export class DirectOnlyUnavailableError extends Error {
-  readonly code = 'direct_only_unavailable';
-
-  constructor(message: string) {
-    super(message);
+/** The call must not pass through the cloud, and there is no other way now. It says what is needed. */
+export class DirectOnlyUnavailableError extends UserError {
+  constructor(text: string) {
+    super(text, { code: 'direct_only_unavailable' });
     this.name = 'DirectOnlyUnavailableError';
   }
 }
