@@ -97,6 +97,8 @@ function refusal(file: string, target: string, typesOnly: boolean): string | und
 const problems: string[] = [];
 const imported = new Map<string, Set<string>>();
 const edges = new Map<string, string[]>();
+/** The same without what only types need. */
+const calls = new Map<string, string[]>();
 const fromClause =
   /^(?:import|export)\s+(type\s+)?([^'";]*?)\s*from\s+'(\.[^']+)'|^import\s+'(\.[^']+)'|(?:import|require)\('(\.[^']+)'\)/gm;
 
@@ -107,6 +109,7 @@ const endings = ['', '/index'].flatMap((folder) =>
 
 for (const [file, text] of texts) {
   const targets: string[] = [];
+  const called: string[] = [];
   for (const [, type, names = '', a, b, c] of text.matchAll(fromClause)) {
     const base = join(dirname(file), a ?? b ?? c ?? '');
     const found = endings.map((ending) => base + ending).filter((name) => texts.has(name));
@@ -125,10 +128,38 @@ for (const [file, text] of texts) {
       const typesOnly = type !== undefined || (list.length > 0 && list.every((name) => name.startsWith('type ')));
       const why = refusal(file, target, typesOnly);
       if (why !== undefined) problems.push(`${file}: ${target}: ${why}`);
+      if (!typesOnly) called.push(target);
     }
   }
   edges.set(file, targets);
+  calls.set(file, called);
 }
+
+// A service waits only for services above it in the list, so that no two can wait for each other.
+const serviceList = `${core}/runtime/services.ts`;
+const listed = texts.get(serviceList) ?? '';
+const order = [...listed.matchAll(/^ {2}(\w+): (create\w+),$/gm)].map(([, name = '', creator = '']) => ({
+  name,
+  file: join(dirname(serviceList), `${new RegExp(`\\b${creator} \\} from '([^']+)'`).exec(listed)?.[1] ?? ''}.ts`),
+}));
+const makers = new Set(order.map(({ file }) => file));
+for (const [place, { name, file }] of order.entries()) {
+  const parts = new Set([file]);
+  for (const part of parts)
+    for (const next of calls.get(part) ?? [])
+      if (next.startsWith(`${core}/`) && !makers.has(next) && !next.endsWith('services.ts')) parts.add(next);
+  const above = new Set(order.slice(0, place).map((service) => service.name));
+  for (const part of parts) {
+    const text = texts.get(part) ?? '';
+    for (const [, waits = ''] of text.matchAll(/\bAsk<([^,>]+)/g)) {
+      const names = waits.startsWith("'") ? waits : new RegExp(`type ${waits} = ([^;]+);`).exec(text)?.[1];
+      for (const [, other = ''] of names?.matchAll(/'(\w+)'/g) ?? [])
+        if (!above.has(other))
+          problems.push(`${part}: ${name} waits for ${other}, which stands below it in ${serviceList}; tell it instead`);
+    }
+  }
+}
+if (order.length === 0) problems.push(`${serviceList}: the list of services was not found`);
 
 /** Time, chance and the network come in as arguments, so that a run can be repeated. Only these places may touch them. */
 const free = /^(src\/platform|tests|bench|scripts|sandbox\/serve)\/|^sandbox\/main\.ts$|^lib\/manual-clock\.ts$|\.test\.tsx?$/;

@@ -10,7 +10,7 @@ import { failureText } from '../core/failure-text';
 
 const LOGIN_EXPIRED = 'Orvo 账号登录已失效，请重新登录';
 
-export function createAccount(core: Core, ask: Ask<'phone' | 'roster' | 'choice' | 'hydration'>) {
+export function createAccount(core: Core, ask: Ask<'phone' | 'roster' | 'choice'>) {
   const { calls, normalizeConfig, read, active, authentication } = core;
   const { storage } = core.deps;
   const commits = createAccountCommits(core);
@@ -47,17 +47,6 @@ export function createAccount(core: Core, ask: Ask<'phone' | 'roster' | 'choice'
     calls.refresh.registerTokenRefreshHandler(() => (core.recoveryAllowed() ? refreshToken() : Promise.resolve(null)), isOfThisLogin),
   );
 
-  /** A change of the account ends the reading of saved data. Whoever makes one before all is there begins it anew. */
-  const thenHydrate =
-    <Args extends readonly unknown[]>(action: (...args: Args) => Promise<void>) =>
-    async (...args: Args): Promise<void> => {
-      try {
-        await action(...args);
-      } finally {
-        if (active() && !read().hydrated) await ask.hydration.hydrate(true);
-      }
-    };
-
   const login = createAccountLogin(core, ask, writes, begin);
   return {
     /** For a saved login that cannot be used here. */
@@ -65,10 +54,8 @@ export function createAccount(core: Core, ask: Ask<'phone' | 'roster' | 'choice'
       writes.run(async () => {
         if (active() && isCurrent()) await storage.clearAccountSession();
       }),
-    loginToAccount: thenHydrate(login.loginToAccount),
-    loginToAccountByCode: thenHydrate(login.loginToAccountByCode),
-    loginWithQrExchange: thenHydrate(login.loginWithQrExchange),
-    logoutAccount: thenHydrate(logoutAccount),
+    ...login,
+    logoutAccount,
     /** Never rejects: whether the code is on its way is among the notices. */
     async sendAccountLoginCode(number: string, overrides: ConfigOverrides = {}): Promise<void> {
       if (!active()) return;
@@ -90,4 +77,3 @@ export function createAccount(core: Core, ask: Ask<'phone' | 'roster' | 'choice'
     },
   };
 }
-export type Account = ReturnType<typeof createAccount>;

@@ -168,4 +168,3 @@ export function createDeviceChoice(core: Core, ask: Ask<'workspaces' | 'conversa
   };
   return choice;
 }
-export type DeviceChoiceService = ReturnType<typeof createDeviceChoice>;

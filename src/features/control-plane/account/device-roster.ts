@@ -99,4 +99,3 @@ export function createDeviceRoster(core: Core) {
     },
   };
 }
-export type DeviceRoster = ReturnType<typeof createDeviceRoster>;

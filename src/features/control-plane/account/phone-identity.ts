@@ -72,4 +72,3 @@ export function createPhoneIdentity({ deps, calls, active }: Core) {
   };
   return identity;
 }
-export type PhoneIdentity = ReturnType<typeof createPhoneIdentity>;

@@ -17,7 +17,7 @@ import type { Ask } from '../runtime/services';
 import { createCatalogKeeper, type ModelList } from './keep-catalog';
 import { isMadeHere, olderCatalog } from './model/older-catalog';
 
-export interface Catalog {
+interface Catalog {
   /** A new table of contents may announce new lists. */
   prime(bootstrap: MobileBootstrap): Promise<void>;
   /** The computer says that its settings, models or providers have changed. */

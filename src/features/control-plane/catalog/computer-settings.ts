@@ -3,11 +3,10 @@
 // The keys are the user's. They go to the computer, and none stays on the phone.
 import { fieldsOf, listOf, type JsonRecord } from '../../../../lib/json';
 import type { Computer } from '../clients/computer';
+import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 
-export type ComputerSettings = ReturnType<typeof createComputerSettings>;
-
-export function createComputerSettings(ask: Ask<'computer'>) {
+export function createComputerSettings(_core: Core, ask: Ask<'computer'>) {
   const read: Computer['read'] = (question) => ask.computer.read(question);
   const change = async (question: Parameters<Computer['write']>[0]): Promise<void> => {
     await ask.computer.write(question);

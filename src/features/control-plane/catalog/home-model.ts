@@ -19,7 +19,7 @@ import { catalogTexts as texts } from './texts';
 
 type Choice = Pick<HomeDefault, 'model' | 'thinkingLevel'>;
 
-export interface HomeModel {
+interface HomeModel {
   /** Ends when `homeDefault` shows the computer's value, or why not. Never fails. */
   refreshHomeModel(): Promise<void>;
   /** These show what comes of the choice in `homeDefault`. */

@@ -5,7 +5,7 @@ import type { ModelSelection } from '../../../../shared/agent-contract/mobile-sy
 import type { Core } from '../runtime/core';
 import type { ModelSpeeds } from '../storage/speed-records';
 
-export interface Speeds {
+interface Speeds {
   /** A message of the session is finished. */
   measured(sessionId: string, tokensPerMinute: number): Promise<void>;
   readModelSpeeds(): Promise<ModelSpeeds>;

@@ -6,7 +6,7 @@ import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import { groupStyle } from './model/tool-group-style';
 
-export interface ToolGroupStyleService {
+interface ToolGroupStyleService {
   /** Asks the computer, unless it has told recently. */
   followToolGroupStyle(): Promise<void>;
   /** The computer says that one of its settings has changed. */

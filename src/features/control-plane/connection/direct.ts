@@ -17,7 +17,7 @@ import { isHealthy } from './model/healthy-road';
 import { resolveTransportCapabilities } from './model/transport-capabilities';
 import { untilState } from './until-state';
 
-export interface Direct {
+interface Direct {
   /** Whether there is such a road at the end of the try under way; later tries tell in the store. Never fails. */
   prepareDirectTransport(budget: RequestBudget, intentId: string, signal?: AbortSignal): Promise<boolean>;
 }

@@ -5,7 +5,7 @@ import type { LanRenewal } from '../clients/engine-transports';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 
-export interface Lan {
+interface Lan {
   /** The tunnel takes over at once; answers whether it has. `why` stands in the connection's history. */
   dropToTunnel(why: string): Promise<boolean>;
 }

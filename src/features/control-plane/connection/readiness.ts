@@ -15,7 +15,7 @@ export interface AttemptTimes {
   readonly streamAt: number;
 }
 
-export interface Readiness {
+interface Readiness {
   begin(attempt: Pick<AttemptTimes, 'id' | 'reason' | 'startedAt'>): void;
   note(evidence: keyof Evidence): void;
   attempt(): AttemptTimes;

@@ -23,7 +23,7 @@ import { createTunnelRoad } from './tunnel-road';
 /** "kept": the same road as before; "taken": another one, or the same anew. */
 export type Outcome = 'kept' | 'taken' | 'none';
 
-export interface Roads {
+interface Roads {
   /** Settles with the first road. */
   find(attempt: Attempt): Promise<Outcome>;
   /** Settles when no other road can come any more of those that were looked for last. */

@@ -44,8 +44,6 @@ const withoutRequest = <Request extends { readonly id: string }>(
     (entryOf(open, sessionId) ?? []).filter(({ id }) => id !== requestId),
   );
 
-export type Answers = ReturnType<typeof createAnswers>;
-
 export function createAnswers(core: Core, ask: Ask<'link' | 'computer', 'conversations'>) {
   const { clock, domains, log, read, submit } = core;
   const { interaction, ui } = domains;

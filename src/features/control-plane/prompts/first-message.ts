@@ -27,8 +27,6 @@ interface Latest {
   readonly over: Promise<unknown>;
 }
 
-export type FirstMessages = ReturnType<typeof createFirstMessages>;
-
 export function createFirstMessages(core: Core, ask: Ask<'link' | 'recovery' | 'outbox' | 'computer', 'conversations' | 'readiness'>) {
   const { clock, deps, domains, read, submit } = core;
   const { prompt, ui } = domains;

@@ -8,7 +8,7 @@ import { requestIsConfirmed } from '../sessions/model/projection/canonical-view'
 import type { DraftHandoff } from './model/draft-handoff';
 import type { OutboxEntry } from './model/outbox-entry';
 
-export interface Outbox {
+interface Outbox {
   entries(): Promise<readonly OutboxEntry[]>;
   find(clientRequestId: string): Promise<OutboxEntry | undefined>;
   /** Saves a prompt and only then uses up the draft that it came from. Again, it changes nothing. */

@@ -22,8 +22,6 @@ import { promptFailure, promptTexts } from './texts';
 import { createTurnRequests } from './turn-requests';
 import { watchUnconfirmed } from './watch-unconfirmed';
 
-export type Prompts = ReturnType<typeof createPrompts>;
-
 export function createPrompts(
   core: Core,
   ask: Ask<'link' | 'recovery' | 'outbox' | 'computer' | 'workHistory' | 'conversations', 'conversations' | 'readiness'>,

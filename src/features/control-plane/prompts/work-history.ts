@@ -31,8 +31,6 @@ const SAVE_AFTER_MS = 1000;
 
 type Alignment = 'aligned' | 'timeout' | 'account_changed' | 'failed';
 
-export type WorkHistoryService = ReturnType<typeof createWorkHistory>;
-
 export function createWorkHistory(core: Core, ask: Ask<'link' | 'computer' | 'bootstrap'>) {
   const { clock, deps, log, read } = core;
   const { act } = createIntents(core, ask);

@@ -10,7 +10,7 @@ import type { RealtimeFrame } from './model/realtime-frame';
 import type { ReadFrame } from './model/read-frame';
 import { RealtimeCursor } from './realtime-cursor';
 
-export interface Ledger {
+interface Ledger {
   /** That of the present computer and protocol, or null before the first start. */
   cursor(): RealtimeCursor | null;
   /** A new ledger, which starts from a saved cursor when the computer's program has not restarted since. */

@@ -14,7 +14,7 @@ import type { RealtimeCursor } from './realtime-cursor';
 import { openStandbyLine } from './standby-line';
 import { createLineWatch } from './watch-line';
 
-export interface Stream {
+interface Stream {
   /** Opens a line from the ledger's cursor on, in place of the present one. Settles with the first sign of life on it. */
   open(budget?: RequestBudget): Promise<void>;
   /** Whether the present line leads to the open session and has spoken since it was opened. */

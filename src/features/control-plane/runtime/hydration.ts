@@ -41,7 +41,7 @@ interface HydrationDeps {
   reportFailure(text: string, ready: boolean, isCurrent: () => boolean): void;
 }
 
-export interface Hydration {
+interface Hydration {
   /** Joins the attempt under way, or begins anew. After a failure that the user was told of, only with `force`. Never fails. */
   hydrate(force?: boolean): Promise<void>;
   /** In the background nothing is tried again. */

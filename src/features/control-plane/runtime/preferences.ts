@@ -67,4 +67,3 @@ export function createPreferences({ domains, read, submit, clock, log, deps: { s
     },
   };
 }
-export type Preferences = ReturnType<typeof createPreferences>;

@@ -7,7 +7,7 @@ import { RecoveryReason } from '../core/recovery-reason';
 import { identityOf } from '../core/snapshot-owner';
 import { DEFAULT_REMOTE_PREFERENCE } from '../storage/preferences';
 import type { Core } from './core';
-import { createHydration, type Hydration, type HydrationAttempt } from './hydration';
+import { createHydration, type HydrationAttempt } from './hydration';
 import { readSavedLogin } from './model/saved-login';
 import type { StartupMark } from './startup-timing';
 import { createNativeStartClock } from './native-start-clock';
@@ -143,11 +143,11 @@ function createPreparation(core: Core, ask: Ask<Needed, 'transport' | 'readiness
 }
 
 /** What the phone has saved, back in the store. */
-export function createSavedState(core: Core, ask: Ask<Needed, 'transport' | 'readiness' | 'recovery'>): Hydration {
+export function createSavedState(core: Core, ask: Ask<Needed, 'transport' | 'readiness' | 'recovery'>) {
   const { deps, domains, gates, submit } = core;
   const prepare = createPreparation(core, ask);
   const { traces } = deps.diagnostics;
-  return createHydration({
+  const hydration = createHydration({
     ...core,
     timing: deps.timing,
     gates: { ...gates, nativeStartedClock: createNativeStartClock(gates, deps.timing) },
@@ -169,4 +169,17 @@ export function createSavedState(core: Core, ask: Ask<Needed, 'transport' | 'rea
       void submit([told, domains.connection.lifecycle('error')]);
     },
   });
+  return {
+    ...hydration,
+    /** A change of the account ends the reading of saved data. Whoever makes one before all is there begins it anew. */
+    thenHydrate:
+      <Args extends readonly unknown[]>(action: (...args: Args) => Promise<void>) =>
+      async (...args: Args): Promise<void> => {
+        try {
+          await action(...args);
+        } finally {
+          if (core.active() && !core.read().hydrated) await hydration.hydrate(true);
+        }
+      },
+  };
 }

@@ -4,81 +4,83 @@
 // It waits only for services above it in the list. Those below it are told (`ask.later`): nobody waits for them, and a failure of
 // theirs is logged here. So no two services can wait for each other.
 import { messageOf } from '../../../../lib/coded-error';
-import { createAccount, type Account } from '../account/account';
-import { createDeviceChoice, type DeviceChoiceService } from '../account/device-choice';
-import { createDeviceRoster, type DeviceRoster } from '../account/device-roster';
-import { createPhoneIdentity, type PhoneIdentity } from '../account/phone-identity';
-import { createCatalog, type Catalog } from '../catalog/catalog';
-import { createComputerSettings, type ComputerSettings } from '../catalog/computer-settings';
-import { createHomeModel, type HomeModel } from '../catalog/home-model';
-import { createSpeeds, type Speeds } from '../catalog/speeds';
-import { createToolGroupStyle, type ToolGroupStyleService } from '../catalog/tool-group-style';
-import { createComputer, type Computer } from '../clients/computer';
-import { createDirect, type Direct } from '../connection/direct';
-import { createLan, type Lan } from '../connection/lan';
-import { createLink, type Link } from '../connection/link';
-import { createReadiness, type Readiness } from '../connection/readiness';
-import { createRecovery, type Recovery } from '../connection/recovery';
-import { createRoads, type Roads } from '../connection/roads';
-import { createTransportDiagnostics, type TransportDiagnostics } from '../diagnostics/transport-diagnostics';
-import { createAnswers, type Answers } from '../prompts/answers';
-import { createFirstMessages, type FirstMessages } from '../prompts/first-message';
-import { createOutbox, type Outbox } from '../prompts/outbox';
-import { createWorkHistory, type WorkHistoryService } from '../prompts/work-history';
-import { createPrompts, type Prompts } from '../prompts/prompts';
-import { createBootstrap, type Bootstrap } from '../realtime/sync/bootstrap';
-import { createCatchUp, type CatchUp } from '../realtime/sync/catch-up';
-import { createLedger, type Ledger } from '../realtime/ledger';
-import { createStream, type Stream } from '../realtime/stream';
-import { createSync, type Sync } from '../realtime/sync/sync';
-import { createConversations, type Conversations } from '../sessions/conversations';
-import { createSessions, type Sessions } from '../sessions/sessions';
-import { createSessionSettings, type SessionSettings } from '../sessions/session-settings';
-import { createWorkspaces, type Workspaces } from '../sessions/workspaces';
-import { createCheckpoints, type Checkpoints } from '../storage/checkpoints/checkpoints';
+import { createAccount } from '../account/account';
+import { createDeviceChoice } from '../account/device-choice';
+import { createDeviceRoster } from '../account/device-roster';
+import { createPhoneIdentity } from '../account/phone-identity';
+import { createCatalog } from '../catalog/catalog';
+import { createComputerSettings } from '../catalog/computer-settings';
+import { createHomeModel } from '../catalog/home-model';
+import { createSpeeds } from '../catalog/speeds';
+import { createToolGroupStyle } from '../catalog/tool-group-style';
+import { createComputer } from '../clients/computer';
+import { createDirect } from '../connection/direct';
+import { createLan } from '../connection/lan';
+import { createLink } from '../connection/link';
+import { createReadiness } from '../connection/readiness';
+import { createRecovery } from '../connection/recovery';
+import { createRoads } from '../connection/roads';
+import { createTransportDiagnostics } from '../diagnostics/transport-diagnostics';
+import { createAnswers } from '../prompts/answers';
+import { createFirstMessages } from '../prompts/first-message';
+import { createOutbox } from '../prompts/outbox';
+import { createWorkHistory } from '../prompts/work-history';
+import { createPrompts } from '../prompts/prompts';
+import { createBootstrap } from '../realtime/sync/bootstrap';
+import { createCatchUp } from '../realtime/sync/catch-up';
+import { createLedger } from '../realtime/ledger';
+import { createStream } from '../realtime/stream';
+import { createSync } from '../realtime/sync/sync';
+import { createConversations } from '../sessions/conversations';
+import { createSessions } from '../sessions/sessions';
+import { createSessionSettings } from '../sessions/session-settings';
+import { createWorkspaces } from '../sessions/workspaces';
+import { createCheckpoints } from '../storage/checkpoints/checkpoints';
 import type { Core } from './core';
-import type { Hydration } from './hydration';
 import { watchPlatform } from './platform-watch';
-import { createPreferences, type Preferences } from './preferences';
+import { createPreferences } from './preferences';
 import { createSavedState } from './saved-state';
 import { measureLink } from './measure-link';
 
-export interface Services {
-  readonly phone: PhoneIdentity;
-  readonly link: Link;
-  readonly lan: Lan;
-  readonly computer: Computer;
-  readonly checkpoints: Checkpoints;
-  readonly sessions: Sessions;
-  readonly workspaces: Workspaces;
-  readonly outbox: Outbox;
-  readonly ledger: Ledger;
-  readonly stream: Stream;
-  readonly bootstrap: Bootstrap;
-  readonly catalog: Catalog;
-  readonly homeModel: HomeModel;
-  readonly speeds: Speeds;
-  readonly computerSettings: ComputerSettings;
-  readonly sync: Sync;
-  readonly conversations: Conversations;
-  readonly sessionSettings: SessionSettings;
-  readonly catchUp: CatchUp;
-  readonly roads: Roads;
-  readonly recovery: Recovery;
-  readonly direct: Direct;
-  readonly readiness: Readiness;
-  readonly transport: TransportDiagnostics;
-  readonly workHistory: WorkHistoryService;
-  readonly toolGroupStyle: ToolGroupStyleService;
-  readonly answers: Answers;
-  readonly prompts: Prompts;
-  readonly firstMessage: FirstMessages;
-  readonly roster: DeviceRoster;
-  readonly choice: DeviceChoiceService;
-  readonly account: Account;
-  readonly hydration: Hydration;
-  readonly preferences: Preferences;
-}
+/** In the order in which they are built. */
+const creators = {
+  phone: createPhoneIdentity,
+  link: createLink,
+  lan: createLan,
+  computer: createComputer,
+  checkpoints: createCheckpoints,
+  sessions: createSessions,
+  workspaces: createWorkspaces,
+  outbox: createOutbox,
+  ledger: createLedger,
+  stream: createStream,
+  bootstrap: createBootstrap,
+  catalog: createCatalog,
+  homeModel: createHomeModel,
+  speeds: createSpeeds,
+  computerSettings: createComputerSettings,
+  sync: createSync,
+  conversations: createConversations,
+  sessionSettings: createSessionSettings,
+  catchUp: createCatchUp,
+  roads: createRoads,
+  recovery: createRecovery,
+  direct: createDirect,
+  readiness: createReadiness,
+  transport: createTransportDiagnostics,
+  workHistory: createWorkHistory,
+  toolGroupStyle: createToolGroupStyle,
+  answers: createAnswers,
+  prompts: createPrompts,
+  firstMessage: createFirstMessages,
+  roster: createDeviceRoster,
+  choice: createDeviceChoice,
+  account: createAccount,
+  hydration: createSavedState,
+  preferences: createPreferences,
+};
+
+export type Services = { readonly [Name in keyof typeof creators]: ReturnType<(typeof creators)[Name]> };
 
 /** The same methods, but nobody hears what comes of them. */
 type Later<Of> = {
@@ -92,46 +94,11 @@ export type Ask<Waits extends keyof Services = never, Tells extends keyof Servic
   readonly later: Pick<Later<Services>, Tells>;
 };
 
-type Building = { -readonly [Name in keyof Services]: Services[Name] };
-
 export function createServices(core: Core): Services {
-  const services = {} as Building;
+  const services = {} as Services;
   const ask = Object.assign(services, { later: tellLater(core, services) });
-
-  services.phone = createPhoneIdentity(core);
-  services.link = createLink(core);
-  services.lan = createLan(core, ask);
-  services.computer = createComputer(core, ask);
-  services.checkpoints = createCheckpoints(core);
-  services.sessions = createSessions(core, ask);
-  services.workspaces = createWorkspaces(core, ask);
-  services.outbox = createOutbox(core);
-  services.ledger = createLedger(core, ask);
-  services.stream = createStream(core, ask);
-  services.bootstrap = createBootstrap(core, ask);
-  services.catalog = createCatalog(core, ask);
-  services.homeModel = createHomeModel(core, ask);
-  services.speeds = createSpeeds(core);
-  services.computerSettings = createComputerSettings(ask);
-  services.sync = createSync(core, ask);
-  services.conversations = createConversations(core, ask);
-  services.sessionSettings = createSessionSettings(core, ask);
-  services.catchUp = createCatchUp(core, ask);
-  services.roads = createRoads(core, ask);
-  services.recovery = createRecovery(core, ask);
-  services.direct = createDirect(core, ask);
-  services.readiness = createReadiness(core, ask);
-  services.transport = createTransportDiagnostics(core, ask);
-  services.workHistory = createWorkHistory(core, ask);
-  services.toolGroupStyle = createToolGroupStyle(core, ask);
-  services.answers = createAnswers(core, ask);
-  services.prompts = createPrompts(core, ask);
-  services.firstMessage = createFirstMessages(core, ask);
-  services.roster = createDeviceRoster(core);
-  services.choice = createDeviceChoice(core, ask);
-  services.account = createAccount(core, ask);
-  services.hydration = createSavedState(core, ask);
-  services.preferences = createPreferences(core, ask);
+  for (const [name, create] of Object.entries<(core: Core, ask: never) => unknown>(creators))
+    Object.assign(services, { [name]: create(core, ask as never) });
   watchPlatform(core, ask);
   measureLink(core, ask);
   return services;
@@ -177,10 +144,10 @@ export const actionsOf = ({
   connectToDevice: choice.connectToDevice,
   retryDeviceSelection: choice.retryDeviceSelection,
   sendAccountLoginCode: account.sendAccountLoginCode,
-  loginToAccount: account.loginToAccount,
-  loginToAccountByCode: account.loginToAccountByCode,
-  loginWithQrExchange: account.loginWithQrExchange,
-  logoutAccount: account.logoutAccount,
+  loginToAccount: hydration.thenHydrate(account.loginToAccount),
+  loginToAccountByCode: hydration.thenHydrate(account.loginToAccountByCode),
+  loginWithQrExchange: hydration.thenHydrate(account.loginWithQrExchange),
+  logoutAccount: hydration.thenHydrate(account.logoutAccount),
   hydrate: hydration.hydrate,
   setActiveSession: conversations.open,
   refreshConversations: conversations.refreshConversations,

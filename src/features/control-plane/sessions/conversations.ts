@@ -21,8 +21,6 @@ export interface RefreshOptions {
   readonly budget?: RequestBudget;
 }
 
-export type Conversations = ReturnType<typeof createConversations>;
-
 /** Before a long session is drawn whole, its newest entries are to be seen. */
 const FIRST_LOOK_MS = 50;
 

@@ -13,7 +13,7 @@ import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import { parseSessionModelRef } from './model/state/listed-metadata';
 
-export interface SessionSettings {
+interface SessionSettings {
   /** These end when the computer has said what holds now, and fail when it did not take the choice. */
   chooseSessionModel(id: string, model: ModelSelection): Promise<void>;
   chooseSessionThinking(id: string, level: string): Promise<void>;

@@ -6,7 +6,7 @@ import type { SessionProjection } from './model/projection/session-projection';
 import { createRedraw } from './redraw';
 import { keepSessionMemory } from './session-memory';
 
-export interface Sessions {
+interface Sessions {
   /** Settles when the change is drawn, if its session is the open one. `now`: without waiting for the beat. */
   change(sessionId: string, derive: (known: SessionProjection | undefined) => SessionProjection, now?: boolean): Promise<void>;
 }

@@ -20,8 +20,6 @@ export type WorkspaceMetaPatch = { readonly [Mark in keyof WorkspaceMetaEntry]?:
 const SUPERSEDED = 'workspace_selection_superseded';
 const NOT_KEPT = '工作区私有缓存持久化失败（本轮未落盘）';
 
-export type Workspaces = ReturnType<typeof createWorkspaces>;
-
 export function createWorkspaces(core: Core, ask: Ask<'computer' | 'checkpoints', 'conversations'>) {
   const { domains, read, submit, reading, active, authentication, cacheOwner, log, deps } = core;
   const { workspace } = domains;

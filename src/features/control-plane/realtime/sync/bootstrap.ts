@@ -17,7 +17,7 @@ type UnprovenRoad =
   | { readonly kind: 'tunnel'; readonly config: PersistedRuntimeConfig; readonly token: string }
   | { readonly kind: 'channel'; readonly transport: DataChannelTransport };
 
-export interface Bootstrap {
+interface Bootstrap {
   /** Null when the computer is too old to have one. Without `force` the last one will do, while it holds. */
   read(options?: { readonly force?: boolean; readonly budget?: RequestBudget }): Promise<MobileBootstrap | null>;
   /**

@@ -17,7 +17,7 @@ interface StartOptions {
   readonly budget?: RequestBudget;
 }
 
-export interface CatchUp {
+interface CatchUp {
   /** A start under way is joined. What has failed outside of an attempt is told to `recovery.lookAgain`. */
   start(options?: StartOptions): Promise<void>;
   mend(request: ResyncRequest): Promise<void>;

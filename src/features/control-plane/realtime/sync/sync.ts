@@ -25,7 +25,7 @@ interface SyncOptions {
   readonly budget?: RequestBudget | undefined;
 }
 
-export interface Sync {
+interface Sync {
   /** Answers the event up to which the app is in step now; null when the computer is too old. A run that is under way is joined. */
   run(options?: SyncOptions): Promise<SnapshotCursor | null>;
   /** What was kept of the last run, and how far the events had been applied. */
