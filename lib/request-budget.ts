@@ -2,7 +2,7 @@
 //
 // Expiry is decided on the monotonic clock alone, so a change of the system time neither shortens nor lengthens
 // a budget. The wall deadline is reported and handed to children.
-import type { Clock, Moment } from './clock';
+import { momentOf, type Clock, type Moment } from './clock';
 import { abortError, codedError } from './coded-error';
 
 /** The limit of a request or wait for which the caller names none. */
@@ -18,13 +18,13 @@ const isBudgetError = (reason: unknown): reason is Error =>
   reason instanceof Error && (reason.message === 'request_timeout' || reason.message === 'request_aborted');
 
 export class RequestBudget {
-  readonly deadline: number;
-  readonly monotonicDeadline: number;
   readonly #clock: Clock;
   readonly #controller = new AbortController();
   readonly #stopped: Promise<never>;
   #fail!: (error: Error) => void;
   #error: Error | undefined;
+  #end: Moment;
+  #cancelTimer = () => undefined as void;
   #releases: (() => void)[] = [];
 
   constructor(clock: Clock, limitMs: number, owners: readonly (AbortSignal | null | undefined)[] = [], options: BudgetOptions = {}) {
@@ -33,20 +33,19 @@ export class RequestBudget {
     const limit = Math.max(1, limitMs);
     const { inherited, wallDeadline = Infinity } = options;
     this.#clock = clock;
-    this.monotonicDeadline = Math.min(monotonic + limit, inherited?.monotonic ?? monotonic + (wallDeadline - wall));
-    this.deadline =
-      inherited !== undefined && inherited.monotonic <= monotonic + limit ? inherited.wall : Math.min(wall + limit, wallDeadline);
+    this.#end = {
+      monotonic: Math.min(monotonic + limit, inherited?.monotonic ?? monotonic + (wallDeadline - wall)),
+      wall: inherited !== undefined && inherited.monotonic <= monotonic + limit ? inherited.wall : Math.min(wall + limit, wallDeadline),
+    };
     this.#stopped = new Promise((_, reject) => {
       this.#fail = reject;
     });
     // Counts as observed from the start: a budget that nobody awaits reports no unhandled failure.
     this.#stopped.catch(() => undefined);
-    if (Number.isFinite(this.monotonicDeadline)) {
-      const run = () => {
-        this.#stop('request_timeout');
-      };
-      this.#releases.push(clock.schedule(run, Math.max(1, this.monotonicDeadline - clock.monotonic())));
-    }
+    this.#startTimer();
+    this.#releases.push(() => {
+      this.#cancelTimer();
+    });
     for (const owner of new Set(owners)) {
       if (owner === null || owner === undefined) continue;
       const leave = () => {
@@ -58,6 +57,15 @@ export class RequestBudget {
       });
       if (owner.aborted) leave();
     }
+  }
+
+  /** Wall time. */
+  get deadline(): number {
+    return this.#end.wall;
+  }
+
+  get monotonicDeadline(): number {
+    return this.#end.monotonic;
   }
 
   get signal(): AbortSignal {
@@ -92,6 +100,11 @@ export class RequestBudget {
     });
   }
 
+  /** The budget of one call within this work: the call's own limit, else the usual one. */
+  ofCall(owners: readonly (AbortSignal | null | undefined)[], ownLimitMs = DEFAULT_REQUEST_TIMEOUT_MS): RequestBudget {
+    return this.child(owners, ownLimitMs);
+  }
+
   /** The milliseconds left, always more than 0; throws the budget's error when there are none. */
   remaining(): number {
     if (this.#error !== undefined) throw this.#error;
@@ -111,6 +124,28 @@ export class RequestBudget {
   /** Ends the timer and the listening, not the budget. Every creator calls it when its work ends. */
   dispose(): void {
     for (const release of this.#releases.splice(0)) release();
+  }
+
+  /** Moves the end to so many milliseconds from now, unless it lies later already. */
+  protected lengthen(limitMs: number): void {
+    this.remaining();
+    const { wall, monotonic } = momentOf(this.#clock);
+    if (monotonic + limitMs <= this.#end.monotonic) return;
+    this.#end = { wall: wall + limitMs, monotonic: monotonic + limitMs };
+    this.#cancelTimer();
+    // Empty once disposed.
+    if (this.#releases.length > 0) this.#startTimer();
+  }
+
+  #startTimer(): void {
+    const left = this.#end.monotonic - this.#clock.monotonic();
+    if (!Number.isFinite(left)) return;
+    this.#cancelTimer = this.#clock.schedule(
+      () => {
+        this.#stop('request_timeout');
+      },
+      Math.max(1, left),
+    );
   }
 
   #stop(code: 'request_timeout' | 'request_aborted', reason?: unknown): Error {

@@ -18,15 +18,17 @@ class AppShellPayloadError extends CodedError {
 /** Request options that refuse a large reply unless it came over the local network or a direct data channel. */
 export function appShellReadOptions(isDirect: () => boolean) {
   let exempt = false;
+  const onBytes = (count: number) => {
+    if (!exempt && count > APP_SHELL_RELAY_MAX_BYTES)
+      throw new AppShellPayloadError('app_shell_too_large', '应用骨架超过2 MiB，请使用直连');
+  };
   return {
     directOnly: false,
     onTransport(label: string) {
       exempt = label === 'lan' || (label === 'dc' && isDirect());
     },
-    onBytes(count: number) {
-      if (!exempt && count > APP_SHELL_RELAY_MAX_BYTES)
-        throw new AppShellPayloadError('app_shell_too_large', '应用骨架超过2 MiB，请使用直连');
-    },
+    onArriving: onBytes,
+    onBytes,
   };
 }
 

@@ -6,7 +6,7 @@ import { createMemoryHttp, type MemoryReply } from '../../../platform/http/memor
 import { createReadEpochService } from '../realtime/read-epoch-service';
 import { createAccountClient, type AccountClient } from './account-client';
 import { createAccountRequests } from './account-requests';
-import { createCloudTransport } from './cloud-transport';
+import { createCloudTransport, type ReadReply } from './cloud-transport';
 import { createFriendCommand } from './friend-command';
 import { createTokenRefresh } from './token-refresh';
 
@@ -98,6 +98,25 @@ describe('a refusal', () => {
     await clock.advance(1000);
     expect([await write, clock.pending()]).toEqual([{}, 0]);
   });
+});
+
+it('gives up a reply of 60 MB about other people as soon as it is too long', async () => {
+  let arrived = 0;
+  async function* endless() {
+    for (; arrived < 60; arrived++) yield await Promise.resolve('x'.repeat(1_000_000));
+  }
+  const { request } = open(() => ({ body: endless() }));
+  await expect(request(service, '/api/v1/user/friends')).rejects.toMatchObject({ code: 'response_too_large', status: 502 });
+  expect(arrived).toBeLessThan(4);
+});
+
+it('hands a reply on as it came to a call that judges for itself', async () => {
+  const text = '{"code":40301,"message":"你已不在群里"}';
+  const { request } = open(() => ({ status: 502, body: text }));
+  const judge = ({ status, text: body }: ReadReply) => [status, body];
+  const path = '/api/v1/user/friends/groups/7';
+  expect(await request(service, path, { judge })).toEqual([502, text]);
+  await expect(request(service, path, { judge, largestReply: 40 })).rejects.toMatchObject({ code: 'response_too_large' });
 });
 
 it('goes out once more with a fresh token, and never a third time', async () => {

@@ -1,7 +1,7 @@
 // Sends one call to the account service: within five seconds, with a fresh token when the first was refused, and with every
 // failure told as one of a few kinds.
 import type { Clock } from '../../../../lib/clock';
-import { abortError, isAbort, tellUser } from '../../../../lib/coded-error';
+import { abortError, tellUser } from '../../../../lib/coded-error';
 import { parseJson, type Optional } from '../../../../lib/json';
 import { DEFAULT_REQUEST_TIMEOUT_MS, RequestBudget } from '../../../../lib/request-budget';
 import { utf8ByteLength } from '../../../../lib/utf8';
@@ -36,24 +36,28 @@ export type AccountRequestOptions = Optional<{
   /** The call stays within it. */
   budget: RequestBudget;
   refuseRedirects: boolean;
+  /** Bytes; a reply that grows beyond them is given up. */
+  largestReply: number;
+  /** Takes the place of the usual reading: it gets every reply as it came, whatever its status is. */
+  judge: (reply: ReadReply) => unknown;
 }>;
 
-/** Answers the reply's JSON; nothing for an empty reply. */
+/** Answers the reply's JSON, nothing for an empty reply, or what the call's own judge says. */
 export type AccountRequest = (accountBaseUrl: string, path: string, options?: AccountRequestOptions) => Promise<unknown>;
 
 const unreachable = (cause: unknown) => tellUser('无法连接账号服务，请检查网络后重试。', { code: 'account_transport_unavailable', cause });
 
 const LARGEST_FRIENDS_REPLY = 262_144;
+const isAboutPeople = (path: string) => /^\/api\/v1\/user\/(friends|search)/.test(path);
 
 export function createAccountRequests({ clock, cloud, refresh, currentReadEpoch, metering }: AccountRequestsDeps): AccountRequest {
-  /** Replies about other people are held to a size, whatever their status is. */
-  const checkFriendsReply = ({ status, text }: ReadReply) => {
-    if (status === 204) return;
-    if (utf8ByteLength(text) > LARGEST_FRIENDS_REPLY) throw new FriendCommandError('response_too_large', 502);
-    if (parseJson(text) === undefined) throw new FriendCommandError('invalid_response', 502);
-  };
-
-  return async (accountBaseUrl, path, { method = 'GET', body, token, headers, signal, budget: parent, refuseRedirects } = {}) => {
+  return async (accountBaseUrl, path, options = {}) => {
+    const { method = 'GET', body, token, headers, signal, budget: parent, refuseRedirects, judge } = options;
+    const isHeldToJson = judge === undefined && isAboutPeople(path);
+    const { largestReply = isHeldToJson ? LARGEST_FRIENDS_REPLY : Infinity } = options;
+    const onArriving = (count: number) => {
+      if (count > largestReply) throw new FriendCommandError('response_too_large', 502);
+    };
     const epoch = method === 'GET' ? currentReadEpoch() : undefined;
     const checkEpoch = () => {
       if (epoch !== undefined && currentReadEpoch().id !== epoch.id) throw abortError('stale_read_cancelled');
@@ -70,12 +74,11 @@ export function createAccountRequests({ clock, cloud, refresh, currentReadEpoch,
         ...(bearer ? { Authorization: `Bearer ${bearer}` } : {}),
       };
       try {
-        const request = { method, headers: sent, body, refuseRedirects, signal: budget.signal };
+        const request = { method, headers: sent, body, refuseRedirects, onArriving, signal: budget.signal };
         return await cloud.boundedFetch(`${origin}${path}`, request, budget.remaining());
       } catch (error) {
         checkEpoch();
-        if (isAbort(error) || (error instanceof Error && error.message === 'request_timeout')) throw error;
-        throw unreachable(error);
+        throw error instanceof TypeError ? unreachable(error) : error;
       }
     };
 
@@ -91,10 +94,11 @@ export function createAccountRequests({ clock, cloud, refresh, currentReadEpoch,
           if (fresh !== null && fresh !== token) reply = await send(origin, fresh);
         }
         checkEpoch();
-        if (/^\/api\/v1\/user\/(friends|search)/.test(path)) checkFriendsReply(reply);
-        metering.recordTraffic({ transport: 'cloud', dir: 'down', category, bytes: utf8ByteLength(reply.text) });
-        if (reply.status >= 200 && reply.status <= 299) return readAccountReply(reply.text);
         const { status, text } = reply;
+        if (isHeldToJson && status !== 204 && parseJson(text) === undefined) throw new FriendCommandError('invalid_response', 502);
+        metering.recordTraffic({ transport: 'cloud', dir: 'down', category, bytes: utf8ByteLength(text) });
+        if (judge !== undefined) return judge(reply);
+        if (status >= 200 && status <= 299) return readAccountReply(text);
         throw accountRefusal({ status, text, retryAfter: reply.headers['retry-after'] }, path, origin, clock.wall());
       });
     } finally {

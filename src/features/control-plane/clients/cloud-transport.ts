@@ -1,8 +1,9 @@
 // HTTP for everything that the app asks of its services: each exchange within a time limit, each reply read to its end.
 import type { Clock } from '../../../../lib/clock';
+import { joinBytes } from '../../../../lib/join-bytes';
 import type { Optional } from '../../../../lib/json';
 import { DEFAULT_REQUEST_TIMEOUT_MS, RequestBudget } from '../../../../lib/request-budget';
-import type { Http, HttpRequest } from '../../../platform/http/port';
+import type { Http, HttpReply, HttpRequest } from '../../../platform/http/port';
 import type { TokenRefresh } from './token-refresh';
 
 export interface ReadReply {
@@ -13,7 +14,12 @@ export interface ReadReply {
   readonly text: string;
 }
 
-type FetchOptions = Optional<Omit<HttpRequest, 'url'>>;
+type FetchOptions = Optional<
+  Omit<HttpRequest, 'url'> & {
+    /** How much of the reply has come so far; what it throws ends the exchange. */
+    onArriving: (count: number) => void;
+  }
+>;
 
 export interface CloudTransport {
   /** Answers whatever the status is; judging it is the caller's. */
@@ -43,7 +49,8 @@ export function createCloudTransport({ http, clock, refresh }: CloudTransportDep
           ...(body === undefined ? {} : { body }),
         });
         const { status, statusText } = reply;
-        return { status, statusText, headers: reply.headers, text: await reply.text() };
+        const text = await (options.onArriving === undefined ? reply.text() : readCounted(reply, options.onArriving));
+        return { status, statusText, headers: reply.headers, text };
       });
     } finally {
       budget.dispose();
@@ -72,4 +79,15 @@ export function createCloudTransport({ http, clock, refresh }: CloudTransportDep
       }
     },
   };
+}
+
+async function readCounted(reply: HttpReply, onArriving: (count: number) => void): Promise<string> {
+  const received: Uint8Array[] = [];
+  let count = 0;
+  for await (const piece of reply.pieces()) {
+    count += piece.length;
+    onArriving(count);
+    received.push(piece);
+  }
+  return new TextDecoder().decode(joinBytes(received));
 }

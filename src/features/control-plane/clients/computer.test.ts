@@ -1,17 +1,18 @@
 import { describe, expect, it } from 'vitest';
+import { RequestBudget } from '../../../../lib/request-budget';
 import { connectedSeed, openCore } from '../../../../tests/core';
-import { createMemoryHttp } from '../../../platform/http/memory';
+import { createMemoryHttp, type MemoryReply } from '../../../platform/http/memory';
 import { createLink } from '../connection/link';
 import type { RuntimeData } from '../core/state';
 import { createComputer, type ComputerCalls } from './computer';
 import { LanTransportLostError } from './model/request-errors';
 
-function open(seed: Partial<RuntimeData> = {}) {
+function open(seed: Partial<RuntimeData> = {}, answer: () => MemoryReply | Promise<MemoryReply> = () => ({ body: '{}' })) {
   const told: string[] = [];
   const sent: string[] = [];
   const http = createMemoryHttp(({ url, headers }) => {
     sent.push(`${new URL(url).host} ${headers?.['Authorization'] ?? ''}`);
-    return { body: '{}' };
+    return answer();
   });
   const world = openCore({ seed: { ...connectedSeed, ...seed }, surroundings: { http } });
   const { submit, domains } = world.core;
@@ -33,6 +34,7 @@ const onLan = {
   runtimeConfig: { ...connectedSeed.runtimeConfig, lanBaseUrl: 'http://lan.test' },
 } as const;
 const listWorkspaces = (calls: ComputerCalls) => calls.listSessionStatuses();
+const transcribe = (calls: ComputerCalls) => calls.asr(new Uint8Array(3), 'audio/mp4');
 
 describe('a call to the computer', () => {
   it('takes the road, the token and the time of the moment', async () => {
@@ -41,6 +43,22 @@ describe('a call to the computer', () => {
     const late = computer.read(() => new Promise(() => undefined));
     await Promise.all([expect(late).rejects.toThrow('request_timeout'), clock.advance(5000)]);
     expect([sent, told]).toEqual([['lan.test Bearer ticket'], ['new episode', 'new episode']]);
+  });
+
+  it.each<[what: string, question: (calls: ComputerCalls) => Promise<unknown>, limit: number | 'work of 20 s' | undefined, end: number]>([
+    ['has the usual time', listWorkspaces, undefined, 5000],
+    ['lasts as long as its longest call', transcribe, undefined, 30_000],
+    ['has the time that it was given', listWorkspaces, 12_000, 12_000],
+    ['never cuts a call short', transcribe, 12_000, 30_000],
+    ['ends with the work that it belongs to', transcribe, 'work of 20 s', 20_000],
+    ['has the usual time within longer work', listWorkspaces, 'work of 20 s', 5000],
+  ])('%s', async (_, question, limit, end) => {
+    const { computer, clock } = open({}, () => new Promise(() => undefined));
+    const work = new RequestBudget(clock, 20_000);
+    const ended = computer.write(question, typeof limit === 'string' ? work : limit).catch((error: unknown) => [error, clock.monotonic()]);
+    const began = clock.monotonic();
+    await clock.advance(40_000);
+    expect(await ended).toEqual([expect.objectContaining({ message: 'request_timeout' }), began + end]);
   });
 
   it.each([

@@ -13,6 +13,7 @@ import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import { LanTransportLostError } from './model/request-errors';
 import type { PcRuntimeClient } from './pc-runtime-client';
+import { QuestionBudget } from './question-budget';
 
 /** The client's methods without their first two arguments. Addresses that others send to are none of them. */
 export type ComputerCalls = {
@@ -28,7 +29,7 @@ export type ComputerCalls = {
 /** `at`: the same calls, made in a workspace of the computer that is not the chosen one; an empty path names none. */
 type Question<Reply> = (calls: ComputerCalls, at: (workspace: string) => ComputerCalls) => Promise<Reply>;
 
-/** Milliseconds, or the budget of the work that a call belongs to. */
+/** Milliseconds, which a call that names more of its own may exceed, or the budget of the work that the question belongs to. */
 type TimeLimit = number | RequestBudget;
 
 export interface Computer {
@@ -38,7 +39,7 @@ export interface Computer {
   write<Reply>(question: Question<Reply>, limit?: TimeLimit): Promise<Reply>;
 }
 
-export function createComputer({ read, subscribe, calls }: Core, ask: Ask<'link' | 'lan', 'recovery'>): Computer {
+export function createComputer({ read, subscribe, calls, clock, signal }: Core, ask: Ask<'link' | 'lan', 'recovery'>): Computer {
   /** The client as the connection stands now. */
   const callsWithin = (budget: RequestBudget, workspace = ''): ComputerCalls => {
     const state = read();
@@ -54,11 +55,13 @@ export function createComputer({ read, subscribe, calls }: Core, ask: Ask<'link'
   };
 
   /** An attempt to connect shows the token as it begins: nobody waits for the road itself. */
-  const awaitToken = (budget: RequestBudget) =>
+  const awaitToken = (question: RequestBudget) =>
     new Promise<void>((resolve) => {
+      const budget = question.child([], DEFAULT_REQUEST_TIMEOUT_MS);
       const settle = () => {
         unsubscribe();
         budget.signal.removeEventListener('abort', settle);
+        budget.dispose();
         resolve();
       };
       const unsubscribe = subscribe(({ accessToken, connectionState }, previous) => {
@@ -80,7 +83,7 @@ export function createComputer({ read, subscribe, calls }: Core, ask: Ask<'link'
 
     const owner = ask.link.signal();
     const job = startJob(() => ask.link.signal() === owner, 'connection_owner_changed');
-    const budget = typeof limit === 'number' ? ask.link.budget(limit) : limit.child([owner]);
+    const budget = typeof limit === 'number' ? new QuestionBudget(clock, limit, [owner, signal]) : limit.child([owner]);
     const attempt = async () =>
       job.take(await budget.run(() => question(callsWithin(budget), (workspace) => callsWithin(budget, workspace))));
     try {

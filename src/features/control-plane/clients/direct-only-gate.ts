@@ -5,6 +5,8 @@ import { DirectOnlyUnavailableError } from './model/request-errors';
 import { dataChannelRoute } from '../connection/model/transport-capabilities';
 
 const MAX_WAIT_MS = 5000;
+/** Of the call's time: what is left is for saying why nothing was sent. */
+const SHARE_OF_CALL = 0.9;
 
 export async function passDirectOnlyGate(call: EngineCall, transports: EngineTransports): Promise<void> {
   const { baseUrl, path, options, budget, preparedLan } = call;
@@ -24,7 +26,7 @@ export async function passDirectOnlyGate(call: EngineCall, transports: EngineTra
   if (preparedLan && !lanCarries()) throw new DirectOnlyUnavailableError('应用连接已变化，请重试连接');
   if (carried()) return;
   if (options.skipDirectWait === true) throw new DirectOnlyUnavailableError('直连尚未就绪，请重试连接');
-  const ready = await transports.awaitDirectTransport(Math.min(MAX_WAIT_MS, budget.remaining()));
+  const ready = await transports.awaitDirectTransport(Math.min(MAX_WAIT_MS, budget.remaining() * SHARE_OF_CALL));
   budget.remaining();
   if (!ready || !carried()) throw new DirectOnlyUnavailableError('需 WiFi 局域网或蜂窝直连（App 面零中继）');
 }

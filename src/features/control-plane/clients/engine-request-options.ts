@@ -13,7 +13,7 @@ export type EngineRequestOptions = Optional<{
   signal: AbortSignal;
   /** The call stays within it. */
   budget: RequestBudget;
-  /** The call's own limit. */
+  /** The call's own limit; a question that names none lasts as long. */
   timeoutMs: number;
   /** Never through the cloud: the local network or the data channel only. */
   directOnly: boolean;
@@ -32,6 +32,8 @@ export type EngineRequestOptions = Optional<{
   onTransport: (label: RouteLabel) => void;
   onFallback: (reason: string) => void;
   onStatus: (status: number) => void;
+  /** How much of the reply has come so far, where it comes in pieces; what it throws ends the call. */
+  onArriving: (count: number) => void;
   /** The size of the reply before it is read; what it throws fails the call. */
   onBytes: (count: number) => void;
 }>;

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { wait } from '../../../../lib/clock';
 import { codedError, isAbort } from '../../../../lib/coded-error';
 import { createManualClock } from '../../../../lib/manual-clock';
 import { bindRequestBudget, RequestBudget } from '../../../../lib/request-budget';
@@ -111,7 +112,7 @@ it('lets nothing through the cloud that must not pass there', async () => {
   expect(await read(direct)).toEqual({ by: 'dc' });
   await expect(read({ ...direct, directPathOnly: true, timeoutMs: 700 })).rejects.toThrow('App 面零中继');
   await expect(asset()).rejects.toThrow('App 面零中继');
-  expect(waits).toEqual([5000, 700, 5000]);
+  expect(waits).toEqual([4500, 630, 4500]);
   transports.registerWebRtcTransport(channel);
   expect(await asset()).toEqual({ by: 'dc' });
 
@@ -120,6 +121,30 @@ it('lets nothing through the cloud that must not pass there', async () => {
   const lan = { currentLanBaseUrl: () => LAN, isCurrentLanActive: () => true, renew: () => Promise.resolve(null) };
   transports.registerLanTransportHandler(lan);
   expect([await read(direct, prepared), sent]).toEqual([{ by: 'http' }, [`GET ${LAN}/agent/sessions/s1 A`]]);
+});
+
+it.each<[what: string, options: EngineRequestOptions, after: number]>([
+  ['an ordinary call', {}, 4500],
+  ['a call with little time', { timeoutMs: 100 }, 90],
+  ['a call with much time', { timeoutMs: 30_000 }, 5000],
+  ['a call that may not wait', { skipDirectWait: true }, 0],
+])('%s without a direct way says so before its own end', async (_, options, after) => {
+  const { clock, transports, write, sent } = start();
+  transports.registerDirectTransportAwaiter((ms) => wait(clock, ms).then(() => false));
+  const ended = write({ directOnly: true, ...options }).catch((error: unknown) => [error, clock.monotonic()]);
+  await clock.advance(30_000);
+  expect(await ended).toEqual([expect.objectContaining({ code: 'direct_only_unavailable' }), after]);
+  expect([sent, clock.pending()]).toEqual([[], 0]);
+});
+
+it('gives up a reply that grows too large while it arrives', async () => {
+  let arrived = 0;
+  async function* endless() {
+    for (; arrived < 60; arrived++) yield await Promise.resolve('x'.repeat(1_000_000));
+  }
+  const { client, config } = start(() => ({ body: endless() }));
+  await expect(client.fetchExtBundle(config, 'A', 'lamp')).rejects.toMatchObject({ code: 'app_shell_too_large' });
+  expect(arrived).toBeLessThan(6);
 });
 
 it('repeats a refused read once with a new token; a refused write only makes sure that there is one', async () => {

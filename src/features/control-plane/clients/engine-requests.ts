@@ -60,14 +60,15 @@ export function createEngineRequests(deps: EngineRequestsDeps): EngineRequests {
   }
 
   async function request(baseUrl: string, path: string, options: EngineRequestOptions, attempt: Attempt): Promise<unknown> {
-    const { token, budget: parent, timeoutMs = DEFAULT_REQUEST_TIMEOUT_MS } = options;
+    const { token, budget: parent, timeoutMs } = options;
     const isRead = isGet(options) || options.controlRead === true;
     const epoch = currentReadEpoch();
     const owners = [options.signal, isRead ? epoch.signal : undefined];
     const record = startRequestRecord(deps, path, options, isRead && Boolean(token) && !attempt.isRepeat);
-    const budget = parent?.child(owners, timeoutMs) ?? new RequestBudget(clock, timeoutMs, owners);
+    const budget = parent?.ofCall(owners, timeoutMs) ?? new RequestBudget(clock, timeoutMs ?? DEFAULT_REQUEST_TIMEOUT_MS, owners);
     const repeat = (fresh: string) => {
-      const again = { ...record.options, token: fresh, budget, signal: budget.signal };
+      // Both together have the time of the one.
+      const again = { ...record.options, token: fresh, budget, signal: budget.signal, timeoutMs: Infinity };
       return request(baseUrl, path, again, { ...attempt, isRepeat: true });
     };
     const call: EngineCall = {

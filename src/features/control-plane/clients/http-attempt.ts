@@ -34,9 +34,10 @@ export function createHttpAttempt({ transports, cloud, refresh, metering }: Http
 
   return async function attempt(call: EngineCall, headers: Readonly<Record<string, string>>): Promise<Answer> {
     const { baseUrl, path, options, budget, repeat } = call;
-    const { method, body, token } = options;
+    const { method, body, token, onArriving } = options;
     options.onTransport?.(labelOf(call));
-    const answer = await cloud.boundedFetch(`${baseUrl}${path}`, { method, headers, body, signal: budget.signal }, budget.remaining());
+    const request = { method, headers, body, onArriving, signal: budget.signal };
+    const answer = await cloud.boundedFetch(`${baseUrl}${path}`, request, budget.remaining());
     options.onStatus?.(answer.status);
     // The local network may have come or gone meanwhile.
     const transport = labelOf(call);

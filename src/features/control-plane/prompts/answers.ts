@@ -2,6 +2,7 @@
 // only the computer brings it back.
 import { isAbort, messageOf } from '../../../../lib/coded-error';
 import { fieldsOf } from '../../../../lib/json';
+import { lastingRead } from '../../../../lib/lasting-read';
 import { entryOf, withEntry } from '../../../../lib/records';
 import { requireCommitted } from '../../../../lib/transition';
 import type { PermissionReply } from '../clients/calls/interactions';
@@ -9,7 +10,6 @@ import type { ComputerCalls } from '../clients/computer';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import { createIntents } from './intents';
-import { lastingRead } from './lasting-read';
 import { isNextOfSeries } from './model/answer-series';
 import { askDialogAnswerFromRows } from './model/ask/ask-dialog-answer';
 import type { AskDialogQuestion } from './model/ask/ask-dialog';

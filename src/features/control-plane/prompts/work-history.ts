@@ -2,6 +2,7 @@
 // goes to it, so that the phone knows what it adds to.
 import { messageOf, tellUser } from '../../../../lib/coded-error';
 import { fieldsOf, isName, listOf } from '../../../../lib/json';
+import { lastingRead } from '../../../../lib/lasting-read';
 import { entryOf } from '../../../../lib/records';
 import { createSerialQueue, type SerialQueue } from '../../../../lib/serial-queue';
 import { createSingleFlight } from '../../../../lib/single-flight';
@@ -11,7 +12,6 @@ import type { Ask } from '../runtime/services';
 import type { WorkHistoryStorage } from '../storage/work-history-storage';
 import type { Intent } from './intent-scope';
 import { createIntents } from './intents';
-import { lastingRead } from './lasting-read';
 import { cursorsOf, joinBatch, nothingKept, readWorkHistoryText, type WorkCursors, type WorkHistory } from './model/work-history';
 import { readWorkPages, readWorkSession } from './read-work-pages';
 import { historyTexts } from './texts';

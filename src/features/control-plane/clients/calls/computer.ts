@@ -3,7 +3,7 @@ import type { Clock } from '../../../../../lib/clock';
 import { fieldsOf, listOf, type JsonRecord } from '../../../../../lib/json';
 import type { Random } from '../../../../../lib/random';
 import { mapDevice } from '../model/computer-record';
-import { engineCalls } from './engine-caller';
+import { engineCalls, LONG_CALL_MS } from './engine-caller';
 
 /** Small images that are staged together. */
 interface StagingBatch {
@@ -47,7 +47,11 @@ export const computerCalls = (clock: Clock, random: Random) =>
     },
 
     asr: (pc, audio: Uint8Array, contentType: string) =>
-      pc.inWorkspace('agentApi.asrTranscribe', {}, undefined, { headers: { 'Content-Type': contentType }, body: audio }),
+      pc.inWorkspace('agentApi.asrTranscribe', {}, undefined, {
+        headers: { 'Content-Type': contentType },
+        body: audio,
+        timeoutMs: LONG_CALL_MS,
+      }),
     listTimers: async (pc) => listOf(fieldsOf(await pc.inWorkspace('pcRuntimeClient.listTimers', {}))['timers']),
     getTimerDetail: (pc, timerId: string) => pc.inWorkspace('pcRuntimeClient.getTimerDetail', { timerId }),
     getPowerMode: (pc) => pc.inWorkspace('pcRuntimeClient.getPowerMode', {}),

@@ -4,6 +4,9 @@ import type { RuntimeConfig } from '../../core/runtime-config';
 import type { EngineRequestOptions } from '../engine-request-options';
 import type { EngineRequests } from '../engine-requests';
 
+/** For what moves much, or takes the computer a while. */
+export const LONG_CALL_MS = 30_000;
+
 /** `body` becomes JSON; a field without a value is left out of it. */
 type Call = <Id extends OperationId>(
   operationId: Id,

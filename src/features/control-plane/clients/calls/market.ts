@@ -2,7 +2,7 @@
 import { tellUser } from '../../../../../lib/coded-error';
 import { fieldsOf, textOr } from '../../../../../lib/json';
 import { mapMarketItem, mapMarketItems } from '../model/mini-app-records';
-import { engineCalls } from './engine-caller';
+import { engineCalls, LONG_CALL_MS } from './engine-caller';
 
 const numberOf = (value: unknown) => (typeof value === 'number' ? value : 0);
 
@@ -34,7 +34,7 @@ export const marketCalls = engineCalls({
     };
   },
   async marketInstall(pc, id: string) {
-    const reply = fieldsOf(await pc.direct('pcRuntimeClient.marketInstall', {}, { id }));
+    const reply = fieldsOf(await pc.direct('pcRuntimeClient.marketInstall', {}, { id }, { timeoutMs: LONG_CALL_MS }));
     const { ok, version, source } = reply;
     return { ok: ok === true, id: textOr(reply['id'], id), version: textOr(version, ''), source: textOr(source, '') };
   },

@@ -11,9 +11,7 @@ import type { EngineTransports } from '../engine-transports';
 import { buildAgentPath, resolveAgentBaseUrl } from '../model/engine-address';
 import { mapExtList, type AppLinks } from '../model/mini-app-records';
 import { OrvoRequestError } from '../model/request-errors';
-import { engineCalls } from './engine-caller';
-
-const LONG_CALL_MS = 30_000;
+import { engineCalls, LONG_CALL_MS } from './engine-caller';
 
 export interface MiniAppCallsDeps<Links extends AppLinks> {
   readonly engine: EngineRequests;
@@ -52,6 +50,9 @@ export function miniAppCalls<Links extends AppLinks>({ engine, transports, diges
       const { config, token } = pc;
       const body = JSON.stringify({ command, flags });
       controlled(utf8ByteLength(body), MOBILE_CONTROL_REQUEST_BYTES);
+      const checkReply = (count: number) => {
+        controlled(count, MOBILE_CONTROL_RESPONSE_BYTES);
+      };
       try {
         return await engine.request(
           resolveAgentBaseUrl(config),
@@ -62,9 +63,8 @@ export function miniAppCalls<Links extends AppLinks>({ engine, transports, diges
             body,
             controlRead: true,
             budget: getRequestBudget(config),
-            onBytes: (count) => {
-              controlled(count, MOBILE_CONTROL_RESPONSE_BYTES);
-            },
+            onArriving: checkReply,
+            onBytes: checkReply,
           },
         );
       } catch (error) {

@@ -1,4 +1,4 @@
-import { isAbort } from '../../../../lib/coded-error';
+import { isAbort } from './coded-error';
 
 /** The user can open another session only so often in a few seconds. */
 const MOST_TRIES = 5;
