@@ -1,8 +1,7 @@
+import { deviceCopy } from '../../features/control-plane/core/copy/copy';
 import { beforeEach, expect, it } from 'vitest';
 import { createManualClock } from '../../../lib/manual-clock';
 import { owner as ownerKey, picture, scope } from '../../../tests/sample-draft';
-import { CONNECTION_COPY } from '../../features/control-plane/connection/model/connection-copy';
-import { deviceConnectionLocale } from '../../features/control-plane/connection/model/connection-path-view';
 import type { DraftHandoff } from '../../features/control-plane/prompts/model/draft-handoff';
 import { createStorageProcess } from '../../platform/storage-faults';
 import { createMemoryRuntime } from '../../../tests/memory-runtime';
@@ -217,7 +216,7 @@ it('takes four pictures, and the fourth also when the draft has brought it befor
   await attaching.attach(picture('d'));
   expect(told).toEqual([]);
   await attaching.attach(picture('e'));
-  expect(told).toEqual([CONNECTION_COPY[deviceConnectionLocale()].attachments.imageLimit(4)]);
+  expect(told).toEqual([deviceCopy().attachments.imageLimit(4)]);
   await attaching.remove(picture('a'));
   fail(true);
   await attaching.attach(picture('e'));

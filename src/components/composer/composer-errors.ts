@@ -1,11 +1,10 @@
-import { CONNECTION_COPY } from '../../features/control-plane/connection/model/connection-copy';
-import { deviceConnectionLocale } from '../../features/control-plane/connection/model/connection-path-view';
+import { deviceCopy } from '../../features/control-plane/core/copy/copy';
 import { SMALL_IMAGE_MAX_PER_PROMPT } from '../../features/control-plane/prompts/drafts/model/draft-change';
 
 /** What a failure says for itself; nothing when it is no error. */
 export const reasonOf = (error: unknown): string => (error instanceof Error ? error.message : '');
 
-const copy = () => CONNECTION_COPY[deviceConnectionLocale()].attachments;
+const copy = () => deviceCopy().attachments;
 
 export const imageLimitText = (): string => copy().imageLimit(SMALL_IMAGE_MAX_PER_PROMPT);
 

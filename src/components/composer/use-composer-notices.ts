@@ -1,5 +1,4 @@
-import { CONNECTION_COPY } from '../../features/control-plane/connection/model/connection-copy';
-import { deviceConnectionLocale } from '../../features/control-plane/connection/model/connection-path-view';
+import { deviceCopy } from '../../features/control-plane/core/copy/copy';
 import type { ChatStatusNotice } from '../status/chat-status-registry';
 import { useChatStatusNotice } from '../status/use-chat-status-notice';
 import { usePreparationNotice } from '../status/use-preparation-notice';
@@ -19,7 +18,7 @@ export function useComposerNotices({ scope, enabled, isPreparing, error, clearEr
   const surface = { sessionId: scope, active: enabled };
   const isSlow = usePreparationNotice(isPreparing, { enabled, scopeKey: scope });
   useChatStatusNotice(isSlow ? { kind: 'progress', text: texts.preparing } : null, { surface: 'composer-preparation', ...surface });
-  const { close } = CONNECTION_COPY[deviceConnectionLocale()].relayReceipt;
+  const { close } = deviceCopy().relayReceipt;
   const notice: ChatStatusNotice = { kind: 'error', text: error, actions: [{ label: close, onPress: clearError }] };
   useChatStatusNotice(error === '' ? null : notice, { surface: 'composer-error', ...surface });
 }

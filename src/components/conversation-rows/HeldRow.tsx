@@ -1,7 +1,6 @@
+import { deviceCopy } from '../../features/control-plane/core/copy/copy';
 import { memo, useEffect, useState } from 'react';
 import { View } from 'react-native';
-import { CONNECTION_COPY } from '../../features/control-plane/connection/model/connection-copy';
-import { deviceConnectionLocale } from '../../features/control-plane/connection/model/connection-path-view';
 import type { HeldRow as Row } from '../../features/control-plane/sessions/model/rows/chat-row';
 import { clock } from '../../platform/clock';
 import { useTheme } from '../../theme/AppThemeProvider';
@@ -38,7 +37,7 @@ export const HeldRow = memo(function HeldRow({ row, onRecall }: { readonly row: 
 });
 
 function stateText(queue: string | undefined): string {
-  const { outbox, deliveryActions } = CONNECTION_COPY[deviceConnectionLocale()];
+  const { outbox, deliveryActions } = deviceCopy();
   if (queue === 'sending') return outbox.sending;
   if (queue === 'paused' || queue === 'confirming' || queue === 'steer' || queue === 'followUp') return deliveryActions[queue];
   return outbox.queued;
@@ -54,7 +53,7 @@ function Recall({ onRecall }: { readonly onRecall: () => void }) {
       setArmed(false);
     }, ARMED_MS);
   }, [armed]);
-  const { deliveryActions } = CONNECTION_COPY[deviceConnectionLocale()];
+  const { deliveryActions } = deviceCopy();
   return (
     <Pressable
       role="button"

@@ -1,7 +1,6 @@
+import { deviceCopy } from '../../features/control-plane/core/copy/copy';
 import { memo, useContext, useEffect, useState } from 'react';
 import { View } from 'react-native';
-import { CONNECTION_COPY } from '../../features/control-plane/connection/model/connection-copy';
-import { deviceConnectionLocale } from '../../features/control-plane/connection/model/connection-path-view';
 import type { DeliveryState } from '../../features/control-plane/prompts/model/delivery-state';
 import type { UserRow as Row, UserRowPart } from '../../features/control-plane/sessions/model/rows/chat-row';
 import { clock } from '../../platform/clock';
@@ -82,7 +81,7 @@ function Caption({ row, ...settle }: Pick<UserRowProps, 'row'> & Settle) {
 function FateLine({ fate, onQueryUnknown, onRetryFailed }: { readonly fate: NonNullable<Fate> } & Settle) {
   const styles = useStyles();
   const { ink } = useTheme();
-  const { outbox, deliveryActions } = CONNECTION_COPY[deviceConnectionLocale()];
+  const { outbox, deliveryActions } = deviceCopy();
   if (fate === 'failed') {
     return (
       <View style={styles.caption}>

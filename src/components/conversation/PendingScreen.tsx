@@ -1,9 +1,8 @@
+import { deviceCopy } from '../../features/control-plane/core/copy/copy';
 import { router, useIsFocused } from 'expo-router';
 import { PENDING_ID } from '../../features/control-plane/prompts/model/pending-first-message';
 import { useEffect } from 'react';
 import { ScrollView, View } from 'react-native';
-import { CONNECTION_COPY } from '../../features/control-plane/connection/model/connection-copy';
-import { deviceConnectionLocale } from '../../features/control-plane/connection/model/connection-path-view';
 import { pendingDeliveryState } from '../../features/control-plane/prompts/model/delivery-state';
 import type { PendingFirstMessage } from '../../features/control-plane/prompts/model/pending-first-message';
 import { makeStyles } from '../../theme/make-styles';
@@ -29,7 +28,7 @@ export function PendingScreen() {
   const pending = useApp((state) => state.pendingFirstMessage);
   const back = useSafeBack();
   useBecomeSession(pending, back);
-  const copy = CONNECTION_COPY[deviceConnectionLocale()];
+  const copy = deviceCopy();
   const state = pending === null ? 'sending' : pendingDeliveryState(pending);
   return (
     <ConversationFrame
@@ -109,7 +108,7 @@ function WayOut({ pending, onBack }: { readonly pending: PendingFirstMessage; re
   const withdraw = useApp((state) => state.withdrawPendingFirstMessage);
   const query = useApp((state) => state.queryUnknownPrompt);
   const { publish, clear } = useChatStatusNotice(null, { surface: 'conversation-action', sessionId: PENDING_ID, active: true });
-  const { deliveryActions } = CONNECTION_COPY[deviceConnectionLocale()];
+  const { deliveryActions } = deviceCopy();
   const { status, clientRequestId, originalOutboxDurable, promptIssued, sessionId } = pending;
   if (status === 'unconfirmed') {
     return <Button kind="quiet" size="small" label={deliveryActions.query} onPress={() => void query(PENDING_ID, clientRequestId)} />;

@@ -1,8 +1,8 @@
+import { deviceConnectionLocale } from '../../features/control-plane/core/copy/copy';
 import { ScrollView, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useAppViewPool } from '../../features/app-shell/app-view-pool';
 import { isComputerDevice } from '../../features/control-plane/account/model/computer';
-import { deviceConnectionLocale } from '../../features/control-plane/connection/model/connection-path-view';
 import type { RuntimeData } from '../../features/control-plane/core/state';
 import { locale } from '../../platform/locale';
 import { useTheme } from '../../theme/AppThemeProvider';

@@ -1,7 +1,6 @@
+import { deviceCopy } from '../../features/control-plane/core/copy/copy';
 import { useState } from 'react';
 import { ScrollView, View } from 'react-native';
-import { CONNECTION_COPY } from '../../features/control-plane/connection/model/connection-copy';
-import { deviceConnectionLocale } from '../../features/control-plane/connection/model/connection-path-view';
 import type { WorkHistory } from '../../features/control-plane/prompts/model/work-history';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
@@ -16,7 +15,7 @@ import { useWorkHistory } from './use-work-history';
 export function WorkHistorySync({ onOpen }: { readonly onOpen: (id: string) => void }) {
   const styles = useStyles();
   const { colors } = useTheme();
-  const [{ workHistory: copy }] = useState(() => CONNECTION_COPY[deviceConnectionLocale()]);
+  const [{ workHistory: copy }] = useState(() => deviceCopy());
   const { busy, message, kept, sync } = useWorkHistory(copy);
   return (
     <View style={styles.block}>

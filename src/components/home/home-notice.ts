@@ -1,5 +1,5 @@
 // What the home page has to tell in the one line above it.
-import type { ConnectionCopy } from '../../features/control-plane/connection/model/connection-copy-zh';
+import type { ConnectionCopy } from '../../features/control-plane/core/copy/copy';
 import { pendingDeliveryState } from '../../features/control-plane/prompts/model/delivery-state';
 import type { ChatStatusNotice } from '../status/chat-status-registry';
 import type { HomeState } from './home-state';

@@ -1,9 +1,8 @@
+import { deviceCopy } from '../../features/control-plane/core/copy/copy';
 import { router } from 'expo-router';
 import { useEffect } from 'react';
 import { Keyboard } from 'react-native';
 import { useShallow } from 'zustand/react/shallow';
-import { CONNECTION_COPY } from '../../features/control-plane/connection/model/connection-copy';
-import { deviceConnectionLocale } from '../../features/control-plane/connection/model/connection-path-view';
 import type { FirstMessage } from '../../features/control-plane/prompts/model/first-message';
 import { clock } from '../../platform/clock';
 import type { OnSend } from '../composer/send-draft';
@@ -45,7 +44,7 @@ export function useHome(isVisible: boolean, chooseModel: () => void) {
   };
   return {
     ...home,
-    notice: homeNotice(home, actions, CONNECTION_COPY[deviceConnectionLocale()]),
+    notice: homeNotice(home, actions, deviceCopy()),
     send,
     canSend: () => canSend(now()),
   };

@@ -1,12 +1,11 @@
+import { deviceCopy } from '../../features/control-plane/core/copy/copy';
 import { View } from 'react-native';
 import { useShallow } from 'zustand/react/shallow';
 import type { Computer } from '../../features/control-plane/account/model/computer';
-import { CONNECTION_COPY } from '../../features/control-plane/connection/model/connection-copy';
 import {
   CONNECTION_PATH_ICONS,
   connectionPathView,
   describeConnectionPath,
-  deviceConnectionLocale,
 } from '../../features/control-plane/connection/model/connection-path-view';
 import { getWorkspaceLabel } from '../../features/control-plane/core/config-labels';
 import type { RuntimeData } from '../../features/control-plane/core/state';
@@ -49,7 +48,7 @@ export function CurrentComputer({ computers, onSwitch }: CurrentComputerProps) {
   const { deviceId, workspacePath, hasSelection, online } = useApp(useShallow(selectComputer));
   const path = useApp(useShallow(selectPath));
   const computer = computers.find(({ id }) => id === deviceId);
-  const copy = CONNECTION_COPY[deviceConnectionLocale()];
+  const copy = deviceCopy();
   const { stateLine } = describeConnectionPath(path, copy);
   const pathLine = path.writable ? stateLine : `${stateLine} · ${copy.readOnlyShort}`;
   const standing = { selected: online, switching: false, now: clock.wall() };

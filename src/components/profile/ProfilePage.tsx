@@ -1,6 +1,6 @@
+import { deviceConnectionLocale } from '../../features/control-plane/core/copy/copy';
 import { ScrollView, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { deviceConnectionLocale } from '../../features/control-plane/connection/model/connection-path-view';
 import { makeStyles } from '../../theme/make-styles';
 import { DeactivateSection } from '../account/DeactivateSection';
 import { AboutSection } from '../settings/AboutSection';

@@ -1,8 +1,7 @@
+import { deviceCopy } from '../../features/control-plane/core/copy/copy';
 import { useEffect, useRef, useState, useSyncExternalStore } from 'react';
 import { useShallow } from 'zustand/react/shallow';
 import { useAppViewPool } from '../../features/app-shell/app-view-pool';
-import { CONNECTION_COPY } from '../../features/control-plane/connection/model/connection-copy';
-import { deviceConnectionLocale } from '../../features/control-plane/connection/model/connection-path-view';
 import { appState } from '../../platform/app-state';
 import { useApp, useCore } from '../shell/app-core';
 import { chatStatusOwner } from './chat-status-owner';
@@ -10,7 +9,7 @@ import { healthFactsOf } from './health-notice';
 import { useChatStatusNotice } from './use-chat-status-notice';
 import { useHealthNotice } from './use-health-notice';
 
-const copy = () => CONNECTION_COPY[deviceConnectionLocale()];
+const copy = () => deviceCopy();
 
 /** Publishes the one notice about computer, connection and sync. `chooseDevice` opens the page where a computer is chosen. */
 export function GlobalHealthSource({ chooseDevice }: { readonly chooseDevice: () => void }) {

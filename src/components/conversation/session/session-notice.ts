@@ -1,5 +1,5 @@
 // What the page of a session has to tell in the one line above it.
-import type { ConnectionCopy } from '../../../features/control-plane/connection/model/connection-copy-zh';
+import type { ConnectionCopy } from '../../../features/control-plane/core/copy/copy';
 import type { ChatRow, UserRow } from '../../../features/control-plane/sessions/model/rows/chat-row';
 import type { RowHandlers } from '../../conversation-rows/RowView';
 import type { ChatStatusNotice } from '../../status/chat-status-registry';

@@ -1,8 +1,7 @@
+import { deviceCopy } from '../../../features/control-plane/core/copy/copy';
 import { router } from 'expo-router';
 import { useState } from 'react';
 import { fieldsOf } from '../../../../lib/json';
-import { CONNECTION_COPY } from '../../../features/control-plane/connection/model/connection-copy';
-import { deviceConnectionLocale } from '../../../features/control-plane/connection/model/connection-path-view';
 import type { ChatRow } from '../../../features/control-plane/sessions/model/rows/chat-row';
 import { heldRowMessageId } from '../../../features/control-plane/sessions/model/rows/row-cache';
 import { clipboard } from '../../../platform/clipboard';
@@ -38,7 +37,7 @@ export function useSessionActions(sessionId: string, rows: readonly ChatRow[], n
     try {
       await recallMessage(sessionId, messageId);
     } catch {
-      fail(CONNECTION_COPY[deviceConnectionLocale()].deliveryActions.recallUnknown);
+      fail(deviceCopy().deliveryActions.recallUnknown);
     }
   };
   const drain = async () => {

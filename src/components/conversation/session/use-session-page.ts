@@ -1,10 +1,9 @@
+import { deviceCopy } from '../../../features/control-plane/core/copy/copy';
 import { useIsFocused } from 'expo-router';
 import { useEffect } from 'react';
 import { useShallow } from 'zustand/react/shallow';
 import { entryOf } from '../../../../lib/records';
 import { useAppViewPool } from '../../../features/app-shell/app-view-pool';
-import { CONNECTION_COPY } from '../../../features/control-plane/connection/model/connection-copy';
-import { deviceConnectionLocale } from '../../../features/control-plane/connection/model/connection-path-view';
 import { stopControlVisible } from '../../../features/control-plane/prompts/model/stop-episode';
 import type { ChatRow } from '../../../features/control-plane/sessions/model/rows/chat-row';
 import type { OnSend } from '../../composer/send-draft';
@@ -28,7 +27,7 @@ export function useSessionPage(id: string, quiet: boolean) {
   const focused = useIsFocused();
   const active = useAppViewPool((pool) => pool.activeId === null) && focused;
   const { settled, live } = useOpenSession(id, quiet);
-  const copy = CONNECTION_COPY[deviceConnectionLocale()];
+  const copy = deviceCopy();
 
   const conversation = useApp(({ conversations }) => conversations.find((row) => row.id === id));
   const directory = conversation?.directory ?? '';

@@ -1,6 +1,5 @@
+import { deviceCopy } from '../../../features/control-plane/core/copy/copy';
 import { useState } from 'react';
-import { CONNECTION_COPY } from '../../../features/control-plane/connection/model/connection-copy';
-import { deviceConnectionLocale } from '../../../features/control-plane/connection/model/connection-path-view';
 import { useApp } from '../../shell/app-core';
 
 /** The button that asks the computer how the session stands. */
@@ -8,7 +7,7 @@ export function useSessionSync(id: string, fail: (text: string) => void) {
   const connected = useApp((state) => state.connectionState === 'connected');
   const refresh = useApp((state) => state.refreshConversation);
   const [busy, setBusy] = useState(false);
-  const { workHistory: copy } = CONNECTION_COPY[deviceConnectionLocale()];
+  const { workHistory: copy } = deviceCopy();
   const sync = async () => {
     if (!connected) {
       fail(copy.offline);

@@ -1,12 +1,11 @@
 // What became of a prompt of which nothing is known: the computer is asked, and never sent it again.
+import { deviceCopy } from '../core/copy/copy';
 import { isAbort, tellUser } from '../../../../lib/coded-error';
 import { fieldsOf, isName } from '../../../../lib/json';
 import { startJob, type Job } from '../../../../lib/job';
 import { canonicalUserMessageId } from '../../../../lib/sha256';
 import { createSingleFlight } from '../../../../lib/single-flight';
 import { failureCode } from '../clients/model/failure-code';
-import { CONNECTION_COPY } from '../connection/model/connection-copy';
-import { deviceConnectionLocale } from '../connection/model/connection-path-view';
 import { outboxScopeKey } from '../core/owner-keys';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
@@ -87,7 +86,7 @@ export function createQueryDelivery(core: Core, ask: Ask<'outbox' | 'computer' |
       take(await ask.outbox.release(id));
     } else if (fate === 'unheard' && ack === undefined && creationArgs !== undefined) {
       // It was never sent, or never came through: the user may send it now.
-      const { original } = CONNECTION_COPY[deviceConnectionLocale()].deliveryActions;
+      const { original } = deviceCopy().deliveryActions;
       await submit([domains.prompt.failed(id, intent.scope, original, sessionId, isCurrent), domains.ui.takeBack('prompt', isCurrent)]);
       if (hasBubble)
         await bubbles.change(sessionId, (session) => markOptimisticFailed(bubbleFor({ ...prompt, sessionId })(session), id), isCurrent);

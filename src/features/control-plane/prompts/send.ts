@@ -1,8 +1,7 @@
 // One attempt to bring a prompt to its session, from its bubble to what the computer has said of it.
+import { deviceCopy } from '../core/copy/copy';
 import type { Optional } from '../../../../lib/json';
 import type { ModelSelection } from '../../../../shared/agent-contract/mobile-sync/catalog';
-import { CONNECTION_COPY } from '../connection/model/connection-copy';
-import { deviceConnectionLocale } from '../connection/model/connection-path-view';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import {
@@ -58,7 +57,7 @@ export function createSend(
         // The draft stays: sent again unchanged, it goes out as this very prompt.
         await ask.outbox.keep(prompt);
         if (options === undefined) await bubbles.giveUp(sessionId, (session) => markOptimisticFailed(session, id), isCurrent);
-        await report(CONNECTION_COPY[deviceConnectionLocale()].workHistory[unaligned[alignment]], isCurrent);
+        await report(deviceCopy().workHistory[unaligned[alignment]], isCurrent);
         return;
       }
       if (options !== undefined) await bubbles.show(prompt, isCurrent);

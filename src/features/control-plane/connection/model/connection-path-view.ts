@@ -1,8 +1,11 @@
 // How the phone reaches the computer, how far that can be trusted, and the one step that helps.
+import type { ConnectionCopy } from '../../core/copy/copy';
 import type { ConnectionData, DeviceData, MobileSyncData, Notice } from '../../core/state';
-import { resolveConnectionLocale, type ConnectionLocale } from './connection-copy';
-import type { ConnectionCopy } from './connection-copy-zh';
 import { transportPathLabel } from './transport-capabilities';
+
+/** Only saved data shows and recovery waits for the user. */
+export const RUNTIME_RECOVERY_NOTICE = '内容可看，点此重新连接';
+export const RUNTIME_RETRY_EXHAUSTED_NOTICE = '连接重试已耗尽，请手动重试';
 
 export interface ConnectionPathFacts extends Pick<
   ConnectionData,
@@ -97,16 +100,4 @@ export function describeConnectionPath(view: ConnectionPathView, copy: Connectio
     writableLabel: view.writable ? copy.writable : copy.readOnly,
     stateLine: `${pathLabel} · ${readinessLabel}`,
   };
-}
-
-/** Asked anew for each text: the device's language may change while the app runs. */
-export function deviceConnectionLocale(): ConnectionLocale {
-  try {
-    // Both know the language; the first date format costs a slow browser a tenth of a second.
-    // oxlint-disable-next-line no-restricted-properties -- used where there is one
-    const format = 'PluralRules' in Intl ? new Intl.PluralRules() : Intl.DateTimeFormat();
-    return resolveConnectionLocale(format.resolvedOptions().locale);
-  } catch {
-    return 'zh';
-  }
 }

@@ -1,5 +1,5 @@
 // What a new generation takes over from the last state that the user saw, and what the app shows when there is none.
-import { RUNTIME_RECOVERY_NOTICE } from '../../connection/model/connection-copy';
+import { RUNTIME_RECOVERY_NOTICE } from '../../connection/model/connection-path-view';
 import { persistedRuntimeConfig } from '../../core/runtime-config';
 import type { RuntimeData } from '../../core/state';
 
