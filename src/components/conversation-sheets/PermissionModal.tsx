@@ -1,5 +1,6 @@
 import { useState } from 'react';
-import { ScrollView, View } from 'react-native';
+import { ScrollView, useWindowDimensions, View } from 'react-native';
+import { showUnseen } from '../../../lib/show-unseen';
 import type { PermissionReply } from '../../features/control-plane/clients/calls/interactions';
 import type { PendingPermission } from '../../features/control-plane/prompts/model/pending-request';
 import { makeStyles } from '../../theme/make-styles';
@@ -8,7 +9,7 @@ import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
 import { useIsRoomy } from '../ui/use-is-roomy';
 import { DecisionDialog } from './DecisionDialog';
-import { buildDetailsPreview, formatPermissionDetails } from './permission-details';
+import { buildDetailsPreview, permissionText, readable } from './permission-details';
 import { dialogTexts as texts } from './texts';
 import { useLast } from './use-last';
 
@@ -42,7 +43,7 @@ export function PermissionModal({ request: open, active, queueCount, submitting,
   );
   if (request === null) return null;
   const { id, permission, always: rules, sessionApproval } = request;
-  const details = formatPermissionDetails(request);
+  const details = permissionText(request);
   return (
     <DecisionDialog
       requestId={id}
@@ -50,14 +51,14 @@ export function PermissionModal({ request: open, active, queueCount, submitting,
       steady
       share={0.8}
       eyebrow={texts.needsPermission}
-      title={permission}
+      title={readable(permission)}
       foot={
         <>
           {(rules.length > 0 || queueCount > 1) && (
             <View style={styles.notes}>
               {rules.length > 0 && (
                 <Text variant="caption" tone="faint">
-                  {texts.savedRules(rules)}
+                  {showUnseen(texts.savedRules(rules))}
                 </Text>
               )}
               {queueCount > 1 && (
@@ -76,24 +77,46 @@ export function PermissionModal({ request: open, active, queueCount, submitting,
         </>
       }
     >
-      {(room) => !!details && <Details key={id} text={details} room={Math.min(room, MOST_HEIGHT)} />}
+      {(room) => details !== '' && <Details key={id} text={details} room={Math.min(room, MOST_HEIGHT)} />}
     </DecisionDialog>
   );
 }
 
 function Details({ text, room }: { readonly text: string; readonly room: number }) {
   const styles = useStyles();
+  const { width, fontScale } = useWindowDimensions();
   const [expanded, setExpanded] = useState(false);
-  const { preview, truncated } = buildDetailsPreview(text);
-  const isCut = truncated && !expanded;
+  /** Of the whole text. */
+  const [height, setHeight] = useState(0);
+  const { preview, end, truncated } = buildDetailsPreview(text, width / fontScale < NARROW ? SHORT_END : undefined);
+  const isLong = truncated || height > room;
+  const isCut = isLong && !expanded;
+  const lines = Math.floor((room - TOGGLE) / (LINE * fontScale)) - END_LINES;
   return (
-    <View style={[styles.details, { maxHeight: room }]}>
-      <ScrollView nestedScrollEnabled style={styles.scroll} contentContainerStyle={[styles.scrolled, truncated && styles.above]}>
-        <Text variant="caption" selectable {...(isCut ? { numberOfLines: PREVIEW_LINES } : {})} style={styles.command}>
+    <View style={[styles.details, !isCut && { maxHeight: room }]}>
+      <ScrollView
+        nestedScrollEnabled
+        style={styles.scroll}
+        contentContainerStyle={[styles.scrolled, isLong && styles.above]}
+        onContentSizeChange={(_width, whole) => {
+          if (!isCut) setHeight((known) => Math.max(known, whole));
+        }}
+      >
+        <Text
+          variant="caption"
+          selectable
+          {...(isCut ? { numberOfLines: Math.min(Math.max(lines, 2), MOST_LINES) } : {})}
+          style={styles.command}
+        >
           {isCut ? preview : text}
         </Text>
+        {isCut && (
+          <Text variant="caption" selectable style={[styles.command, styles.end]}>
+            {end}
+          </Text>
+        )}
       </ScrollView>
-      {truncated && (
+      {isLong && (
         <Pressable
           role="button"
           aria-label={expanded ? texts.collapse : texts.expand}
@@ -113,7 +136,15 @@ function Details({ text, room }: { readonly text: string; readonly room: number 
 }
 
 const MOST_HEIGHT = 260;
-const PREVIEW_LINES = 8;
+const LINE = 19;
+/** The beginning of a long text, and what its end takes for the most part. */
+const MOST_LINES = 5;
+const END_LINES = 3;
+/** With large letters the answers stay in sight too. */
+const NARROW = 300;
+const SHORT_END = 50;
+/** The button below a long text, with the distance above it. */
+const TOGGLE = 60;
 
 const useStyles = makeStyles(({ colors, spacing, radius, size, monoFont }) => ({
   notes: { gap: spacing.xs },
@@ -126,6 +157,7 @@ const useStyles = makeStyles(({ colors, spacing, radius, size, monoFont }) => ({
   scroll: { flexGrow: 0, flexShrink: 1 },
   scrolled: { padding: 10 },
   above: { paddingBottom: 0 },
-  command: { fontFamily: monoFont, lineHeight: 19, letterSpacing: -0.2 },
+  command: { fontFamily: monoFont, lineHeight: LINE, letterSpacing: -0.2 },
+  end: { marginTop: spacing.xs },
   toggle: { minHeight: size.touchMin, paddingHorizontal: 10, justifyContent: 'center' },
 }));

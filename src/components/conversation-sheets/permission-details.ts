@@ -1,9 +1,13 @@
 // What a permission is asked for, as the text that its user has to read before deciding.
 import { isText } from '../../../lib/json';
+import { showUnseen } from '../../../lib/show-unseen';
 import type { PendingPermission } from '../../features/control-plane/prompts/model/pending-request';
 
 const PREVIEW_LINES = 8;
 const PREVIEW_LENGTH = 600;
+const END_LINES = 3;
+/** Some three lines of a phone. */
+const END_LENGTH = 100;
 
 function toJson(value: unknown): string | undefined {
   try {
@@ -13,25 +17,62 @@ function toJson(value: unknown): string | undefined {
   }
 }
 
+const toText = (value: unknown) => (isText(value) ? value : toJson(value));
+/** Where tools have what they run, first things first. */
+const RUNS = ['args', 'command', 'input', 'text'];
+/** What the assistant says of the call, and no tool reads. */
+const INTENT = 'i';
+
+function textOf(value: unknown): string {
+  if (isText(value)) return value.trim();
+  return Array.isArray(value) ? value.map(toText).join('\n') : '';
+}
+
+type Request = Pick<PendingPermission, 'metadata' | 'patterns'>;
+
 /** Undefined when there is nothing to tell. */
-export function formatPermissionDetails({ metadata, patterns }: Pick<PendingPermission, 'metadata' | 'patterns'>): string | undefined {
-  const { args, command, input, text } = metadata;
-  const isWritten = (value: unknown): value is string => isText(value) && value.trim() !== '';
-  if (isWritten(args)) return args.trim();
-  if (Array.isArray(args) && args.length > 0) return args.map((part) => (isText(part) ? part : toJson(part))).join('\n');
-  const written = [command, input, text].find(isWritten);
-  if (written !== undefined) return written.trim();
+export function formatPermissionDetails({ metadata, patterns }: Request): string | undefined {
+  const run = RUNS.find((name) => textOf(metadata[name]) !== '');
+  if (run !== undefined) return textOf(metadata[run]);
   if (patterns.length > 0) return patterns.join('\n');
   return Object.keys(metadata).length === 0 ? undefined : toJson(metadata);
 }
 
+/** A harmless text beside a harmful one must not be all that is read. */
+function otherDetails({ metadata }: Request): readonly string[] {
+  const run = RUNS.find((name) => textOf(metadata[name]) !== '');
+  if (run === undefined) return [];
+  const others = Object.entries(metadata).filter(([name]) => name !== run && name !== INTENT);
+  return others.flatMap(([name, value]) => {
+    const isSaid = isText(value) ? value.trim() !== '' : typeof value === 'object' && value !== null && Object.keys(value).length > 0;
+    return isSaid ? [`${name}: ${toText(value) ?? ''}`] : [];
+  });
+}
+
+/** Nothing in it is unseen, and no emptiness pushes the rest out of sight. */
+export const readable = (text: string): string =>
+  showUnseen(text)
+    .replace(/\n(?:[^\S\n]*\n){2,}/g, '\n\n')
+    .replace(/[^\S\n]{24,}/g, ' ⋯ ')
+    .trimEnd();
+
+/** All that has to be read before the request is answered. */
+export const permissionText = (request: Request): string =>
+  readable([formatPermissionDetails(request) ?? '', ...otherDetails(request)].join('\n'));
+
 interface DetailsPreview {
   readonly preview: string;
+  /** What a long text comes to in the end: the harm would stand there, behind a harmless beginning. */
+  readonly end: string;
   readonly truncated: boolean;
 }
 
-export function buildDetailsPreview(text: string): DetailsPreview {
-  const start = text.split('\n', PREVIEW_LINES).join('\n').slice(0, PREVIEW_LENGTH);
-  const truncated = start.length < text.length;
-  return { preview: truncated ? `${start} …` : text, truncated };
+export function buildDetailsPreview(text: string, endLength = END_LENGTH): DetailsPreview {
+  const truncated = text.length > PREVIEW_LENGTH || text.split('\n', PREVIEW_LINES + 1).length > PREVIEW_LINES;
+  const end = text.split('\n').slice(-END_LINES).join('\n').slice(-endLength);
+  const start = text
+    .slice(0, text.length - end.length)
+    .split('\n', PREVIEW_LINES - END_LINES)
+    .join('\n');
+  return { preview: `${start.slice(0, PREVIEW_LENGTH - END_LENGTH).trimEnd()} …`, end, truncated };
 }

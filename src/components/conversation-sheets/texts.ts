@@ -25,8 +25,6 @@ export const dialogTexts = {
 
   image: '图片',
   drawing: '图形',
-  loadingImage: '正在加载图片…',
   unsafeImage: (label: string) => `${label}：图片地址不可用`,
-  brokenImage: (label: string) => `${label}：图片无法显示`,
   brokenDrawing: (label: string) => `${label}：图形无法显示`,
 } as const;

@@ -55,6 +55,7 @@ describe('a drawing', () => {
   it.each([
     [' <svg />\n', 'nothing in it'],
     [svg('<linearGradient id="grad-1"><stop offset="0"/></linearGradient><rect fill="url(#grad-1)"/>'), 'a gradient of its own'],
+    [svg('<mask id="m"><rect fill="url(#g)"/></mask><g clip-path="url(#c)"><rect mask="url(#m)"/></g>'), 'masks beside each other'],
     [svg("<text x = '1'>a & b</text>"), 'text'],
   ])('is shown: %s', (markup) => {
     expect(safeAskSvg(markup)).toBe(true);
@@ -91,6 +92,12 @@ describe('a drawing', () => {
       '<text x="a>b"/>',
       'a > b',
       '\u0007',
+      // What would take minutes to draw, or would never end.
+      '<mask id="m" mask="url(#m)"/>',
+      '<clipPath id="a"><g><rect mask = "url(#m)"/></g></clipPath>',
+      '<g opacity="0.9">'.repeat(101) + '</g>'.repeat(101),
+      '<rect clip-path="url(#a)"/>'.repeat(101),
+      `<clipPath id="a">${'<rect/>'.repeat(101)}</clipPath>`,
     ].map(svg),
   ])('is refused: %s', (markup) => {
     expect(safeAskSvg(markup)).toBe(false);

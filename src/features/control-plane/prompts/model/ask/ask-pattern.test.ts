@@ -19,3 +19,12 @@ it.each<[string, readonly string[], readonly string[]]>([
   expect(taken.filter((text) => !matchesAskPattern(text, pattern))).toEqual([]);
   expect(refused.filter((text) => matchesAskPattern(text, pattern))).toEqual([]);
 });
+
+it.each([
+  String.raw`(.*).*.*.*.*.*.*.*.*\1!`,
+  String.raw`(?=(?:.*(?=(?:.*(?=(?:.*(?=(?:.*(?=.*!))))))))).*`,
+  '(((((a{0}){99}){99}){99}){99}){99}!',
+  String.raw`(?i:a*a*a*a*a*a*a*)!`,
+])('leaves %s to the computer when it cannot be followed in time', (pattern) => {
+  expect(matchesAskPattern('a'.repeat(1000), pattern)).toBe(true);
+});

@@ -20,6 +20,11 @@ const MODE = (() => {
 const RARE = /\\[1-9kq]|\(\?[ims-]/;
 const REPEATED_GROUP = /\)[*+{]/;
 
+/** More than any form needs, and over before a key stroke is felt. Beyond it the text is for the computer to judge. */
+const MOST_STEPS = 100_000;
+/** The engine may have to try one way for each place of each repetition, and goes through the text on each. */
+const isTooMuch = (pattern: string, text: string) => text.length ** (1 + (pattern.match(/[*+?{|]/g) ?? []).length) > 10 * MOST_STEPS;
+
 const GROUP = /\((?:\?(?:[:=!]|<[=!]|<[^>]*>))?/y;
 const CHARACTER =
   /\\(?:[pPu]\{[^}]*\}|u[dD][89abAB][\da-fA-F]{2}\\u[dD][c-fC-F][\da-fA-F]{2}|u[\da-fA-F]{4}|x[\da-fA-F]{2}|c[a-zA-Z]|.)|[^\\]/suy;
@@ -42,6 +47,14 @@ function classLength(pattern: string, start: number): number {
 /** The steps of a pattern that the engine has found to be one. */
 function readSteps(pattern: string, text: string): Step {
   let at = 0;
+  let left = MOST_STEPS;
+  const counted =
+    (step: Step): Step =>
+    (from) => {
+      left -= from.size + 1;
+      if (left < 0) throw new Error('too_many_steps');
+      return step(from);
+    };
   const take = (form: RegExp) => {
     form.lastIndex = at;
     const found = form.exec(pattern);
@@ -80,7 +93,7 @@ function readSteps(pattern: string, text: string): Step {
   };
 
   const readRepeated = (): Step => {
-    const step = pattern[at] === '(' ? readGroup() : readCharacter();
+    const step = counted(pattern[at] === '(' ? readGroup() : readCharacter());
     const times = take(TIMES);
     if (times === null) return step;
     const [, sign, count = sign === '+' ? '1' : '0', comma, limit] = times;
@@ -102,7 +115,7 @@ function readSteps(pattern: string, text: string): Step {
   const readSequence = (): Step => {
     const steps: Step[] = [];
     while (at < pattern.length && pattern[at] !== '|' && pattern[at] !== ')') steps.push(readRepeated());
-    return (from) => steps.reduce((places, step) => step(places), from);
+    return counted((from) => steps.reduce((places, step) => step(places), from));
   };
 
   const readChoice = (): Step => {
@@ -117,13 +130,13 @@ function readSteps(pattern: string, text: string): Step {
   return readChoice();
 }
 
-/** Whether the whole text matches. A pattern that cannot be read allows everything. */
+/** Whether the whole text matches. A pattern that cannot be read, or not in time, allows everything. */
 export function matchesAskPattern(text: string, pattern: string): boolean {
   try {
     // On its own first: a stray bracket must not close the group around it.
     new RegExp(pattern, MODE);
     if (!RARE.test(pattern)) return readSteps(pattern, text)(new Set([0])).has(text.length);
-    return REPEATED_GROUP.test(pattern) || new RegExp(`^(?:${pattern})$`, MODE).test(text);
+    return REPEATED_GROUP.test(pattern) || isTooMuch(pattern, text) || new RegExp(`^(?:${pattern})$`, MODE).test(text);
   } catch {
     return true;
   }

@@ -1,4 +1,5 @@
 // How a tool call is named, pictured and shortened.
+import { showUnseen } from '../../../../../../lib/show-unseen';
 import type { ToolIcon } from './chat-row';
 import type { ToolRecord } from '../projection/session-records';
 import { capText } from '../projection/session-text';
@@ -30,7 +31,7 @@ const trimmed = (text: unknown) => (typeof text === 'string' ? text.trim() : '')
 
 export function toolDisplayTitle({ title, intent, args, tool }: ToolRecord): string {
   const named = trimmed(title) || trimmed(intent) || trimmed(args?.['i']);
-  if (named !== '') return named;
+  if (named !== '') return showUnseen(named);
   const name = trimmed(tool);
   return name === '' ? '工具调用' : `执行 ${name}`;
 }

@@ -1,0 +1,7 @@
+/** What stands where a picture will be, or cannot be. */
+export const pictureTexts = {
+  picture: '图片',
+  show: (host: string) => `显示 ${host} 的图片`,
+  loading: '正在加载图片…',
+  broken: (label: string) => `${label}：图片无法显示`,
+} as const;
