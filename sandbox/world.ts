@@ -75,9 +75,11 @@ export function placesIn(kind: WorldKind = 'small'): readonly string[] {
   return ['account', 'server', ...ids, ...ids.map(secondAddressOf)];
 }
 const secondAddressOf = (id: string) => `${id}-moved`;
+/** Computers answer in the clear at home, services never do. */
+const ownOriginOf = (name: string) => `${name === 'account' || name === 'server' ? 'https' : 'http'}://${name}.orvo.test`;
 
 export function createWorld(options: WorldOptions): World {
-  const { clock, random, originOf = (name) => `http://${name}.orvo.test`, chores, kind = 'small', deliver = () => undefined } = options;
+  const { clock, random, originOf = ownOriginOf, chores, kind = 'small', deliver = () => undefined } = options;
   const pace = { speed: options.speed ?? 1 };
   const log = createRequestLog(clock);
   const faults = createFaults(random);

@@ -98,3 +98,40 @@ describe('a call to the computer', () => {
     await expect(computer.read(listWorkspaces)).rejects.toThrow('请先登录 Orvo 账号并选择一台在线 PC');
   });
 });
+
+describe('a sealed question', () => {
+  const tell = (calls: ComputerCalls, accountId: string) => calls.callFriendsBridge('command', accountId, { password: 'Orvo2027' });
+  const inTheClear = { ...onLan.runtimeConfig, serverBaseUrl: 'http://10.0.0.9:81' };
+  const offline = { code: 'pc_bridge_offline' };
+
+  it.each<[when: string, seed: Partial<RuntimeData>, outcome: object, sent: readonly string[]]>([
+    ['the home network is the road', onLan, { ok: true }, ['server.test Bearer account-token']],
+    ['only roads in the clear are left', { runtimeConfig: inTheClear }, { code: 'computer_transport_untrusted' }, []],
+    ['the phone is connecting', { connectionState: 'connecting' }, offline, []],
+    ['there is no token yet', { accessToken: null }, offline, []],
+    ['the account is unknown', { accountUser: null }, offline, []],
+  ])('when %s', async (_, seed, outcome, expected) => {
+    const { computer, sent, told } = open({ ...onLan, ...seed }, () => ({ body: '{"ok":true}' }));
+    expect(await computer.sealed(tell).catch((error: unknown) => error)).toMatchObject(outcome);
+    expect([sent, told]).toEqual([expected, []]);
+  });
+
+  it('goes out once and leaves no word of its answer in the diagnostics', async () => {
+    const replies = [{ body: '"secret"'.padEnd(5000) }, { status: 401, body: 'secret' }];
+    const { computer, core, sent } = open(onLan, () => replies.shift() ?? {});
+    const { traffic } = core.deps.diagnostics;
+    traffic.startTrafficRecording();
+    expect(await computer.sealed(tell)).toBe('secret');
+    await expect(computer.sealed(tell)).rejects.toMatchObject({ status: 401 });
+    const kept = JSON.stringify([await traffic.stopTrafficRecording(), core.calls.transports.getRequestMetrics()]);
+    expect([sent.length, kept.includes('5000'), kept.includes('secret')]).toEqual([2, true, false]);
+  });
+
+  it('drops the answer for an account that has left meanwhile', async () => {
+    const { computer, core } = open(onLan, () => new Promise(() => undefined));
+    const { device, connection } = core.domains;
+    const asked = computer.sealed(tell);
+    await core.submit([device.clearBinding(false), connection.deviceSelected()], { givesUp: 'login' });
+    await expect(asked).rejects.toMatchObject({ name: 'AbortError' });
+  });
+});

@@ -2,13 +2,13 @@
 //
 // A call that comes before the phone is connected waits for the token. When another account or computer takes over, the calls
 // under way end as cancelled.
-import { isAbort, tellUser } from '../../../../lib/coded-error';
+import { codedError, isAbort, tellUser } from '../../../../lib/coded-error';
 import { startJob } from '../../../../lib/job';
 import { bindRequestBudget, DEFAULT_REQUEST_TIMEOUT_MS, type RequestBudget } from '../../../../lib/request-budget';
 import { pcEntryMeter } from '../account/model/pc-entry-meter';
 import { readEffectiveToken } from '../connection/model/effective-token';
 import { RecoveryReason } from '../core/recovery-reason';
-import { withWorkspacePath, type RuntimeConfig } from '../core/runtime-config';
+import { persistedRuntimeConfig, withWorkspacePath, type RuntimeConfig } from '../core/runtime-config';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import { LanTransportLostError } from './model/request-errors';
@@ -37,6 +37,11 @@ export interface Computer {
   read<Reply>(question: Question<Reply>, limit?: TimeLimit): Promise<Reply>;
   /** Goes out once, whatever happens. */
   write<Reply>(question: Question<Reply>, limit?: TimeLimit): Promise<Reply>;
+  /**
+   * For what only its two ends may read: over the data channel or https, never in the clear through the home network. It goes out
+   * once, and fails at once ("pc_bridge_offline") while the phone is not connected. The question gets the id of the account.
+   */
+  sealed<Reply>(question: (calls: ComputerCalls, accountId: string) => Promise<Reply>, limit?: TimeLimit): Promise<Reply>;
 }
 
 export function createComputer({ read, subscribe, calls, clock, signal }: Core, ask: Ask<'link' | 'lan', 'recovery'>): Computer {
@@ -44,14 +49,14 @@ export function createComputer({ read, subscribe, calls, clock, signal }: Core, 
   const callsWithin = (budget: RequestBudget, workspace = ''): ComputerCalls => {
     const state = read();
     const own = bindRequestBudget(state.runtimeConfig, budget);
-    const config = workspace === '' ? own : withWorkspacePath(own, workspace);
-    const token = readEffectiveToken(state);
-    const client = calls.computer as unknown as Readonly<Record<string, (...args: readonly unknown[]) => unknown>>;
-    const addressed =
-      (name: string) =>
-      (...args: readonly unknown[]) =>
-        client[name]?.(config, token, ...args);
-    return new Proxy({}, { get: (_, name: string) => addressed(name) }) as ComputerCalls;
+    return callsOf(calls.computer, workspace === '' ? own : withWorkspacePath(own, workspace), readEffectiveToken(state));
+  };
+
+  /** The guard and the time of one question. */
+  const begin = (limit: TimeLimit) => {
+    const owner = ask.link.signal();
+    const job = startJob(() => ask.link.signal() === owner, 'connection_owner_changed');
+    return { job, budget: typeof limit === 'number' ? new QuestionBudget(clock, limit, [owner, signal]) : limit.child([owner]) };
   };
 
   /** An attempt to connect shows the token as it begins: nobody waits for the road itself. */
@@ -81,9 +86,7 @@ export function createComputer({ read, subscribe, calls, clock, signal }: Core, 
     // A call of its own is the user's, and lets a connection that was given up be tried again.
     if (typeof limit === 'number') ask.later.recovery.beginEpisode();
 
-    const owner = ask.link.signal();
-    const job = startJob(() => ask.link.signal() === owner, 'connection_owner_changed');
-    const budget = typeof limit === 'number' ? new QuestionBudget(clock, limit, [owner, signal]) : limit.child([owner]);
+    const { job, budget } = begin(limit);
     const attempt = async () =>
       job.take(await budget.run(() => question(callsWithin(budget), (workspace) => callsWithin(budget, workspace))));
     try {
@@ -109,5 +112,28 @@ export function createComputer({ read, subscribe, calls, clock, signal }: Core, 
   return {
     read: (question, limit = DEFAULT_REQUEST_TIMEOUT_MS) => call(question, limit, true),
     write: (question, limit = DEFAULT_REQUEST_TIMEOUT_MS) => call(question, limit, false),
+    async sealed(question, limit = DEFAULT_REQUEST_TIMEOUT_MS) {
+      const { connectionState, accessToken, accountUser, runtimeConfig } = read();
+      if (connectionState !== 'connected' || !accessToken || !accountUser?.id) throw codedError('pc_bridge_offline');
+      const { job, budget } = begin(limit);
+      const config = bindRequestBudget(persistedRuntimeConfig(runtimeConfig), budget);
+      try {
+        return job.take(await budget.run(() => question(callsOf(calls.sealedComputer, config, accessToken), accountUser.id)));
+      } catch (error) {
+        throw job.caught(error);
+      } finally {
+        budget.dispose();
+      }
+    },
   };
+}
+
+/** The client's methods with configuration and token already in them. */
+function callsOf(client: PcRuntimeClient, config: RuntimeConfig, token: string): ComputerCalls {
+  const methods = client as unknown as Readonly<Record<string, (...args: readonly unknown[]) => unknown>>;
+  const addressed =
+    (name: string) =>
+    (...args: readonly unknown[]) =>
+      methods[name]?.(config, token, ...args);
+  return new Proxy({}, { get: (_, name: string) => addressed(name) }) as ComputerCalls;
 }

@@ -22,7 +22,7 @@ export interface ReadEpoch {
   readonly signal: AbortSignal;
 }
 
-interface EngineRequestsDeps extends HttpAttemptDeps {
+export interface EngineRequestsDeps extends HttpAttemptDeps {
   readonly clock: Clock;
   readonly currentReadEpoch: () => ReadEpoch;
 }

@@ -1,7 +1,7 @@
 // Sends the commands of the friends feature to the account service, and to nobody else: they carry what people write.
 import type { JsonRecord } from '../../../../lib/json';
 import { codedError } from '../../../../lib/coded-error';
-import { normalizeBaseUrl } from '../core/base-url';
+import { isSealedOrigin, normalizeBaseUrl } from '../core/base-url';
 import type { AccountRequest } from './account-requests';
 
 interface FriendCommand {
@@ -16,12 +16,10 @@ type RelationshipRequest = (command: FriendCommand) => {
   readonly body?: object;
 };
 
-const isTrusted = (origin: string) => /^(https:\/\/|http:\/\/(localhost|127\.0\.0\.1|\[::1\])(:|$))/.test(origin);
-
 export function createFriendCommand(request: AccountRequest, relationshipRequest: RelationshipRequest) {
   return async (accountBaseUrl: string, token: string, operation: string, params: JsonRecord = {}): Promise<unknown> => {
     const { method, path, body } = relationshipRequest({ operation, params });
-    if (!isTrusted(normalizeBaseUrl(accountBaseUrl))) throw codedError('account_transport_untrusted');
+    if (!isSealedOrigin(normalizeBaseUrl(accountBaseUrl))) throw codedError('account_transport_untrusted');
     return request(accountBaseUrl, path, { method, token, refuseRedirects: true, body: body && JSON.stringify(body) });
   };
 }

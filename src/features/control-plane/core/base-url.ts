@@ -16,3 +16,7 @@ export function originOrNothing(text: string): string {
     return '';
   }
 }
+
+/** Whether nobody on the way to an origin can read what is sent there. */
+export const isSealedOrigin = (origin: string): boolean =>
+  /^(https:\/\/|http:\/\/(([\w-]+\.)*localhost|127\.0\.0\.1|\[::1\])(:\d+)?$)/.test(origin);

@@ -3,9 +3,10 @@
 import { createAccountClient } from '../clients/account-client';
 import { createAccountRequests } from '../clients/account-requests';
 import { createCloudTransport } from '../clients/cloud-transport';
-import { createEngineRequests } from '../clients/engine-requests';
+import { createEngineRequests, type EngineRequests } from '../clients/engine-requests';
 import { createEngineTransports } from '../clients/engine-transports';
 import { createPcRuntimeClient } from '../clients/pc-runtime-client';
+import { sealExits } from '../clients/sealed-exits';
 import { createTokenRefresh } from '../clients/token-refresh';
 import { createHandOver } from '../peers/hand-over';
 import { createOpenChannel } from '../peers/open-channel';
@@ -25,15 +26,11 @@ export function createCalls({ platform, diagnostics, transportLog, turnCredentia
   const readEpochs = createReadEpochService();
   const { currentReadEpoch } = readEpochs;
   const cloud = createCloudTransport({ http, clock, refresh });
-  const engine = createEngineRequests({ clock, transports, cloud, refresh, metering, currentReadEpoch });
-  return {
-    refresh,
-    transports,
-    readEpochs,
-    cloud,
-    engine,
-    computer: createPcRuntimeClient({
-      engine,
+  const exits = { clock, transports, cloud, refresh, metering, currentReadEpoch };
+  const engine = createEngineRequests(exits);
+  const computerOver = (requests: EngineRequests) =>
+    createPcRuntimeClient({
+      engine: requests,
       clock,
       random,
       transports,
@@ -41,7 +38,16 @@ export function createCalls({ platform, diagnostics, transportLog, turnCredentia
       digest: digest.bytes,
       // Nothing reads the links that apps offer to each other yet.
       readAppLinkContract: () => ({ actions: [], errors: [] }),
-    }),
+    });
+  return {
+    refresh,
+    transports,
+    readEpochs,
+    cloud,
+    engine,
+    computer: computerOver(engine),
+    /** The same questions for what nobody else may read. */
+    sealedComputer: computerOver(createEngineRequests(sealExits(exits))),
     handOver: createHandOver(cloud.boundedFetch),
     probeLan: createProbeLan({ clock, send: cloud.boundedFetch }),
     openChannel: createOpenChannel({ clock, random, digest, connections, turn, telemetry, metering, log, warn }),
