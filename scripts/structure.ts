@@ -159,6 +159,12 @@ for (const [place, { name, file }] of order.entries()) {
     }
   }
 }
+const pages = files.flatMap((file) => /^screens\/((?:.*\/)?[^_+/][^/]*)\.tsx$/.exec(file)?.[1] ?? []);
+const routeTable = 'src/components/shell/routes.ts';
+const known = [...(texts.get(routeTable) ?? '').matchAll(/^ {2}'?([^' :]+)'?: \{.*\},$/gm)].map(([, name = '']) => name);
+for (const page of pages) if (!known.includes(page)) problems.push(`screens/${page}.tsx: has no row in ${routeTable}`);
+for (const name of known) if (!pages.includes(name)) problems.push(`${routeTable}: there is no page ${name}`);
+
 if (order.length === 0) problems.push(`${serviceList}: the list of services was not found`);
 
 /** Time, chance and the network come in as arguments, so that a run can be repeated. Only these places may touch them. */

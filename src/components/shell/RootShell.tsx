@@ -3,7 +3,6 @@ import { Suspense, useEffect, useMemo, useRef, type ReactNode } from 'react';
 import { StatusBar, View } from 'react-native';
 import { LINK_METRICS_VIEW, useAppViewPool } from '../../features/app-shell/app-view-pool';
 import { prepareNativeNavigation } from '../../features/app-shell/native-destination';
-import { deviceGateRouteExempt } from '../../features/control-plane/account/model/device-picker';
 import { clock } from '../../platform/clock';
 import { useTheme, useThemeContext } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
@@ -16,6 +15,7 @@ import { WorkspacePage } from '../workspace/WorkspacePage';
 import { DeviceSelectionGate } from './DeviceSelectionGate';
 import { lazyPart } from './lazy-part';
 import { openFailureHistory, websiteUrl } from './open';
+import { deviceGateRouteExempt, routes } from './routes';
 import { useRootRightBack } from './use-edge-back';
 import { useUiForensics } from './use-ui-forensics';
 
@@ -96,21 +96,23 @@ function NavigationTheme({ children }: { readonly children: ReactNode }) {
   );
 }
 
+const openings = {
+  sliding: { animation: 'slide_from_right' },
+  'sliding, and a swipe takes it away': { animation: 'slide_from_right', fullScreenGestureEnabled: true },
+  'for itself': { gestureEnabled: false },
+} as const;
+
 function Pages() {
   const { colors } = useTheme();
-  const sliding = { animation: 'slide_from_right' } as const;
-  const swiped = { ...sliding, fullScreenGestureEnabled: true } as const;
   return (
     <Stack
       // Every page draws its own bar.
       screenOptions={{ headerShown: false, animation: 'none', contentStyle: { backgroundColor: colors.bgBase } }}
     >
       <Stack.Screen name="(tabs)" />
-      <Stack.Screen name="conversation/[id]" options={swiped} />
-      <Stack.Screen name="messages" options={swiped} />
-      <Stack.Screen name="messages/[peerId]" options={swiped} />
-      <Stack.Screen name="invite/[ticket]" options={sliding} />
-      <Stack.Screen name="app-view/[pluginId]" options={{ gestureEnabled: false }} />
+      {Object.entries(routes).map(
+        ([name, { opens }]) => opens !== undefined && <Stack.Screen key={name} name={name} options={openings[opens]} />,
+      )}
     </Stack>
   );
 }

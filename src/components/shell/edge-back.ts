@@ -1,7 +1,5 @@
 // Where a swipe from the side goes back. Only iOS has such swipes: Android's system has its own.
-
-const tabPaths = ['/profile', '/apps', '/store', '/devices'];
-const pushedRoutes = ['conversation/[id]', 'messages', 'messages/[peerId]', 'invite/[ticket]', 'workspace', 'billing', 'diagnostics'];
+import { pushedRoutes, tabPaths } from './routes';
 
 interface TabsBackContext {
   readonly platform: string;

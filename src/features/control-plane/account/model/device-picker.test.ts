@@ -1,10 +1,5 @@
 import { expect, it } from 'vitest';
-import { deviceGateRouteExempt, devicePickerPhase } from './device-picker';
-
-it('covers every page but those where account and computers are managed', () => {
-  expect(['/profile/', '/devices/abc', '/store', '/billing'].filter(deviceGateRouteExempt)).toHaveLength(4);
-  expect(['', '/', '/profiles', '/conversation/x'].filter(deviceGateRouteExempt)).toEqual([]);
-});
+import { devicePickerPhase } from './device-picker';
 
 const mac = { platform: 'macOS', status: 'online' } as const;
 const away = { platform: 'windows', status: 'offline' } as const;

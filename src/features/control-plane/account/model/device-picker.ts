@@ -2,14 +2,6 @@
 import type { DeviceData } from '../../core/state';
 import { isComputerDevice, type Computer } from './computer';
 
-/** On these pages the user manages account and computers, so nothing covers them. */
-const exemptRoutes = ['/profile', '/billing', '/recharge', '/devices', '/store'];
-
-export function deviceGateRouteExempt(path: string): boolean {
-  const route = path.length > 1 ? path.replace(/\/+$/, '') : path;
-  return exemptRoutes.some((exempt) => route === exempt || route.startsWith(`${exempt}/`));
-}
-
 export const deviceSelectionGateVisible = (
   hydrated: boolean,
   accountId: string | null | undefined,

@@ -1,7 +1,16 @@
 // What a new generation takes over from the last state that the user saw, and what the app shows when there is none.
 import { RUNTIME_RECOVERY_NOTICE } from '../../connection/model/connection-path-view';
 import { persistedRuntimeConfig } from '../../core/runtime-config';
-import type { RuntimeData } from '../../core/state';
+import type { RuntimeData, UiData } from '../../core/state';
+
+/** What the user has set. A new field stands here too, unless it passes with what is on screen or is the computer's own. */
+const settingsOf = (state: RuntimeData): Omit<UiData, 'railDragging' | 'favEditing' | 'toolGroupStyle' | 'error' | 'notice'> => ({
+  remotePreference: state.remotePreference,
+  powerSaveLevel: state.powerSaveLevel,
+  diagnosticsUnlocked: state.diagnosticsUnlocked,
+  pinnedSessionIds: new Set(state.pinnedSessionIds),
+  conversationReadAtById: { ...state.conversationReadAtById },
+});
 
 /** A passive generation stands for good until the user acts: it shows what there is and says how to go on. */
 export function recoverySeed(state: RuntimeData, passive: boolean): Partial<RuntimeData> {
@@ -12,11 +21,7 @@ export function recoverySeed(state: RuntimeData, passive: boolean): Partial<Runt
     accountUser: state.accountUser,
     accountAccessToken: state.accountAccessToken,
     accountRefreshToken: state.accountRefreshToken,
-    remotePreference: state.remotePreference,
-    powerSaveLevel: state.powerSaveLevel,
-    diagnosticsUnlocked: state.diagnosticsUnlocked,
-    pinnedSessionIds: new Set(state.pinnedSessionIds),
-    conversationReadAtById: { ...state.conversationReadAtById },
+    ...settingsOf(state),
     accessToken: null,
     hydrated: passive,
     connectionState: passive ? 'error' : state.selectedDeviceId === null ? 'needs-setup' : 'connecting',
