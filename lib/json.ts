@@ -16,6 +16,8 @@ export const isText = (value: unknown): value is string => typeof value === 'str
 /** A text that is not empty: an id, a name. */
 export const isName = (value: unknown): value is string => typeof value === 'string' && value !== '';
 export const isNumber = (value: unknown): value is number => typeof value === 'number' && Number.isFinite(value);
+/** A time in milliseconds that a date can say; a number beyond that is none. */
+export const isTime = (value: unknown): value is number => isNumber(value) && Math.abs(value) <= 8.64e15;
 export const isFlag = (value: unknown): value is boolean => typeof value === 'boolean';
 
 export const isTextUpTo =

@@ -80,13 +80,14 @@ export function* spawnAgents({ spawn, agents }: SpawnStep, { pen, makeId }: Play
         lastText: summary.slice(0, Math.ceil(summary.length * half)),
       });
     }
+    const said = { id: `sa_${subagentId}_1`, sessionId: pen.read().id, role: 'assistant', createdAt: pen.now() };
+    const say = (fields: object) => {
+      pen.note({}, { type: 'subagent.message', data: { subagentId, message: { ...said, ...fields } } });
+    };
+    say({ parts: [] });
     yield { ms: 900 };
-    const said = { id: `sa_${subagentId}_1`, sessionId: pen.read().id, role: 'assistant', createdAt: pen.now(), finishReason: 'stop' };
-    const parts = [{ id: 'p_0', kind: 'text', text: summary }];
-    pen.note(
-      {},
-      { type: 'subagent.message', data: { subagentId, message: { ...said, parts, usage: { inputTokens: 900, outputTokens: 240 } } } },
-    );
+    const usage = { inputTokens: 900, outputTokens: 240 };
+    say({ parts: [{ id: 'p_0', kind: 'text', text: summary }], usage, finishReason: 'stop' });
     pen.endSubagent(subagentId, ends, { summary, durationMs: Math.max(0, pen.now() - startedAt) });
   }
   pen.endTool(parentToolCallId, { status: 'success' });

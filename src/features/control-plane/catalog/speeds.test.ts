@@ -19,4 +19,8 @@ it('smooths what is measured of each model, over all runs of the app', async () 
   await Promise.all([speeds.measured('old', 2000), speeds.measured('new', 600), speeds.measured('new', 0), speeds.measured('gone', 9)]);
   expect(saved).toEqual({ 'hill/stone': { tpm: 1440, samples: 2 }, 'hill/pebble': { tpm: 600, samples: 1 } });
   expect(await speeds.readModelSpeeds()).toEqual(saved);
+
+  for (const speed of [900, 300, 0]) speeds.recordSubagentSpeed('s', 'a', speed);
+  speeds.recordSubagentSpeed('s', 'b', 200);
+  expect([speeds.getSubagentSpeedTotal('s', ['a', 'b', 'c']), speeds.getSubagentSpeedTotal('other', ['a'])]).toEqual([500, 0]);
 });

@@ -1,4 +1,5 @@
-// How fast each model writes, as this phone has seen it: newer messages count more.
+// How fast each model writes, as this phone has seen it: newer messages count more. Of subagents only the last speed counts, and only
+// while the app runs.
 import { entryOf, withEntry } from '../../../../lib/records';
 import { createSerialQueue } from '../../../../lib/serial-queue';
 import type { ModelSelection } from '../../../../shared/agent-contract/mobile-sync/catalog';
@@ -9,6 +10,9 @@ interface Speeds {
   /** A message of the session is finished. */
   measured(sessionId: string, tokensPerMinute: number): Promise<void>;
   readModelSpeeds(): Promise<ModelSpeeds>;
+  recordSubagentSpeed(sessionId: string, subagentId: string, tokensPerMinute: number): void;
+  /** What they write together; 0 when nothing is known of them. */
+  getSubagentSpeedTotal(sessionId: string, subagentIds: readonly string[]): number;
 }
 
 const WEIGHT_OF_NEW = 0.3;
@@ -18,6 +22,8 @@ const speedKey = ({ providerId, modelId }: ModelSelection): string => `${provide
 export function createSpeeds({ read, deps: { storage } }: Pick<Core, 'read' | 'deps'>): Speeds {
   const turns = createSerialQueue();
   let speeds: ModelSpeeds | undefined;
+  const subagents = new Map<string, number>();
+  const subagentKey = (sessionId: string, subagentId: string) => `${sessionId}/${subagentId}`;
   const load = async (): Promise<ModelSpeeds> => (speeds ??= await storage.loadModelSpeeds().catch((): ModelSpeeds => ({})));
   return {
     async measured(sessionId, tokensPerMinute) {
@@ -32,5 +38,10 @@ export function createSpeeds({ read, deps: { storage } }: Pick<Core, 'read' | 'd
       });
     },
     readModelSpeeds: () => turns.run(load),
+    recordSubagentSpeed(sessionId, subagentId, tokensPerMinute) {
+      if (sessionId !== '' && subagentId !== '' && tokensPerMinute > 0) subagents.set(subagentKey(sessionId, subagentId), tokensPerMinute);
+    },
+    getSubagentSpeedTotal: (sessionId, subagentIds) =>
+      subagentIds.reduce((sum, id) => sum + (subagents.get(subagentKey(sessionId, id)) ?? 0), 0),
   };
 }

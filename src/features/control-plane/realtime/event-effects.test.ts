@@ -59,3 +59,11 @@ it('changes the shown state once for each event, also when that changes several 
   const { activeSessionId, activeSessionRows, conversations } = phone.state();
   expect([activeSessionId, activeSessionRows, conversations.some((row) => row.id === id), changes]).toEqual([null, [], false, 1]);
 });
+
+it('notes how fast helpers write', async () => {
+  const { clock, phone, otherDevice, id } = await lookOn();
+  await otherDevice.send(id, '分头去查，一起做');
+  await clock.advance(60_000);
+  const helpers = phone.state().activeSessionExtras.subagents.map(({ subagentId }) => subagentId);
+  expect(phone.services().speeds.getSubagentSpeedTotal(id, helpers)).toBeGreaterThan(0);
+});

@@ -7,6 +7,7 @@ import { outboxScopeKey, outboxScopeOf } from '../core/owner-keys';
 import { identityOf } from '../core/snapshot-owner';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
+import type { SessionProjection } from '../sessions/model/projection/session-projection';
 import { connectedPcPlatform } from '../sessions/model/session-groups';
 import { withCurrentWorkspace } from '../sessions/model/workspace-display';
 import { CHECKPOINT_SELECTIONS, deletedSessionSelection, sessionSelection } from '../storage/model/checkpoint-selections';
@@ -148,16 +149,21 @@ export function createEventEffects(
     return rest;
   };
 
+  const noteSpeeds = (sessionId: string, before: SessionProjection | undefined) => {
+    const { speedSample: model, subagentSpeedSample: subagent } = sessions.readProjection(sessionId) ?? {};
+    if (model && model !== before?.speedSample) ask.later.speeds.measured(sessionId, model.tokensPerMin);
+    if (subagent && subagent !== before?.subagentSpeedSample)
+      ask.later.speeds.recordSubagentSpeed(sessionId, subagent.subagentId, subagent.tokensPerMin);
+  };
+
   /** Answers at once when nothing has to be waited for, as with every piece of text. */
   const apply = ({ data }: EventFrame, identity: FrameIdentity): News | Promise<News> => {
     meetRun(identity.boot);
     const news = withoutPast(newsOf(data, known(identity)), identity);
     const sessionId = textOr(data.sessionId, '');
-    const speed = () => sessions.readProjection(sessionId)?.speedSample;
-    const before = speed();
+    const before = sessions.readProjection(sessionId);
     const finish = () => {
-      const sample = speed();
-      if (sample && sample !== before) ask.later.speeds.measured(sessionId, sample.tokensPerMin);
+      noteSpeeds(sessionId, before);
       if (sessionId !== '') sessions.noteAppliedSequence(sessionId, identity.seq ?? 0);
       if (news.previewAt !== undefined) sessions.notePreviewTime(sessionId, news.previewAt);
       if (news.receipts !== undefined) ask.checkpoints.noteReceipts(sessionId, news.receipts);

@@ -52,7 +52,8 @@ it.each<[string, object, Partial<Conversation>]>([
   ['session.title', { title: ' 新 ' }, { title: '新' }],
   [
     'session.updated',
-    { title: '新', workspace: '/a/b', status: 'busy' },
+    // No date can say this time.
+    { title: '新', workspace: '/a/b', status: 'busy', updatedAt: 1e18 },
     { title: '新', directory: '/a/b', workspaceName: 'b', status: 'running' },
   ],
   ['session.error', {}, { status: 'attention', preview: '会话错误' }],

@@ -2,7 +2,19 @@
 // ledger makes one commit of it.
 //
 // A session whose messages come as a view takes messages, queue and status from that view alone.
-import { fieldsOf, isFlag, isName, isNumber, isText, isWhole, type JsonRecord, listOf, present, textOr } from '../../../../../lib/json';
+import {
+  fieldsOf,
+  isFlag,
+  isName,
+  isNumber,
+  isText,
+  isTime,
+  isWhole,
+  type JsonRecord,
+  listOf,
+  present,
+  textOr,
+} from '../../../../../lib/json';
 import { entryOf, withEntry, withoutEntry } from '../../../../../lib/records';
 import type { ModelSelection } from '../../../../../shared/agent-contract/mobile-sync/catalog';
 import { RECEIPT_STATES } from '../../../../../shared/agent-contract/mobile-sync/view';
@@ -124,7 +136,7 @@ const listed: Handler = ({ sessionId, data, event }, { config, floor, boot, now 
   const patch: Partial<Conversation> = {
     ...(isName(title) ? { title } : {}),
     ...(isName(workspace) ? { directory: workspace, workspaceName: getWorkspaceLabel(workspace) } : {}),
-    ...(isNumber(updatedAt) ? { updatedAt: new Date(updatedAt).toISOString() } : {}),
+    ...(isTime(updatedAt) ? { updatedAt: new Date(updatedAt).toISOString() } : {}),
     ...(status === 'busy' ? { status: 'running' } : status === 'idle' ? { status } : {}),
   };
   const known = floor(id);

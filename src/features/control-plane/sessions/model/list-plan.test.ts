@@ -27,7 +27,9 @@ const change = (apply: ReturnType<typeof takeList>, conversations: readonly Conv
 
 describe('a list of sessions', () => {
   it('becomes the rows, which keep what the list does not say', () => {
-    const sessions = normalizeSessionList({ sessions: [ofOld('old', at), ofNew('running', at + 1), ofOld('timeless', 0, '无时')] });
+    const sessions = normalizeSessionList({
+      sessions: [ofOld('old', at), ofNew('running', at + 1), ofOld('timeless', Number.MAX_SAFE_INTEGER, '无时')],
+    });
     const rows = change(takeList(sessions, read), [], ['old']);
     expect(rows.map(({ id, status, updatedAt }) => [id, status, updatedAt])).toEqual([
       ['old', 'idle', '2027-01-01T00:00:00.000Z'],

@@ -1,6 +1,6 @@
 // What a list of the computer's sessions makes of the conversation rows, and of what the sessions ask. What did not change stays
 // the very object that it was.
-import { fieldsOf, isNumber, isName, isText, type JsonRecord, present, textOr } from '../../../../../lib/json';
+import { fieldsOf, isName, isNumber, isText, isTime, type JsonRecord, present, textOr } from '../../../../../lib/json';
 import { keepSame } from '../../../../../lib/keep-same';
 import { entryOf } from '../../../../../lib/records';
 import { sameFact } from '../../../../../shared/agent-contract/mobile-sync/same-fact';
@@ -28,7 +28,7 @@ export function normalizeSessionList(page: unknown): readonly SessionListEntry[]
   return decodeSessionListPage(page).sessions.map((session: JsonRecord) => {
     const { id, title, workspace, directory, createdAt, updatedAt, thinkingLevel, lastTerminal } = session;
     const { created, updated } = fieldsOf(session['time']);
-    const time = (...values: readonly unknown[]) => values.find(isNumber) ?? 0;
+    const time = (...values: readonly unknown[]) => values.find(isTime) ?? 0;
     const { reason, at } = fieldsOf(lastTerminal);
     return {
       id: textOr(id, ''),

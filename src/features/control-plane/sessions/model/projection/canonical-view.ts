@@ -245,6 +245,9 @@ function isOlderPart({ range }: ViewInput): boolean {
   return isNumber(to) && isNumber(total) && to < total;
 }
 
+/** A snapshot that was asked for as such a part, also if it does not say so itself. */
+export const asOlderPart = (input: ViewInput): ViewInput => (isOlderPart(input) ? input : { ...input, range: { to: 0, total: 1 } });
+
 function reduceSnapshot(view: CanonicalView, input: ViewInput): CanonicalView {
   const key = keyOf(input);
   const own = view.ready ? keyOf(view) : key;

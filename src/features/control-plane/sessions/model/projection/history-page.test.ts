@@ -29,11 +29,12 @@ const view = (revision: number, busy: boolean, ...messages: readonly { id: strin
 });
 
 describe('what the phone missed while it was away', () => {
+  const running = { subagentId: 'sub', parentToolCallId: 'run', status: 'running' };
   const asking = { toolCallId: 'ask', messageId: 'a', tool: 'ask', status: 'running' };
   const begun = [
     ['tool.start', { toolCallId: 'run', messageId: 'a', tool: 'bash', status: 'running' }],
     ['tool.start', asking],
-    ['subagent.start', { subagentId: 'sub', parentToolCallId: 'run', status: 'running' }],
+    ['subagent.start', running],
     ['question.requested', { requestId: 'q', kind: 'ask', toolCallId: 'ask', questions: [] }],
     ['permission.requested', { requestId: 'p', tool: 'bash' }],
   ] as const;
@@ -68,6 +69,16 @@ describe('what the phone missed while it was away', () => {
     ],
     ['the end of the calls', read('success', true), ['success', 'success', 'done', 'p']],
     ['the end of the turn', read('success', false), ['success', 'success', 'done']],
+    // What was read a moment ago is older than the end that the line has told.
+    [
+      'that a subagent runs, which has ended since',
+      applyHistoryPage(
+        hear(before, 'subagent.end', { subagentId: 'sub' }),
+        { subagents: [running], view: view(2, true, message('a', 1)) },
+        NOW,
+      ),
+      ['running', 'running', 'done', 'q', 'p'],
+    ],
   ])('%s', (_name, after, state) => {
     expect(stateOf(after)).toEqual(state);
   });
@@ -102,6 +113,29 @@ it('shows once what the phone heard live and reads again, and nothing less', () 
     expect(order(read)).toEqual(shown);
     expect(order(applyHistoryPage(read, page, NOW))).toEqual(shown);
   }
+});
+
+it('shows once what was read before the line tells of it', () => {
+  const notices = [{ id: 'x', ts: 100, content: 'saved' }];
+  const pages = [notices, [...notices, { id: 'y', ts: 200, content: 'saved' }]].map((list, at) => ({
+    notices: list,
+    view: view(at + 1, false),
+  }));
+  const [first = {}, second = {}] = pages;
+  const read = applyHistoryPage(createLiveProjection(), first, NOW);
+  // The second notice says the same, and is another one.
+  const [told, toldTwice] = [1, 2].map((count) =>
+    Array.from({ length: count }, (_, at) => at).reduce(
+      (state, at) => hear(state, 'notice.message', { content: 'saved' }, 105 + at * 100),
+      read,
+    ),
+  ) as [SessionProjection, SessionProjection];
+  expect([told, applyHistoryPage(told, first, NOW), toldTwice, applyHistoryPage(toldTwice, second, NOW)].map(order)).toEqual([
+    ['nt_x'],
+    ['nt_x'],
+    ['nt_x', 'nt_1'],
+    ['nt_x', 'nt_y'],
+  ]);
 });
 
 it('leaves a session with a view alone when a page has none', () => {
@@ -143,6 +177,20 @@ it('adds older pages in front, and keeps the last hundred messages', () => {
     NOW,
   );
   expect([order(older), older.historyCursor, older.loadedHistoryPages]).toEqual([['a', 'b', 'nt_n', 'c'], null, 2]);
+
+  // What comes after an older page is not taken for a part of it, although the page is of a newer revision and does not say what it is.
+  const recent = { ...view(1, false, message('b', 2)), items: view(1, false, message('a', 1), message('b', 2)).items.slice(1) };
+  const viewed = applyHistoryPrepend(
+    applyHistoryPage(createLiveProjection(), { view: recent }, NOW),
+    { view: view(2, false, message('a', 1)) },
+    NOW,
+  );
+  const said = { ordinal: 2, contentVersion: 1, streaming: false, message: message('c', 3) };
+  expect(order(hear(viewed, 'session.view', { ...view(2, false), kind: 'change', prevRevision: 1, items: [said] }))).toEqual([
+    'a',
+    'b',
+    'c',
+  ]);
 
   const pages = [
     { messages: [message('a', 1)], view: view(1, false) },

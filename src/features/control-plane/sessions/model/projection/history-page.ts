@@ -3,7 +3,7 @@
 import { setEntry } from '../../../../../../lib/growing-map';
 import { present } from '../../../../../../lib/json';
 import { materializeView } from './apply-view';
-import { emptyView, oldestOf, reduceView, viewItemsOf } from './canonical-view';
+import { asOlderPart, emptyView, oldestOf, reduceView, viewItemsOf } from './canonical-view';
 import { NEVER_ENDED } from './events/turn-events';
 import { historyMarkers } from './history-markers';
 import { joinMarkers, type Marker } from './marker';
@@ -58,11 +58,13 @@ function mergeTools(projection: SessionProjection, page: SessionPage, terminals:
   return tools;
 }
 
-/** Of a subagent that still runs the phone knows more than the page; that it has stopped may have escaped the phone. */
+const HEARD_LIVE: readonly unknown[] = ['running', 'done', 'error', 'aborted'];
+
+/** The page was read a moment ago: of a subagent that runs on it the phone may know more. That it has stopped may have escaped the phone. */
 function mergeSubagents({ subagents }: SessionProjection, page: SessionPage): ReadonlyMap<string, SubagentRecord> {
   const merged = new Map(subagents);
   for (const record of page.subagents)
-    if (record.status !== 'running' || merged.get(record.subagentId)?.status !== 'running') merged.set(record.subagentId, record);
+    if (record.status !== 'running' || !HEARD_LIVE.includes(merged.get(record.subagentId)?.status)) merged.set(record.subagentId, record);
   return merged;
 }
 
@@ -185,7 +187,10 @@ export function applyHistoryPage(projection: SessionProjection, received: object
 /** Puts an older page in front of what is there. */
 export function applyHistoryPrepend(projection: SessionProjection, received: object, now: number): SessionProjection {
   const page = readSessionPage(received);
-  if (page.view !== undefined) return applyHistoryPage(projection, received, now, projection.loadedHistoryPages + 1);
+  if (page.view !== undefined) {
+    const older = { ...received, view: asOlderPart(page.view) };
+    return applyHistoryPage(projection, older, now, projection.loadedHistoryPages + 1);
+  }
   const placed = new Set(projection.timeline.map(({ id }) => id));
   const newMarkers = [...historyMarkers(page, page.messages).values()].filter(({ id }) => !placed.has(id));
   const entries: readonly TimelineEntry[] = [

@@ -9,6 +9,8 @@ import { capNoticeText, truncateOneLine } from './session-text';
 interface MarkerBase {
   readonly id: string;
   readonly ts: number;
+  /** A read has brought it, and the event that tells of it may still come. */
+  readonly isUntold?: boolean;
 }
 
 /** A change of the model that was made on this phone, as the engine records it. */
@@ -159,10 +161,15 @@ export function joinMarkers(own: ReadonlyMap<string, Marker>, history: ReadonlyM
   for (const [id, marker] of history) {
     const told = own.has(id) ? undefined : [...own.values()].find((other) => joined.has(other.id) && isSameNews(other, marker));
     if (told !== undefined) joined.delete(told.id);
-    joined.set(id, marker);
+    const isUntold = own.get(id)?.isUntold ?? (!own.has(id) && told === undefined);
+    joined.set(id, isUntold ? { ...marker, isUntold } : marker);
   }
   return settleProvisionalCompactions(joined);
 }
+
+/** What a read has brought before the event that tells of it now. */
+export const untoldNews = (markers: ReadonlyMap<string, Marker>, told: Marker) =>
+  [...markers.values()].find((marker) => marker.isUntold === true && isSameNews(told, marker));
 
 /** Without the compactions that a confirmed one stands for; the very same map when there are none. */
 export function settleProvisionalCompactions(markers: ReadonlyMap<string, Marker>): ReadonlyMap<string, Marker> {

@@ -1,6 +1,17 @@
 // The border between what an engine sent and what the projector relies on. A record that is as it should be comes back as it
 // is; a field of the wrong type is left out, so that nothing behind this border has to expect it.
-import { fieldsOf, isFlag, isName, isNumber, isRecord, isText, type JsonRecord, listOf, orMissing } from '../../../../../../lib/json';
+import {
+  fieldsOf,
+  isFlag,
+  isName,
+  isNumber,
+  isRecord,
+  isText,
+  isTime,
+  type JsonRecord,
+  listOf,
+  orMissing,
+} from '../../../../../../lib/json';
 import type { MobileQueueEntry, MobileReceipt } from '../../../../../../shared/agent-contract/mobile-sync/view';
 import type { FileChange, Message, MessagePart, SessionStats, SubagentRecord, ToolRecord } from './session-records';
 
@@ -65,13 +76,13 @@ export function readMessage(value: unknown): Message | undefined {
   const message = checked(value, MESSAGE) as unknown as Message;
   const { sessionId, role, createdAt, parts } = message;
   const read = listOf(parts).map(readPart);
-  const isWhole = isText(sessionId) && isText(role) && isNumber(createdAt) && Array.isArray(parts);
+  const isWhole = isText(sessionId) && isText(role) && isTime(createdAt) && Array.isArray(parts);
   if (isWhole && read.every((part, index) => part === parts[index])) return message;
   return {
     ...message,
     sessionId: isText(sessionId) ? sessionId : '',
     role: isText(role) ? role : 'assistant',
-    createdAt: isNumber(createdAt) ? createdAt : 0,
+    createdAt: isTime(createdAt) ? createdAt : 0,
     parts: read,
   };
 }

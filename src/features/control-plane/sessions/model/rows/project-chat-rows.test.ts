@@ -59,6 +59,26 @@ it('gathers activities until something else stands between them', () => {
   expect(rows[0]).toMatchObject({ id: 'grp_c_a', status: 'done', count: 3, recent: [{ title: 'b' }, { title: '思考：why' }] });
 });
 
+it('gives every row an id of its own, whatever the computer has named alike', () => {
+  const answer = message('assistant', [text('one'), text('two'), call('c'), text('three', 'q')]);
+  const again = message('assistant', [call('c')]);
+  const before = session([answer, again]);
+  const first = projectChatRows(before, EMPTY_ROW_CACHE);
+  const ids = [`t_${answer.id}_p`, `t_${answer.id}_p~2`, 'grp_c_c', `t_${answer.id}_q`, 'grp_c_c~2'];
+  expect(first.rows.map(({ id }) => id)).toEqual(ids);
+  // Also while one of them grows.
+  const grown = { ...answer, parts: answer.parts.with(1, text('two and more')) };
+  const next = projectChatRows({ ...before, messages: new Map(before.messages).set(answer.id, grown) }, first.cache);
+  expect(next.rows.map(gist)).toEqual([
+    'assistant: one',
+    'assistant: two and more',
+    'tool-group: 工具调用',
+    'assistant: three',
+    'tool-group: 工具调用',
+  ]);
+  expect(next.rows.map(({ id }, at) => [id, next.rows[at] === first.rows[at]])).toEqual(ids.map((id, at) => [id, at !== 1]));
+});
+
 it.each<[string, Message, readonly string[]]>([
   ['a lone full stop beside a call', message('assistant', [text('.'), call('x')]), ['tool-group: 工具调用']],
   ['a lone full stop as the answer', message('assistant', [text('.')]), ['assistant: .']],

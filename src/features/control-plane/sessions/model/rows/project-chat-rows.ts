@@ -10,7 +10,7 @@ import { type MessageRows, rowsOf } from './message-rows';
 import type { OptimisticUser } from '../projection/optimistic-user';
 import { type RowItem, statusOfAll } from './part-rows';
 import { uniqueImageContent } from '../projection/registered-image';
-import { looksSame, type RowCache, stabilizeRows } from './row-cache';
+import { looksSame, type RowCache, stabilizeRows, withoutTwins } from './row-cache';
 import { isLive, type SessionProjection } from '../projection/session-projection';
 import type { TodoSnapshot } from '../projection/session-records';
 import { messageText, truncateOneLine } from '../projection/session-text';
@@ -157,7 +157,8 @@ function makeRows(projection: SessionProjection, last: RowCache): RowCache {
   const rows = groupRows(showTodos(timelineItems(projection, last, messages), projection.todos));
   rows.push(...queuedRows(projection), ...sendingRows(projection));
   rows.push(...countedRows(projection, rows.filter(({ kind }) => kind === 'held').length));
-  return { projection, messages, rows: stabilizeRows(rows, last.rows) };
+  const unique = withoutTwins(rows);
+  return { projection, messages, rows: stabilizeRows(unique, last.rows), hasTwins: unique !== rows };
 }
 
 /** The row that takes the place of `old`: none when they look the same, undefined when more than a text has changed. */
@@ -173,6 +174,7 @@ function grownRow(old: RowItem | undefined, item: RowItem): AssistantRow | null 
 /** The rows after some answers have grown; undefined when that changes more than the texts of their rows. */
 function growRows(projection: SessionProjection, last: RowCache, grown: readonly string[]): RowCache | undefined {
   let { rows, messages } = last;
+  if (last.hasTwins === true) return undefined;
   for (const id of grown) {
     const before = messages.get(id);
     const message = projection.messages.get(id);

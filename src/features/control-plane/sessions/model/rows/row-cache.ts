@@ -12,6 +12,8 @@ export interface RowCache {
   readonly rows: readonly ChatRow[];
   /** By the ids of the messages. */
   readonly messages: ReadonlyMap<string, MessageRows>;
+  /** Some rows do not have the ids that they were made with. */
+  readonly hasTwins?: boolean;
 }
 
 export const EMPTY_ROW_CACHE: RowCache = { rows: [], messages: new Map() };
@@ -70,6 +72,23 @@ export function stabilizeRows(rows: readonly ChatRow[], last: readonly ChatRow[]
     return held !== undefined && looksSame(held, row) ? held : row;
   });
   return keepSame(last, stable);
+}
+
+/** The computer may name two things alike, but no two rows have one id. The very same list when nothing has to be renamed. */
+export function withoutTwins(rows: readonly ChatRow[]): readonly ChatRow[] {
+  const ids = new Set<string>();
+  const counts = new Map<string, number>();
+  const unique = rows.map((row) => {
+    let { id } = row;
+    while (ids.has(id)) {
+      const count = (counts.get(row.id) ?? 1) + 1;
+      counts.set(row.id, count);
+      id = `${row.id}~${count}`;
+    }
+    ids.add(id);
+    return id === row.id ? row : { ...row, id };
+  });
+  return keepSame(rows, unique);
 }
 
 /** The engine's message behind a held row: only such a row can be taken back. */

@@ -1,8 +1,10 @@
 // Lines of information that the engine adds to a session.
+import { setEntry } from '../../../../../../../lib/growing-map';
 import { isNumber, isText } from '../../../../../../../lib/json';
-import { customNoticeMarker, manualMetaMarker } from '../marker';
+import { customNoticeMarker, manualMetaMarker, type Marker, untoldNews } from '../marker';
 import { nextMarkerId, pushMarker, reconcileManualConfigurationMarkers } from '../push-marker';
 import { capNoticeText } from '../session-text';
+import type { SessionProjection } from '../session-projection';
 import type { EventHandler, EventHandlers } from './session-event';
 
 function noticeKeyOf(type: string, level: unknown): string {
@@ -10,12 +12,19 @@ function noticeKeyOf(type: string, level: unknown): string {
   return level === 'warning' || level === 'error' ? `notice.${level}` : 'notice.info';
 }
 
+/** Each event tells of one notice: of two that say the same, the second is news. */
+function tellNotice(projection: SessionProjection, notice: Marker): SessionProjection {
+  const known = untoldNews(projection.markers, notice);
+  if (known === undefined) return pushMarker(projection, notice);
+  return { ...projection, markers: setEntry(projection.markers, known.id, { ...known, isUntold: false }) };
+}
+
 const pushNotice: EventHandler = (projection, { type, data, ts }) => {
   const { text, output, level } = data;
   const shown = (isText(text) ? text : isText(output) ? output : '').trim();
   if (shown === '') return projection;
   const id = nextMarkerId(projection, 'nt');
-  return pushMarker(projection, { id, ts, kind: 'notice', text: capNoticeText(shown), noticeKey: noticeKeyOf(type, level) });
+  return tellNotice(projection, { id, ts, kind: 'notice', text: capNoticeText(shown), noticeKey: noticeKeyOf(type, level) });
 };
 
 export const noticeEvents: EventHandlers = {
@@ -25,7 +34,7 @@ export const noticeEvents: EventHandlers = {
 
   'notice.message': (projection, { data, ts }) => {
     const marker = customNoticeMarker(nextMarkerId(projection, 'nt'), ts, data);
-    return marker === null ? projection : pushMarker(projection, marker);
+    return marker === null ? projection : tellNotice(projection, marker);
   },
 
   'meta.change': (projection, { data, ts }) => {
