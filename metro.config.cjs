@@ -1,5 +1,3 @@
-// The development server answers /settings.js as every host of the app does; `npm start` says where the sandbox's are.
-const { get } = require('node:http');
 const { getDefaultConfig } = require('expo/metro-config');
 
 const config = getDefaultConfig(__dirname);
@@ -11,13 +9,4 @@ config.cacheVersion = JSON.stringify(Object.entries(process.env).filter(([name])
 const { resolveRequest } = config.resolver;
 config.resolver.resolveRequest = (context, name, platform) =>
   name === 'expo-symbols' ? { type: 'empty' } : (resolveRequest ?? context.resolveRequest)(context, name, platform);
-const place = process.env.ORVO_SETTINGS;
-if (place !== undefined)
-  config.server.enhanceMiddleware = (metro) => (request, response, next) => {
-    if (request.url !== '/settings.js') return metro(request, response, next);
-    get(place, (reply) => {
-      response.writeHead(reply.statusCode, reply.headers);
-      reply.pipe(response);
-    }).once('error', next);
-  };
 module.exports = config;

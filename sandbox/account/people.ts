@@ -8,6 +8,8 @@ export interface Person {
   password: string;
   readonly avatar: string;
   readonly orvoId: string;
+  /** The name under which `npm start` serves the app for this person. */
+  readonly home?: string;
   readonly enterprise?: { readonly id: string; readonly name: string };
   balanceMicroCredits: bigint;
   deactivated: boolean;
@@ -27,6 +29,7 @@ export function firstPeople(): Person[] {
       password: 'Orvo2027',
       avatar: avatar('禾', '#2f8f6b', '#1b5e7a'),
       orvoId: 'xiaohe',
+      home: 'orvo',
       balanceMicroCredits: 128_450_000n,
       deactivated: false,
     },
@@ -36,7 +39,8 @@ export function firstPeople(): Person[] {
       nickname: 'Mara Lindqvist',
       password: 'Orvo2027',
       avatar: avatar('M', '#b4573a', '#7a2f5e'),
-      orvoId: 'mara.l',
+      orvoId: 'mara_l',
+      home: 'mara',
       enterprise: { id: 'ent-nordlicht', name: 'Nordlicht Studio' },
       balanceMicroCredits: 9_300_000n,
       deactivated: false,

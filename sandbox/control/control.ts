@@ -17,13 +17,13 @@ interface ControlPages {
   readonly page: string;
   /** What a computer shows for phones to scan. */
   readonly signIn: string;
-  /** Where the app is, if somebody knows. */
-  readonly app: string | undefined;
+  /** Where the app is under a name, if somebody knows. */
+  readonly addressOf: ((name: string) => string) | undefined;
 }
 
 const html = (body: string) => ({ status: 200, headers: { 'content-type': 'text/html; charset=utf-8' }, body });
 
-export function createControl(world: World, { page, signIn, app }: ControlPages): Peer {
+export function createControl(world: World, { page, signIn, addressOf }: ControlPages): Peer {
   const switches = createSwitches(world);
   const { account } = world;
   const search = ({ url }: Call) => {
@@ -56,12 +56,12 @@ export function createControl(world: World, { page, signIn, app }: ControlPages)
     },
     'GET /sandbox/state': () =>
       json({
-        app,
         switches: switches.map(({ press: _press, on, ...facts }) => ({ ...facts, ...(on === undefined ? {} : { on: on() }) })),
         people: account.people.map((person) => ({
           phone: person.phone,
           password: person.password,
           nickname: person.nickname,
+          app: person.home === undefined ? undefined : addressOf?.(person.home),
           computers: computersOf(person),
         })),
         prompts: promptsToTry,

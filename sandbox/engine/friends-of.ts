@@ -34,7 +34,7 @@ const mara: Friend = {
   userId: '204977',
   nickname: 'Mara Lindqvist',
   remark: '',
-  orvoId: 'mara.l',
+  orvoId: 'mara_l',
   avatar: '',
   device: { deviceId: 'pc-nordlicht', name: "Mara's Studio" },
   talk: xiaohe.talk.map((said) => ({ ...said, direction: said.direction === 'in' ? 'out' : 'in' })),
@@ -57,7 +57,7 @@ const jonas: Friend = {
   userId: '205342',
   nickname: 'Jonas Feld',
   remark: '',
-  orvoId: 'jonas.feld',
+  orvoId: 'jonas_feld',
   avatar: '',
   talk: [{ direction: 'in', text: 'The new depth soundings are in. Shall we go through them on Thursday?', hoursAgo: 8 }],
 };

@@ -2,6 +2,7 @@
 import { readFile } from 'node:fs/promises';
 import { extname, join, normalize } from 'node:path';
 import type { Peer } from '../wire/peer';
+import { readHeaderRules } from './header-rules';
 
 const types: Readonly<Record<string, string>> = {
   '.html': 'text/html; charset=utf-8',
@@ -15,30 +16,8 @@ const types: Readonly<Record<string, string>> = {
   '.wasm': 'application/wasm',
 };
 
-type Headers = Readonly<Record<string, string>>;
-
-/** Paths stand at the start of a line, "*" for any rest; what is indented below them are their headers. */
-function readRules(text: string): (path: string) => Headers {
-  const rules: { readonly path: RegExp; readonly headers: Record<string, string> }[] = [];
-  for (const line of text.split('\n')) {
-    const [, name, value] = /^\s+([\w-]+):\s*(.+?)\s*$/.exec(line) ?? [];
-    if (name !== undefined && value !== undefined) Object.assign(rules.at(-1)?.headers ?? {}, { [name.toLowerCase()]: value });
-    else if (line.startsWith('/'))
-      rules.push({
-        path: new RegExp(
-          `^${line
-            .trim()
-            .replace(/[.+?^${}()|[\]\\]/g, '\\$&')
-            .replace(/\*/g, '.*')}$`,
-        ),
-        headers: {},
-      });
-  }
-  return (path) => Object.assign({}, ...rules.filter((rule) => rule.path.test(path)).map(({ headers }) => headers)) as Headers;
-}
-
 export function serveAppFiles(folder: string): Peer {
-  const rules = readFile(join(folder, '_headers'), 'utf8').then(readRules, () => readRules(''));
+  const rules = readHeaderRules(folder);
   return async ({ url }) => {
     const path = normalize(decodeURIComponent(url.pathname));
     const ending = extname(path);
