@@ -2,7 +2,7 @@
 import type { World } from './world';
 
 interface HandPhone {
-  /** Asks the account service or the server; a path below `/agent/` goes to the chosen computer. */
+  /** Asks the account service or the server; a path below `/agent/` goes to the chosen computer. Bytes go out as they are. */
   ask(method: string, path: string, body?: unknown): Promise<{ readonly status: number; readonly value: unknown }>;
   /** The events of the chosen computer, as they come. */
   events(query: string, signal: AbortSignal): AsyncGenerator<Readonly<Record<string, unknown>>>;
@@ -32,7 +32,7 @@ export async function pickUpPhone(
         'content-type': 'application/json',
         authorization: `Bearer ${path.startsWith('/agent/') && ticket !== '' ? ticket : token}`,
       },
-      ...(body === undefined ? {} : { body: JSON.stringify(body) }),
+      ...(body === undefined ? {} : { body: body instanceof Uint8Array ? body : JSON.stringify(body) }),
       ...(signal === undefined ? {} : { signal }),
     });
 

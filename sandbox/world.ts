@@ -13,6 +13,7 @@ import { createMemoryPeers, type Terrain } from './channel/memory-peers';
 import { createCloudServer, type Computer } from './cloud/cloud-server';
 import { computersIn, type WorldKind } from './cloud/computers';
 import { createHomeAddress, type HomeAddress } from './cloud/home-address';
+import { createParcels } from './cloud/parcels';
 import { createPower } from './cloud/power';
 import { createEngine, type Engine } from './engine/engine';
 import { createOtherDevice, type OtherDevice } from './other-device';
@@ -90,6 +91,7 @@ export function createWorld(options: WorldOptions): World {
   };
 
   const account = createAccountService({ clock, random, deliver });
+  const parcels = createParcels(random);
   const near = createMemoryPeers({ clock, random });
   const computers = computersIn[kind].map((facts) => {
     const owner = () => account.people.find(({ id }) => id === facts.ownerId);
@@ -101,12 +103,14 @@ export function createWorld(options: WorldOptions): World {
       chores: facts.chores ?? chores,
       speed: () => pace.speed,
       lively: kind === 'demo',
+      parcel: (id) => parcels.take(facts.id, id),
     });
     const terrain: Terrain = { route: 'direct', delayMs: [1, 4] };
     const direct: DirectLines = createDirectLines({
       clock,
       answering: options.answering ?? near.answeringIn(terrain),
       peer: door(engine.peer, 'channel', facts.id),
+      isRelayed: () => terrain.route === 'relay',
       generation: facts.generation,
       admits: engine.admits,
     });
@@ -127,7 +131,7 @@ export function createWorld(options: WorldOptions): World {
       tunnel: door(power.feed(engine.peer), 'tunnel', facts.id),
     };
   });
-  const server = createCloudServer({ clock, random, account, computers });
+  const server = createCloudServer({ clock, parcels, account, computers });
 
   const peers = new Map<string, Peer>([
     [originOf('account'), door(account.peer, 'account')],

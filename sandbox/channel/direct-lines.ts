@@ -13,6 +13,8 @@ interface DirectLinesOptions {
   readonly answering: Answering;
   /** The engine, for those who come this way. */
   readonly peer: Peer;
+  /** Whether phones find no other way than through a relay. */
+  readonly isRelayed: () => boolean;
   readonly generation: Generation;
   readonly admits: (ticket: string) => boolean;
 }
@@ -30,7 +32,7 @@ export interface DirectLines {
   cut(): void;
 }
 
-export function createDirectLines({ clock, answering, peer, generation, admits }: DirectLinesOptions): DirectLines {
+export function createDirectLines({ clock, answering, peer, isRelayed, generation, admits }: DirectLinesOptions): DirectLines {
   const modern = generation === 'modern';
   const byIceId = new Map<string, Answered>();
   const open = new Set<ChannelServer>();
@@ -76,7 +78,9 @@ export function createDirectLines({ clock, answering, peer, generation, admits }
       const iceId = textOr(input['ice_id'], '');
       byIceId.set(iceId, line);
       const learnt = { ice_id: iceId, rtc_commit_generation: own, parallel_recovery: true, rtc_bulk_channel: input['rtc_bulk_channel'] };
-      return json({ answer_sdp: line.sdp, [DC_REQUEST_CHUNK_FIELD]: dcChunkCapability(), ...(modern ? learnt : {}) });
+      // Nothing else on this machine tells a relay from a direct way.
+      const answer_sdp = isRelayed() ? line.sdp.replaceAll(' typ host', ' typ relay raddr 0.0.0.0 rport 0') : line.sdp;
+      return json({ answer_sdp, [DC_REQUEST_CHUNK_FIELD]: dcChunkCapability(), ...(modern ? learnt : {}) });
     },
     cut() {
       for (const server of open) server.close();

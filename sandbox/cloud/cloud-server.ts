@@ -1,6 +1,5 @@
 // The cloud server: the list of a user's computers, and a tunnel to each that is online.
 import type { Clock } from '../../lib/clock';
-import { makeUuid, type Random } from '../../lib/random';
 import type { AccountService } from '../account/account-service';
 import type { DirectLines } from '../channel/direct-lines';
 import type { Peer } from '../wire/peer';
@@ -8,6 +7,7 @@ import { json, Refusal } from '../wire/reply';
 import { routes, type Call } from '../wire/routes';
 import type { ComputerFacts } from './computers';
 import type { HomeAddress } from './home-address';
+import { LARGEST_PARCEL, type Parcels } from './parcels';
 import type { Power } from './power';
 
 export interface Computer extends Omit<ComputerFacts, 'online' | 'workspace'> {
@@ -21,7 +21,7 @@ export interface Computer extends Omit<ComputerFacts, 'online' | 'workspace'> {
 
 interface CloudServerOptions {
   readonly clock: Clock;
-  readonly random: Random;
+  readonly parcels: Parcels;
   readonly account: Pick<AccountService, 'personOf'>;
   readonly computers: readonly Computer[];
 }
@@ -30,7 +30,7 @@ interface CloudServerOptions {
 const directOnly =
   /^\w+ .*\/agent\/(asset\/|ext\/market\/|ext\/[^/]+\/run$|diag\/m)|^(POST|PUT) .*\/agent\/sysapp\/|^GET .*\/agent\/sysapp\/(?!model-selection)/;
 
-export function createCloudServer({ clock, random, account, computers }: CloudServerOptions): Peer {
+export function createCloudServer({ clock, parcels, account, computers }: CloudServerOptions): Peer {
   const record = ({ id, name, platform, power, workspace, agentVersion, home }: Computer) => ({
     device_id: id,
     name,
@@ -73,8 +73,12 @@ export function createCloudServer({ clock, random, account, computers }: CloudSe
       return json({ device: record(computer), path: { directory: computer.workspace() }, workspace_path: computer.workspace() });
     },
     'POST /api/v1/mobile/devices/:id/staging': (call) => {
-      online(call);
-      return json({ stagingId: makeUuid(random), size: call.body.length, mime: call.headers['content-type'] ?? '' });
+      const { id } = online(call);
+      const { body: bytes, headers } = call;
+      if (bytes.length > LARGEST_PARCEL) throw new Refusal(json({ error: 'staging_too_large' }, 413));
+      const mime = headers['content-type'] ?? '';
+      const name = decodeURIComponent(headers['x-staging-name'] ?? '附件');
+      return json({ stagingId: parcels.leave(id, { bytes, mime, name }), size: bytes.length, mime });
     },
     'POST /api/v1/mobile/rtc/turn-credentials': (call) => {
       account.personOf(call);

@@ -64,7 +64,7 @@ export function createSwitches(world: World): readonly Switch[] {
   };
 
   const ofComputer = (computer: Computer): readonly Switch[] => {
-    const { id, power, engine, home, direct, otherDevice } = computer;
+    const { id, power, engine, home, direct, terrain, otherDevice } = computer;
     const awake: Switch = {
       id: `${id}-awake`,
       group: id,
@@ -74,6 +74,7 @@ export function createSwitches(world: World): readonly Switch[] {
         power.turn(!power.on);
       },
     };
+    const throughRelay = lasting(`${id}-relay`, id, 'Only through a relay', { door: 'lan', computer: id, lose: 'request' });
     const style = { now: 0 };
     return [
       awake,
@@ -86,6 +87,15 @@ export function createSwitches(world: World): readonly Switch[] {
         press() {
           direct.available = !direct.available;
           if (!direct.available) direct.cut();
+        },
+      },
+      {
+        ...throughRelay,
+        on: () => terrain.route === 'relay',
+        press() {
+          throughRelay.press();
+          terrain.route = terrain.route === 'relay' ? 'direct' : 'relay';
+          direct.cut();
         },
       },
       once(`${id}-restart`, id, 'Restart its engine', () => {
@@ -123,6 +133,7 @@ export function createSwitches(world: World): readonly Switch[] {
     },
     lasting('slow', 'Network', 'Answers take 2 to 4 seconds', { delayMs: 2000, jitterMs: 2000 }),
     lasting('train', 'Network', 'Like in a train: one request in five is lost', { jitterMs: 900 }, { lose: 'request', chance: 0.2 }),
+    lasting('slow-files', 'Network', 'Files are slow: a photo takes seconds', ...troubles.slowFiles()),
     once(
       'lose-reply',
       'Network',
@@ -132,6 +143,9 @@ export function createSwitches(world: World): readonly Switch[] {
     once('break', 'Network', 'Break every open line now', lines.break),
     rarely(lasting('silent', 'Network', 'Every line stays open without a word', { silent: true })),
     rarely(lasting('portal', 'Network', 'A hotel answers with a page of its own', troubles.portal())),
+    rarely(once('stale-cursor', 'Network', 'The next page of older messages is asked for too late', next(troubles.staleCursor()))),
+    rarely(once('refuse-file', 'Network', 'The next address of a file is not good any more', next(troubles.refuseFile()))),
+    rarely(once('damage-file', 'Network', 'The next file arrives damaged', next(troubles.damageFile()))),
     rarely(once('stale', 'Network', 'The next read comes too late for its cut', next(troubles.staleCut()))),
     once('expire', 'Account', 'The sign-in is old: 401 until it is refreshed', account.tokens.expireAccess),
     once('sign-out', 'Account', 'Sign everybody out', () => {
@@ -167,5 +181,6 @@ export const promptsToTry = [
   ['每一种问题', `all ${Object.keys(askingSteps).length} ways to ask`],
   ['分头去查，一起做', 'helpers at work'],
   ['写长一点', 'a long answer'],
+  ['画一张图表', 'an answer with pictures'],
   ['失败 provider_quota', 'or credits_required, provider_auth, rate_limited …'],
 ] as const;

@@ -1,54 +1,53 @@
 // Files on the computer, named by their content: phones read them in pieces and send theirs the same way.
 import type { Clock } from '../../lib/clock';
-import { sha256Hex } from '../../lib/sha256';
+import type { KeptFile } from '../cloud/parcels';
+import { digestOf } from '../digest';
 import type { PeerReply } from '../wire/peer';
 import { json, Refusal } from '../wire/reply';
 import type { Call, Handler } from '../wire/routes';
 
-interface Asset {
-  readonly bytes: Uint8Array;
-  readonly mime: string;
-}
-
-interface Upload {
-  readonly bytes: Uint8Array;
-  readonly mime: string;
+interface Upload extends KeptFile {
   received: number;
 }
 
 interface AssetsOptions {
   readonly clock: Clock;
   readonly makeId: (prefix: string) => string;
+  /** What a phone has left for this computer at the cloud server. */
+  readonly parcel: (id: string) => KeptFile | undefined;
 }
 
 export interface Assets {
   readonly routes: Readonly<Record<string, Handler>>;
   /** Answers the name of the content. */
-  keep(asset: Asset): string;
+  keep(file: KeptFile): string;
   /** Refuses when there is no such asset. */
-  find(id: string): Asset;
-  /** What a phone sent and nobody has taken yet. */
-  staged(stagingRef: string): Asset | undefined;
+  find(id: string): KeptFile;
+  /** What a phone sent, by the reference that it was given for it. */
+  staged(stagingRef: string): KeptFile | undefined;
+  /** The program starts anew: uploads are lost, and what was sent and never used. */
+  forgetStaged(): void;
 }
 
 /** Whoever holds such an address reads the file with it, also without a ticket. */
 export const isOpenAddress = (path: string) => path.startsWith('/agent/asset/open/');
 
-export function createAssets({ clock, makeId }: AssetsOptions): Assets {
-  const assets = new Map<string, Asset>();
+export function createAssets({ clock, makeId, parcel }: AssetsOptions): Assets {
+  const assets = new Map<string, KeptFile>();
   const uploads = new Map<string, Upload>();
-  const staged = new Map<string, Asset>();
+  const staged = new Map<string, KeptFile>();
   const open = new Map<string, { readonly id: string; readonly until: number }>();
 
   const refuse = (status: number, code: string): never => {
-    throw new Refusal(json({ ok: false, error: code }, status));
+    throw new Refusal(json({ ok: false, error: { code } }, status));
   };
-  const find = (id: string): Asset => assets.get(id) ?? refuse(404, 'asset_not_found');
-  const keep = (asset: Asset): string => {
-    const id = sha256Hex(asset.bytes);
-    assets.set(id, asset);
+  const find = (id: string): KeptFile => assets.get(id) ?? refuse(404, 'asset.not_found');
+  const keep = (file: KeptFile): string => {
+    const id = digestOf(file.bytes);
+    if (!assets.has(id)) assets.set(id, file);
     return id;
   };
+  const findStaged = (ref: string) => (ref.startsWith('s5:') ? parcel(ref.slice(3)) : staged.get(ref));
 
   const addressOf = (id: string) => {
     const { bytes, mime } = find(id);
@@ -83,26 +82,29 @@ export function createAssets({ clock, makeId }: AssetsOptions): Assets {
       return json({ ...facts, url: `${url}?${String(query)}` });
     },
     'POST /agent/asset/app-promote': ({ text }) => {
-      const asset = staged.get(text('stagingRef')) ?? refuse(404, 'staging_not_found');
-      return json({ ok: true, assetId: keep(asset) });
+      const file = findStaged(text('stagingRef'));
+      return json(file === undefined ? { ok: false, error: 'staging_not_found' } : { ok: true, file: { ref: keep(file) } });
     },
     'POST /agent/asset/upload/init': ({ input, text }) => {
       const uploadId = makeId('up');
-      uploads.set(uploadId, { bytes: new Uint8Array(Number(input['size'])), mime: text('mime'), received: 0 });
+      uploads.set(uploadId, { bytes: new Uint8Array(Number(input['size'])), mime: text('mime'), name: text('name'), received: 0 });
       return json({ uploadId });
     },
-    'POST /agent/asset/upload/chunk': ({ url, body, input, text }) => {
-      const raw = url.searchParams.get('uploadId');
-      return raw === null
-        ? receive(text('uploadId'), Number(input['offset']), Buffer.from(text('chunkBase64'), 'base64'))
-        : receive(raw, Number(url.searchParams.get('offset')), body);
+    'POST /agent/asset/upload/chunk': (call) => {
+      const query = call.url.searchParams;
+      const raw = query.get('uploadId');
+      // The bytes themselves are never read as text.
+      if (raw !== null) return receive(raw, Number(query.get('offset')), call.body);
+      return receive(call.text('uploadId'), Number(call.input['offset']), Buffer.from(call.text('chunkBase64'), 'base64'));
     },
     'POST /agent/asset/upload/complete': ({ input, text }) => {
       const upload = uploads.get(text('uploadId')) ?? refuse(404, 'upload_not_found');
       if (upload.received < upload.bytes.length) refuse(409, 'upload_incomplete');
-      const stagingRef = `staging:${sha256Hex(upload.bytes).slice(0, 24)}`;
+      const digest = digestOf(upload.bytes);
+      const stagingRef = `staging:${digest.slice(0, 24)}`;
       staged.set(stagingRef, upload);
-      return json({ stagingRef, ...(input['promote'] === true ? { assetId: keep(upload) } : {}) });
+      if (input['promote'] === true) assets.set(digest, upload);
+      return json({ stagingRef, ...(input['promote'] === true ? { assetId: digest } : {}) });
     },
     'GET /agent/asset/:id': ({ params: { id = '' }, url }) => {
       const upload = uploads.get(id);
@@ -114,5 +116,14 @@ export function createAssets({ clock, makeId }: AssetsOptions): Assets {
       return json({ offset, size: bytes.length, mime, chunkBase64, eof: offset + chunk.length >= bytes.length });
     },
   };
-  return { routes, keep, find, staged: (stagingRef) => staged.get(stagingRef) };
+  return {
+    routes,
+    keep,
+    find,
+    staged: findStaged,
+    forgetStaged() {
+      uploads.clear();
+      staged.clear();
+    },
+  };
 }

@@ -3,6 +3,7 @@ import type { Clock } from '../../lib/clock';
 import { createSeededRandom, type Random } from '../../lib/random';
 import type { Person } from '../account/people';
 import type { ComputerFacts } from '../cloud/computers';
+import type { KeptFile } from '../cloud/parcels';
 import type { Peer } from '../wire/peer';
 import { json } from '../wire/reply';
 import { routes, type Handler } from '../wire/routes';
@@ -65,11 +66,13 @@ interface EngineOptions {
   readonly speed: () => number;
   /** Asks its user something now and then. */
   readonly lively: boolean;
+  /** A small file that a phone has left for this computer at the cloud server. */
+  readonly parcel: (id: string) => KeptFile | undefined;
 }
 
 const TICKET_SECONDS = 86_400;
 
-export function createEngine({ clock, random, facts, owner, chores, speed, lively }: EngineOptions): Engine {
+export function createEngine({ clock, random, facts, owner, chores, speed, lively, parcel }: EngineOptions): Engine {
   const { id, generation, platform } = facts;
   // The past is the same in every run, so that a phone finds its sessions again; what happens now is new.
   let chance: Random = createSeededRandom(id.length * 31 + id.charCodeAt(4));
@@ -88,9 +91,9 @@ export function createEngine({ clock, random, facts, owner, chores, speed, livel
 
   const book = createSessionBook({ log: () => ({ append: heard }), now });
   const interactions = createInteractions({ emit: book.emit, makeId });
-  const assets = createAssets({ clock, makeId });
+  const assets = createAssets({ clock, makeId, parcel });
   const picture = (name: string) => {
-    const { record, ...file } = pictureOf(name);
+    const { record, file } = pictureOf(name);
     assets.keep(file);
     return record;
   };
@@ -197,6 +200,7 @@ export function createEngine({ clock, random, facts, owner, chores, speed, livel
       turns.halt();
       if (forgets) {
         created.clear();
+        assets.forgetStaged();
         book.forgetReceipts();
       }
       log.end();

@@ -1,6 +1,6 @@
 // Small web apps on the computer, and the market where more of them are.
 import { strToU8, zipSync } from 'fflate';
-import { sha256Hex } from '../../lib/sha256';
+import { digestOf } from '../digest';
 import { json, Refusal } from '../wire/reply';
 import type { Call, Handler } from '../wire/routes';
 import type { EngineEvent } from './event-log';
@@ -66,7 +66,7 @@ export function createMiniApps({ emit }: MiniAppsOptions) {
   const packages = new Map(
     shelf.map(({ id, name, colour, page }) => {
       const bytes = zipSync({ 'index.html': strToU8(frame(name, colour, page)) }, { mtime: new Date(2026, 0, 1) });
-      const sha256 = sha256Hex(bytes);
+      const sha256 = digestOf(bytes);
       const zipBase64 = Buffer.from(bytes).toString('base64');
       return [id, { sha256, zipBase64, files: ['index.html'], version: '1.2.0', contentHash: sha256 }] as const;
     }),

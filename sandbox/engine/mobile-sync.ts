@@ -1,11 +1,11 @@
 // The conditional reads of a modern engine: a bootstrap names the versions of everything, and then only what changed is sent.
-import { sha256HexOfText } from '../../lib/sha256';
 import type { MobileBootstrap } from '../../shared/agent-contract/mobile-sync/bootstrap';
 import type { MobileModelsReply, MobileProvidersReply } from '../../shared/agent-contract/mobile-sync/catalog';
 import type { MobileAux, MobileOwner } from '../../shared/agent-contract/mobile-sync/envelope';
 import type { MobileMessagesReply } from '../../shared/agent-contract/mobile-sync/messages';
 import type { MobileSession, MobileSessionsReply } from '../../shared/agent-contract/mobile-sync/sessions';
 import type { MobileViewItem } from '../../shared/agent-contract/mobile-sync/view';
+import { digestOf } from '../digest';
 import { json, Refusal } from '../wire/reply';
 import type { EngineFacts } from './facts';
 import { createReadCuts } from './read-cuts';
@@ -30,7 +30,7 @@ const conflict = (code: string): never => {
 };
 
 /** Equal content has an equal version. */
-const versionOf = (value: unknown) => `v-${sha256HexOfText(JSON.stringify(value)).slice(0, 24)}`;
+const versionOf = (value: unknown) => `v-${digestOf(JSON.stringify(value)).slice(0, 24)}`;
 
 /** What was sent under a version, so that a later read can get the difference. */
 function createMemory<T>(keep: number) {

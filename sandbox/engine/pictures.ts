@@ -1,6 +1,7 @@
 // Small pictures that the assistant looks at: each is drawn from its name, and always the same.
 import { crc32, deflateSync } from 'node:zlib';
-import { sha256Hex } from '../../lib/sha256';
+import type { KeptFile } from '../cloud/parcels';
+import { digestOf } from '../digest';
 
 const WIDTH = 240;
 const HEIGHT = 160;
@@ -15,7 +16,7 @@ function chunk(type: string, data: Uint8Array): Buffer {
 
 /** A few columns before an evening sky. */
 function draw(name: string): Uint8Array {
-  const seed = sha256Hex(new TextEncoder().encode(name));
+  const seed = digestOf(name);
   const part = (at: number) => parseInt(seed.slice(at * 2, at * 2 + 2), 16);
   const rows = Buffer.alloc((WIDTH * 3 + 1) * HEIGHT);
   const heights = Array.from({ length: WIDTH }, (_, x) => (x % 24 > 4 ? 24 + part(Math.floor(x / 24)) / 2.4 : 0));
@@ -39,20 +40,25 @@ function draw(name: string): Uint8Array {
   return Buffer.concat([signature, chunk('IHDR', header), chunk('IDAT', deflateSync(rows)), chunk('IEND', new Uint8Array())]);
 }
 
+/** How a session names an image that the computer has. */
+export const imageRecord = ({ bytes, mime, name = `图片.${mime.replace(/^.*\/|\+.*$/g, '')}` }: KeptFile, id: string) => ({
+  mime,
+  path: `/pictures/${id}/${name}`,
+  name,
+  size: bytes.length,
+  sha256: id,
+  assetId: id,
+  url: `/agent/asset/${id}`,
+});
+
 const drawn = new Map<string, ReturnType<typeof makePicture>>();
 
 function makePicture(name: string) {
-  const bytes = draw(name);
-  const sha256 = sha256Hex(bytes);
-  const mime = 'image/png';
-  return {
-    bytes,
-    mime,
-    record: { mime, path: `/pictures/${sha256}.png`, name, size: bytes.length, sha256, assetId: sha256, url: `/agent/asset/${sha256}` },
-  };
+  const file = { bytes: draw(name), mime: 'image/png', name };
+  return { file, record: imageRecord(file, digestOf(file.bytes)) };
 }
 
-/** The picture's bytes, and the record by which the engine names it in a session. */
+/** The picture, and the record by which the engine names it in a session. */
 export function pictureOf(name: string) {
   const picture = drawn.get(name) ?? makePicture(name);
   drawn.set(name, picture);

@@ -2,7 +2,7 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 
-export type HeaderRules = (path: string) => Readonly<Record<string, string>>;
+type HeaderRules = (path: string) => Readonly<Record<string, string>>;
 
 interface Rule {
   readonly path: RegExp;

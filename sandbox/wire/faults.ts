@@ -24,6 +24,12 @@ interface Trouble {
   readonly answer?: Answer;
   /** Does its work, and the asker hears this instead of what the peer says. */
   readonly instead?: Answer;
+  /** Both ways no faster than this. */
+  readonly bytesPerSecond?: number;
+  /** The peer answers with the whole file where a part of it was asked for. */
+  readonly ignoresRange?: boolean;
+  /** One byte in the middle of the answer is another one. */
+  readonly damaged?: boolean;
   /** The body's first piece takes this long. */
   readonly firstPieceMs?: number;
   /** Leaves pieces of the body out, or says them twice: the one at a place, from 0, or all that contain a text. */

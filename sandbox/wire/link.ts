@@ -20,12 +20,15 @@ export function link(peer: Peer, place: Pick<FaultTarget, 'door' | 'computer'>, 
     if (delay > 0) await wait(clock, delay, request.signal);
     if (trouble.lose === 'request') throw lineLost();
     if (trouble.answer !== undefined) return trouble.answer;
-    const reply = await lines.along(peer)(request);
+    const reached = trouble.bytesPerSecond === undefined ? peer : slowly(peer, trouble.bytesPerSecond, clock);
+    const { range: _range, ...headers } = request.headers;
+    const reply = await lines.along(reached)(trouble.ignoresRange === true ? { ...request, headers } : request);
     if (trouble.replyMs !== undefined) await wait(clock, trouble.replyMs, request.signal);
     if (trouble.repeat === true) await peer(request);
     if (trouble.lose === 'reply') throw lineLost();
     if (trouble.silent === true) await gone(request.signal);
     if (trouble.instead !== undefined) return trouble.instead;
+    if (trouble.damaged === true && reply.body instanceof Uint8Array) return { ...reply, body: damaged(reply.body) };
     const { firstPieceMs = 0, dropPiece, repeatPiece, pieceBytes, cutAfter, muteAfter } = trouble;
     if ([dropPiece, repeatPiece, pieceBytes, cutAfter, muteAfter].every((value) => value === undefined) && firstPieceMs === 0) return reply;
     const chosen = choose(piecesOf(reply), dropPiece, repeatPiece);
@@ -33,6 +36,27 @@ export function link(peer: Peer, place: Pick<FaultTarget, 'door' | 'computer'>, 
     const late = firstPieceMs > 0 ? after(() => wait(clock, firstPieceMs, request.signal), pieces) : pieces;
     return { ...reply, body: broken(late, request.signal, cutAfter, muteAfter) };
   };
+}
+
+/** A thin line: what is on it can be seen travelling, and cut off half-way. */
+function slowly(peer: Peer, bytesPerSecond: number, clock: Clock): Peer {
+  const msFor = (bytes: number) => Math.round((bytes / bytesPerSecond) * 1000);
+  return async (request) => {
+    await wait(clock, msFor(request.body.length), request.signal);
+    const reply = await peer(request);
+    async function* body() {
+      for await (const piece of cutInto(piecesOf(reply), Math.ceil(bytesPerSecond / 10))) {
+        await wait(clock, msFor(piece.length), request.signal);
+        yield piece;
+      }
+    }
+    return { ...reply, body: body() };
+  };
+}
+
+function damaged(body: Uint8Array): Uint8Array {
+  const at = body.length >> 1;
+  return body.map((byte, place) => (place === at ? byte ^ 1 : byte));
 }
 
 async function* piecesOf({ body = '' }: PeerReply): AsyncGenerator<string | Uint8Array> {

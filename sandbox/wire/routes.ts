@@ -1,5 +1,5 @@
 // A service as a table: "GET /computers/:id" and what to answer. The first row that fits is taken.
-import { fieldsOf, parseJson, textOr } from '../../lib/json';
+import { fieldsOf, parseJson, textOr, type JsonRecord } from '../../lib/json';
 import type { Peer, PeerReply, PeerRequest } from './peer';
 import { json, Refusal } from './reply';
 
@@ -29,13 +29,21 @@ export function routes(table: Readonly<Record<string, Handler>>): Peer {
       const found = method === request.method ? pattern.exec(request.url.pathname) : null;
       if (found === null) continue;
       const params = Object.fromEntries(names.map((name, at) => [name, decodeURIComponent(found[at + 1] ?? '')]));
-      const input = fieldsOf(parseJson(new TextDecoder().decode(request.body)));
-      const text = (name: string) => {
-        const value = request.method === 'GET' || request.method === 'DELETE' ? request.url.searchParams.get(name) : undefined;
-        return value ?? textOr(input[name], '');
+      let read: JsonRecord | undefined;
+      const call: Call = {
+        ...request,
+        params,
+        // Files are not read as text.
+        get input() {
+          return (read ??= fieldsOf(parseJson(new TextDecoder().decode(request.body))));
+        },
+        text(name) {
+          const value = request.method === 'GET' || request.method === 'DELETE' ? request.url.searchParams.get(name) : undefined;
+          return value ?? textOr(call.input[name], '');
+        },
       };
       try {
-        return await handler({ ...request, params, input, text });
+        return await handler(call);
       } catch (error) {
         if (error instanceof Refusal) return error.reply;
         throw error;

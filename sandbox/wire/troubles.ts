@@ -7,6 +7,7 @@ const answer = (status: number, body: unknown) => ({
   body: JSON.stringify(body),
 });
 const engineError = (status: number, code: string) => answer(status, { error: { code } });
+const file = { path: '/agent/asset/open/' } as const;
 const events = { path: '/agent/events' } as const;
 
 export const troubles = {
@@ -34,6 +35,16 @@ export const troubles = {
       body: '<!doctype html><title>Hotel Wi-Fi</title><h1>Please sign in</h1>',
     },
   }),
+
+  /** A photo takes seconds. */
+  slowFiles: (bytesPerSecond = 400_000): readonly FaultRule[] =>
+    ['/agent/asset/', '/staging', '/history-attachment'].map((path) => ({ path, bytesPerSecond })),
+  /** An address of a file that is not good any more, or answers with something else than it should. */
+  refuseFile: (times = 1): FaultRule => ({ ...file, times, answer: answer(403, { error: 'address_expired' }) }),
+  wholeFile: (times = 1): FaultRule => ({ ...file, times, ignoresRange: true }),
+  damageFile: (times = 1): FaultRule => ({ ...file, times, damaged: true }),
+  /** Older messages are asked for by a cursor that the computer has forgotten. */
+  staleCursor: (times = 1): FaultRule => ({ path: 'cursor=before-', times, answer: engineError(409, 'history.stale_cursor') }),
 
   /** The computer does what it is asked, and the phone never hears of it. */
   loseReply: (path: string, times = 1): FaultRule => ({ door: 'tunnel', path, times, lose: 'reply' }),

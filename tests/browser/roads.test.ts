@@ -38,4 +38,12 @@ it('talks to the computer over the network at home, and directly from elsewhere'
   } finally {
     await askSandbox('POST', `switches/${COMPUTER}-lan`);
   }
+
+  await page.goBack();
+  await askSandbox('POST', `switches/${COMPUTER}-relay`);
+  try {
+    await arrive(page, '加速中继');
+  } finally {
+    await askSandbox('POST', `switches/${COMPUTER}-relay`);
+  }
 });

@@ -22,9 +22,9 @@ export const teaMap: Project = {
           steps: [
             { run: 'read', title: 'src/layers/gardens.ts', ms: 300 },
             { run: 'web_search', title: '查找色盲友好的渐变', ms: 1500, result: '5 条结果' },
-            { run: 'edit', title: 'src/layers/gardens.ts', files: ['src/layers/gardens.ts +31 -12'] },
+            { run: 'edit', title: 'src/layers/gardens.ts', files: ['src/layers/gardens.ts +31 -12'], looksAt: ['docs/茶园.png'] },
             {
-              say: '做好了。除了颜色深浅，每 200 米还加了一条细等高线，所以不靠颜色也能分辨：\n\n- 200 米以下：`#cfe8b4`\n- 200–800 米：`#7fb36a`\n- 800 米以上：`#1f4d3a`',
+              say: '做好了。除了颜色深浅，每 200 米还加了一条细等高线，所以不靠颜色也能分辨：\n\n- 200 米以下：`#cfe8b4`\n- 200–800 米：`#7fb36a`\n- 800 米以上：`#1f4d3a`\n\n![新的茶园地图](docs/茶园.png)',
             },
           ],
         },

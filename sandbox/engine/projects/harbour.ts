@@ -26,9 +26,9 @@ export const harbourGuide: Project = {
             { run: 'grep', title: 'Search for "cluster"', result: '4 matches', ms: 400 },
             { run: 'read', title: 'Look at the map before the change', looksAt: ['harbour-before.png'], ms: 500 },
             { run: 'edit', title: 'src/map/berths.ts', files: ['src/map/berths.ts +11 -4'], ms: 800 },
-            { run: 'read', title: 'Look at it again', looksAt: ['harbour-after.png'], ms: 500 },
+            { run: 'read', title: 'Look at it again', looksAt: ['docs/harbour-after.png'], ms: 500 },
             {
-              say: 'Berths that stand close together were merged into a marker **without an icon**. It now shows how many there are:\n\n| Zoom | Before | Now |\n|---|---|---|\n| 14 | 31 berths | 31 berths |\n| 12 | 12 berths | 12 berths, 4 groups |\n| 10 | nothing | 6 groups |\n\nShall I make the groups open with a tap?',
+              say: 'Berths that stand close together were merged into a marker **without an icon**. It now shows how many there are:\n\n| Zoom | Before | Now |\n|---|---|---|\n| 14 | 31 berths | 31 berths |\n| 12 | 12 berths | 12 berths, 4 groups |\n| 10 | nothing | 6 groups |\n\n![The harbour at zoom 12](docs/harbour-after.png)\n\nShall I make the groups open with a tap?',
             },
           ],
         },

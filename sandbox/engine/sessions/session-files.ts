@@ -4,23 +4,17 @@ import type { MobilePart } from '../../../shared/agent-contract/mobile-sync/view
 import { json, Refusal } from '../../wire/reply';
 import type { Handler } from '../../wire/routes';
 import type { Assets } from '../assets';
+import { fileIn } from './prompt-files';
 
 const PIECE = 24_576;
-
-function bytesOf(address: string) {
-  const [, mime = '', base64, data = ''] = /^data:([^;,]*)(?:;charset=[^;,]*)?(;base64)?,(.*)$/s.exec(address) ?? [];
-  return data === ''
-    ? undefined
-    : { mime, bytes: base64 === undefined ? Buffer.from(decodeURIComponent(data)) : Buffer.from(data, 'base64') };
-}
 
 /** A part of a message as the history tells it: a file by the name of its content, anything else as it is. */
 export function describeFile(part: MobilePart, assets: Assets): object {
   const { id, kind } = part;
   if (kind !== 'image' && kind !== 'attachment') return part;
-  const { url, stagingRef, name } = fieldsOf(part[kind]);
-  const file = bytesOf(textOr(url, '')) ?? assets.staged(textOr(stagingRef, ''));
-  const facts = file === undefined ? {} : { assetId: assets.keep(file), mime: file.mime, size: file.bytes.length };
+  const { url, name, assetId, mime, size } = fieldsOf(part[kind]);
+  const file = fileIn(textOr(url, ''));
+  const facts = file === undefined ? { assetId, mime, size } : { assetId: assets.keep(file), mime: file.mime, size: file.bytes.length };
   return { id, kind, ...facts, ...present({ name: textOr(name, undefined) }) };
 }
 

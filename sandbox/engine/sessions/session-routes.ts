@@ -1,7 +1,6 @@
 // The sessions over HTTP, as phones of every age ask for them.
-import type { JsonRecord } from '../../../lib/json';
+import { listOf, type JsonRecord } from '../../../lib/json';
 import { HOME_THINKING_LEVELS as levels } from '../../../shared/agent-contract/home-defaults';
-import type { MobilePart } from '../../../shared/agent-contract/mobile-sync/view';
 import type { Generation } from '../../cloud/computers';
 import { json, Refusal } from '../../wire/reply';
 import type { Call, Handler } from '../../wire/routes';
@@ -9,6 +8,7 @@ import type { Assets } from '../assets';
 import type { Interactions } from '../turns/interactions';
 import type { MobileSync } from '../mobile-sync';
 import { olderRequest } from './older-request';
+import { promptFiles } from './prompt-files';
 import { queueFacts, rowOf, textOf, type Session } from './session';
 import type { SessionBook } from './session-book';
 import { sessionSettings, type AskedSession } from './session-settings';
@@ -72,11 +72,7 @@ export function sessionRoutes(options: SessionRoutesOptions): Readonly<Record<st
 
   const prompt: Handler = (call) => {
     const { id } = asked(call);
-    const attachments = Array.isArray(call.input['attachments']) ? (call.input['attachments'] as JsonRecord[]) : [];
-    const parts = attachments.map((attachment, at): MobilePart => {
-      const kind = typeof attachment['mime'] === 'string' && attachment['mime'].startsWith('image/') ? 'image' : 'attachment';
-      return { id: `p_${at + 1}`, kind, [kind]: attachment };
-    });
+    const parts = promptFiles(listOf(call.input['attachments']), assets);
     const clientRequestId = call.text('clientRequestId');
     const queue = call.text('queue');
     choose(call);

@@ -1,15 +1,15 @@
 // The history of the computer's sessions in short: what a phone aligns with before it adds to a session.
 import { fieldsOf, isText } from '../../../lib/json';
-import { sha256HexOfText } from '../../../lib/sha256';
 import type { MobileViewItem } from '../../../shared/agent-contract/mobile-sync/view';
 import { WORK_BATCH_PROFILE } from '../../../shared/agent-contract/work-batch';
+import { digestOf } from '../../digest';
 import type { Assets } from '../assets';
 import type { Session } from './session';
 import { describeFile } from './session-files';
 
 const PAGE = 20;
 const MESSAGES = 50;
-const hash = (value: unknown) => `sha256:${sha256HexOfText(JSON.stringify(value))}`;
+const hash = (value: unknown) => `sha256:${digestOf(JSON.stringify(value))}`;
 
 export function createWorkHistory(assets: Assets) {
   /** The messages that a phone has, by the version that it was told. */

@@ -11,12 +11,19 @@ interface Reply {
 
 const short = (prompt: string) => (prompt.length > 24 ? `${prompt.slice(0, 24)}…` : prompt);
 
+/** The answer points at pictures by their paths; the last one nobody has made. */
+const drawing: readonly Step[] = [
+  { run: 'bash', title: '画出销量', args: { command: 'npm run charts' }, looksAt: ['docs/销量.png', 'docs/库存.png'], ms: 900 },
+  { say: '画好了。销量：\n\n![每周销量](docs/销量.png)\n\n库存：\n\n![](docs/%E5%BA%93%E5%AD%98.png)\n\n![还没有画](docs/明年.png)' },
+];
+
 const replies: readonly Reply[] = [
   {
     when: /^\/retry$/,
     steps: () => [{ think: '上一次失败了，再试一次。' }, { say: '这次成功了：索引已经加好，最慢的查询现在只要 9 毫秒。' }],
   },
   { when: /陈列|gallery/i, steps: () => gallery },
+  { when: /画|图表|chart/i, steps: () => drawing },
   {
     when: /每一种问题|every question/i,
     steps: () => [{ say: '我一样一样地问。' }, ...Object.values(askingSteps), { say: '问完了，谢谢！' }],

@@ -27,6 +27,12 @@ export function* runTool(step: ToolStep, { pen, interactions, picture }: Player,
       return false;
     }
   }
+  /** One with a folder in its name lies in the workspace, where the answer can point at it. */
+  const seen = (name: string) => ({
+    ...picture(name),
+    ...(name.includes('/') ? { path: `${pen.read().workspace}/${name}` } : {}),
+    viewEvidence: 'inspect',
+  });
   for (const update of updates) {
     yield { ms: ms / (updates.length + 1) };
     pen.updateTool(toolCallId, { title: update });
@@ -36,7 +42,7 @@ export function* runTool(step: ToolStep, { pen, interactions, picture }: Player,
     status: fails === undefined ? 'success' : 'error',
     ...(fails === undefined ? {} : { error: fails }),
     ...(result === undefined ? {} : { result }),
-    ...(looksAt === undefined ? {} : { images: looksAt.map((name) => ({ ...picture(name), viewEvidence: 'inspect' })) }),
+    ...(looksAt === undefined ? {} : { images: looksAt.map(seen) }),
     ...(files === undefined ? {} : { fileChanges: files.map(fileOf) }),
   });
   return true;
