@@ -32,10 +32,6 @@ export function useWorkHistory(copy: ConnectionCopy['workHistory']) {
   }, [store, localError]);
 
   const sync = async () => {
-    if (!online) {
-      setMessage(copy.offline);
-      return;
-    }
     reader.current?.abort();
     const { signal } = (reader.current = new AbortController());
     const isOver = () => signal.aborted;

@@ -1,20 +1,19 @@
 import { deviceCopy } from '../../../features/control-plane/core/copy/copy';
 import { useState } from 'react';
-import { useApp } from '../../shell/app-core';
+import { isInReach } from '../../../features/control-plane/connection/model/is-in-reach';
+import { useCore } from '../../shell/app-core';
 
 /** The button that asks the computer how the session stands. */
 export function useSessionSync(id: string, fail: (text: string) => void) {
-  const connected = useApp((state) => state.connectionState === 'connected');
-  const refresh = useApp((state) => state.refreshConversation);
+  const { store } = useCore();
   const [busy, setBusy] = useState(false);
   const { workHistory: copy } = deviceCopy();
   const sync = async () => {
-    if (!connected) {
-      fail(copy.offline);
-      return;
-    }
+    const { reachComputer, refreshConversation } = store.getState();
     setBusy(true);
-    if (!(await refresh(id))) fail(copy.failure);
+    await reachComputer();
+    if (!isInReach(store.getState())) fail(copy.offline);
+    else if (!(await refreshConversation(id))) fail(copy.failure);
     setBusy(false);
   };
   return { label: busy ? copy.syncing : copy.sync, busy, onPress: () => void sync() };

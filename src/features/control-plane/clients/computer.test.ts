@@ -17,14 +17,15 @@ function open(seed: Partial<RuntimeData> = {}, answer: () => MemoryReply | Promi
   const world = openCore({ seed: { ...connectedSeed, ...seed }, surroundings: { http } });
   const { submit, domains } = world.core;
   const tell = (name: string) => () => void told.push(name);
-  const recovery = { request: tell('connect'), beginEpisode: tell('new episode') };
+  const recovery = { request: tell('connect') };
+  const reach = { computer: () => Promise.resolve(tell('reach')()) };
   const lan = {
     async dropToTunnel(why: string) {
       told.push(why);
       return (await submit([domains.connection.dropLan()])).status === 'committed';
     },
   };
-  const computer = createComputer(world.core, { link: createLink(world.core), lan, later: { recovery: recovery as never } });
+  const computer = createComputer(world.core, { link: createLink(world.core), lan, reach, later: { recovery: recovery as never } });
   return { ...world, computer, told, sent };
 }
 
@@ -42,7 +43,7 @@ describe('a call to the computer', () => {
     await computer.read(listWorkspaces);
     const late = computer.read(() => new Promise(() => undefined));
     await Promise.all([expect(late).rejects.toThrow('request_timeout'), clock.advance(5000)]);
-    expect([sent, told]).toEqual([['lan.test Bearer ticket'], ['new episode', 'new episode']]);
+    expect([sent, told]).toEqual([['lan.test Bearer ticket'], []]);
   });
 
   it.each<[what: string, question: (calls: ComputerCalls) => Promise<unknown>, limit: number | 'work of 20 s' | undefined, end: number]>([
@@ -62,10 +63,10 @@ describe('a call to the computer', () => {
   });
 
   it.each([
-    ['read', new TypeError('network'), 'reads again', ['new episode', 'LAN 请求网络错误']],
-    ['read', new LanTransportLostError(), 'reads again', ['new episode']],
-    ['read', new Error('refused'), 'refused', ['new episode']],
-    ['write', new TypeError('network'), 'network', ['new episode']],
+    ['read', new TypeError('network'), 'reads again', ['LAN 请求网络错误']],
+    ['read', new LanTransportLostError(), 'reads again', []],
+    ['read', new Error('refused'), 'refused', []],
+    ['write', new TypeError('network'), 'network', ['reach']],
   ] as const)('%s, when the local network answers %s: %s', async (kind, failure, outcome, expected) => {
     const { computer, told } = open(onLan);
     let asked = 0;
@@ -81,7 +82,7 @@ describe('a call to the computer', () => {
     await clock.advance(100);
     await core.submit([connection.beginRoute()]);
     await answered;
-    expect(told).toEqual(['new episode', 'connect']);
+    expect(told).toEqual(['connect']);
 
     await core.submit([connection.deviceSelected()]);
     const refused = computer.read(listWorkspaces);

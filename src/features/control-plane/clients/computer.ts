@@ -1,7 +1,7 @@
 // How the app asks the chosen computer: with the address, the token and the time limit of the moment already in each call.
 //
-// A call that comes before the phone is connected waits for the token. When another account or computer takes over, the calls
-// under way end as cancelled.
+// A read that comes before the phone is connected waits for the token, a write for the road: that is what the user asks for. When
+// another account or computer takes over, the calls under way end as cancelled.
 import { codedError, isAbort, tellUser } from '../../../../lib/coded-error';
 import { startJob } from '../../../../lib/job';
 import { bindRequestBudget, DEFAULT_REQUEST_TIMEOUT_MS, type RequestBudget } from '../../../../lib/request-budget';
@@ -44,7 +44,7 @@ export interface Computer {
   sealed<Reply>(question: (calls: ComputerCalls, accountId: string) => Promise<Reply>, limit?: TimeLimit): Promise<Reply>;
 }
 
-export function createComputer({ read, subscribe, calls, clock, signal }: Core, ask: Ask<'link' | 'lan', 'recovery'>): Computer {
+export function createComputer({ read, subscribe, calls, clock, signal }: Core, ask: Ask<'link' | 'lan' | 'reach', 'recovery'>): Computer {
   /** The client as the connection stands now. */
   const callsWithin = (budget: RequestBudget, workspace = ''): ComputerCalls => {
     const state = read();
@@ -83,13 +83,11 @@ export function createComputer({ read, subscribe, calls, clock, signal }: Core, 
   const call = async <Reply>(question: Question<Reply>, limit: TimeLimit, isRepeatable: boolean): Promise<Reply> => {
     const { runtimeConfig } = read();
     if (runtimeConfig.serverBaseUrl === '' || runtimeConfig.deviceId === '') throw tellUser('请先登录 Orvo 账号并选择一台在线 PC');
-    // A call of its own is the user's, and lets a connection that was given up be tried again.
-    if (typeof limit === 'number') ask.later.recovery.beginEpisode();
-
     const { job, budget } = begin(limit);
     const attempt = async () =>
       job.take(await budget.run(() => question(callsWithin(budget), (workspace) => callsWithin(budget, workspace))));
     try {
+      if (!isRepeatable) job.take(await ask.reach.computer(budget.signal));
       if (read().accessToken === null) {
         job.take(await awaitToken(budget));
         if (isAbort(budget.error)) throw budget.error;

@@ -27,7 +27,7 @@ interface Latest {
   readonly over: Promise<unknown>;
 }
 
-export function createFirstMessages(core: Core, ask: Ask<'link' | 'recovery' | 'outbox' | 'computer', 'conversations' | 'readiness'>) {
+export function createFirstMessages(core: Core, ask: Ask<'link' | 'outbox' | 'computer', 'conversations' | 'readiness'>) {
   const { clock, deps, domains, read, submit } = core;
   const { prompt, ui } = domains;
   const intents = createIntents(core, ask);
@@ -89,7 +89,6 @@ export function createFirstMessages(core: Core, ask: Ask<'link' | 'recovery' | '
         void submit([ui.notice('prompt', refusal)]);
         return draftHandoff && Promise.reject(new Error(refusal));
       }
-      ask.recovery.beginEpisode();
       const safe = begin(message, directory, before, isRetry);
       safe.catch(() => undefined);
       return draftHandoff && safe;

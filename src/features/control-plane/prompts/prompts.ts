@@ -24,7 +24,7 @@ import { watchUnconfirmed } from './watch-unconfirmed';
 
 export function createPrompts(
   core: Core,
-  ask: Ask<'link' | 'recovery' | 'outbox' | 'computer' | 'workHistory' | 'conversations', 'conversations' | 'readiness'>,
+  ask: Ask<'link' | 'outbox' | 'computer' | 'workHistory' | 'conversations', 'conversations' | 'readiness'>,
 ) {
   const { clock, deps, domains, read, submit } = core;
   const intents = createIntents(core, ask);
@@ -94,7 +94,6 @@ export function createPrompts(
           composer: draftHandoff && createOutboxComposerMetadata(draftHandoff),
         }),
       };
-      ask.recovery.beginEpisode();
       const sending = act(directory || workspaceOf(sessionId), async (intent) => {
         await findWorkspace(intent);
         await send(intent, await write(intent, content), options);
@@ -106,7 +105,6 @@ export function createPrompts(
     async retryFailedPrompt(sessionId: string, clientRequestId: string): Promise<void> {
       const bubble = domains.sessions.readProjection(sessionId)?.optimistic.find(({ localId }) => localId === clientRequestId);
       if (bubble?.failed !== true) return;
-      ask.recovery.beginEpisode();
       const sendAgain = async () => {
         const prompt = await ask.outbox.find(clientRequestId);
         const { scope, directory, payloadVersion } = prompt ?? {};

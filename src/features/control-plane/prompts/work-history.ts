@@ -7,6 +7,7 @@ import { entryOf } from '../../../../lib/records';
 import { createSerialQueue, type SerialQueue } from '../../../../lib/serial-queue';
 import { createSingleFlight } from '../../../../lib/single-flight';
 import type { WorkBatch } from '../../../../shared/agent-contract/work-batch';
+import { isInReach } from '../connection/model/is-in-reach';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import type { WorkHistoryStorage } from '../storage/work-history-storage';
@@ -31,7 +32,7 @@ const SAVE_AFTER_MS = 1000;
 
 type Alignment = 'aligned' | 'timeout' | 'account_changed' | 'failed';
 
-export function createWorkHistory(core: Core, ask: Ask<'link' | 'computer' | 'bootstrap'>) {
+export function createWorkHistory(core: Core, ask: Ask<'link' | 'reach' | 'computer' | 'bootstrap'>) {
   const { clock, deps, log, read } = core;
   const { act } = createIntents(core, ask);
   const alignments = createSingleFlight<string>({ abortWhenLeft: true });
@@ -79,7 +80,8 @@ export function createWorkHistory(core: Core, ask: Ask<'link' | 'computer' | 'bo
   };
 
   const readHistory = async (given: WorkCursors, signal?: AbortSignal, sessionId?: string): Promise<WorkBatch> => {
-    if (read().connectionState !== 'connected') throw tellUser(historyTexts.offline);
+    await ask.reach.computer(signal);
+    if (!isInReach(read())) throw tellUser(historyTexts.offline);
     const own = shelfNow();
     if (own === undefined) throw tellUser(historyTexts.nobody);
     if (!ask.bootstrap.keepsWorkHistory()) throw tellUser(historyTexts.unsupported);

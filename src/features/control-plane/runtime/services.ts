@@ -17,6 +17,7 @@ import { createComputer } from '../clients/computer';
 import { createDirect } from '../connection/direct';
 import { createLan } from '../connection/lan';
 import { createLink } from '../connection/link';
+import { createReach } from '../connection/reach';
 import { createReadiness } from '../connection/readiness';
 import { createRecovery } from '../connection/recovery';
 import { createRoads } from '../connection/roads';
@@ -46,6 +47,7 @@ import { measureLink } from './measure-link';
 const creators = {
   phone: createPhoneIdentity,
   link: createLink,
+  reach: createReach,
   lan: createLan,
   computer: createComputer,
   checkpoints: createCheckpoints,
@@ -107,6 +109,7 @@ export function createServices(core: Core): Services {
 /** What screens can ask of the core. */
 export const actionsOf = ({
   phone,
+  reach,
   computer,
   workspaces,
   catalog,
@@ -134,6 +137,7 @@ export const actionsOf = ({
   ensureQrDeviceIdentity: phone.ensureQrDeviceIdentity,
   listApps: () => computer.read((calls) => calls.listExt()),
   connect: recovery.connect,
+  reachComputer: () => reach.computer(),
   reconcileForegroundTransport: recovery.reconcileForegroundTransport,
   prepareDirectTransport: direct.prepareDirectTransport,
   readinessDiagnostics: readiness.layers,

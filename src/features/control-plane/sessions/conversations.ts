@@ -24,7 +24,10 @@ export interface RefreshOptions {
 /** Before a long session is drawn whole, its newest entries are to be seen. */
 const FIRST_LOOK_MS = 50;
 
-export function createConversations(core: Core, ask: Ask<'link' | 'computer' | 'sync' | 'workspaces' | 'checkpoints', 'catchUp'>) {
+export function createConversations(
+  core: Core,
+  ask: Ask<'link' | 'computer' | 'sync' | 'workspaces' | 'checkpoints', 'catchUp' | 'reach'>,
+) {
   const { clock, domains, read, submit, reading, active, authentication, cacheOwner, gates, log, subscribe } = core;
   const { sessions, mobileSync } = domains;
   const report = createReadReport(core);
@@ -123,6 +126,7 @@ export function createConversations(core: Core, ask: Ask<'link' | 'computer' | '
         return;
       }
       if (isInReach(read())) ask.later.catchUp.start();
+      else if (id !== null) ask.later.reach.computer();
       if (id !== null && sessions.readProjection(id)?.canonicalView?.needsSync === true) void refreshConversation(id);
     },
 
