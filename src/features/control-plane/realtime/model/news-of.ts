@@ -2,6 +2,7 @@
 // ledger makes one commit of it.
 //
 // A session whose messages come as a view takes messages, queue and status from that view alone.
+import { capText } from '../../../../../lib/cut-text';
 import {
   fieldsOf,
   isFlag,
@@ -28,7 +29,6 @@ import { applyEvent, isViewsConcern } from '../../sessions/model/projection/appl
 import { requestIsConfirmed } from '../../sessions/model/projection/canonical-view';
 import { bubbleTarget } from '../../sessions/model/projection/optimistic-user';
 import { createLiveProjection, isLive, type SessionProjection } from '../../sessions/model/projection/session-projection';
-import { capText } from '../../sessions/model/projection/session-text';
 import { buildDeviceSummary, type Conversation, sortConversations } from '../../sessions/model/state/conversation';
 import { collectPreviewCandidates, deriveConversationPreview } from '../../sessions/model/state/conversation-preview';
 import type { ConversationsChange } from '../../sessions/model/state/conversation-read-state';

@@ -1,16 +1,7 @@
+import { capStart, capText } from '../../../../../../lib/cut-text';
 import { expect, it } from 'vitest';
 import { createSeededRandom } from '../../../../../../lib/random';
-import { capStart, capText, endOfLine, truncateOneLine } from './session-text';
-
-it('shortens to what there is room for, without half an emoji', () => {
-  expect([capText('ab😀', 4), capText('ab😀c', 4), capText('ab😀c', 3), capStart('😀bc', 3), capStart('a😀bc', 4)]).toEqual([
-    'ab😀',
-    'ab…',
-    'ab…',
-    '…bc',
-    '…bc',
-  ]);
-});
+import { endOfLine, truncateOneLine } from './session-text';
 
 it('reads no more of a long text than it shows, and shows the same', () => {
   const random = createSeededRandom(1);

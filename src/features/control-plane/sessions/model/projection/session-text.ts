@@ -1,26 +1,8 @@
 // Texts of a session in the lengths that the screen has room for. Lengths count UTF-16 units.
+import { capText } from '../../../../../../lib/cut-text';
 import type { Message } from './session-records';
 
 const NOTICE_LENGTH = 2048;
-
-const startsPair = (unit: string) => unit >= '\ud800' && unit <= '\udbff';
-const endsPair = (unit: string) => unit >= '\udc00' && unit <= '\udfff';
-
-/** The first `length` units, "…" being the last of them. No half of an emoji is left. */
-export function cutText(text: string, length: number): string {
-  return `${text.slice(0, startsPair(text.charAt(length - 2)) ? length - 2 : length - 1)}…`;
-}
-
-export function capText(text: string, length: number): string {
-  return text.length > length ? cutText(text, length) : text;
-}
-
-/** The end of a text, with "…" in front when something was cut off. */
-export function capStart(text: string, length: number): string {
-  if (text.length <= length) return text;
-  const start = text.length - length + 1;
-  return `…${text.slice(endsPair(text.charAt(start)) ? start + 1 : start)}`;
-}
 
 /** A text on one line. Of a long one, only as much is read from an end of it as shows more than `length` units. */
 function oneLine(text: string, length: number, read: (units: number) => string): string {

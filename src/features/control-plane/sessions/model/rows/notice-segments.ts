@@ -1,7 +1,7 @@
 // The engine tells the model of finished background jobs in a long text of tags and hints. Here it becomes what a person
 // wants to read: a few lines of text and the reports of the jobs.
+import { cutText } from '../../../../../../lib/cut-text';
 import type { NoticeSegment } from '../projection/session-records';
-import { cutText } from '../projection/session-text';
 
 const SEGMENTS_LENGTH = 2048;
 

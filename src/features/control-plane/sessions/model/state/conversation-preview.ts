@@ -1,7 +1,8 @@
 // The few words that a conversation's row shows of its last message.
+import { capText } from '../../../../../../lib/cut-text';
 import { readList, readMessage } from '../projection/read-records';
 import type { OptimisticUser } from '../projection/optimistic-user';
-import { capText, messageText } from '../projection/session-text';
+import { messageText } from '../projection/session-text';
 
 export interface PreviewCandidate {
   readonly text: string;
