@@ -12,3 +12,17 @@ export function createAccountClient(request: AccountRequest) {
   return { ...signInCalls(ask), ...creditCalls(ask), ...peopleCalls(ask), ...cardCalls(ask) };
 }
 export type AccountClient = ReturnType<typeof createAccountClient>;
+
+/** What can be asked without a login: these methods take no token. */
+export type OpenToAll =
+  | 'sendLoginCode'
+  | 'sendResetPasswordCode'
+  | 'sendDeactivateCode'
+  | 'resetPassword'
+  | 'loginByPassword'
+  | 'loginByCode'
+  | 'refreshSession'
+  | 'scanQrTicket'
+  | 'confirmQrTicket'
+  | 'exchangeQrTicket'
+  | 'resolveInviteLink';

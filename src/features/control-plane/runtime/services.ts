@@ -5,6 +5,7 @@
 // theirs is logged here. So no two services can wait for each other.
 import { messageOf } from '../../../../lib/coded-error';
 import { createAccount } from '../account/account';
+import { createAccountCalls } from '../account/account-calls';
 import { createDeviceChoice } from '../account/device-choice';
 import { createDeviceRoster } from '../account/device-roster';
 import { createPhoneIdentity } from '../account/phone-identity';
@@ -47,6 +48,7 @@ import { measureLink } from './measure-link';
 const creators = {
   phone: createPhoneIdentity,
   link: createLink,
+  accountCalls: createAccountCalls,
   reach: createReach,
   lan: createLan,
   computer: createComputer,
@@ -109,6 +111,7 @@ export function createServices(core: Core): Services {
 /** What screens can ask of the core. */
 export const actionsOf = ({
   phone,
+  accountCalls,
   reach,
   computer,
   workspaces,
@@ -135,6 +138,11 @@ export const actionsOf = ({
   preferences,
 }: Services) => ({
   ensureQrDeviceIdentity: phone.ensureQrDeviceIdentity,
+  askAccount: accountCalls.ask,
+  readComputer: computer.read,
+  writeComputer: computer.write,
+  /** For keys, passwords and what people write to each other. */
+  askSealed: computer.sealed,
   listApps: () => computer.read((calls) => calls.listExt()),
   connect: recovery.connect,
   reachComputer: () => reach.computer(),
