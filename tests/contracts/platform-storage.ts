@@ -27,6 +27,7 @@ export const textStoreContract: Contract<Reopen<TextStore>> = {
         texts.slice(0, 3).map(([, text]) => text),
       );
     }
+    same([...(await store.keys())].toSorted(), texts.map(([key]) => key).toSorted());
     await store.delete('large');
     same(await (await open()).get('large'), null);
   },

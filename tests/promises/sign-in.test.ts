@@ -4,10 +4,11 @@ import { createManualClock, type ManualClock } from '../../lib/manual-clock';
 import { createSeededRandom } from '../../lib/random';
 import { createWorld, type World } from '../../sandbox/world';
 import { createStorageProcess, type StorageFault, type StorageProcess } from '../../src/platform/storage-faults';
-import { pcCacheOwner } from '../../src/features/control-plane/core/owner-keys';
+import { pcCacheOwner, workspaceSnapshotOwner } from '../../src/features/control-plane/core/owner-keys';
+import { identityOf } from '../../src/features/control-plane/core/snapshot-owner';
 import { controlSnapshotOwner } from '../../src/features/control-plane/storage/model/snapshot-format';
 import { createMemoryRuntime } from '../memory-runtime';
-import { newPhone, startPhone, type KeptByPhone, type WholePhone } from '../whole-phone';
+import { connectedPhone, newPhone, startPhone, type KeptByPhone, type WholePhone } from '../whole-phone';
 
 const xiaohe = { id: '204811', phone: '13800138001', computers: ['pc-studio', 'pc-study', 'pc-attic'] };
 const mara = { id: '204977', phone: '13800138002', computers: ['pc-nordlicht'] };
@@ -265,6 +266,40 @@ describe('an account on the phone', () => {
     expect([damaged.state().hydrated, shown(damaged)[0]]).toEqual([true, undefined]);
     damaged.host.dispose();
   });
+});
+
+it.each<[string, (home: Awaited<ReturnType<typeof connectedPhone>>) => Promise<unknown>, boolean]>([
+  ['a user who signs out', ({ phone }) => phone.state().logoutAccount(), false],
+  [
+    'a login that has expired',
+    ({ phone, world }) => {
+      world.account.tokens.expireAccess();
+      world.faults.add({ path: '/oauth/token', answer: { status: 400, body: '{"error":"invalid_grant"}' } });
+      return phone.state().refreshAvailableDevices();
+    },
+    true,
+  ],
+])('keeps drafts, and copies of sessions only for one who comes back: %s', async (_, end, leavesCopies) => {
+  const home = await connectedPhone();
+  const { phone, kept, clock, resting } = home;
+  await home.open(resting[0] ?? '');
+  await phone.finish(phone.state().readWorkHistory({}, new AbortController().signal));
+  const title = phone.state().conversations.find(({ id }) => id === resting[0])?.title ?? '';
+  const { saveComposerDraft, hasUnsent } = phone.deps.drafts;
+  expect(await hasUnsent(xiaohe.id)).toBe(false);
+  await saveComposerDraft(workspaceSnapshotOwner(identityOf(phone.state())) ?? '', 'home:', {
+    text: 'an idea',
+    attachments: [],
+    selection: { start: 0, end: 0 },
+  });
+  expect([await hasUnsent(xiaohe.id), await hasUnsent(mara.id)]).toEqual([true, false]);
+
+  await phone.finish(end(home));
+  expect(phone.state().accountUser).toBeNull();
+  await clock.advance(60_000);
+  const holds = (words: string) => [...kept.texts.values()].some((text) => text.includes(words));
+  expect([holds('an idea'), holds(title)]).toEqual([true, leavesCopies]);
+  phone.host.dispose();
 });
 
 it.each<[string, number, string, string | null]>([

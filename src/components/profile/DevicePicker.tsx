@@ -26,7 +26,6 @@ export function DevicePicker({ computers, choice, selectionRequired, onFailureHi
   const refreshing = useApp((state) => state.deviceRefreshState === 'refreshing');
   const user = useApp((state) => state.accountUser);
   const connectedId = useApp((state) => (state.connectionState === 'connected' ? state.runtimeConfig.deviceId : ''));
-  const logoutAccount = useApp((state) => state.logoutAccount);
   return (
     <Sheet
       title={selectionRequired ? texts.choose : texts.switch}
@@ -66,7 +65,7 @@ export function DevicePicker({ computers, choice, selectionRequired, onFailureHi
           <Button kind="plain" icon="wifi" label={profileTexts.failureHistory.zh} onPress={onFailureHistory} style={styles.link} />
         )}
       </View>
-      {selectionRequired && <LogoutButton logoutAccount={logoutAccount} />}
+      {selectionRequired && <LogoutButton />}
     </Sheet>
   );
 }

@@ -39,7 +39,6 @@ export function ProfilePage({ balance, buildStamp, onBack, onDiagnostics, ...dev
   const accountBaseUrl = useApp((state) => state.runtimeConfig.accountBaseUrl);
   const diagnosticsUnlocked = useApp((state) => state.diagnosticsUnlocked);
   const error = useApp((state) => state.error);
-  const logoutAccount = useApp((state) => state.logoutAccount);
   return (
     <ScrollView
       keyboardShouldPersistTaps="handled"
@@ -73,7 +72,7 @@ export function ProfilePage({ balance, buildStamp, onBack, onDiagnostics, ...dev
       <PowerSaveSection />
       <AboutSection />
       <View style={styles.logout}>
-        <LogoutButton logoutAccount={logoutAccount} />
+        <LogoutButton />
         <DeactivateSection />
       </View>
       {error !== null && error !== '' && <Text tone="danger">{error}</Text>}

@@ -24,6 +24,7 @@ export const accountTexts = {
   statement: '账单',
   logout: '退出登录',
   logoutQuestion: '将清除本机登录态与缓存，确定退出？',
+  unsentStays: '未发送的草稿和消息会留在本机。',
   stay: '取消',
   leave: '退出',
 } as const;

@@ -9,6 +9,7 @@ export function createContentCache(texts: TextStore, digest: Pick<Digest, 'text'
     readContentCache: texts.get,
     writeContentCache: texts.set,
     deleteContentCache: texts.delete,
+    listContentCacheKeys: texts.keys,
     // No build of this app has kept its texts anywhere else.
     listLegacyContentCacheKeys: () => Promise.resolve([]),
     hashContentCacheValue: digest.text,

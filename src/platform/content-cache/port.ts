@@ -9,6 +9,8 @@ export interface ContentCache {
   readContentCache(key: string): Promise<string | null>;
   writeContentCache(key: string, text: string): Promise<void>;
   deleteContentCache(key: string): Promise<void>;
+  /** Of all texts, in no order. */
+  listContentCacheKeys(): Promise<readonly string[]>;
   /** Keys that an older store of this phone still holds. */
   listLegacyContentCacheKeys(): Promise<readonly string[]>;
   hashContentCacheValue(text: string): Promise<string>;

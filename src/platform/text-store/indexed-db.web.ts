@@ -77,5 +77,6 @@ export function createBrowserTextStore(databases: Databases, name: string): Text
     get: async (key) => (await get(key)) ?? null,
     set: (key, text) => change({ key, text }),
     delete: (key) => change({ key, text: null }),
+    keys: async () => (await answered((await open()).transaction('texts').objectStore('texts').getAllKeys())) as string[],
   };
 }

@@ -11,5 +11,6 @@ export function createMemoryTextStore(texts = new Map<string, string>(), process
     async delete(key) {
       await process.call('change', key, () => texts.delete(key));
     },
+    keys: () => process.call('read', '', () => [...texts.keys()]),
   };
 }

@@ -9,4 +9,6 @@ export interface TextStore {
   get(key: string): Promise<string | null>;
   set(key: string, text: string): Promise<void>;
   delete(key: string): Promise<void>;
+  /** Of all texts, in no order. */
+  keys(): Promise<readonly string[]>;
 }

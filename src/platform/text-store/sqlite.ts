@@ -90,5 +90,13 @@ export function createSqliteTextStore(openDatabase: () => Promise<SqlDatabase>, 
     return [];
   });
 
-  return { get, set: (key, text) => change({ key, text }), delete: (key) => change({ key, text: null }) };
+  return {
+    get,
+    set: (key, text) => change({ key, text }),
+    delete: (key) => change({ key, text: null }),
+    async keys() {
+      const rows = await (await open()).getAllAsync<{ readonly key: string }>('SELECT key FROM texts', []);
+      return rows.map(({ key }) => key);
+    },
+  };
 }

@@ -31,6 +31,8 @@ export function createAccount(core: Core, ask: Ask<'phone' | 'roster' | 'choice'
         if (!active()) return;
         // The saved login goes last: until then nothing has changed for the next start.
         await storage.saveRuntimeConfig(withoutComputer(normalizeConfig(read().runtimeConfig)));
+        // Whose login has expired comes back; who leaves may leave the phone to others.
+        if (!expired) await storage.forgetCopies();
         await storage.clearAccountSession();
         await commits.completeLogout(expired ? LOGIN_EXPIRED : null);
       });

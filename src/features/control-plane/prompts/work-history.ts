@@ -33,7 +33,7 @@ const SAVE_AFTER_MS = 1000;
 type Alignment = 'aligned' | 'timeout' | 'account_changed' | 'failed';
 
 export function createWorkHistory(core: Core, ask: Ask<'link' | 'reach' | 'computer' | 'bootstrap'>) {
-  const { clock, deps, log, read } = core;
+  const { authentication, clock, deps, log, read } = core;
   const { act } = createIntents(core, ask);
   const alignments = createSingleFlight<string>({ abortWhenLeft: true });
   let shelf: Shelf | undefined;
@@ -42,8 +42,11 @@ export function createWorkHistory(core: Core, ask: Ask<'link' | 'reach' | 'compu
   const saveSoon = (own: Shelf) => {
     if (own.isSaving) return;
     own.isSaving = true;
+    const login = authentication.read();
     clock.schedule(() => {
       own.isSaving = false;
+      // Who has signed out wanted nothing to stay.
+      if (authentication.read() !== login) return;
       own.storage.write(JSON.stringify(own.kept)).catch(() => {
         log('probe', '工作历史未落盘，下次同步补齐', false);
       });

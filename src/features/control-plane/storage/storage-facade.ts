@@ -10,6 +10,7 @@ import { createChatDefaults } from './chat-defaults';
 import { createCloudSessionStorages } from './cloud-session-storage';
 import { createConnectionRecords } from './connection-records';
 import { ContentCacheStore } from './content-cache-store';
+import { forgetCopies } from './forget-copies';
 import { createPreferences } from './preferences';
 import { createOutboxStore } from './outbox-store';
 import { createPendingInvite } from './pending-invite';
@@ -45,6 +46,7 @@ export function createStorageFacade({ secureStore, contentCache, files, clock, s
     ...createAppPageStateStorage({ files, clock }),
     workHistoryStorage: (owner: string) => createWorkHistoryStorage(store, owner),
     cloudSessionStorage: createCloudSessionStorages(store),
+    forgetCopies: () => forgetCopies(contentCache),
     deleteSessionPageCache: (sessionId: string) => store.delete(`orvo.mobile.session-page.${sessionId}`),
     /** Moves what an older version kept elsewhere; answers how many records there were. */
     migrateContentCache: () => store.migrate(),

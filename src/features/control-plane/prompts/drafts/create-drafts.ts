@@ -13,6 +13,7 @@ import { createDraftAutosave } from './draft-autosave';
 import { createDraftByteStore } from './draft-byte-store';
 import type { Recovered } from './draft-byte-store';
 import { createDraftFiles } from './draft-files';
+import { hasUnsent } from './has-unsent';
 import { recoverDraftBytes } from './recover-draft-bytes';
 
 interface DraftsDeps {
@@ -41,6 +42,7 @@ export function createDrafts({ contentCache: cache, files, loadAssets, loadOutbo
     flushComposerDraft: drafts.flush,
     changeComposerDraft: drafts.applyChange,
     subscribeComposerDraft: drafts.subscribe,
+    hasUnsent: (accountId: string) => hasUnsent({ cache, loadOutbox }, accountId),
     prepareDraftHandoff: drafts.prepareHandoff,
     /** For a prompt that is saved in the outbox under this id. */
     consumeDraftHandoff: createConsumeDraftHandoff({ bytes, drafts, loadOutbox }),

@@ -26,4 +26,6 @@ export const isWorkDraft = (key: string): boolean => parseSessionTargetKey(key)?
 
 export const draftPlace = (ownerKey: string, key: string): string => draftPlaceOf(ownerKey, sha256HexOfText(key));
 
+export const isDraftPlace = (place: string): boolean => /^orvo\.mobile\.draft\.v1\.[\da-f]{64}\.[\da-f]{64}$/.test(place);
+
 export const draftPlaceOf = (ownerKey: string, keyHash: string): string => `orvo.mobile.draft.v1.${sha256HexOfText(ownerKey)}.${keyHash}`;

@@ -1,0 +1,29 @@
+// What the phone has copied from its users' computers: sessions, their lists, catalogs, the work history. The computers still have
+// all of it. What exists only here stays: drafts, unsent prompts, chats in the cloud, and which computer an account has chosen.
+import type { ContentCache } from '../../../platform/content-cache/port';
+import { CHECKPOINT_SELECTIONS } from './model/checkpoint-selections';
+import { indexText, manifestKeyOf, parseIndex, SNAPSHOT_INDEX_KEY, type SnapshotRecords } from './model/snapshot-format';
+import { createSnapshotIO, type SnapshotIO } from './snapshots/snapshot-io';
+
+const COPY = /^orvo\.mobile\.(?:snapshot\.v1\.(?!cloud-chat\.)|snapshot-manifest\.v1\.|conv-list\.|session-page\.|agent-catalog\.)/;
+
+async function readChoices(io: SnapshotIO): Promise<SnapshotRecords> {
+  try {
+    const records = parseIndex(await io.read(SNAPSHOT_INDEX_KEY));
+    return new Map([...records].filter(([, { domain }]) => domain === CHECKPOINT_SELECTIONS.deviceChoice.domain));
+  } catch {
+    // Then the computer is chosen anew.
+    return new Map();
+  }
+}
+
+export function forgetCopies(cache: ContentCache): Promise<void> {
+  const io = createSnapshotIO(cache);
+  return io.takeTurn(async () => {
+    const choices = await readChoices(io);
+    const kept = new Set([...choices.values()].flatMap(({ storageKey, ownerKey }) => [storageKey, manifestKeyOf(ownerKey)]));
+    const keys = await cache.listContentCacheKeys();
+    await Promise.all(keys.filter((key) => COPY.test(key) && !kept.has(key)).map(io.delete));
+    await io.write(SNAPSHOT_INDEX_KEY, indexText(choices));
+  });
+}
