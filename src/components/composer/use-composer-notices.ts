@@ -19,6 +19,6 @@ export function useComposerNotices({ scope, enabled, isPreparing, error, clearEr
   const isSlow = usePreparationNotice(isPreparing, { enabled, scopeKey: scope });
   useChatStatusNotice(isSlow ? { kind: 'progress', text: texts.preparing } : null, { surface: 'composer-preparation', ...surface });
   const { close } = deviceCopy().relayReceipt;
-  const notice: ChatStatusNotice = { kind: 'error', text: error, actions: [{ label: close, onPress: clearError }] };
+  const notice: ChatStatusNotice = { kind: 'error', text: error, actions: [{ label: close, onPress: clearError, closes: true }] };
   useChatStatusNotice(error === '' ? null : notice, { surface: 'composer-error', ...surface });
 }

@@ -118,7 +118,7 @@ function WayOut({ pending, onBack }: { readonly pending: PendingFirstMessage; re
     try {
       if (await withdraw(clientRequestId)) onBack();
     } catch {
-      publish({ kind: 'error', text: deliveryActions.recallUnknown, actions: [{ label: texts.understood, onPress: clear }] });
+      publish({ kind: 'error', text: deliveryActions.recallUnknown, actions: [{ label: texts.understood, onPress: clear, closes: true }] });
     }
   };
   return <Button kind="quiet" size="small" label={deliveryActions.withdraw} onPress={() => void takeBack()} />;

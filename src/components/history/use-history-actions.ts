@@ -35,7 +35,7 @@ export function useHistoryActions(active: boolean) {
       kind: 'error',
       text,
       details: failureText(error, text),
-      actions: [{ label: texts.dismiss, onPress: failures.clear }],
+      actions: [{ label: texts.dismiss, onPress: failures.clear, closes: true }],
     });
   };
   /** `change` answers whether the list is up to date after it. */

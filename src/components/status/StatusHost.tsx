@@ -69,7 +69,7 @@ export function StatusHost({ modal = false, active = true, depth = 0 }: StatusHo
           kind: 'error',
           text: statusTexts.actionFailed,
           details: error instanceof Error ? messageOf(error) : String(error),
-          actions: [{ label: statusTexts.backToStatus, onPress: failure.clear }],
+          actions: [{ label: statusTexts.backToStatus, onPress: failure.clear, closes: true }],
         });
       },
     });

@@ -35,6 +35,18 @@ it('shows the most important notice, and among equals the one that changed last'
   expect(shown()).toBe('broken');
 });
 
+it('shows an error with a way on before a newer one that only tells', () => {
+  const [health, composer] = [surface('health'), surface('composer')];
+  const press = () => undefined;
+  const told: ChatStatusNotice = { kind: 'error', text: 'not sent', actions: [{ label: 'close', onPress: press, closes: true }] };
+  registry.publish(health, { kind: 'offline', text: 'offline', actions: [{ label: 'retry', onPress: press }] });
+  registry.publish(composer, told);
+  expect(shown()).toBe('not sent');
+  registry.publish(health, { kind: 'error', text: 'reconnect', actions: [{ label: 'retry', onPress: press }] });
+  registry.publish(composer, { ...told, details: 'changed' });
+  expect(shown()).toBe('reconnect');
+});
+
 it('tells nobody of an equal notice, yet runs its newest action', async () => {
   const home = surface('home');
   const [old, latest] = [vi.fn<() => void>(), vi.fn<() => void>()];

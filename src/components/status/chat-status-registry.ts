@@ -9,6 +9,8 @@ export type ChatStatusKind = 'error' | 'offline' | 'progress' | 'run' | 'info';
 interface ChatStatusAction {
   readonly label: string;
   readonly onPress: () => unknown;
+  /** It only takes the notice away. */
+  readonly closes?: boolean;
 }
 
 export interface ChatStatusNotice {
@@ -72,7 +74,13 @@ export interface ChatStatusRegistry {
 }
 
 const priorities: Readonly<Record<ChatStatusKind, number>> = { error: 100, offline: 80, progress: 60, run: 30, info: 10 };
-const priorityOf = ({ kind, priority }: ChatStatusNotice) => priority ?? priorities[kind];
+/** An error with a way on stands above one that only tells; what merely waits stands below both. */
+const ONLY_TOLD = 95;
+
+function priorityOf({ kind, priority, actions = [] }: ChatStatusNotice): number {
+  const isTold = kind === 'error' && actions.every(({ closes }) => closes);
+  return priority ?? (isTold ? ONLY_TOLD : priorities[kind]);
+}
 
 function signatureOf(notice: ChatStatusNotice): string {
   const { kind, priority, text, details, actions, ticker, tokens, sinceMs, elapsedMs, tickMs } = notice;

@@ -1,3 +1,4 @@
+import { CONNECTION_COPY } from '../../features/control-plane/core/copy/copy';
 import type { DialogButton, ShowDialog } from '../../platform/dialog/port';
 import type { ChatStatusEntry } from './chat-status-registry';
 import { statusTexts } from './texts';
@@ -9,14 +10,18 @@ interface StatusDetails {
   readonly onFailure: (error: unknown) => void;
 }
 
+/** The connection's buttons speak the phone's language, most others only one. */
+const closeBeside = (label: string) => (/[\u3400-\u9fff]/.test(label) ? statusTexts.close : CONNECTION_COPY.en.relayReceipt.close);
+
 /** Tells the whole notice and offers what helps, at most three buttons a page. */
 export function showStatusDetails(details: StatusDetails, start = 0): void {
   const { showDialog, entry, invoke, onFailure } = details;
   const { text, details: message, actions = [] } = entry.notice;
   const end = actions.length - start > 2 ? start + 1 : actions.length;
-  const buttons = actions.slice(start, end).map(({ label }, offset): DialogButton => ({
+  const shown = actions.slice(start, end);
+  const buttons = shown.map(({ label, closes }, offset): DialogButton => ({
     text: label,
-    style: start + offset === 0 ? 'primary' : 'default',
+    style: closes ? 'cancel' : start + offset === 0 ? 'primary' : 'default',
     onPress: () => {
       invoke(entry, start + offset).catch(onFailure);
     },
@@ -28,10 +33,6 @@ export function showStatusDetails(details: StatusDetails, start = 0): void {
         showStatusDetails(details, end);
       },
     });
-  showDialog({
-    title: text,
-    message: message || text,
-    buttons: [...buttons, { text: statusTexts.close, style: 'cancel' }],
-    dismissable: true,
-  });
+  if (!shown.some(({ closes }) => closes)) buttons.push({ text: closeBeside(shown[0]?.label ?? text), style: 'cancel' });
+  showDialog({ title: text, ...(message && message !== text ? { message } : {}), buttons, dismissable: true });
 }

@@ -25,7 +25,7 @@ export function useSessionActions(sessionId: string, rows: readonly ChatRow[], n
   const held = rows.find(({ id }) => id === heldId) ?? null;
   const [selecting, setSelecting] = useState('');
 
-  const understood = { label: texts.understood, onPress: notices.clear };
+  const understood = { label: texts.understood, onPress: notices.clear, closes: true };
   const tell = (kind: 'error' | 'info', text: string) => notices.publish({ kind, text, actions: [understood] });
   const fail = (text: string) => {
     tell('error', text);
