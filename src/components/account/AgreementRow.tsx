@@ -9,8 +9,15 @@ import { signInTexts } from './texts';
 const { agree, and, agreements } = signInTexts;
 const [terms, privacy] = agreements;
 
+interface AgreementRowProps {
+  readonly agreed: boolean;
+  /** It is what holds up the sign-in: the eye finds the spot. */
+  readonly missing: boolean;
+  readonly onChange: (agreed: boolean) => void;
+}
+
 /** A tap anywhere in the row ticks the box, but reading an agreement never does. */
-export function AgreementRow({ agreed, onChange }: { readonly agreed: boolean; readonly onChange: (agreed: boolean) => void }) {
+export function AgreementRow({ agreed, missing, onChange }: AgreementRowProps) {
   const styles = useStyles();
   const toggle = () => {
     onChange(!agreed);
@@ -25,7 +32,9 @@ export function AgreementRow({ agreed, onChange }: { readonly agreed: boolean; r
         onPress={toggle}
         style={styles.checkbox}
       >
-        <View style={[styles.box, agreed && styles.ticked]}>{agreed && <Icon name="check" size={13} color="#FFFFFF" />}</View>
+        <View style={[styles.box, missing && styles.missing, agreed && styles.ticked]}>
+          {agreed && <Icon name="check" size={13} color="#FFFFFF" />}
+        </View>
         <Text variant="caption" tone="quiet">
           {agree}
         </Text>
@@ -56,7 +65,7 @@ function AgreementLink({ link, title, message }: (typeof agreements)[number]) {
   );
 }
 
-const useStyles = makeStyles(({ colors, spacing, size }) => ({
+const useStyles = makeStyles(({ colors, ink, spacing, size }) => ({
   row: { minHeight: size.touchMin, flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center' },
   checkbox: { minHeight: size.touchMin, flexDirection: 'row', alignItems: 'center', gap: spacing.sm },
   box: {
@@ -68,6 +77,7 @@ const useStyles = makeStyles(({ colors, spacing, size }) => ({
     alignItems: 'center',
     justifyContent: 'center',
   },
+  missing: { borderColor: ink.danger },
   ticked: { borderColor: colors.accentDeep, backgroundColor: colors.accentDeep },
   link: { minHeight: size.touchMin, justifyContent: 'center' },
   through: { pointerEvents: 'none' },

@@ -42,6 +42,7 @@ it('names the first thing that is missing, and then signs in', async () => {
   };
   await submit();
   await page.type('手机号', '+86 138 0013-8000 99');
+  expect(page.all('[aria-live] > [aria-hidden=true]')).toEqual(['请输入 11 位手机号']);
   await page.type('密码', '12345');
   await submit();
   await page.type('密码', ' 12345');

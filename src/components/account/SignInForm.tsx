@@ -26,7 +26,7 @@ export function SignInForm({ signIn, onReset }: { readonly signIn: SignIn; reado
   };
   return (
     <View style={styles.form}>
-      <FormAlert alert={signIn.alert} />
+      <FormAlert alert={signIn.alert} isMended={signIn.alert?.problem !== signIn.problem} />
       <TextField
         label={texts.phone}
         icon="smartphone"
@@ -59,7 +59,7 @@ export function SignInForm({ signIn, onReset }: { readonly signIn: SignIn; reado
         <PasswordField inputRef={secondInput} value={signIn.password} onChange={signIn.setPassword} onSubmit={() => void signIn.submit()} />
       )}
       <Button kind="quiet" role="link" label={texts.reset} disabled={submitting || sending} onPress={onReset} style={styles.reset} />
-      <AgreementRow agreed={signIn.agreed} onChange={signIn.setAgreed} />
+      <AgreementRow agreed={signIn.agreed} missing={signIn.problem === 'agreement'} onChange={signIn.setAgreed} />
       <Button
         label={submitting ? texts.submitting : texts.submit}
         spoken={texts.submitSpoken}

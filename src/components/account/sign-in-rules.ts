@@ -1,5 +1,5 @@
 // What the forms accept, in the order in which they complain.
-import { PASSWORD_RULE, passwordResetTexts, signInTexts } from './texts';
+import { PASSWORD_RULE, passwordResetTexts, type signInTexts } from './texts';
 
 export type SignInMode = (typeof signInTexts.modes)[number]['value'];
 
@@ -26,13 +26,18 @@ interface SignInForm {
   readonly agreed: boolean;
 }
 
-export function signInProblem({ mode, phone, password, code, agreed }: SignInForm): string | null {
-  const { problems } = signInTexts;
-  if (!isValidPhone(phone)) return problems.phone;
-  if (mode === 'password' && password.length < 6) return problems.password;
-  if (mode === 'code' && code.length !== CODE_LENGTH) return problems.code;
-  return agreed ? null : problems.agreement;
-}
+const isMissing = {
+  phone: ({ phone }: SignInForm) => !isValidPhone(phone),
+  password: ({ mode, password }: SignInForm) => mode === 'password' && password.length < 6,
+  code: ({ mode, code }: SignInForm) => mode === 'code' && code.length !== CODE_LENGTH,
+  agreement: ({ agreed }: SignInForm) => !agreed,
+} as const;
+export type SignInProblem = keyof typeof isMissing;
+
+export const hasProblem = (form: SignInForm, problem: SignInProblem): boolean => isMissing[problem](form);
+
+export const signInProblem = (form: SignInForm): SignInProblem | undefined =>
+  (Object.keys(isMissing) as SignInProblem[]).find((problem) => hasProblem(form, problem));
 
 export function passwordResetValidation(phone: string, code: string, password: string, confirmation: string): string | null {
   const { problems } = passwordResetTexts;

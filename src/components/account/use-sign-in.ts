@@ -4,12 +4,23 @@ import { Keyboard } from 'react-native';
 import { accountFormError } from '../../features/control-plane/clients/model/account-messages';
 import { clock } from '../../platform/clock';
 import { useCore } from '../shell/app-core';
-import { CODE_LENGTH, isValidPhone, maskPhone, RESEND_SECONDS, signInProblem, type SignInMode } from './sign-in-rules';
+import {
+  CODE_LENGTH,
+  isValidPhone,
+  maskPhone,
+  RESEND_SECONDS,
+  hasProblem,
+  signInProblem,
+  type SignInMode,
+  type SignInProblem,
+} from './sign-in-rules';
 import { signInTexts } from './texts';
 
 export interface FormAlert {
   readonly kind: 'error' | 'ok';
   readonly text: string;
+  /** What has to be mended in the form. */
+  readonly problem?: SignInProblem;
 }
 
 /**
@@ -32,6 +43,9 @@ export function useSignIn(accountBaseUrl: string, error: string | null) {
   const fail = (text: string) => {
     setAlert({ kind: 'error', text });
   };
+  const refuse = (problem: SignInProblem) => {
+    setAlert({ kind: 'error', text: signInTexts.problems[problem], problem });
+  };
   if (error !== seenError) {
     setSeenError(error);
     if (error !== null && error !== '') {
@@ -47,6 +61,8 @@ export function useSignIn(accountBaseUrl: string, error: string | null) {
     }, 1000);
   }, [countdown]);
 
+  const form = { mode: mode === 'code' ? mode : 'password', phone, password, code, agreed } as const;
+  const problem = alert?.problem;
   return {
     mode,
     phone,
@@ -54,6 +70,8 @@ export function useSignIn(accountBaseUrl: string, error: string | null) {
     code,
     agreed,
     alert,
+    /** What the alert complains of, as long as that is so. */
+    problem: problem !== undefined && hasProblem(form, problem) ? problem : undefined,
     submitting,
     sending,
     countdown,
@@ -70,7 +88,7 @@ export function useSignIn(accountBaseUrl: string, error: string | null) {
     /** Settles with whether a code is on its way. */
     async sendCode(): Promise<boolean> {
       const number = phone.trim();
-      if (!isValidPhone(number)) fail(signInTexts.problems.phone);
+      if (!isValidPhone(number)) refuse('phone');
       else if (!sending && countdown === 0 && accountBaseUrl === '') fail(signInTexts.problems.service);
       else if (!sending && countdown === 0) {
         setSending(true);
@@ -91,9 +109,9 @@ export function useSignIn(accountBaseUrl: string, error: string | null) {
     /** The last digit signs in by itself; it is not drawn yet, so it comes as `typedCode`. */
     async submit(typedCode = code.trim()): Promise<void> {
       if (mode === 'qr') return;
-      const problem = signInProblem({ mode, phone, password, code: typedCode, agreed });
-      if (problem !== null) {
-        fail(problem);
+      const missing = signInProblem({ ...form, code: typedCode });
+      if (missing !== undefined) {
+        refuse(missing);
         return;
       }
       if (submitting) return;

@@ -83,9 +83,13 @@ function Body({ statement }: { readonly statement: ReturnType<typeof useStatemen
       onEndReachedThreshold={0.4}
       showsVerticalScrollIndicator={false}
       style={styles.list}
-      contentContainerStyle={{ paddingBottom: bottom + 24 }}
+      contentContainerStyle={[styles.entries, { paddingBottom: bottom + 24 }]}
     />
   );
 }
 
-const useStyles = makeStyles(() => ({ list: { flex: 1 } }));
+const useStyles = makeStyles(({ spacing }) => ({
+  // From edge to edge, for what runs there.
+  list: { flex: 1, marginHorizontal: -spacing.lg },
+  entries: { paddingHorizontal: spacing.lg },
+}));

@@ -4,6 +4,7 @@ import { ScrollView, View } from 'react-native';
 import type { WorkHistory } from '../../features/control-plane/prompts/model/work-history';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
+import { plainText } from '../rich-text/plain-text';
 import { useApp } from '../shell/app-core';
 import { Icon } from '../ui/Icon';
 import { Pressable } from '../ui/Pressable';
@@ -49,22 +50,32 @@ function Kept({ sessions, unnamed, onOpen }: KeptProps) {
     <ScrollView nestedScrollEnabled keyboardShouldPersistTaps="handled" style={styles.kept}>
       {Object.entries(sessions).map(([id, { title, messages }]) => {
         const latest = messages.findLast(({ preview }) => preview)?.preview;
-        return (
-          <Pressable
-            key={id}
-            role="button"
-            onPress={() => {
-              onOpen(id);
-            }}
-            style={styles.session}
-          >
-            <Text variant="caption" tone="quiet" numberOfLines={2}>
-              {[titles.get(id) || title || unnamed, latest].filter(Boolean).join(' · ')}
-            </Text>
-          </Pressable>
-        );
+        return <KeptSession key={id} id={id} title={titles.get(id) || title || unnamed} latest={latest} onOpen={onOpen} />;
       })}
     </ScrollView>
+  );
+}
+
+interface KeptSessionProps extends Pick<KeptProps, 'onOpen'> {
+  readonly id: string;
+  readonly title: string;
+  readonly latest: string | undefined;
+}
+
+function KeptSession({ id, title, latest = '', onOpen }: KeptSessionProps) {
+  const styles = useStyles();
+  return (
+    <Pressable
+      role="button"
+      onPress={() => {
+        onOpen(id);
+      }}
+      style={styles.session}
+    >
+      <Text variant="caption" tone="quiet" numberOfLines={2}>
+        {[title, plainText(latest)].filter(Boolean).join(' · ')}
+      </Text>
+    </Pressable>
   );
 }
 

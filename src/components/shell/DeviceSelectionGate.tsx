@@ -1,7 +1,12 @@
-import { useEffect } from 'react';
+import { useEffect, useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { devicePickerPhase, deviceSelectionGateVisible } from '../../features/control-plane/account/model/device-picker';
 import { deviceChoiceOwner } from '../../features/control-plane/core/owner-keys';
 import { identityOf } from '../../features/control-plane/core/snapshot-owner';
+import type { DeviceData } from '../../features/control-plane/core/state';
+import { makeStyles } from '../../theme/make-styles';
+import { BrandHeader } from '../account/BrandHeader';
 import { DeviceCard, type DeviceCardProps } from '../profile/DeviceCard';
 import { useChatStatusNotice } from '../status/use-chat-status-notice';
 import { useApp, useCore } from './app-core';
@@ -27,5 +32,33 @@ export function DeviceSelectionGate(props: Omit<DeviceCardProps, 'selectionRequi
   useEffect(() => {
     if (visible && refresh === 'idle') void store.getState().refreshAvailableDevices();
   }, [store, visible, refresh, owner]);
-  return visible && <DeviceCard {...props} selectionRequired />;
+  const isArriving = useArriving(hydrated, accountId, selection);
+  return (
+    <>
+      {(visible || isArriving) && <Sign />}
+      {visible && <DeviceCard {...props} selectionRequired />}
+    </>
+  );
 }
+
+/** From the moment of signing in until it is known whether a computer has to be chosen. */
+function useArriving(hydrated: boolean, accountId: string | undefined, selection: DeviceData['deviceSelectionState']): boolean {
+  const isOut = hydrated && accountId === undefined;
+  const [wasOut, setWasOut] = useState(isOut);
+  const isArriving = wasOut && accountId !== undefined && selection === 'loading';
+  if (wasOut !== (isOut || isArriving)) setWasOut(isOut || isArriving);
+  return isArriving;
+}
+
+/** The sign of the sign-in page goes on standing there: the app's first page is not seen before the choice. */
+function Sign() {
+  const styles = useStyles();
+  const { top } = useSafeAreaInsets();
+  return (
+    <View aria-hidden style={[StyleSheet.absoluteFill, styles.ground, { paddingTop: top }]}>
+      <BrandHeader compact={false} />
+    </View>
+  );
+}
+
+const useStyles = makeStyles(({ colors }) => ({ ground: { backgroundColor: colors.bgBase } }));

@@ -1,9 +1,10 @@
-import { useState, type ReactNode } from 'react';
-import { Animated, ScrollView, StyleSheet, View } from 'react-native';
+import { useLayoutEffect, useState, type ReactNode } from 'react';
+import { Animated, Easing, Platform, ScrollView, StyleSheet, useWindowDimensions, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { makeStyles } from '../../theme/make-styles';
 import { Pressable } from './Pressable';
 import { Text } from './Text';
+import { useReducedMotion } from './use-reduced-motion';
 import { useSwipeDown } from './use-swipe-down';
 
 interface SheetProps {
@@ -25,8 +26,10 @@ const LEAST_ROOM = 224;
 export function Sheet({ title, subtitle, dismiss, above, height, children }: SheetProps) {
   const styles = useStyles();
   const { bottom, top } = useSafeAreaInsets();
-  const [room, setRoom] = useState(0);
+  // It has stood there before, so it stands there until it is known to lack the room.
+  const [room, setRoom] = useState(Infinity);
   const { head, offset } = useSwipeDown(dismiss?.onPress);
+  const rise = useRising(dismiss === undefined);
   return (
     <View style={[styles.window, dismiss === undefined ? styles.opaque : styles.dimmed, { paddingTop: top }]}>
       <View
@@ -43,7 +46,7 @@ export function Sheet({ title, subtitle, dismiss, above, height, children }: She
         aria-modal
         aria-label={title}
         tabIndex={-1}
-        style={[styles.sheet, height !== undefined && { height }, { transform: [{ translateY: offset }] }]}
+        style={[styles.sheet, height !== undefined && { height }, { transform: [{ translateY: offset }, { translateY: rise }] }]}
       >
         <View {...head} style={styles.head}>
           <View style={styles.handle} />
@@ -71,6 +74,28 @@ export function Sheet({ title, subtitle, dismiss, above, height, children }: She
       )}
     </View>
   );
+}
+
+const RISE_MS = 260;
+
+/** What fills the screen has a modal that does not move: only the sheet does, over ground that is there at once. */
+function useRising(rises: boolean): Animated.Value {
+  const { height } = useWindowDimensions();
+  const isStill = useReducedMotion();
+  const [rise] = useState(() => new Animated.Value(rises && !isStill ? height : 0));
+  useLayoutEffect(() => {
+    const motion = Animated.timing(rise, {
+      toValue: 0,
+      duration: isStill ? 0 : RISE_MS,
+      easing: Easing.out(Easing.cubic),
+      useNativeDriver: Platform.OS !== 'web',
+    });
+    motion.start();
+    return () => {
+      motion.stop();
+    };
+  }, [rise, isStill]);
+  return rise;
 }
 
 const useStyles = makeStyles(({ colors, spacing, radius }) => ({

@@ -1,9 +1,10 @@
-import { Stack } from 'expo-router';
+import { Stack, useIsFocused } from 'expo-router';
 import { useEffect, useRef, useState, useSyncExternalStore } from 'react';
 import { ScrollView, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { pcCacheOwner } from '../../features/control-plane/core/owner-keys';
 import { identityOf } from '../../features/control-plane/core/snapshot-owner';
+import { useBackButton } from '../../platform/back-button';
 import { makeStyles } from '../../theme/make-styles';
 import { SignedIn } from '../account/SignedIn';
 import { useApp, useCore } from '../shell/app-core';
@@ -48,12 +49,14 @@ function Workspaces({ isOwned }: { readonly isOwned: boolean }) {
   const recents = useApp((state) => (isOwned ? state.workspaceRecents : NO_RECENTS)).slice(0, MOST_RECENTS);
   const currentPath = isOwned ? known : '';
   const { browser, state } = useWorkspaceBrowser(connected);
-  const { scroll, onBrowserLayout, onLayout, height } = useScrollToBrowser(state.browsing);
+  const { browsing } = state;
+  useBackButton(useIsFocused() && browsing ? browser.cancelBrowser : undefined);
+  const { scroll, onBrowserLayout, onLayout, height } = useScrollToBrowser(browsing);
 
   return (
     <View style={[styles.page, { paddingTop: top }]}>
       <View style={styles.bar}>
-        <TopBar title={texts.title} back={{ label: texts.back, onPress: back }} />
+        <TopBar title={texts.title} back={{ label: texts.back, onPress: browsing ? browser.cancelBrowser : back }} />
       </View>
       <ScrollView ref={scroll} onLayout={onLayout} contentContainerStyle={styles.content}>
         <RowGroup style={styles.current}>
@@ -87,8 +90,8 @@ function Workspaces({ isOwned }: { readonly isOwned: boolean }) {
             </RowGroup>
           </View>
         )}
-        <View onLayout={onBrowserLayout} style={[styles.group, state.browsing && { minHeight: height }]}>
-          {state.browsing ? (
+        <View onLayout={onBrowserLayout} style={[styles.group, browsing && { minHeight: height }]}>
+          {browsing ? (
             <DirectoryCard state={state} start={currentPath} onOpen={(path) => void browser.loadDirectory(path)} />
           ) : (
             <Button
@@ -116,7 +119,7 @@ function Workspaces({ isOwned }: { readonly isOwned: boolean }) {
           )}
         </View>
       </ScrollView>
-      {state.browsing && <BrowserDock state={state} browser={browser} connected={connected} currentPath={currentPath} />}
+      {browsing && <BrowserDock state={state} browser={browser} connected={connected} currentPath={currentPath} />}
       <NewFolderSheet state={state} browser={browser} />
     </View>
   );
