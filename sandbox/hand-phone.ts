@@ -30,6 +30,7 @@ export async function pickUpPhone(
       url: urlOf(path),
       headers: {
         'content-type': 'application/json',
+        'x-orvo-friend-owner': String(owner?.id),
         authorization: `Bearer ${path.startsWith('/agent/') && ticket !== '' ? ticket : token}`,
       },
       ...(body === undefined ? {} : { body: body instanceof Uint8Array ? body : JSON.stringify(body) }),

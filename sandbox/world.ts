@@ -17,6 +17,7 @@ import { createParcels } from './cloud/parcels';
 import { createPower } from './cloud/power';
 import { createEngine, type Engine } from './engine/engine';
 import { createOtherDevice, type OtherDevice } from './other-device';
+import { createSociety, type Society } from './people/society';
 import { createFaults, type Faults } from './wire/faults';
 import { createLines, type Lines } from './wire/lines';
 import { link } from './wire/link';
@@ -54,6 +55,8 @@ export interface World {
     readonly otherDevice: OtherDevice;
   })[];
   computer(id: string): World['computers'][number];
+  /** Who knows whom, and what they send each other. */
+  readonly society: Society;
   /** What arrived where. */
   readonly log: RequestLog;
   /** The trouble on the lines. */
@@ -90,16 +93,34 @@ export function createWorld(options: WorldOptions): World {
     return link(log.keep(peer, place), place, { clock, random, faults, lines });
   };
 
-  const account = createAccountService({ clock, random, deliver });
+  const nameOf = (id: number) => account.people.find((person) => person.id === id)?.nickname ?? '';
+  const society: Society = createSociety({
+    clock,
+    random,
+    knows: (id) => account.people.some((person) => person.id === id),
+    isSignedIn: (id) => account.tokens.isSignedIn(id),
+    // The oldest programs know no friends.
+    computersOf: (id) =>
+      computers
+        .filter(({ ownerId, generation }) => ownerId === id && generation !== 'old')
+        .map(({ id: computer, name, power }) => ({ id: computer, name, isReached: () => power.on })),
+    assistant(id) {
+      const computer = computers.find((known) => known.id === id && known.generation !== 'old');
+      if (computer === undefined) return undefined;
+      const { ownerId, power, engine } = computer;
+      return { owner: ownerId, isAwake: () => power.on, work: (text, from) => engine.work(text, nameOf(from)) };
+    },
+  });
+  const account: AccountService = createAccountService({ clock, random, deliver, society });
   const parcels = createParcels(random);
   const near = createMemoryPeers({ clock, random });
   const computers = computersIn[kind].map((facts) => {
-    const owner = () => account.people.find(({ id }) => id === facts.ownerId);
     const engine = createEngine({
       clock,
       random,
       facts,
-      owner,
+      people: () => account.people,
+      society,
       chores: facts.chores ?? chores,
       speed: () => pace.speed,
       lively: kind === 'demo',
@@ -114,7 +135,10 @@ export function createWorld(options: WorldOptions): World {
       generation: facts.generation,
       admits: engine.admits,
     });
-    const power = createPower(facts.online, direct.cut);
+    const power = createPower(facts.online, (on) => {
+      if (on) society.post.deliver();
+      else direct.cut();
+    });
     const home = createHomeAddress(
       [originOf(facts.id), originOf(secondAddressOf(facts.id))],
       door(power.feed(engine.lanPeer), 'lan', facts.id),
@@ -142,6 +166,7 @@ export function createWorld(options: WorldOptions): World {
   return {
     settings: { accountBaseUrl: originOf('account'), serverBaseUrl: originOf('server') },
     account,
+    society,
     computers,
     computer(id) {
       const found = computers.find((known) => known.id === id);

@@ -1,13 +1,17 @@
 // The account service: signing in, the profile, credits and the phones that are signed in.
 import type { Clock } from '../../lib/clock';
 import type { Random } from '../../lib/random';
+import type { Society } from '../people/society';
 import type { Peer } from '../wire/peer';
-import { json, Refusal } from '../wire/reply';
+import { json } from '../wire/reply';
 import { routes, type Call, type Handler } from '../wire/routes';
 import { createBilling, type Billing } from './billing';
+import { cardRoutes } from './card-routes';
+import { friendRoutes } from './friend-routes';
 import { createLinkService } from './link-service';
 import { firstPeople, newcomer, type Person } from './people';
 import { createQrTickets } from './qr-tickets';
+import { refuse } from './refuse';
 import { createTextCodes, type TextCodes, type TextMessage } from './text-codes';
 import { createTokens, type Tokens } from './tokens';
 
@@ -27,16 +31,13 @@ interface AccountServiceOptions {
   readonly clock: Clock;
   readonly random: Random;
   readonly deliver: (message: TextMessage) => void;
+  readonly society: Society;
 }
 
 const TRIES = 5;
 const LOCK_MS = 900_000;
 
-const refuse = (status: number, error: string, message: string, headers?: Readonly<Record<string, string>>): never => {
-  throw new Refusal(json({ error, message }, status, headers));
-};
-
-export function createAccountService({ clock, random, deliver }: AccountServiceOptions): AccountService {
+export function createAccountService({ clock, random, deliver, society }: AccountServiceOptions): AccountService {
   const people = firstPeople();
   const tokens = createTokens(clock, random);
   const codes = createTextCodes(clock, random, deliver);
@@ -137,6 +138,8 @@ export function createAccountService({ clock, random, deliver }: AccountServiceO
       ...qrTickets.routes,
       ...billing.routes(people),
       ...link.routes,
+      ...friendRoutes({ people, personOf, society }),
+      ...cardRoutes({ people, personOf, society }),
       'POST /oauth/link-binding/grant': (call) => {
         personOf(call);
         return json({ access_token: `grant.${makeId()}`, expires_at: clock.wall() + 600_000 });

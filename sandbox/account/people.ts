@@ -6,7 +6,7 @@ export interface Person {
   nickname: string;
   /** Empty until one is set: then only codes sign in. */
   password: string;
-  readonly avatar: string;
+  avatar: string;
   readonly orvoId: string;
   /** The name under which `npm start` serves the app for this person. */
   readonly home?: string;
@@ -43,6 +43,27 @@ export function firstPeople(): Person[] {
       home: 'mara',
       enterprise: { id: 'ent-nordlicht', name: 'Nordlicht Studio' },
       balanceMicroCredits: 9_300_000n,
+      deactivated: false,
+    },
+    {
+      id: 205_130,
+      phone: '13800138003',
+      nickname: '周远',
+      password: 'Orvo2027',
+      avatar: '',
+      orvoId: 'zhouyuan',
+      home: 'zhou',
+      balanceMicroCredits: 20_000_000n,
+      deactivated: false,
+    },
+    {
+      id: 205_342,
+      phone: '13800138004',
+      nickname: 'Jonas Feld',
+      password: 'Orvo2027',
+      avatar: avatar('J', '#3b6ea8', '#274b6b'),
+      orvoId: 'jonas_feld',
+      balanceMicroCredits: 0n,
       deactivated: false,
     },
   ];

@@ -15,6 +15,8 @@ export interface Tokens {
   /** The user of a valid access token. */
   userOf(accessToken: string): number | undefined;
   refresh(refreshToken: string): TokenReply | undefined;
+  /** Whether somebody is signed in on any phone. */
+  isSignedIn(userId: number): boolean;
   /** Signs a device out. */
   revoke(userId: number, deviceId?: string): void;
   /** Every access token is old from now on; refresh tokens stay good. */
@@ -67,6 +69,7 @@ export function createTokens(clock: Clock, random: Random, lifetimeMs = 7_200_00
       spent.add(token);
       return issue(login.userId, login.deviceId);
     },
+    isSignedIn: (userId) => [...refresh.values()].some((login) => login.userId === userId),
     revoke(userId, deviceId) {
       for (const logins of [access, refresh])
         for (const [token, login] of logins)

@@ -60,6 +60,17 @@ const few: readonly ComputerFacts[] = [
     online: true,
     workspace: '/Users/mara/projects/tidal-atlas',
   },
+  {
+    id: 'pc-workshop',
+    ownerId: 205_130,
+    name: '木工房的电脑',
+    platform: 'linux',
+    generation: 'modern',
+    agentVersion: '4.12.0',
+    online: true,
+    workspace: '/home/zhou/lamps',
+    chores: 12,
+  },
 ];
 
 const demo: readonly ComputerFacts[] = [

@@ -9,8 +9,8 @@ export interface Power {
   feed(peer: Peer): Peer;
 }
 
-/** `fallsAsleep` ends what does not go through a peer. */
-export function createPower(on: boolean, fallsAsleep: () => void): Power {
+/** `turned` ends what does not go through a peer, and begins what has waited. */
+export function createPower(on: boolean, turned: (on: boolean) => void): Power {
   const lines = createLines();
   let awake = on;
   return {
@@ -19,9 +19,8 @@ export function createPower(on: boolean, fallsAsleep: () => void): Power {
     },
     turn(next) {
       awake = next;
-      if (next) return;
-      lines.break();
-      fallsAsleep();
+      if (!next) lines.break();
+      turned(next);
     },
     feed: (peer) => {
       const reached = lines.along(peer);

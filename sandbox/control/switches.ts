@@ -2,19 +2,9 @@
 import { textOr } from '../../lib/json';
 import { askingSteps } from '../engine/turns/forms';
 import type { World } from '../world';
-import type { FaultRule } from '../wire/faults';
 import { troubles } from '../wire/troubles';
-
-interface Switch {
-  readonly id: string;
-  readonly group: string;
-  readonly title: string;
-  /** Seldom wanted: the page folds it away. */
-  readonly isRare?: boolean;
-  /** Absent for what happens once, at each press. */
-  readonly on?: () => boolean;
-  press(): unknown;
-}
+import { friendSwitches } from './friend-switches';
+import { createSwitchKit, type Switch } from './switch-kit';
 
 type Computer = World['computers'][number];
 
@@ -22,26 +12,8 @@ const toolStyles = ['count', 'icons', 'grouped', 'recent'];
 
 export function createSwitches(world: World): readonly Switch[] {
   const { faults, lines, account, computers, pace } = world;
-  /** On while its rules are in force. */
-  const lasting = (id: string, group: string, title: string, ...rules: readonly FaultRule[]): Switch => {
-    let remove: readonly (() => void)[] = [];
-    return {
-      id,
-      group,
-      title,
-      on: () => remove.length > 0,
-      press() {
-        const removing = remove;
-        remove = removing.length > 0 ? [] : rules.map((rule) => faults.add(rule));
-        for (const take of removing) take();
-      },
-    };
-  };
-  const once = (id: string, group: string, title: string, press: () => unknown): Switch => ({ id, group, title, press });
-  const next = (rule: FaultRule) => () => {
-    faults.add({ times: 1, ...rule });
-  };
-  const rarely = (one: Switch): Switch => ({ ...one, isRare: true });
+  const kit = createSwitchKit(faults);
+  const { lasting, once, next, rarely } = kit;
 
   const offline = lasting('offline', 'Network', 'No connection at all', { lose: 'request' });
 
@@ -133,7 +105,7 @@ export function createSwitches(world: World): readonly Switch[] {
     },
     lasting('slow', 'Network', 'Answers take 2 to 4 seconds', { delayMs: 2000, jitterMs: 2000 }),
     lasting('train', 'Network', 'Like in a train: one request in five is lost', { jitterMs: 900 }, { lose: 'request', chance: 0.2 }),
-    lasting('slow-files', 'Network', 'Files are slow: a photo takes seconds', ...troubles.slowFiles()),
+    lasting('slow-files', 'Files', 'Files are slow: a photo takes seconds', ...troubles.slowFiles()),
     once(
       'lose-reply',
       'Network',
@@ -143,9 +115,9 @@ export function createSwitches(world: World): readonly Switch[] {
     once('break', 'Network', 'Break every open line now', lines.break),
     rarely(lasting('silent', 'Network', 'Every line stays open without a word', { silent: true })),
     rarely(lasting('portal', 'Network', 'A hotel answers with a page of its own', troubles.portal())),
-    rarely(once('stale-cursor', 'Network', 'The next page of older messages is asked for too late', next(troubles.staleCursor()))),
-    rarely(once('refuse-file', 'Network', 'The next address of a file is not good any more', next(troubles.refuseFile()))),
-    rarely(once('damage-file', 'Network', 'The next file arrives damaged', next(troubles.damageFile()))),
+    rarely(once('stale-cursor', 'Files', 'The next page of older messages is asked for too late', next(troubles.staleCursor()))),
+    rarely(once('refuse-file', 'Files', 'The next address of a file is not good any more', next(troubles.refuseFile()))),
+    rarely(once('damage-file', 'Files', 'The next file arrives damaged', next(troubles.damageFile()))),
     rarely(once('stale', 'Network', 'The next read comes too late for its cut', next(troubles.staleCut()))),
     once('expire', 'Account', 'The sign-in is old: 401 until it is refreshed', account.tokens.expireAccess),
     once('sign-out', 'Account', 'Sign everybody out', () => {
@@ -171,6 +143,7 @@ export function createSwitches(world: World): readonly Switch[] {
         pace.speed = pace.speed > 1 ? 1 : 10;
       },
     },
+    ...friendSwitches(world, kit),
     ...computers.flatMap(ofComputer),
   ];
 }

@@ -4,12 +4,14 @@ import { createSeededRandom, type Random } from '../../lib/random';
 import type { Person } from '../account/people';
 import type { ComputerFacts } from '../cloud/computers';
 import type { KeptFile } from '../cloud/parcels';
+import type { Society } from '../people/society';
 import type { Peer } from '../wire/peer';
 import { json } from '../wire/reply';
 import { routes, type Handler } from '../wire/routes';
 import { createAssets, isOpenAddress } from './assets';
 import { createCatalog } from './catalog';
 import { createDesk } from './desk';
+import { createErrands } from './errands';
 import { createEventLog } from './event-log';
 import { eventStream } from './event-stream';
 import type { EngineFacts } from './facts';
@@ -42,6 +44,8 @@ export interface Engine {
   readonly turns: Turns;
   readonly interactions: Interactions;
   workspace(): string;
+  /** Does what somebody asks by letter, and answers when that is done. */
+  readonly work: (text: string, from: string) => Promise<string>;
   /** Whether a ticket for the home network is good. */
   admits(ticket: string): boolean;
   /**
@@ -59,7 +63,8 @@ interface EngineOptions {
   readonly clock: Clock;
   readonly random: Random;
   readonly facts: ComputerFacts;
-  readonly owner: () => Person | undefined;
+  readonly people: () => readonly Person[];
+  readonly society: Society;
   /** How many small sessions besides the told ones; undefined for as many as there are different ones. */
   readonly chores: number | undefined;
   /** How much faster than life the assistant works. */
@@ -72,7 +77,7 @@ interface EngineOptions {
 
 const TICKET_SECONDS = 86_400;
 
-export function createEngine({ clock, random, facts, owner, chores, speed, lively, parcel }: EngineOptions): Engine {
+export function createEngine({ clock, random, facts, people, society, chores, speed, lively, parcel }: EngineOptions): Engine {
   const { id, generation, platform } = facts;
   // The past is the same in every run, so that a phone finds its sessions again; what happens now is new.
   let chance: Random = createSeededRandom(id.length * 31 + id.charCodeAt(4));
@@ -149,7 +154,7 @@ export function createEngine({ clock, random, facts, owner, chores, speed, livel
   const newer = () => ({
     ...systemApps({ book, turns, now, makeId, workspace }),
     ...favorites(String(facts.ownerId)),
-    ...friendsBridge({ facts, owner, now, makeId }),
+    ...friendsBridge({ facts, people, society, now, makeId }),
   });
 
   const peer = routes({
@@ -188,6 +193,7 @@ export function createEngine({ clock, random, facts, owner, chores, speed, livel
     turns,
     interactions,
     workspace,
+    work: createErrands({ clock, book, turns, makeId, workspace }),
     admits,
     lanPeer: (request) => {
       const ticket = (request.headers['authorization'] ?? '').replace(/^Bearer /, '');

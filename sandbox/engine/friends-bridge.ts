@@ -1,149 +1,138 @@
-// What the computer keeps of its owner's friends: conversations with them and their assistants, and who may use which computer.
+// The computer's own friends service: letters with people and assistants, and who may use which computer.
+import { CodedError, codedError } from '../../lib/coded-error';
 import { fieldsOf, textOr, type JsonRecord } from '../../lib/json';
 import type { Person } from '../account/people';
 import type { ComputerFacts } from '../cloud/computers';
+import type { Society } from '../people/society';
 import { json } from '../wire/reply';
-import type { Handler } from '../wire/routes';
-import { friendsOf } from './friends-of';
-
-interface Message {
-  readonly seq: number;
-  readonly conversation: string;
-  readonly direction: 'in' | 'out' | 'event';
-  readonly text: string | null;
-  /** Before this time the message is still on its way. */
-  readonly createdAt: number;
-  readonly eventKind?: string;
-  readonly senderRole?: 'agent';
-}
+import type { Call, Handler } from '../wire/routes';
 
 interface FriendsOptions {
   readonly facts: ComputerFacts;
-  readonly owner: () => Person | undefined;
+  readonly people: () => readonly Person[];
+  readonly society: Society;
   readonly now: () => number;
   readonly makeId: (prefix: string) => string;
 }
 
 const DAY = 86_400_000;
-const READING_MS = 4000;
+const TRIES = 5;
 const shareDays: Readonly<Record<string, number>> = { permanent: 36_500, 'half-year': 183, month: 30 };
 
-class FriendError extends Error {}
+const fail = (code: string): never => {
+  throw codedError(code);
+};
 
-export function friendsBridge({ facts, owner, now, makeId }: FriendsOptions): Readonly<Record<string, Handler>> {
-  const friends = friendsOf(facts.ownerId);
-  const messages: Message[] = [];
-  const read = new Map<string, number>();
-  const sent = new Map<string, number>();
-  const offers = new Map<string, { readonly peer: string; readonly days: number }>();
-  const shares: JsonRecord[] = [];
+export function friendsBridge({ facts, people, society, now, makeId }: FriendsOptions): Readonly<Record<string, Handler>> {
+  const { ties, post, computersOf, open, close } = society;
+  const me = facts.ownerId;
+  const personBy = (id: number) => people().find((person) => person.id === id);
+  const ceremonies = new Map<string, { readonly peer: number; readonly days: number; readonly until: number; isDone: boolean }>();
+  let wrongTries = 0;
 
-  const add = (message: Omit<Message, 'seq'>): number => messages.push({ ...message, seq: messages.length + 1 });
-  for (const { userId, device, talk } of friends) {
-    const conversation = `person:${userId}`;
-    for (const { hoursAgo, ...message } of talk) add({ conversation, createdAt: now() - hoursAgo * 3_600_000, ...message });
-    read.set(conversation, messages.length - 1);
-    if (device === undefined) continue;
-    const event = { direction: 'event', eventKind: 'friend.device.available', text: null } as const;
-    add({ conversation: `device:${userId}:${userId}:${device.deviceId}`, createdAt: now() - DAY, ...event });
-  }
-
-  /** Newest first. */
-  const arrived = (conversation?: string) =>
-    messages
-      .filter((message) => message.createdAt <= now() && (conversation === undefined || message.conversation === conversation))
-      .sort((a, b) => b.createdAt - a.createdAt || b.seq - a.seq);
-  const unread = (conversation: string) =>
-    arrived(conversation).filter(({ seq, direction }) => direction !== 'out' && seq > (read.get(conversation) ?? 0)).length;
-  const shown = ({ conversation: _conversation, ...message }: Message) =>
-    message.direction === 'out' ? { ...message, state: 'delivered', peerRead: now() - message.createdAt > READING_MS } : message;
-
-  /** The same key sends once. */
-  const send = (conversation: string, text: string, key: string, answer?: string) => {
-    const seq = sent.get(key) ?? add({ conversation, direction: 'out', text, createdAt: now() });
-    if (!sent.has(key) && answer !== undefined)
-      add({ conversation, direction: 'in', senderRole: 'agent', text: answer, createdAt: now() + READING_MS });
-    sent.set(key, seq);
-    return { seq, state: 'delivered' };
-  };
+  const friends = () =>
+    ties.friendsOf(me).map(({ peer, remark }) => {
+      const { nickname = '', orvoId = '', avatar = '' } = personBy(peer) ?? {};
+      return { userId: String(peer), nickname, remark, orvoId, avatar };
+    });
+  const openedBy = (owner: number) =>
+    ties.openTo(me).flatMap((share) => {
+      const computer = share.owner === owner ? computersOf(owner).find(({ id }) => id === share.computer) : undefined;
+      if (computer === undefined) return [];
+      return [{ deviceId: computer.id, name: computer.name, validUntil: share.until, reception: { capability: 'agent.session' } }];
+    });
 
   type Command = (text: (name: string) => string, params: JsonRecord) => unknown;
   const commands: Readonly<Record<string, Command>> = {
-    list: () => ({ items: friends.map(({ talk: _talk, device: _device, ...friend }) => friend) }),
-    'devices.list': (text) => {
-      const device = friends.find(({ userId }) => userId === text('peer'))?.device;
-      const reception = { capability: 'agent.session' };
-      return { items: device === undefined ? [] : [{ ...device, validUntil: now() + 90 * DAY, reception }] };
-    },
-    'conversations.list': () => ({
-      items: [...new Set(arrived().map(({ conversation }) => conversation))].map((conversation) => {
-        const [newest] = arrived(conversation);
-        return { peer: conversation.split(':')[1], conversation, ...newest, unread: unread(conversation) };
-      }),
-    }),
-    'messages.list': (text, { limit, before }) => {
-      const items = arrived(text('conversation')).filter(({ seq }) => seq < Number(before ?? Infinity));
-      return { items: items.slice(0, Number(limit ?? 40)).map(shown), through: Math.max(0, ...items.map(({ seq }) => seq)) };
-    },
+    list: () => ({ items: friends(), nextCursor: null }),
+    'devices.list': (text) => ({ items: openedBy(Number(text('peer'))) }),
+    'conversations.list': () => ({ items: post.conversations(me) }),
+    'messages.list': (text, { limit = 40, before = Infinity }) =>
+      post.messages(me, text('conversation'), { before: Number(before), limit: Number(limit) }),
     'messages.read': (text, { throughSeq }) => {
-      read.set(text('conversation'), Number(throughSeq));
-      return {};
+      post.read(me, text('conversation'), Number(throughSeq));
     },
-    send: (text) => send(`person:${text('to')}`, text('text'), text('idempotencyKey')),
+    send: (text) => {
+      const to = Number(text('to'));
+      if (!ties.areFriends(me, to)) fail('friend_unavailable');
+      return { seq: post.write(me, to, text('text'), text('idempotencyKey')).seq };
+    },
+  };
+
+  const begin = ({ text }: Call) => {
+    const peer = Number(text('peer'));
+    if (!ties.areFriends(me, peer)) fail('friend_unavailable');
+    const id = makeId('share');
+    const until = now() + 600_000;
+    ceremonies.set(id, { peer, days: shareDays[text('duration')] ?? 30, until, isDone: false });
+    const phoneMasked = personBy(me)?.phone.replace(/^(\d{3})\d{4}/, '$1****');
+    return { id, ceremonyId: makeId('ceremony'), peerName: personBy(peer)?.nickname, phoneMasked, expiresAt: until };
+  };
+  const finish = ({ text }: Call) => {
+    const ceremony = ceremonies.get(text('id'));
+    if (ceremony === undefined || ceremony.until <= now()) return fail('share_expired');
+    // Whoever heard no answer asks again.
+    if (ceremony.isDone) return {};
+    if (!ties.areFriends(me, ceremony.peer)) fail('friend_unavailable');
+    if (wrongTries >= TRIES) fail('account_locked');
+    const owner = personBy(me);
+    if (text('phone') !== owner?.phone || text('password') !== owner.password) {
+      wrongTries++;
+      fail('auth_failed');
+    }
+    wrongTries = 0;
+    ceremony.isDone = true;
+    open({ owner: me, peer: ceremony.peer, computer: facts.id, until: now() + ceremony.days * DAY });
+    return {};
   };
 
   /** Answers in an envelope that says whether it went well. */
   const enveloped =
-    (work: (text: (name: string) => string, input: JsonRecord) => unknown): Handler =>
-    ({ text, input }) => {
+    (work: (call: Call) => unknown): Handler =>
+    (call) => {
+      // By a data channel only the owner comes; any other way says who it is.
+      const { authorization, 'x-orvo-friend-owner': owner } = call.headers;
+      if (authorization !== undefined && owner !== String(me)) return json({ ok: false, error: { code: 'friend_owner_mismatch' } }, 403);
       try {
-        return json({ ok: true, data: work(text, input) ?? null });
+        return json({ ok: true, data: work(call) ?? null });
       } catch (error) {
-        if (error instanceof FriendError) return json({ ok: false, error: { code: error.message } });
-        throw error;
+        if (!(error instanceof CodedError)) throw error;
+        return json({ ok: false, error: { code: error.code } });
       }
     };
 
   return {
     'GET /agent/frends/chat/me': enveloped(() => ({
-      devices: [{ deviceId: facts.id, name: facts.name, local: true, revoked: false, canShare: true, shares }],
+      devices: computersOf(me).map(({ id, name }) => ({
+        deviceId: id,
+        name,
+        local: id === facts.id,
+        revoked: false,
+        canShare: true,
+        shares: ties
+          .openedBy(me)
+          .filter(({ computer }) => computer === id)
+          .map((share) => ({ id: share.id, revoked: false, localConfirmed: true, validUntil: share.until })),
+      })),
     })),
     'POST /agent/frends/chat/prepare': enveloped(() => ({ ready: true })),
-    'POST /agent/frends/command': enveloped((text, input) => {
+    'POST /agent/frends/command': enveloped(({ text, input }) => {
       const command = Object.hasOwn(commands, text('operation')) ? commands[text('operation')] : undefined;
-      if (command === undefined) throw new FriendError('invalid_request');
+      if (command === undefined) return fail('invalid_request');
       const params = fieldsOf(input['params']);
       return command((name) => textOr(params[name], ''), params);
     }),
-    'POST /agent/frends/reception/send': enveloped((text) => {
-      const [user = '', device = ''] = text('to').split('/');
-      const answer = friends.find(({ userId }) => userId === user)?.device === undefined ? undefined : '收到，我看一下，做完在这里告诉你。';
-      return send(`device:${user}:${user}:${device}`, text('text'), text('idempotencyKey'), answer);
+    'POST /agent/frends/reception/send': enveloped(({ text }) => {
+      const entry = post.instruct(me, text('to').split('/')[1] ?? '', text('text'), text('idempotencyKey'));
+      return entry === undefined ? fail('friend_unavailable') : { seq: entry.seq };
     }),
-    'POST /agent/frends/chat/share/client/begin': enveloped((text) => {
-      const friend = friends.find(({ userId }) => userId === text('peer'));
-      if (friend === undefined) throw new FriendError('friend_not_found');
-      const id = makeId('share');
-      offers.set(id, { peer: friend.userId, days: shareDays[text('duration')] ?? 30 });
-      const phoneMasked = owner()?.phone.replace(/^(\d{3})\d{4}/, '$1****');
-      return { id, ceremonyId: makeId('ceremony'), peerName: friend.nickname, phoneMasked, expiresAt: now() + 600_000 };
+    'POST /agent/frends/chat/share/client/begin': enveloped(begin),
+    'POST /agent/frends/chat/share/client/finish': enveloped(finish),
+    'POST /agent/frends/chat/share/client/cancel': enveloped(({ text }) => {
+      ceremonies.delete(text('id'));
     }),
-    'POST /agent/frends/chat/share/client/finish': enveloped((text) => {
-      const offer = offers.get(text('id'));
-      if (offer === undefined) throw new FriendError('share_expired');
-      const person = owner();
-      if (text('phone') !== person?.phone || text('password') !== person.password) throw new FriendError('auth_failed');
-      offers.delete(text('id'));
-      shares.push({ id: text('id'), revoked: false, localConfirmed: true, validUntil: now() + offer.days * DAY });
-      add({ conversation: `person:${offer.peer}`, direction: 'event', eventKind: 'friend.device.shared', text: null, createdAt: now() });
-      return {};
-    }),
-    'POST /agent/frends/chat/share/client/cancel': enveloped((text) => {
-      offers.delete(text('id'));
-    }),
-    'POST /agent/frends/chat/share/revoke': enveloped((text) => {
-      const at = shares.findIndex(({ id }) => id === text('id'));
-      if (at >= 0) shares.splice(at, 1, { ...shares[at], revoked: true });
+    'POST /agent/frends/chat/share/revoke': enveloped(({ text }) => {
+      close(text('id'));
     }),
   };
 }

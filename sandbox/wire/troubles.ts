@@ -46,6 +46,22 @@ export const troubles = {
   /** Older messages are asked for by a cursor that the computer has forgotten. */
   staleCursor: (times = 1): FaultRule => ({ path: 'cursor=before-', times, answer: engineError(409, 'history.stale_cursor') }),
 
+  friendsDown: (): readonly FaultRule[] =>
+    ['/api/v1/user/friends', '/api/v1/user/cards', '/agent/frends/'].map((path) => ({
+      path,
+      answer: answer(503, { error: 'unavailable' }),
+    })),
+  largeAnswer: (path: string, bytes = 300_000): FaultRule => ({
+    path,
+    times: 1,
+    answer: answer(200, { items: [], more: 'x'.repeat(bytes) }),
+  }),
+  /** The password of a company's account proves nothing to its computers. */
+  restrictedAccount: (): FaultRule => ({
+    path: '/share/client/finish',
+    answer: answer(200, { ok: false, error: { code: 'enterprise_account_restricted' } }),
+  }),
+
   /** The computer does what it is asked, and the phone never hears of it. */
   loseReply: (path: string, times = 1): FaultRule => ({ door: 'tunnel', path, times, lose: 'reply' }),
   /** It does it, and says that only a part of it worked. */

@@ -159,3 +159,23 @@ export const posters: Project = {
     },
   ],
 };
+
+export const lamps: Project = {
+  path: '/home/zhou/lamps',
+  chores: { language: 'zh', parts: { 灯架图纸: 'drawings/stand.svg', 木料清单: 'wood.csv' } },
+  stories: [
+    {
+      title: '底座宽两厘米够不够稳',
+      hoursAgo: 51,
+      turns: [
+        {
+          user: '灯架高 48 厘米，底座原来 14 厘米，加到 16 厘米够稳吗？',
+          steps: [
+            { run: 'read', title: 'drawings/stand.svg', ms: 300 },
+            { say: '够。16 厘米的底座要倾斜 **18°** 才会倒，原来是 15°。再宽就放不进晓禾的包装盒了。' },
+          ],
+        },
+      ],
+    },
+  ],
+};

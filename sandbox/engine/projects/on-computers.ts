@@ -1,6 +1,6 @@
 // Which projects each computer has.
 import { home, teaMap, thesis } from './everyday';
-import { balcony, familyArchive, meshRadio, posters, recipes, tidalAtlas, weatherStation } from './elsewhere';
+import { balcony, familyArchive, lamps, meshRadio, posters, recipes, tidalAtlas, weatherStation } from './elsewhere';
 import { lanternShop } from './lantern-shop';
 import { archiveProjects } from './archive';
 import { bergenLanterns, chineseNotes, choir, harbourGuide } from './harbour';
@@ -16,6 +16,7 @@ const projects: Readonly<Record<string, readonly Project[]>> = {
   'pc-attic': [weatherStation, balcony, recipes, meshRadio],
   'pc-nordlicht': [tidalAtlas, posters],
   'pc-harbour': [withShowroom(harbourGuide), bergenLanterns, choir, chineseNotes],
+  'pc-workshop': [lamps],
   'pc-archive': archiveProjects,
 };
 

@@ -1,0 +1,103 @@
+// Everybody in the sandbox and what is between them. One truth: the account service and all computers ask here.
+import type { Clock } from '../../lib/clock';
+import { createSeededRandom, makeUuid, type Random } from '../../lib/random';
+import { createBell, type Bell } from './bell';
+import { createCards, type Cards } from './cards';
+import { createNeighbours } from './neighbours';
+import { tellPast } from './past';
+import { createPost, withComputer, withPerson, type Assistant, type Post } from './post';
+import { createRequests, type Requests } from './requests';
+import { createTies, type Share, type Ties } from './ties';
+
+/** Somebody's computer, as others see it. */
+interface KnownComputer {
+  readonly id: string;
+  readonly name: string;
+  /** It is new enough for friends, and on. */
+  readonly isReached: () => boolean;
+}
+
+interface SocietyOptions {
+  readonly clock: Clock;
+  readonly random: Random;
+  readonly knows: (person: number) => boolean;
+  /** Whoever is signed in on no phone answers by themselves. */
+  readonly isSignedIn: (person: number) => boolean;
+  readonly computersOf: (person: number) => readonly KnownComputer[];
+  readonly assistant: (computer: string) => Assistant | undefined;
+}
+
+export interface Society {
+  readonly ties: Ties;
+  readonly requests: Requests;
+  readonly bell: Bell;
+  readonly cards: Cards;
+  readonly post: Post;
+  readonly makeId: () => string;
+  readonly now: () => number;
+  readonly computersOf: SocietyOptions['computersOf'];
+  isOnline(person: number): boolean;
+  /** Opens a computer to a friend, and tells both. */
+  open(share: Omit<Share, 'id'>): Share;
+  close(id: string): void;
+}
+
+export function createSociety({ clock, random, knows, isSignedIn, computersOf, assistant }: SocietyOptions): Society {
+  // The past has the same names in every run.
+  let chance = createSeededRandom(29);
+  const makeId = () => makeUuid(chance);
+  const now = clock.wall;
+
+  const ties = createTies(now);
+  const bell = createBell(now, makeId);
+  const reaches = (person: number) => {
+    const computers = computersOf(person);
+    return computers.length === 0 || computers.some(({ isReached }) => isReached());
+  };
+  const post = createPost({ now, ties, reaches, assistant, arrived: (...letter) => neighbours.hear(...letter) });
+  const cards = createCards({ now, makeId, ties, knows, arrived: (card) => neighbours.see(card) });
+  const requests = createRequests({
+    now,
+    random: () => chance(),
+    makeId,
+    ties,
+    bell,
+    asked: (request) => neighbours.meet(request),
+    befriended(one, other) {
+      post.note(one, withPerson(other), 'friend.request.accepted');
+      post.note(other, withPerson(one), 'friend.request.accepted');
+    },
+  });
+
+  const society: Society = {
+    ties,
+    requests,
+    bell,
+    cards,
+    post,
+    makeId,
+    now,
+    computersOf,
+    isOnline: (person) => isSignedIn(person) || computersOf(person).some(({ isReached }) => isReached()),
+    open(facts) {
+      const share = { id: makeId(), ...facts };
+      const { owner, peer, computer } = share;
+      ties.open(share);
+      post.note(owner, withPerson(peer), 'friend.device.shared');
+      post.note(peer, withComputer(owner, computer), 'friend.device.available');
+      bell.ring(peer, owner, 'friend.device.available', computer);
+      return share;
+    },
+    close(id) {
+      const closed = ties.close(id);
+      if (closed === undefined) return;
+      const { owner, peer, computer } = closed;
+      post.note(peer, withComputer(owner, computer), 'friend.device.revoked');
+      bell.ring(peer, owner, 'friend.device.revoked', computer);
+    },
+  };
+  const neighbours = createNeighbours({ clock, society, isSignedIn });
+  tellPast(society);
+  chance = random;
+  return society;
+}
