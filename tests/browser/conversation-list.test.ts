@@ -64,6 +64,8 @@ it('leaves the reader in peace, and never loses the newest end', async () => {
 
     const page = await open(200);
     expect((await during(page, () => conversation.stream(3000, 30, 30))).end).toBeLessThan(1);
+    // Where rows go and come back, the browser scrolls by itself. That is not the reader.
+    await during(page, () => conversation.flicker());
     expect((await during(page, () => conversation.append(5))).end).toBeLessThan(1);
 
     // What opens at a tap stays under the finger, also where one follows; closed again, one follows as before.

@@ -84,6 +84,18 @@ const conversation = {
   prepend(count: number): void {
     show([...Array.from({ length: count }, () => writer.row(--oldest)), ...rows]);
   },
+  /** The last row goes for a moment, and more comes before the next frame: the browser scrolls by itself. */
+  async flicker(): Promise<void> {
+    const texts = document.querySelectorAll<HTMLElement>('#root [dir=auto]');
+    const last = Array.from(texts).at(-1);
+    for (let time = 1; last !== undefined && time < 7; time++) {
+      last.style.display = 'none';
+      last.getBoundingClientRect();
+      last.style.display = '';
+      last.style.paddingBottom = `${100 * Math.ceil(time / 2)}px`;
+      await new Promise((resolve) => setTimeout(resolve, 20));
+    }
+  },
   /** A row right above the page turns out to be higher than it was. */
   enlargeAbove(): void {
     const list = Array.from(document.querySelectorAll('#root *')).find(

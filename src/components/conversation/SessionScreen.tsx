@@ -99,6 +99,7 @@ export function SessionScreen({ id, quiet }: SessionScreenProps) {
                 tail={showsTail ? tail : null}
                 endSpace={endSpace}
                 onOldest={() => void loadOlder(id)}
+                isLoadingOlder={page.isLoadingOlder}
                 onNewest={setAtNewest}
               />
             </FollowedToolGroupStyle>

@@ -4,9 +4,11 @@ import {
   memo,
   useContext,
   useEffect,
+  useEffectEvent,
   useImperativeHandle,
   useRef,
   useState,
+  useSyncExternalStore,
   type ReactNode,
   type Ref,
 } from 'react';
@@ -17,16 +19,13 @@ import { SeenOnItsWay } from '../../conversation-rows/OwnBubble';
 import { RowView, type RowHandlers } from '../../conversation-rows/RowView';
 import { UnfoldingRows } from '../../conversation-rows/use-unfolding';
 import { createMotion } from '../../ui/create-motion';
-import { conversationItems, NO_ITEMS, type ConversationItem } from './conversation-items';
+import { atRest } from './at-rest';
+import type { ConversationItem } from './conversation-items';
 import type { HeldScrollRef, ScrollPlace } from './held-scroll';
 import { HeldScroll } from './HeldScroll';
-import { FIRST_ITEMS, firstScreen, nextWindow } from './list-window';
+import { lookAround, openWindow, toNewest, withRows } from './list-window';
+import { createNewestEnd } from './newest-end';
 
-/** Whoever rests within these many points of the newest end follows it. */
-const NEAR = 80;
-const REST_MS = 300;
-const FIRST_ROWS = 40;
-const firstOf = (rows: readonly ChatRow[]) => (rows.at(-FIRST_ROWS) ?? rows[0])?.id;
 /** So many of the last items may have come just now. */
 const NEWEST = 5;
 const Arriving = createMotion({ ms: 150, once: true, frames: [{ opacity: 0 }, { opacity: 1 }] });
@@ -49,6 +48,8 @@ interface ConversationListProps {
   readonly endSpace: number;
   /** The reader comes near the oldest row. */
   readonly onOldest: () => void;
+  /** Older rows are on their way. */
+  readonly isLoadingOlder?: boolean;
   /** Whether the newest end is in sight, whenever that changes. */
   readonly onNewest: (isThere: boolean) => void;
 }
@@ -75,62 +76,60 @@ export function ConversationList({
   tail = null,
   endSpace,
   onOldest,
+  isLoadingOlder = false,
   onNewest,
 }: ConversationListProps) {
-  // Even to know what older rows are made of takes time that nobody has when a conversation opens.
-  const [oldest, setOldest] = useState(() => firstOf(rows));
-  const start = Math.max(
-    0,
-    rows.findLastIndex(({ id }) => id === oldest),
-  );
-  // The first rows may have been too few.
-  if (start > 0 && rows.length - start < FIRST_ROWS) setOldest(firstOf(rows));
-  const items = useItems(rows, start, tail !== null);
-  const scroll = useRef<HeldScrollRef>(null);
+  const [known, setShown] = useState(() => openWindow(rows, tail !== null));
+  const shown = withRows(known, rows, tail !== null);
+  if (shown !== known) setShown(shown);
+  const { items } = shown.made;
+  const isNewest = shown.to === items.length;
   const [heights] = useState(() => new Map<string, number>());
-  // By their ids, as older rows join in front. No last one: up to the newest.
-  const newest = () => ({ first: items[firstScreen(items)]?.id });
-  const [ends, setEnds] = useState<{ readonly first?: string | undefined; readonly last?: string | undefined }>(newest);
-  const to = ends.last === undefined ? items.length : items.findLastIndex(({ id }) => id === ends.last) + 1 || items.length;
-  const known = ends.first === undefined ? -1 : items.findLastIndex(({ id }) => id === ends.first);
-  const from = known < 0 ? Math.max(0, to - FIRST_ITEMS) : known;
 
-  const [follows, setFollows] = useState(true);
-  const last = useRef<ScrollPlace>({ above: 0, below: 0, height: 0 });
-  const cancelRest = useRef<() => void>(undefined);
-  useEffect(() => () => cancelRest.current?.(), []);
+  const scroll = useRef<HeldScrollRef>(null);
+  const [end] = useState(() => createNewestEnd(atRest));
+  const follows = useSyncExternalStore(end.changed.add, end.isFollowed);
+  const isInSight = useSyncExternalStore(end.changed.add, end.isInSight);
+  useEffect(() => {
+    onNewest(isInSight);
+  }, [onNewest, isInSight]);
+  useEffect(() => end.watch(() => scroll.current?.toEnd(false)), [end]);
 
-  const onMove = (place: ScrollPlace, scrolled: boolean): boolean => {
-    const window = nextWindow({ from, to }, items, place, (index) => heights.get(items[index]?.id ?? ''));
-    if (window.from !== from || window.to !== to)
-      setEnds({ first: items[window.from]?.id, last: window.to === items.length ? undefined : items[window.to - 1]?.id });
-    if (window.from < FIRST_ITEMS && start > 0) setOldest(rows[Math.max(0, start - FIRST_ROWS)]?.id);
-    if (from === 0 && start === 0 && place.above < place.height) onOldest();
-    if (follows && !scrolled) return true;
-    const below = to === items.length ? place.below : Infinity;
-    const isLeaving = below > last.current.below + 1;
-    const stays = scrolled && !isLeaving && (follows || below < 1);
-    setFollows(stays);
-    last.current = { ...place, below };
-    onNewest(below <= NEAR);
-    cancelRest.current?.();
-    cancelRest.current = clock.schedule(() => {
-      if (below <= NEAR) setFollows(true);
-    }, REST_MS);
-    return stays;
+  const place = useRef<ScrollPlace>(undefined);
+  const askedAt = useRef<ChatRow>(undefined);
+  const [oldest] = rows;
+  const lookAgain = (isMoved: boolean) => {
+    if (place.current === undefined) return;
+    setShown(lookAround(shown, place.current, ({ id }) => heights.get(id)));
+    const isAtOldest = shown.start === 0 && shown.from === 0 && place.current.above < place.current.height;
+    if (!isAtOldest || (!isMoved && askedAt.current === oldest)) return;
+    askedAt.current = oldest;
+    onOldest();
   };
+  const onMove = (now: ScrollPlace, byReader: boolean) => {
+    place.current = now;
+    end.moved({ above: now.above, below: isNewest ? now.below : Infinity }, byReader);
+    lookAgain(true);
+  };
+  // What has come in front may be out of sight, or part of a row that was there: then nothing moves.
+  const onOlder = useEffectEvent(() => {
+    lookAgain(false);
+  });
+  useEffect(() => {
+    if (!isLoadingOlder) onOlder();
+  }, [oldest, isLoadingOlder]);
+
   useImperativeHandle(ref, () => ({
     toNewest() {
-      setFollows(true);
-      if (to !== items.length) setEnds(newest());
-      else scroll.current?.toEnd(true);
+      end.follow();
+      if (!isNewest) setShown(toNewest(shown));
+      scroll.current?.toEnd(isNewest);
     },
   }));
   const [unfolding] = useState(() => ({
     opened: new Set<string>(),
     hold(change: () => void) {
-      cancelRest.current?.();
-      setFollows(false);
+      end.letGo();
       clock.schedule(change, LET_GO_MS);
     },
   }));
@@ -146,22 +145,14 @@ export function ConversationList({
   return (
     <UnfoldingRows value={unfolding}>
       <Drawing value={{ arrives, handlersOf, tail, heights }}>
-        <HeldScroll ref={scroll} follows={follows} onMove={onMove} endSpace={endSpace}>
-          {items.slice(from, to).map((item) => (
+        <HeldScroll ref={scroll} end={end} onMove={onMove} endSpace={endSpace}>
+          {items.slice(shown.from, shown.to).map((item) => (
             <Item key={item.id} item={item} />
           ))}
         </HeldScroll>
       </Drawing>
     </UnfoldingRows>
   );
-}
-
-function useItems(rows: readonly ChatRow[], start: number, hasTail: boolean): readonly ConversationItem[] {
-  const [known, setKnown] = useState(() => ({ rows, start, hasTail, made: conversationItems(rows.slice(start), hasTail, NO_ITEMS) }));
-  if (known.rows === rows && known.start === start && known.hasTail === hasTail) return known.made.items;
-  const made = conversationItems(rows.slice(start), hasTail, known.made);
-  setKnown({ rows, start, hasTail, made });
-  return made.items;
 }
 
 const Item = memo(function Item({ item }: { readonly item: ConversationItem }) {

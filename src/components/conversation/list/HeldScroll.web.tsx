@@ -5,7 +5,7 @@ import { createPlaceKeeper, type PlaceKeeper } from './place-keeper.web';
 import { useHeldScrollStyles } from './use-held-scroll-styles';
 
 /** What the phone does by itself is done here before the browser paints. */
-export function HeldScroll({ ref, follows, onMove, endSpace, children }: HeldScrollProps) {
+export function HeldScroll({ ref, end, onMove, endSpace, children }: HeldScrollProps) {
   const styles = useHeldScrollStyles();
   const scroller = useRef<ScrollView>(null);
   const keeper = useRef<PlaceKeeper>(undefined);
@@ -17,11 +17,11 @@ export function HeldScroll({ ref, follows, onMove, endSpace, children }: HeldScr
   useLayoutEffect(() => {
     const view = scroller.current;
     if (view === null) return undefined;
-    keeper.current = createPlaceKeeper(view.getScrollableNode() as HTMLElement, view.getInnerViewNode() as HTMLElement);
+    keeper.current = createPlaceKeeper(view.getScrollableNode() as HTMLElement, view.getInnerViewNode() as HTMLElement, end);
     return keeper.current.stop;
-  }, []);
+  }, [end]);
   useLayoutEffect(() => {
-    keeper.current?.hold(follows, onMove);
+    keeper.current?.hold(onMove);
   });
   return (
     <ScrollView ref={scroller} style={styles.view} contentContainerStyle={styles.content}>

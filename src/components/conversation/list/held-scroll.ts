@@ -1,4 +1,5 @@
 import type { ReactNode, Ref } from 'react';
+import type { NewestEnd } from './newest-end';
 
 /** How much there is above and below what one sees, and how much one sees. */
 export interface ScrollPlace {
@@ -12,14 +13,14 @@ export interface HeldScrollRef {
 }
 
 /**
- * A scroll view that stays where it is, whatever comes, goes or grows in it: with the end in place while it `follows`, else with
+ * A scroll view that stays where it is, whatever comes, goes or grows in it: with the end in place while that is followed, else with
  * the first child in sight. It never shows a frame in which that is out of place.
  */
 export interface HeldScrollProps {
   readonly ref?: Ref<HeldScrollRef>;
-  readonly follows: boolean;
-  /** `scrolled`: somebody moved it; otherwise something has changed its size. Answers whether it follows from now on. */
-  readonly onMove: (place: ScrollPlace, scrolled: boolean) => boolean;
+  readonly end: NewestEnd;
+  /** `byReader`: he has moved it; otherwise something has changed its size. */
+  readonly onMove: (place: ScrollPlace, byReader: boolean) => void;
   /** Below the last child. */
   readonly endSpace: number;
   readonly children: ReactNode;

@@ -1,20 +1,32 @@
 // Keeps what one reads in place while things around it change: the rule by which the phone does so.
+import { clock } from '../../../platform/clock';
 import type { HeldScrollProps } from './held-scroll';
+import type { NewestEnd } from './newest-end';
 
 type OnMove = HeldScrollProps['onMove'];
 
 export interface PlaceKeeper {
   /** Puts in place what has moved since the last time, and does so from now on whenever something changes its size. */
-  hold(follows: boolean, onMove: OnMove): void;
+  hold(onMove: OnMove): void;
   stop(): void;
 }
 
-export function createPlaceKeeper(scroller: HTMLElement, content: HTMLElement): PlaceKeeper {
-  let follows = true;
-  let onMove: OnMove = () => follows;
+/** So soon after something has changed its size a scroll may be the browser's own. */
+const SOON_MS = 300;
+const KEYS_UP = new Set(['ArrowUp', 'PageUp', 'Home']);
+
+export function createPlaceKeeper(scroller: HTMLElement, content: HTMLElement, end: NewestEnd): PlaceKeeper {
+  let onMove: OnMove = () => undefined;
   /** The first child in sight and the next ones, in case it goes. */
   let held: { readonly child: Element; readonly top: number }[] = [];
   let size = '';
+  let changedAt = 0;
+  /** A hand moves it up. What comes of it is told a frame later, and a busy phone may take long for one. */
+  let isPushed = false;
+  let fingerAt = 0;
+  /** Where it stands, as far as is known: the browser also tells of what was set here. */
+  let place = 0;
+  let cancelDoubt: (() => void) | undefined;
 
   // The browser would put things in place a second time.
   scroller.style.setProperty('overflow-anchor', 'none');
@@ -26,27 +38,48 @@ export function createPlaceKeeper(scroller: HTMLElement, content: HTMLElement): 
     const first = children.findIndex((child) => child.getBoundingClientRect().bottom > top);
     held = children.slice(Math.max(0, first), first + 3).map((child) => ({ child, top: child.getBoundingClientRect().top - start }));
   };
+  const move = (to: number) => {
+    scroller.scrollTop = to;
+    place = scroller.scrollTop;
+  };
   const hold = () => {
     const { scrollHeight, clientHeight, scrollTop } = scroller;
     const mark = held.find(({ child }) => child.isConnected);
     const before = size;
     size = `${scrollHeight} ${clientHeight}`;
-    if (follows) {
+    if (size !== before) {
+      changedAt = clock.monotonic();
+      cancelDoubt?.();
+    }
+    if (end.isFollowed()) {
       // Whoever stops near the end is not taken there before something happens.
-      if (size !== before && scrollHeight - clientHeight - scrollTop >= 1) scroller.scrollTop = scrollHeight;
+      if (size !== before && scrollHeight - clientHeight - scrollTop >= 1) move(scrollHeight);
     } else if (mark !== undefined) {
       const by = mark.child.getBoundingClientRect().top - content.getBoundingClientRect().top - mark.top;
-      if (by !== 0) scroller.scrollTop = scrollTop + by;
+      if (by !== 0) move(scrollTop + by);
     }
     note();
   };
-  const tell = (scrolled: boolean) => {
+  const tell = (byReader: boolean) => {
     const { scrollHeight, clientHeight, scrollTop } = scroller;
-    return onMove({ above: scrollTop, below: scrollHeight - clientHeight - scrollTop, height: clientHeight }, scrolled);
+    onMove({ above: scrollTop, below: scrollHeight - clientHeight - scrollTop, height: clientHeight }, byReader);
+  };
+  const read = () => {
+    note();
+    tell(true);
   };
   const onScroll = () => {
-    note();
-    follows = tell(true);
+    const { scrollTop } = scroller;
+    const before = place;
+    if (scrollTop === before) return;
+    place = scrollTop;
+    cancelDoubt?.();
+    if (end.isFollowed() && scrollTop > before) return;
+    if (!end.isFollowed() || isPushed) read();
+    // Where rows go and come back, the browser moves it up by itself. A search in the page or a screen reader has no hand either.
+    else if (clock.monotonic() - changedAt < SOON_MS) move(scroller.scrollHeight);
+    else cancelDoubt = clock.schedule(read, SOON_MS);
+    isPushed = false;
   };
   // Runs after the layout and before the paint, whoever caused the change.
   const sizes = new ResizeObserver(() => {
@@ -56,15 +89,41 @@ export function createPlaceKeeper(scroller: HTMLElement, content: HTMLElement): 
   sizes.observe(scroller);
   sizes.observe(content);
   scroller.addEventListener('scroll', onScroll, { passive: true });
+
+  const page = scroller.ownerDocument;
+  const hands = new AbortController();
+  const hear = <Type extends keyof DocumentEventMap>(type: Type, isUpward: (event: DocumentEventMap[Type]) => boolean) => {
+    const onHand = (event: DocumentEventMap[Type]) => {
+      const isHere = event.target === page.body || scroller.contains(event.target as Node);
+      isPushed = isUpward(event) && isHere && scroller.scrollTop > 0;
+    };
+    page.addEventListener(type, onHand, { passive: true, signal: hands.signal });
+  };
+  hear('wheel', ({ deltaY }) => deltaY < 0);
+  hear('keydown', ({ key }) => KEYS_UP.has(key));
+  // On the list itself there is only its scrollbar.
+  hear('pointerdown', ({ target }) => target === scroller);
+  hear('pointerup', () => false);
+  const hearFinger = ({ touches: [finger] }: TouchEvent) => {
+    const before = fingerAt;
+    fingerAt = finger?.clientY ?? 0;
+    return fingerAt > before;
+  };
+  hear('touchstart', (event) => {
+    hearFinger(event);
+    return false;
+  });
+  hear('touchmove', hearFinger);
   return {
-    hold(nowFollows, listener) {
-      follows = nowFollows;
+    hold(listener) {
       onMove = listener;
       hold();
     },
     stop() {
+      cancelDoubt?.();
       sizes.disconnect();
       scroller.removeEventListener('scroll', onScroll);
+      hands.abort();
     },
   };
 }

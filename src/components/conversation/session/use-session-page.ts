@@ -68,6 +68,7 @@ export function useSessionPage(id: string, quiet: boolean) {
     vcs,
     sync: useSessionSync(id, fail),
     rows,
+    isLoadingOlder,
     isAtWork,
     isBusy: isAtWork || conversation?.status === 'running',
     isMissing: isLost || (isMissing && connected),
