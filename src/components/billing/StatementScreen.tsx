@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { FlatList } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { snapshotOwnerFromState } from '../../features/control-plane/core/snapshot-owner';
 import { clock } from '../../platform/clock';
 import { makeStyles } from '../../theme/make-styles';
 import { useApp } from '../shell/app-core';
@@ -22,14 +23,12 @@ const ENOUGH_ENTRIES = 8;
 export function StatementScreen() {
   useSurfaceTag('billing');
   const back = useSafeBack();
-  const signedIn = useApp(
-    (state) => state.accountUser !== null && Boolean(state.accountAccessToken) && state.runtimeConfig.accountBaseUrl !== '',
-  );
-  const statement = useStatement();
+  const signedIn = useApp((state) => Boolean(state.accountAccessToken) && state.runtimeConfig.accountBaseUrl !== '');
+  const owner = useApp((state) => snapshotOwnerFromState(state, 'cloud'));
   return (
     <TitledPage title={texts.title} onBack={back}>
-      {signedIn ? (
-        <Body statement={statement} />
+      {signedIn && owner !== null ? (
+        <Body key={owner} />
       ) : (
         <ScreenState
           kind="empty"
@@ -43,12 +42,12 @@ export function StatementScreen() {
   );
 }
 
-function Body({ statement }: { readonly statement: ReturnType<typeof useStatement> }) {
+function Body() {
   const styles = useStyles();
   const { bottom } = useSafeAreaInsets();
   const [now] = useState(() => new Date(clock.wall()));
   const [scene, setScene] = useState<string | null>(null);
-  const { read, error, loadingMore, reload, loadMore } = statement;
+  const { read, error, loadingMore, reload, loadMore } = useStatement();
   const entries = filterByScene(read?.items ?? [], scene);
 
   const lacks = read !== null && read.hasMore && read.nextCursor !== '' && entries.length < ENOUGH_ENTRIES;

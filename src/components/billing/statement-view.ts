@@ -22,7 +22,7 @@ export interface StatementEntry {
   readonly app: string;
 }
 
-export interface StatementPage {
+interface StatementPage {
   readonly items: readonly unknown[];
   readonly has_more: boolean;
   readonly next_cursor: string;

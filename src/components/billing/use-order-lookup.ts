@@ -1,59 +1,47 @@
 // Asks the service how an order stands, the one in hand or one whose number is typed in.
-import { useEffect, useRef, useState } from 'react';
-import { snapshotOwnerFromState } from '../../features/control-plane/core/snapshot-owner';
-import { useCore } from '../shell/app-core';
-import { failureWords } from './failure-words';
+import { useState } from 'react';
+import { lastingRead } from '../../../lib/lasting-read';
+import { failureText } from '../../features/control-plane/core/failure-text';
+import { useApp, useCore } from '../shell/app-core';
+import { usePress } from '../shell/use-press';
 import { paymentOrderStatusText, readOrder } from './payment-order';
 import { lookupTexts as texts } from './texts';
 
 export function useOrderLookup(orderId: string | undefined) {
-  const { store, accountClient } = useCore();
+  const { store } = useCore();
+  const askAccount = useApp((state) => state.askAccount);
   const [typed, setTyped] = useState('');
   const [message, setMessage] = useState('');
-  const [busy, setBusy] = useState(false);
-  /** What was asked under an earlier number is dropped. */
-  const generation = useRef(0);
-  useEffect(
-    () => () => {
-      generation.current++;
-    },
-    [],
-  );
+  const { busy, press, drop } = usePress<'lookup'>();
   const id = (orderId ?? typed).trim();
 
   const lookup = async () => {
-    const state = store.getState();
-    const owner = snapshotOwnerFromState(state, 'cloud');
-    const { accountAccessToken: token, accountUser, runtimeConfig } = state;
-    if (owner === null || !token || id === '' || busy) return;
-    const current = ++generation.current;
-    const isCurrent = () => current === generation.current && snapshotOwnerFromState(store.getState(), 'cloud') === owner;
-    setBusy(true);
+    if (id === '' || busy !== null) return;
     setMessage('');
-    let answer: string;
-    try {
-      const order = readOrder(await accountClient().getPaymentOrder(runtimeConfig.accountBaseUrl, token, id));
-      answer = order?.id === id && order.userId === accountUser?.id ? paymentOrderStatusText(order) : texts.notYours;
-    } catch (error) {
-      answer = failureWords(error, texts.failed, true) ?? texts.failed;
-    }
-    if (!isCurrent()) return;
-    setMessage(answer);
-    setBusy(false);
+    const ask = () => askAccount((calls) => calls.getPaymentOrder(id));
+    await press('lookup', (signal) => lastingRead(ask, () => signal.aborted), {
+      done(reply) {
+        const order = readOrder(reply);
+        const isOwn = order?.id === id && order.userId === store.getState().accountUser?.id;
+        setMessage(isOwn ? paymentOrderStatusText(order) : texts.notYours);
+      },
+      failed(error) {
+        setMessage(failureText(error, texts.failed));
+      },
+    });
   };
 
   return {
     id,
     typed,
     message,
-    busy,
+    busy: busy !== null,
     say: setMessage,
     lookup: () => void lookup(),
     type(text: string) {
-      generation.current++;
+      drop();
       setTyped(text);
       setMessage('');
-      setBusy(false);
     },
   };
 }

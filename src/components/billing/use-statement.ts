@@ -1,9 +1,10 @@
-// The statement as far as it was read. Each visit begins anew; a newer beginning outruns everything that was asked for before.
-import { useFocusEffect } from 'expo-router';
-import { useCallback, useRef, useState } from 'react';
-import { useApp, useCore } from '../shell/app-core';
-import { failureWords } from './failure-words';
-import { mergeStatementPage, type MergedStatement, type StatementPage } from './statement-view';
+// The statement as far as it was read. Each visit begins anew.
+import { useIsFocused } from 'expo-router';
+import { failureText } from '../../features/control-plane/core/failure-text';
+import { useApp } from '../shell/app-core';
+import { usePages } from '../shell/use-pages';
+import { useRead } from '../shell/use-read';
+import { mergeStatementPage, type MergedStatement, type StatementEntry } from './statement-view';
 import { statementTexts as texts } from './texts';
 
 const PAGE_SIZE = 50;
@@ -17,52 +18,22 @@ interface Statement {
   loadMore(): void;
 }
 
+/** Drawn under the key of the account: another one's statement begins anew. */
 export function useStatement(): Statement {
-  const { accountClient } = useCore();
-  const token = useApp((state) => state.accountAccessToken);
-  const baseUrl = useApp((state) => state.runtimeConfig.accountBaseUrl);
-  const [read, setRead] = useState<MergedStatement | null>(null);
-  const [loadingMore, setLoadingMore] = useState(false);
-  const [error, setError] = useState<string | null>(null);
-  const work = useRef({ generation: 0, inFlight: false, isEmpty: true });
-
-  const ask = useCallback(
-    async (generation: number, cursor: string | undefined, merge: (page: StatementPage) => MergedStatement) => {
-      const isCurrent = () => generation === work.current.generation;
-      setError(null);
-      try {
-        const page = await accountClient().getBillingStatement(baseUrl, token ?? '', { limit: PAGE_SIZE, cursor });
-        if (!isCurrent()) return;
-        work.current.isEmpty = false;
-        setRead(merge(page));
-      } catch (failure) {
-        if (!isCurrent()) return;
-        setError(failureWords(failure, texts.failed, work.current.isEmpty));
-      }
-    },
-    [accountClient, baseUrl, token],
-  );
-
-  const reload = useCallback(() => {
-    if (!token || baseUrl === '') return;
-    void ask(++work.current.generation, undefined, (page) => mergeStatementPage([], page));
-  }, [ask, baseUrl, token]);
-
-  useFocusEffect(reload);
-
+  const askAccount = useApp((state) => state.askAccount);
+  const readPage = async (shown: readonly StatementEntry[], cursor?: string) =>
+    mergeStatementPage(shown, await askAccount((calls) => calls.getBillingStatement({ limit: PAGE_SIZE, cursor })));
+  const first = useRead(() => readPage([]), useIsFocused());
+  const { busy, error, refresh, more } = usePages(first, ({ items, nextCursor }) => readPage(items, nextCursor));
+  const { data: read } = first;
+  const failure = first.loading ? null : (error ?? first.error);
   return {
     read,
-    loadingMore,
-    error,
-    reload,
+    loadingMore: busy === 'more',
+    error: failure === null ? null : failureText(failure, texts.failed),
+    reload: () => void refresh(),
     loadMore() {
-      if (!token || baseUrl === '' || work.current.inFlight || read?.hasMore !== true || read.nextCursor === '') return;
-      work.current.inFlight = true;
-      setLoadingMore(true);
-      void ask(work.current.generation, read.nextCursor, (page) => mergeStatementPage(read.items, page)).finally(() => {
-        work.current.inFlight = false;
-        setLoadingMore(false);
-      });
+      if (read?.hasMore === true && read.nextCursor !== '') void more();
     },
   };
 }

@@ -7,11 +7,17 @@ import type {
 } from '../../features/control-plane/storage/display/display-read-repository';
 import { useApp, useCore } from './app-core';
 
+interface SavedReading<Payload> extends DisplayReadEntry<Payload> {
+  again(): Promise<unknown>;
+  /** Takes in what an action has brought, and saves it: it is newer than every read under way. */
+  change(update: (now: DisplayReadEntry<Payload>) => Payload | null): void;
+}
+
 /**
  * The last copy of a document at once and, while `enabled`, a fresh one when that is stale. A request is made once and kept:
  * a new object is a new read.
  */
-export function useDisplayRead<Payload>(request: DisplayReadRequest<Payload>, enabled: boolean): DisplayReadEntry<Payload> {
+export function useDisplayRead<Payload>(request: DisplayReadRequest<Payload>, enabled: boolean): SavedReading<Payload> {
   const { displayReads: reads } = useCore();
   const owner = useApp((state) => snapshotOwnerFromState(state, request.scope));
   const read = useMemo(() => createReader(reads, request, owner), [reads, request, owner]);
@@ -24,7 +30,19 @@ export function useDisplayRead<Payload>(request: DisplayReadRequest<Payload>, en
       mounted = false;
     };
   }, [reads, request, owner, enabled]);
-  return useSyncExternalStore(reads.subscribe, read);
+  return {
+    ...useSyncExternalStore(reads.subscribe, read),
+    again() {
+      reads.invalidate(request.scope, request.domain, request.key);
+      return reads.refresh(request, true);
+    },
+    change(update) {
+      const now = reads.peek(request);
+      const next = update(now);
+      // What is not valid is left out, like every such answer.
+      if (next !== now.data) reads.commit(request, next).catch(() => undefined);
+    },
+  };
 }
 
 const nothing = { data: null, savedAt: 0, stale: true, loading: false, error: null } as const;
