@@ -6,7 +6,7 @@ import { codedError, isAbort, tellUser } from '../../../../lib/coded-error';
 import { startJob } from '../../../../lib/job';
 import { bindRequestBudget, DEFAULT_REQUEST_TIMEOUT_MS, type RequestBudget } from '../../../../lib/request-budget';
 import { pcEntryMeter } from '../account/model/pc-entry-meter';
-import { readEffectiveToken } from '../connection/model/effective-token';
+import { accessNow } from '../connection/model/access-now';
 import { RecoveryReason } from '../core/recovery-reason';
 import { persistedRuntimeConfig, withWorkspacePath, type RuntimeConfig } from '../core/runtime-config';
 import type { Core } from '../runtime/core';
@@ -47,9 +47,9 @@ export interface Computer {
 export function createComputer({ read, subscribe, calls, clock, signal }: Core, ask: Ask<'link' | 'lan' | 'reach', 'recovery'>): Computer {
   /** The client as the connection stands now. */
   const callsWithin = (budget: RequestBudget, workspace = ''): ComputerCalls => {
-    const state = read();
-    const own = bindRequestBudget(state.runtimeConfig, budget);
-    return callsOf(calls.computer, workspace === '' ? own : withWorkspacePath(own, workspace), readEffectiveToken(state));
+    const { config, token } = accessNow(read());
+    const own = bindRequestBudget(config, budget);
+    return callsOf(calls.computer, workspace === '' ? own : withWorkspacePath(own, workspace), token);
   };
 
   /** The guard and the time of one question. */
@@ -99,7 +99,7 @@ export function createComputer({ read, subscribe, calls, clock, signal }: Core, 
         return await attempt();
       } catch (error) {
         const failure = job.caught(error);
-        if (!isRepeatable || !job.take(await isRoadLost(failure, wasLan)) || readEffectiveToken(read()) === '') throw failure;
+        if (!isRepeatable || !job.take(await isRoadLost(failure, wasLan)) || accessNow(read()).token === '') throw failure;
         return await attempt();
       }
     } finally {

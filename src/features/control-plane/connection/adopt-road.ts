@@ -51,7 +51,7 @@ export function createAdoptRoad(
     const line = isUpgrade ? await prepareLine(road, signal) : null;
     // What works is not left before the computer agrees.
     const isAnnounced = isUpgrade && transport.commitGeneration !== undefined;
-    if (!transport.isOpen || (isAnnounced && !(await announce(transport, signal)))) {
+    if (!transport.isOpen || !isCurrent() || (isAnnounced && !(await announce(transport, signal)))) {
       line?.close();
       transport.close();
       return false;
@@ -60,10 +60,15 @@ export function createAdoptRoad(
       inUse.adopt(transport, () => void channelLost(road));
       line?.takeOver();
     };
-    const result = await changes.channel(road, line !== null, take, isCurrent);
-    if (result.status !== 'committed') line?.close();
+    const isNew = inUse.transport() !== transport;
+    // What the computer has agreed to is done, even when the attempt's time is over by then.
+    const result = await changes.channel(road, line !== null, take, isAnnounced ? () => !signal.aborted : isCurrent);
+    if (result.status !== 'committed') {
+      line?.close();
+      if (isNew) transport.close();
+    }
     requireCommitted(result, SUPERSEDED);
-    if (!isAnnounced) void confirm(transport, signal);
+    if (isNew && !isAnnounced) void confirm(transport);
     return true;
   };
 

@@ -12,7 +12,7 @@ import { untilState } from './until-state';
 const HAND_OVER_LIMIT_MS = 3000;
 
 export function createChannelChanges(core: Core, ask: Ask<'phone' | 'link'>, inUse: ChannelInUse) {
-  const { calls, domains, read } = core;
+  const { calls, domains } = core;
 
   /** Runs while the old channel may end without anybody looking for another; what it has missed is told afterwards. */
   const undisturbed = async (change: () => Promise<boolean>): Promise<boolean> => {
@@ -65,16 +65,18 @@ export function createChannelChanges(core: Core, ask: Ask<'phone' | 'link'>, inU
       }
     },
 
-    /** Once the app is in step over a new channel. A computer that refuses has lost it. */
-    async confirm(channel: WebRtcTransport, signal: AbortSignal): Promise<void> {
+    /** Once the app is in step over a new channel, however long that takes. A computer that refuses has lost it. */
+    async confirm(channel: WebRtcTransport): Promise<void> {
       if (channel.commitGeneration === undefined) return;
-      const budget = ask.link.budget(DEFAULT_REQUEST_TIMEOUT_MS, [signal]);
+      const isOver = () => inUse.transport() !== channel;
+      const owner = ask.link.signal();
+      await untilState(core, (state) => isHealthy(state) || isOver(), owner);
+      if (owner.aborted || isOver()) return;
+      const budget = ask.link.budget(DEFAULT_REQUEST_TIMEOUT_MS);
       try {
-        await untilState(core, isHealthy, budget.signal);
-        if (budget.signal.aborted || !isHealthy(read()) || inUse.transport() !== channel) return;
         await channel.commitRoute(budget.signal);
       } catch {
-        if (inUse.transport() === channel && !signal.aborted) channel.onLost?.();
+        if (!isOver()) channel.onLost?.();
       } finally {
         budget.dispose();
       }

@@ -1,7 +1,7 @@
 // How the store changes with the road to the computer. Each is one change, which also stops what used the road before.
 import { RUNTIME_RETRY_EXHAUSTED_NOTICE } from './model/connection-path-view';
 import type { Command } from '../../../../lib/transition';
-import type { RuntimeConfig } from '../core/runtime-config';
+import type { PersistedRuntimeConfig } from '../core/runtime-config';
 import type { Guard } from '../core/state-domain';
 import type { Core } from '../runtime/core';
 import type { ChannelRoad, LanRoad, TunnelRoad } from './model/judge-road';
@@ -21,17 +21,17 @@ interface Failure {
 export function createRoadChanges({ domains, submit }: Core) {
   const { device, workspace, connection, ui } = domains;
 
-  const place = (config: Pick<RuntimeConfig, 'deviceId' | 'pcBaseUrl' | 'workspacePath'>, guard: Guard): Command[] => [
+  const place = (config: Pick<PersistedRuntimeConfig, 'deviceId' | 'pcBaseUrl' | 'workspacePath'>, guard: Guard): Command[] => [
     device.configureDevice(config, guard),
     workspace.configureHint(config.workspacePath, guard),
   ];
 
   return {
     /** Another road is being looked for. Whatever stood in the way of a connection is tried once more. */
-    begin: (config: RuntimeConfig, quiet: boolean, guard: Guard) =>
-      submit([...place(config, guard), connection.beginRoute({ quiet, lanBaseUrl: config.lanBaseUrl }, guard)]),
+    begin: (config: PersistedRuntimeConfig, quiet: boolean, guard: Guard) =>
+      submit([...place(config, guard), connection.beginRoute({ quiet }, guard)]),
     tunnel: (deviceId: string, road: TunnelRoad, guard: Guard) =>
-      submit([...place({ ...road, deviceId }, guard), connection.publishTunnel(undefined, guard)], { givesUp: 'road' }),
+      submit([...place({ ...road, deviceId }, guard), connection.publishTunnel(guard)], { givesUp: 'road' }),
     lan: (road: LanRoad, guard: Guard) => submit([connection.publishLan(road, guard)], { givesUp: 'road' }),
     /** `take` puts the channel, and its line if there is one already, in the place of those before. */
     channel(road: ChannelRoad, keepsLine: boolean, take: () => void, guard: Guard) {

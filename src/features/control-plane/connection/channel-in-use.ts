@@ -13,6 +13,8 @@ export interface ChannelInUse {
   adopt(next: WebRtcTransport, lost: () => void): void;
   /** Fails when the computer does not answer over it. A proof under way is joined. */
   prove(transport: WebRtcTransport, budget: RequestBudget): Promise<MobileBootstrap | null>;
+  /** Open, but the computer did not answer over them in time: they are not asked again. */
+  readonly silent: WeakSet<WebRtcTransport>;
 }
 
 export function createChannelInUse({ calls, resources }: Pick<Core, 'calls' | 'resources'>, ask: Ask<'bootstrap'>): ChannelInUse {
@@ -40,5 +42,6 @@ export function createChannelInUse({ calls, resources }: Pick<Core, 'calls' | 'r
       resources.capture('channel', undefined, () => change(next, lost));
     },
     prove: (transport, budget) => proofs.join(transport, () => ask.bootstrap.prove({ kind: 'channel', transport }, budget), budget.signal),
+    silent: new WeakSet(),
   };
 }

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import { createManualClock } from '../../../../lib/manual-clock';
 import { createSeededRandom } from '../../../../lib/random';
 import { createWorld } from '../../../../sandbox/world';
-import { startPhone } from '../../../../tests/whole-phone';
+import { connectedPhone, startPhone } from '../../../../tests/whole-phone';
 
 /** A phone on the way: signed in, and its computer is in another network. */
 async function onTheWay(change: (world: ReturnType<typeof createWorld>) => unknown = () => undefined) {
@@ -55,12 +55,13 @@ it('comes back with a new ticket when the computer has forgotten the old one', a
   phone.host.dispose();
 });
 
-it('leaves a relay for a direct line as soon as there is one, and never for the tunnel', async () => {
-  const { clock, phone, road, roads, computer } = await onTheWay((world) => (world.computer('pc-studio').terrain.route = 'relay'));
+it.each([4, 500])('leaves a relay for a direct line as soon as there is one, and never for the tunnel (%i ms a frame)', async (frameMs) => {
+  const { clock, world, phone, road, roads, computer } = await onTheWay((world) => (world.computer('pc-studio').terrain.route = 'relay'));
   expect(road()).toBe('webrtc relay connected live');
   await clock.advance(30_000);
   expect([road(), computer.direct.open.length]).toEqual(['webrtc relay connected live', 1]);
-  computer.terrain.route = 'direct';
+  Object.assign(computer.terrain, { route: 'direct', delayMs: [frameMs, frameMs] });
+  world.faults.add({ door: 'server', delayMs: frameMs });
   await clock.advance(320_000);
   expect([road(), computer.direct.open.length]).toEqual(['webrtc direct connected live', 1]);
   expect(roads.filter((seen) => /tunnel|connecting|error/.test(seen))).toEqual([]);
@@ -100,5 +101,23 @@ it('lets a channel rest while the app is away, and uses it again', async () => {
   phone.appState.set('active');
   await clock.advance(1000);
   expect([road(), computer.direct.open]).toEqual(['webrtc direct connected live', [line]]);
+  phone.host.dispose();
+});
+
+it('gives a channel up that died while the app was away, also where the computer answers no other offer before that', async () => {
+  const { clock, phone, computer } = await connectedPhone({
+    computer: 'pc-nordlicht',
+    user: '13800138002',
+    prepare: ({ faults }) => faults.add({ door: 'lan', lose: 'request' }),
+  });
+  const { appState, state } = phone;
+  await clock.advance(8000);
+  expect(state().transportMode).toBe('webrtc');
+  appState.set('background');
+  await clock.advance(20_000);
+  computer.terrain.isDead = true;
+  appState.set('active');
+  await clock.advance(2500);
+  expect([state().transportMode, state().realtimeHealth, state().notice]).toEqual(['tunnel', 'live', null]);
   phone.host.dispose();
 });

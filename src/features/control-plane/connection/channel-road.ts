@@ -27,8 +27,6 @@ const SAVING_PACE = { heartbeatTickMs: 50_000, heartbeatIdleMs: 40_000 };
 export function createChannelRoad(core: Core, ask: Ask<'phone' | 'link', 'transport'>, inUse: ChannelInUse) {
   const { clock, calls, deps, read, log } = core;
   const accessOf = createCloudAccess(core, ask);
-  /** Open, but the computer did not answer over it in time: it is not asked again. */
-  let silent: WebRtcTransport | null = null;
 
   return async (search: Search, { lan }: Pick<Rivals, 'lan'>): Promise<ChannelRoad | null> => {
     const { reason, plan, budget, signal, isCurrent } = search;
@@ -39,7 +37,7 @@ export function createChannelRoad(core: Core, ask: Ask<'phone' | 'link', 'transp
     const race = new AbortController();
 
     const keepOld = async (): Promise<ChannelRoad | null> => {
-      if (old?.isOpen !== true || old === silent || !hasPlace(old)) return null;
+      if (old?.isOpen !== true || inUse.silent.has(old) || !hasPlace(old)) return null;
       try {
         const bootstrap = await inUse.prove(old, budget);
         // Another road may have taken its place meanwhile: then it only ends what was under way.
@@ -50,7 +48,7 @@ export function createChannelRoad(core: Core, ask: Ask<'phone' | 'link', 'transp
         const { lanTicket, lanTicketExpiresAtMs } = read();
         return { kind: 'channel', transport: old, lanTicket, lanTicketExpiresAtMs, bootstrap };
       } catch {
-        if (budget.signal.aborted && !signal.aborted) silent = old;
+        if (budget.signal.aborted && !signal.aborted) inUse.silent.add(old);
         return null;
       }
     };

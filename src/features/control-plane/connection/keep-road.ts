@@ -14,6 +14,8 @@ interface KeptRoad {
 
 /** So long the app waits for a channel, where the computer can prove it and answer another offer at the same time. */
 const CHANNEL_PROOF_MS = 120;
+/** Others answer no offer before their channel is given up. */
+const LONE_CHANNEL_PROOF_MS = 1500;
 /** With less time left a ticket is not worth keeping. */
 const LEAST_TICKET_MS = 60_000;
 
@@ -33,11 +35,15 @@ export function createKeepRoad(
 
   const overChannel = async ({ budget, signal }: Attempt) => {
     const channel = inUse.transport();
-    if (channel?.isOpen !== true) throw codedError('rtc_closed');
+    if (channel?.isOpen !== true || inUse.silent.has(channel)) throw codedError('rtc_closed');
     const proof = inUse.prove(channel, budget).then((bootstrap) => ({ bootstrap }));
-    const proven = await (channel.supportsParallelRecovery ? nearbyCandidate(clock, proof, CHANNEL_PROOF_MS, signal) : proof);
-    // It may still come: the search for a road waits for it, too.
-    if (proven === null) throw codedError('rtc_slow');
+    const isParallel = channel.supportsParallelRecovery;
+    const proven = await nearbyCandidate(clock, proof, isParallel ? CHANNEL_PROOF_MS : LONE_CHANNEL_PROOF_MS, signal);
+    if (proven === null) {
+      // Else it may still come: the search for a road waits for it, too.
+      if (!isParallel && !signal.aborted) inUse.silent.add(channel);
+      throw codedError('rtc_slow');
+    }
     channel.resumeHeartbeat();
     return proven.bootstrap;
   };

@@ -15,7 +15,7 @@ type Find = (attempt: Attempt, core: Core) => Promise<Outcome>;
 
 const connects: Find = async ({ isCurrent, plan }, { submit, domains: { connection, mobileSync } }) => {
   await submit([connection.beginRoute({ quiet: plan.isQuiet }, isCurrent)]);
-  await submit([connection.publishTunnel(undefined, isCurrent), mobileSync.publishStatus('ready')]);
+  await submit([connection.publishTunnel(isCurrent), mobileSync.publishStatus('ready')]);
   await submit([connection.health('live', {}, isCurrent)]);
   return 'taken';
 };
@@ -131,7 +131,7 @@ it('gives an attempt five seconds from its cause, and says why it was not enough
   const { connection, mobileSync } = core.domains;
   world.find = async ({ isCurrent }) => {
     await core.submit([connection.beginRoute(), mobileSync.publishStatus('ready')]);
-    await core.submit([connection.publishTunnel(undefined, isCurrent)]);
+    await core.submit([connection.publishTunnel(isCurrent)]);
     await core.submit([connection.health('reconnecting')]);
     return 'taken';
   };
@@ -173,17 +173,20 @@ it('opens a line that ends twice, then looks for a road', async () => {
 });
 
 it('looks for a better road after 5, 15 and 30 minutes, and for a way off a relay after 10 seconds', async () => {
-  const { clock, recovery, world, attempts, core } = await open();
+  const { clock, recovery, world, attempts, told, core } = await open();
   await recovery.connect();
-  world.find = () => Promise.resolve('kept');
   const minutes = () => attempts().map((attempt) => Math.round(Number(attempt.split(' ')[0]) / 60_000));
+  world.find = (attempt, given) => (world.attempts.length % 2 === 0 ? waits(attempt, given) : Promise.resolve('kept'));
   await clock.advance(7_200_000);
-  expect(minutes()).toEqual([0, 5, 20, 50, 80, 110]);
+  expect([minutes(), told()]).toEqual([
+    [0, 5, 20, 50, 80, 110],
+    ['connected', 'none', null],
+  ]);
 
   const relay = { lanTicket: 't', lanTicketExpiresAtMs: 0, rtcRoute: 'relay' } as const;
-  await core.submit([core.domains.connection.publishRtc({ ...relay, lanBaseUrl: undefined, keepsLine: true })]);
+  await core.submit([core.domains.connection.publishRtc({ ...relay, keepsLine: true })]);
   await clock.advance(1_300_000);
-  expect(attempts()).toEqual(['7210000 P2P恢复', '7510000 P2P恢复', '8410000 P2P恢复']);
+  expect(attempts()).toEqual(['7210000 P2P恢复', '7510000 P2P恢复', '8415000 P2P恢复']);
 
   const lan = { lanTicket: 't', lanTicketExpiresAtMs: 0, lanBaseUrl: 'http://pc.test', keepsLine: true };
   await core.submit([core.domains.connection.publishLan(lan)]);

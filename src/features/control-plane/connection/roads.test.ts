@@ -59,3 +59,32 @@ it('leaves a relay for the network at home, but only when the computer confirms 
   await clock.advance(300_000);
   expect(road()).toEqual(['lan-direct', 'unknown', 'live']);
 });
+
+it.each([
+  ['no direct line comes about', 1000],
+  ['no direct line comes about', 1500],
+  ['the computer offers none', 1500],
+])('stays on the tunnel of a slow network: %s, %i ms a request', async (why, delayMs) => {
+  const { clock, phone, world } = await connectedPhone({
+    prepare(home) {
+      home.faults.add({ door: 'lan', lose: 'request' });
+      const { direct, terrain } = home.computer('pc-studio');
+      if (why === 'the computer offers none') direct.available = false;
+      else terrain.route = 'none';
+    },
+  });
+  await clock.advance(30_000);
+  phone.networkInfo.set({ type: 'none', connected: false });
+  world.lines.break();
+  await clock.advance(2000);
+  world.faults.add({ door: 'server', delayMs });
+  phone.networkInfo.set({ type: 'cellular', connected: true });
+  let seconds = 0;
+  for (let second = 0; second < 300; second++) {
+    await clock.advance(1000);
+    const { connectionState, realtimeHealth } = phone.state();
+    if (connectionState === 'connected' && realtimeHealth === 'live') seconds++;
+  }
+  expect(seconds).toBeGreaterThan(285);
+  phone.host.dispose();
+});

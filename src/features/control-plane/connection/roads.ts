@@ -77,10 +77,8 @@ export function createRoads(
       const { id, reason, plan, config, isCurrent, take } = attempt;
       const startedAt = clock.monotonic();
       log('conn', `恢复 #${id} 开始 ${reason}`);
-      const before = read();
-      const wasConnected = before.connectionState === 'connected';
 
-      if (reason === RecoveryReason.Foreground && wasConnected && established === identity()) {
+      if (reason === RecoveryReason.Foreground && read().connectionState === 'connected' && established === identity()) {
         const kept = await keep(attempt);
         if (kept !== null && established === identity()) {
           if (read().accessToken !== read().accountAccessToken) requireCommitted(await changes.exposeToken(isCurrent), SUPERSEDED);
@@ -90,12 +88,10 @@ export function createRoads(
         }
       }
 
-      const { lanBaseUrl } = before.runtimeConfig;
-      const isLan = before.transportMode === 'lan-direct' && lanBaseUrl !== undefined;
-      const route = isLan ? { ...config, lanBaseUrl } : config;
-      const isNews = Object.entries(route).some(([field, value]) => before.runtimeConfig[field as keyof typeof route] !== value);
+      const before = read();
+      const isNews = Object.entries(config).some(([field, value]) => before.runtimeConfig[field as keyof typeof config] !== value);
       const isStopped = before.connectionFence !== 'none' || before.accessToken !== before.accountAccessToken;
-      if (!plan.isQuiet || isNews || isStopped) requireCommitted(await changes.begin(route, plan.isQuiet, isCurrent), SUPERSEDED);
+      if (!plan.isQuiet || isNews || isStopped) requireCommitted(await changes.begin(config, plan.isQuiet, isCurrent), SUPERSEDED);
       const token = take(read().accountAccessToken);
       if (token === null) return 'none';
 
@@ -103,11 +99,13 @@ export function createRoads(
       if (core.domains.mobileSync.cursor() === null) ask.later.sync.saved();
       const search = { ...attempt, token };
       const roads = race(search, runners);
-      let proven = plan.isQuiet && isHealthy(read()) ? rankOf(read()) : 0;
+      let hasFound = false;
+      /** A slow start of an earlier attempt may come to its end meanwhile. */
+      const proven = () => (hasFound || (plan.isQuiet && isHealthy(read())) ? rankOf(read()) : 0);
 
       /** Undefined: this one is of no use. */
       const judge = async (road: Road): Promise<Outcome | undefined> => {
-        const verdict = isCurrent() ? judgeRoad(road, { ...read(), transport: calls.transports.getWebRtcTransport() }, proven) : 'close';
+        const verdict = isCurrent() ? judgeRoad(road, { ...read(), transport: calls.transports.getWebRtcTransport() }, proven()) : 'close';
         if (verdict === 'adopt') {
           const old = channel.transport();
           if (!(await adopt(road, attempt))) return undefined;
@@ -119,7 +117,7 @@ export function createRoads(
           if (road.kind === 'channel' && road.transport !== channel.transport()) road.transport.close();
           return undefined;
         }
-        proven = rankOf(read());
+        hasFound = true;
         return verdict === 'keep' ? 'kept' : 'taken';
       };
       const next = async (): Promise<Outcome> => {

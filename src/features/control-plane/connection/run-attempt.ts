@@ -92,8 +92,9 @@ export function createAttempts(
         ask.later.catchUp.start();
       } else {
         const usable = isInStep && realtimeHealth === 'live';
-        if (usable && plan.manner === 'direct') return;
-        await fail(`连接未能在5秒内就绪：${messageOf(error)}`, { usable, refused: isAuthorizationError(error) });
+        // Else nothing better has come in time.
+        if (!usable || !(looksForBetter || plan.manner === 'direct'))
+          await fail(`连接未能在5秒内就绪：${messageOf(error)}`, { usable, refused: isAuthorizationError(error) });
       }
     } finally {
       budget?.dispose();

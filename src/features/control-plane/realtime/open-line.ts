@@ -5,7 +5,7 @@ import { messageOf } from '../../../../lib/coded-error';
 import { DEFAULT_REQUEST_TIMEOUT_MS, RequestBudget } from '../../../../lib/request-budget';
 import { buildAgentPath, resolveAgentBaseUrl } from '../clients/model/engine-address';
 import type { DataChannelTransport } from '../clients/engine-transports';
-import { readEffectiveToken } from '../connection/model/effective-token';
+import { accessNow } from '../connection/model/access-now';
 import type { Core } from '../runtime/core';
 import { EVENT_STREAM_PATH, eventStreamQuery } from './model/event-stream-query';
 import type { ResumePoint } from './model/realtime-frame';
@@ -35,7 +35,8 @@ export function openLine(
   parent?: RequestBudget,
   channel: DataChannelTransport | null = calls.transports.getWebRtcTransport(),
 ): () => void {
-  const { runtimeConfig: config, activeSessionId } = read();
+  const { activeSessionId } = read();
+  const { config, token: known } = accessNow(read());
   const workspace = config.workspacePath.trim();
   const headers = workspace === '' ? {} : { 'X-Fenn-Workspace': encodeURIComponent(workspace) };
   const query = eventStreamQuery(
@@ -74,9 +75,9 @@ export function openLine(
       }),
     );
   const follow = async () => {
-    const token = calls.refresh.newestOf(readEffectiveToken(read()));
+    const token = calls.refresh.newestOf(known);
     let reply = await ask(token);
-    if (reply.status === 401 && read().transportMode !== 'lan-direct') {
+    if (reply.status === 401 && config.lanBaseUrl === undefined) {
       const fresh = await opening.run(() => calls.refresh.ensureFreshToken(token));
       if (fresh !== null && fresh !== token) reply = await ask(fresh);
     }

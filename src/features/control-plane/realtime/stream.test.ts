@@ -30,13 +30,17 @@ it('goes on from the last event when the line breaks', async () => {
 });
 
 it.each([
-  ['balanced', 45_000],
-  ['saver', 90_000],
-] as const)('gives a line up that has said nothing for too long (%s)', async (level, silence) => {
+  ['balanced', 45_000, 0],
+  ['saver', 90_000, 0],
+  ['balanced, and another app was in front when it was noticed', 66_000, 12_000],
+] as const)('gives a line up that has said nothing for too long (%s)', async (level, silence, awayMs) => {
   const { clock, phone, lines } = await farAway(3);
-  phone.state().setPowerSaveLevel(level);
+  if (level === 'saver') phone.state().setPowerSaveLevel(level);
   await clock.advance(silence);
   expect(lines()).toHaveLength(1);
+  if (awayMs > 0) phone.appState.set('background');
+  await clock.advance(awayMs);
+  phone.appState.set('active');
   await clock.advance(60_000);
   expect(lines()).toHaveLength(2);
   expect(phone.state().realtimeHealth).toBe('live');

@@ -12,7 +12,7 @@ const STALLED_MS = 30_000;
 const LAST_ALIVE_MS = 60_000;
 
 export function createLineWatch(
-  { clock, deps, domains, log, read }: Core,
+  { canRecover, clock, deps, domains, log, read }: Core,
   ask: Ask<'link' | 'computer' | 'ledger', 'recovery' | 'conversations'>,
 ) {
   let savedAliveAt = -Infinity;
@@ -42,7 +42,8 @@ export function createLineWatch(
         void deps.storage.saveLastAlive(clock.wall()).catch(() => undefined);
       }
       deps.diagnostics.forensics.noteRenderSample(deps.diagnostics.forensics.drainRenderCount());
-      if (now - spokeAt() > DEAD_MS[powerSaveLevel]) {
+      // Nobody would hear of it while another app is in front.
+      if (now - spokeAt() > DEAD_MS[powerSaveLevel] && canRecover()) {
         ask.later.recovery.request(RecoveryReason.Watchdog);
         return;
       }

@@ -90,4 +90,10 @@ it('tells one network from the next, whatever the phone leaves out', async () =>
   expect(heard()).toBe('切网 wifi|true|office|| → wifi|true|train||');
   expect(await on({ type: 'wifi', connected: false })).toBe('none 3');
   expect(await on({ type: 'cellular', connected: true })).toBe('cellular 4, 切网 none|false||| → cellular|true|||');
+  // What is told while the app is away is dealt with when it is back.
+  appState.set('background');
+  expect(await on({ ...wifi, ssid: 'home' })).toBe('wifi 5');
+  appState.set('active');
+  await clock.settle();
+  expect(heard()).toBe('切网 cellular|true||| → wifi|true|home||');
 });

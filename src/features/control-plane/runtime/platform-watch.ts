@@ -94,6 +94,8 @@ export function watchPlatform(core: Core, ask: Ask<'recovery', 'recovery' | 'hyd
         const news = update.changed || read().networkType !== type;
         const committed = !news || (await publish(type, identity.revision, offline, isCurrent));
         if (!committed || !isCurrent() || left === undefined) return;
+        // The phone tells its network again when the app is back in front.
+        if (event.connected && isReady() && !core.canRecover()) return;
         const reason = networkRecoveryReason(left, key);
         left = undefined;
         if (!isReady()) return;
@@ -102,7 +104,6 @@ export function watchPlatform(core: Core, ask: Ask<'recovery', 'recovery' | 'hyd
           return;
         }
         log('netinfo', `切网 → ${type}${event.ssid === undefined ? '' : `(${event.ssid})`}`);
-        if (!core.canRecover()) return;
         if (lacksComputer()) ask.later.roster.refreshAvailableDevices();
         else ask.later.recovery.request(reason, { since: queued });
       } catch (error) {

@@ -38,7 +38,7 @@ export interface AttemptPlan {
   readonly triesLan: boolean;
   readonly triesChannel: boolean;
   readonly triesTunnel: boolean;
-  /** So long the tunnel waits for a direct road, while nothing is connected that would have to wait with it. */
+  /** So long the tunnel waits for a direct road: not while something is connected, or when that has just come to nothing. */
   readonly directHeadStartMs: number;
 }
 
@@ -64,6 +64,6 @@ export function planAttempt(why: string, now: Situation): AttemptPlan {
     triesChannel: prefersDirect,
     // It is no better than the relay that is to be left.
     triesTunnel: why !== reason.PeerUpgrade || !isRelayed,
-    directHeadStartMs: prefersDirect && mayBeNear && now.connectionState !== 'connected' ? DIRECT_HEAD_START_MS : 0,
+    directHeadStartMs: prefersDirect && mayBeNear && manner !== 'probe' && now.connectionState !== 'connected' ? DIRECT_HEAD_START_MS : 0,
   };
 }

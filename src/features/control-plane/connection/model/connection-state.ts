@@ -15,7 +15,6 @@ type Fence = Exclude<ConnectionData['connectionFence'], 'none'>;
 interface RouteBegin {
   /** The user sees nothing of it. */
   readonly quiet?: boolean;
-  readonly lanBaseUrl?: string | undefined;
 }
 interface Ticket<Held extends string | null> {
   readonly lanTicket: Held;
@@ -28,7 +27,6 @@ interface LanRoute extends Ticket<string> {
 }
 interface RtcRoute extends Ticket<string | null> {
   readonly rtcRoute: ConnectionData['rtcRoute'];
-  readonly lanBaseUrl?: string | undefined;
 }
 interface Failure {
   /** Some way still carries calls. */
@@ -41,7 +39,9 @@ interface SignedIn {
 }
 
 const rtcRetired = { dcActive: false, rtcRoute: 'unknown', realtimeHealth: 'offline' } as const;
-const lanCleared = { lanTicket: null, lanTicketExpiresAtMs: 0, 'runtimeConfig.lanBaseUrl': undefined } as const;
+/** Its address is known only while the local way is in use. */
+const notLocal = { 'runtimeConfig.lanBaseUrl': undefined } as const;
+const lanCleared = { lanTicket: null, lanTicketExpiresAtMs: 0, ...notLocal } as const;
 const expose = ({ accountAccessToken }: SignedIn) => ({ accessToken: accountAccessToken });
 const connecting = { connectionState: 'connecting' } as const;
 
@@ -63,11 +63,11 @@ export function createConnectionState() {
     registration,
     exposeToken: (guard?: Guard) => update((_, reads) => expose(reads), guard),
     /** Another way is looked for. */
-    beginRoute: ({ quiet = false, lanBaseUrl }: RouteBegin = {}, guard?: Guard) =>
+    beginRoute: ({ quiet = false }: RouteBegin = {}, guard?: Guard) =>
       update(
-        (_, reads) => ({
+        ({ transportMode }, reads) => ({
           ...expose(reads),
-          'runtimeConfig.lanBaseUrl': lanBaseUrl,
+          ...(transportMode === 'lan-direct' ? {} : notLocal),
           connectionFence: 'none',
           ...(quiet ? {} : connecting),
         }),
@@ -103,7 +103,7 @@ export function createConnectionState() {
         }),
         guard,
       ),
-    publishRtc: ({ lanTicket, lanTicketExpiresAtMs, rtcRoute, lanBaseUrl, keepsLine = false }: RtcRoute, guard?: Guard) =>
+    publishRtc: ({ lanTicket, lanTicketExpiresAtMs, rtcRoute, keepsLine = false }: RtcRoute, guard?: Guard) =>
       update(
         (own, reads) => ({
           ...(keepsLine ? {} : { realtimeHealth: 'offline' }),
@@ -112,23 +112,23 @@ export function createConnectionState() {
           rtcRoute,
           lanTicket,
           lanTicketExpiresAtMs,
-          'runtimeConfig.lanBaseUrl': lanBaseUrl,
+          ...notLocal,
           ...adopted(own, reads),
         }),
         guard,
       ),
-    publishTunnel: (lanBaseUrl: string | undefined, guard?: Guard) =>
+    publishTunnel: (guard?: Guard) =>
       update(
         (own, reads) => ({
           ...rtcRetired,
           transportMode: 'tunnel',
           lanTicket: null,
-          'runtimeConfig.lanBaseUrl': lanBaseUrl,
+          ...notLocal,
           ...adopted(own, reads),
         }),
         guard,
       ),
-    sourceLost: (guard?: Guard) => update(() => ({ transportMode: 'tunnel', ...rtcRetired }), guard),
+    sourceLost: (guard?: Guard) => update(() => ({ transportMode: 'tunnel', ...rtcRetired, ...notLocal }), guard),
     dropLan: (guard?: Guard) => update(() => ({ transportMode: 'tunnel', ...rtcRetired, ...lanCleared }), guard),
     renewLan: (lanTicket: string, lanTicketExpiresAtMs: number, guard?: Guard) =>
       update(() => ({ lanTicket, lanTicketExpiresAtMs }), guard),
@@ -167,7 +167,7 @@ export function createConnectionState() {
           accessToken: null,
           connectionState: 'needs-setup',
           connectionFence: 'none',
-          'runtimeConfig.lanBaseUrl': undefined,
+          ...notLocal,
         }),
         guard,
       ),
