@@ -1,5 +1,5 @@
 // Controls the sandbox: a page with switches for people, and the same as HTTP calls for tests in another process.
-import { renderSVG } from 'uqr';
+import { encodeQR } from 'qr';
 import type { FaultRule } from '../wire/faults';
 import type { Peer } from '../wire/peer';
 import { json, Refusal } from '../wire/reply';
@@ -82,7 +82,7 @@ export function createControl(world: World, { page, signIn, addressOf }: Control
     },
     'GET /sandbox/sign-in-code/:phone': (call) => {
       const person = personBy(call);
-      const image = renderSVG(account.signInCodes.show(person, computersOf(person)[0]?.name ?? 'Orvo'), { border: 3 });
+      const image = encodeQR(account.signInCodes.show(person, computersOf(person)[0]?.name ?? 'Orvo'), 'svg', { border: 3 });
       return { status: 200, headers: { 'content-type': 'image/svg+xml' }, body: image };
     },
     'POST /sandbox/switches/:id': async ({ params }) => {

@@ -1,5 +1,5 @@
 import { unzlibSync } from 'fflate';
-import jsQR from 'jsqr';
+import { decodeQR } from 'qr/decode.js';
 import { expect, it } from 'vitest';
 import { qrCodePng } from './qr-code';
 
@@ -17,5 +17,5 @@ it('saves a picture that a scanner reads', () => {
     const isDark = ((lines[line + 1 + (x >> 3)] ?? 0) & (0x80 >> (x & 7))) !== 0;
     pixels.set([isDark ? 0 : 255, isDark ? 0 : 255, isDark ? 0 : 255, 255], at * 4);
   }
-  expect(jsQR(pixels, side, side)?.data).toBe(value);
+  expect(decodeQR({ data: pixels, width: side, height: side })).toBe(value);
 });

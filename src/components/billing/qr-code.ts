@@ -1,6 +1,6 @@
 // A payment code as it is drawn and as a picture: the same squares in both.
 import { zlibSync } from 'fflate';
-import { encode } from 'uqr';
+import { encodeQR } from 'qr';
 import { joinBytes } from '../../../lib/join-bytes';
 
 /** Codes are dark on white in both palettes: scanners expect it. */
@@ -10,18 +10,20 @@ export const DARK = '#0B0B11';
 const QUIET = 4;
 const PIXELS_PER_SQUARE = 10;
 
-const squaresOf = (value: string, border: number) => encode(value, { ecc: 'M', border }).data;
+const squaresOf = (value: string) => encodeQR(value, 'raw', { ecc: 'medium', border: QUIET });
 
 /** One path over a field of `size` by `size`. */
 export function qrCodePath(value: string): { readonly size: number; readonly path: string } {
-  const rows = squaresOf(value, 0);
+  const rows = squaresOf(value)
+    .slice(QUIET, -QUIET)
+    .map((row) => row.slice(QUIET, -QUIET));
   const path = rows.flatMap((row, y) => row.map((dark, x) => (dark ? `M${x} ${y}h1v1h-1z` : ''))).join('');
   return { size: rows.length, path };
 }
 
 /** A PNG of two colours, one bit for each pixel. */
 export function qrCodePng(value: string): Uint8Array {
-  const rows = squaresOf(value, QUIET);
+  const rows = squaresOf(value);
   const side = rows.length * PIXELS_PER_SQUARE;
   const lineLength = 1 + Math.ceil(side / 8);
   const pixels = new Uint8Array(lineLength * side);

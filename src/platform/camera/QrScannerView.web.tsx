@@ -1,10 +1,18 @@
-import jsQR from 'jsqr';
+import { decodeQR } from 'qr/decode.js';
 import { useEffect, useEffectEvent, useRef } from 'react';
 import type { QrScanner } from './port';
 
 const LOOK_EVERY_MS = 200;
 /** Wide enough for a code that fills a third of the picture. */
 const WIDTH = 640;
+
+function readCode(image: ImageData): string | undefined {
+  try {
+    return decodeQR(image);
+  } catch {
+    return undefined; // none in view
+  }
+}
 
 const QrScannerView: QrScanner = ({ onCode }) => {
   const video = useRef<HTMLVideoElement>(null);
@@ -20,8 +28,8 @@ const QrScannerView: QrScanner = ({ onCode }) => {
       canvas.width = WIDTH;
       canvas.height = Math.round((WIDTH * seen.videoHeight) / seen.videoWidth);
       picture.drawImage(seen, 0, 0, canvas.width, canvas.height);
-      const code = jsQR(picture.getImageData(0, 0, canvas.width, canvas.height).data, canvas.width, canvas.height);
-      if (code !== null) tell(code.data);
+      const code = readCode(picture.getImageData(0, 0, canvas.width, canvas.height));
+      if (code !== undefined) tell(code);
     };
     const timer = setInterval(look, LOOK_EVERY_MS);
     const stop = () => {

@@ -1,21 +1,27 @@
 import { deleteItemAsync, getItemAsync, setItemAsync } from 'expo-secure-store';
 import { createKeyedQueue } from '../../../lib/serial-queue';
+import { clock } from '../clock';
 import { createSecureStore } from './create-secure-store';
 
-/** The phone has lost the key of a value, for instance because the app was installed anew. */
-const undecipherable = new Set(['ERR_DECRYPT', 'ERR_KEY_STORE']);
+/** The phone cannot decrypt a value: for a moment, as some phones do, or for good. */
+const undecipherable = new Set<unknown>(['ERR_DECRYPT', 'ERR_KEY_STORE']);
+
+/** Whoever took a passing fault for a loss would sign the user out. */
+const TRIES = 4;
+const PAUSE_MS = 100;
 
 /** The system would let calls for one key overtake each other. */
 const queue = createKeyedQueue<string>();
 
-async function read(key: string): Promise<string | null> {
+async function read(key: string, triesLeft = TRIES - 1): Promise<string | null> {
   try {
     return await getItemAsync(key);
   } catch (error) {
-    const code: unknown = error instanceof Error ? Reflect.get(error, 'code') : undefined;
-    if (typeof code === 'string' && undecipherable.has(code)) return null;
-    throw error;
+    if (!(error instanceof Error && 'code' in error && undecipherable.has(error.code))) throw error;
+    if (triesLeft === 0) return null;
   }
+  await new Promise<void>((resolve) => void clock.schedule(resolve, PAUSE_MS));
+  return read(key, triesLeft - 1);
 }
 
 export const secureStore = createSecureStore({

@@ -9,10 +9,14 @@ const beside = {
   shouldRouteThroughEarpiece: false,
 } as const;
 
+/** Told once: an older phone switches its loudspeaker on each time, also in a call. */
+let modeIsSet = false;
+
 export const sound: Sound = {
   async play(name, signal) {
     const { createAudioPlayer, setAudioModeAsync } = await import('expo-audio');
-    await setAudioModeAsync(beside);
+    if (!modeIsSet) await setAudioModeAsync(beside);
+    modeIsSet = true;
     const player = createAudioPlayer(soundFiles[name]);
     try {
       const ended = new Promise<void>((resolve) => {
@@ -32,7 +36,8 @@ export const sound: Sound = {
       await ended;
     } finally {
       player.remove();
-      await setAudioModeAsync(beside).catch(() => undefined);
+      // Until then it answers the buttons of the user's headphones.
+      player.release();
     }
   },
 };
