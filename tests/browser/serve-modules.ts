@@ -13,7 +13,7 @@ export async function serveModules(
     cacheDir: 'node_modules/.cache/served-modules',
     resolve: { extensions: ['.web.ts', '.ts'] },
     optimizeDeps: { noDiscovery: true, include: [...packages] },
-    server: { host: '127.0.0.1', port: 0, hmr: false, watch: null },
+    server: { host: '127.0.0.1', port: 0, hmr: false, watch: null, headers: { 'Service-Worker-Allowed': '/' } },
   });
   await server.listen();
   const address = server.httpServer?.address();
