@@ -59,7 +59,7 @@ async function* frames({ clock, log, query, signal }: EventStreamOptions): Async
       nextBeat = now + HEARTBEAT_MS;
       yield write('ping', { type: 'server.heartbeat', seq: sent, ts: clock.wall() });
     }
-    if (log.head === read) await either(log, clock, (sent < read ? Math.min(nextCut, nextBeat) : nextBeat) - now, signal);
+    if (log.head <= read) await either(log, clock, (sent < read ? Math.min(nextCut, nextBeat) : nextBeat) - now, signal);
   }
 }
 

@@ -2,6 +2,7 @@
 import { createManualClock } from '../../../lib/manual-clock';
 import { createSeededRandom } from '../../../lib/random';
 import { createWorld } from '../../../sandbox/world';
+import type { StorageProcess } from '../../../src/platform/storage-faults';
 import { newPhone, startPhone, type KeptByPhone, type WholePhone } from '../../whole-phone';
 import { pictureOf, type Picture } from './picture';
 
@@ -33,9 +34,9 @@ export function moveIn(generation: Generation, seed = 1, chores = 10) {
     clock,
     world,
     computer,
-    /** On what another phone has kept, the app finds login and computer there. */
-    async pickUp(kept = newPhone()): Promise<LivePhone> {
-      const phone = startPhone(world, clock, kept);
+    /** On what another phone has kept, the app finds login and computer there. `process` decides which calls on storage fail. */
+    async pickUp(kept = newPhone(), process?: StorageProcess): Promise<LivePhone> {
+      const phone = startPhone(world, clock, kept, process);
       await clock.advance(10);
       const { state, finish } = phone;
       if (state().accountUser === null) {

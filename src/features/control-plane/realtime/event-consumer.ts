@@ -58,6 +58,9 @@ export interface EventConsumer {
   close(): void;
 }
 
+/** The cursor may be ahead of a slow line, after a read; by more than this it must have believed a wrong number. */
+const MOST_AHEAD = 10_000;
+
 /** Reasons that leave a hole in the stream. */
 const HOLES: ReadonlySet<ResyncReason> = new Set(['capacity', 'invalid_frame', 'gap', 'stream_reset']);
 const settled = Promise.resolve();
@@ -157,17 +160,22 @@ export function createEventConsumer({ scope, sinks, onResync, policy: given, obs
     entry.isDropped = true;
   };
 
+  const beginRun = (boot: string | null, seq: number | undefined, reason: 'baseline' | 'boot_changed') => {
+    dropAll(() => true);
+    run = startOfRun(boot, seq ?? 0);
+    requestResync(reason, seq, seq);
+  };
+
+  /** The events that the computer really has lie far behind the cursor: none of them would ever be heard. */
+  const isBeyond = (seq = Infinity) => run.committedCursor > seq + MOST_AHEAD;
+
   const takeBaseline = ({ event }: RealtimeFrame, { envelope, seq }: ReadFrame) => {
     const boot = typeof envelope.boot === 'string' && envelope.boot !== '' ? envelope.boot : undefined;
-    if (boot === undefined || boot === run.boot) {
+    if (isBeyond(seq)) beginRun(boot ?? run.boot, seq, 'boot_changed');
+    else if (boot === undefined || boot === run.boot) {
       run.advertisedHead = Math.max(run.advertisedHead, seq ?? 0);
       if (boot === undefined) requestResync('baseline');
-    } else {
-      const reason = run.boot === null ? 'baseline' : 'boot_changed';
-      dropAll(() => true);
-      run = startOfRun(boot, seq ?? 0);
-      requestResync(reason, seq, seq);
-    }
+    } else beginRun(boot, seq, run.boot === null ? 'baseline' : 'boot_changed');
     if (policy.expectContiguous) run.contiguousHead ??= seq;
     const isProof = event !== 'checkpoint' && (isHeartbeat(event, envelope) || envelope.type === 'server.connected');
     if (isProof && boot !== undefined && boot.trim() === boot && seq !== undefined) {
@@ -178,6 +186,10 @@ export function createEventConsumer({ scope, sinks, onResync, policy: given, obs
   const takeHeartbeat = (seq: number | undefined) => {
     lastHeartbeat = { connectionGeneration, boot: run.boot, ordinal: ++ordinal, ...present({ seq }) };
     if (seq === undefined) return;
+    if (isBeyond(seq)) {
+      beginRun(run.boot, seq, 'boot_changed');
+      return;
+    }
     run.advertisedHead = Math.max(run.advertisedHead, seq);
     const isAskedFor = resyncOutstanding && seq <= Math.max(run.requiredCursor, run.discardedThrough);
     if (seq > run.committedCursor && book.pending.size === 0 && !isAskedFor) requestResync('gap', seq);

@@ -1,6 +1,6 @@
 // Does what an event leads to. The app knows it first, in one commit; then the disk does. Who only has to be told is told, and not
 // waited for: a tone that fails must not hold up the events behind it.
-import { abortError, messageOf } from '../../../../lib/coded-error';
+import { abortError, isAbort, messageOf } from '../../../../lib/coded-error';
 import { textOr } from '../../../../lib/json';
 import { type Command, requireCommitted } from '../../../../lib/transition';
 import { outboxScopeKey, outboxScopeOf } from '../core/owner-keys';
@@ -164,7 +164,8 @@ export function createEventEffects(
     const before = sessions.readProjection(sessionId);
     const finish = () => {
       noteSpeeds(sessionId, before);
-      if (sessionId !== '') sessions.noteAppliedSequence(sessionId, identity.seq ?? 0);
+      // Events about a session as a whole may name it in their data only.
+      for (const id of new Set([sessionId, news.session?.id ?? ''])) if (id !== '') sessions.noteAppliedSequence(id, identity.seq ?? 0);
       if (news.previewAt !== undefined) sessions.notePreviewTime(sessionId, news.previewAt);
       if (news.receipts !== undefined) ask.checkpoints.noteReceipts(sessionId, news.receipts);
       tell(sessionId, news);
@@ -183,7 +184,10 @@ export function createEventEffects(
         async apply(_, identity) {
           const news = await applied;
           if (!identity.isWanted() || news === undefined) throw abortError(CANCELLED);
-          await later[id](frame, identity, news);
+          await later[id](frame, identity, news).catch((error: unknown) => {
+            // The app knows it: reading everything again would not make room on the disk.
+            if (isAbort(error)) throw error;
+          });
         },
       };
     });

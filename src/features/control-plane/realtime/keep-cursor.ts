@@ -1,6 +1,7 @@
 // Writes down how far the events have been applied, once everything before that is on disk: the next start goes on right behind it.
 import type { Clock } from '../../../../lib/clock';
-import { controlSnapshotOwner, sameCursor } from '../storage/model/snapshot-format';
+import type { SnapshotChange } from '../storage/model/snapshot-change';
+import { controlSnapshotOwner, sameCursor, type SnapshotCursor } from '../storage/model/snapshot-format';
 import type { Checkpoints } from '../storage/checkpoints/checkpoints';
 import type { RealtimeCursor } from './realtime-cursor';
 
@@ -10,14 +11,16 @@ interface KeepCursorDeps {
   readonly owner: string;
   /** Whether events are applied to the state of this owner, and with this cursor. */
   readonly isPresent: () => boolean;
-  readonly checkpoints: Pick<Checkpoints, 'settle' | 'enqueue' | 'lastCommit'>;
+  readonly checkpoints: Pick<Checkpoints, 'settle' | 'enqueue' | 'hasLost' | 'lastCommit'>;
+  /** Everything that events have changed up to there. */
+  readonly facts: (upTo: SnapshotCursor) => readonly SnapshotChange[];
   readonly failed: (error: unknown) => void;
 }
 
 /** While only text streams in, nothing else is written. Heard again after a start, it does no harm. */
 const TEXT_MS = 10_000;
 
-export function createCursorKeeper({ clock, cursor, owner, isPresent, checkpoints, failed }: KeepCursorDeps) {
+export function createCursorKeeper({ clock, cursor, owner, isPresent, checkpoints, facts, failed }: KeepCursorDeps) {
   let isKeeping = false;
   let isMore = false;
   let last = { at: -Infinity, commit: checkpoints.lastCommit() };
@@ -40,7 +43,7 @@ export function createCursorKeeper({ clock, cursor, owner, isPresent, checkpoint
       order: cursor.seq,
       current: isCurrent,
       // As far as it has come by then.
-      capture: () => ({ updates: [], cursor: place() }),
+      capture: () => ({ updates: checkpoints.hasLost() ? facts(place()) : [], cursor: place() }),
     });
     last = { at: clock.monotonic(), commit: checkpoints.lastCommit() };
   };

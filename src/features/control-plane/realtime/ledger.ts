@@ -68,7 +68,11 @@ export function createLedger(
 
   const onResync = (request: ResyncRequest) => {
     const { reason } = request;
-    if (reason === 'boot_changed') sessions.resetMetadataFloors();
+    if (reason === 'boot_changed') {
+      // Numbers of before say nothing any more.
+      sessions.resetSequenceMetadata();
+      ask.checkpoints.resetFacts(request.boot);
+    }
     if (LOST_THREAD.has(reason)) loseThread();
     log('stream', `实时状态补领(${reason})`, false);
     ask.later.catchUp.mend(request);

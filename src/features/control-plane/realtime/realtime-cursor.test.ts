@@ -62,7 +62,8 @@ it('writes the cursor down when it has moved and everything before it is written
     owner: 'me',
     isPresent: () => isPresent,
     // Other things are written all the time.
-    checkpoints: { enqueue, settle: () => Promise.resolve(), lastCommit: () => commit && { ...commit } },
+    checkpoints: { enqueue, settle: () => Promise.resolve(), lastCommit: () => commit && { ...commit }, hasLost: () => false },
+    facts: () => [],
     failed: () => notes.push('failed'),
   });
   const event = async (seq: number) => {

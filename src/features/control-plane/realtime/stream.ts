@@ -9,6 +9,7 @@ import type { DataChannelTransport } from '../clients/engine-transports';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import { createCursorKeeper } from './keep-cursor';
+import { liveFacts } from './live-facts';
 import { openLine, type LineHandlers } from './open-line';
 import type { RealtimeCursor } from './realtime-cursor';
 import { openStandbyLine } from './standby-line';
@@ -77,6 +78,7 @@ export function createStream(
         owner,
         isPresent: () => cacheOwner() === owner && mobileSync.cursor() === cursor,
         checkpoints: ask.checkpoints,
+        facts: (upTo) => liveFacts(core, ask, upTo),
         failed(error) {
           if (!isAbort(error)) log('probe', '消费位置尚未落盘，后续将从旧位置校订', false);
         },

@@ -24,8 +24,10 @@ export function createLineWatch(
     if (id === null || projection === undefined) return;
     const { busy, canonicalView: view } = projection;
     const isStalled = busy && clock.monotonic() - ask.ledger.lastEventAt() > STALLED_MS;
-    if (isStalled && view?.needsSync !== true) log('stream', '忙碌静默：巡检拍补拉');
-    if (isStalled || view?.needsSync === true) ask.later.conversations.readAgain(id);
+    if (isStalled) {
+      log('stream', '忙碌静默：巡检拍补拉');
+      ask.later.conversations.readAgain(id);
+    }
     if (view !== undefined || !busy || activeTailStatus?.active !== true || connectionState !== 'connected') return;
     const status = fieldsOf(await ask.computer.read((calls) => calls.listSessionStatuses()))[id];
     if (status !== undefined && fieldsOf(status)['type'] !== 'busy') ask.ledger.noteIdle(id);
@@ -47,6 +49,7 @@ export function createLineWatch(
         ask.later.recovery.request(RecoveryReason.Watchdog);
         return;
       }
+      ask.later.conversations.readIfOwed();
       void lookAtSession().catch(() => undefined);
       lookAgain();
     };

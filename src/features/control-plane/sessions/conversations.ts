@@ -35,7 +35,7 @@ export function createConversations(
   const { keepList, ...lists } = createListReads(core, ask, report);
   const older = createOlderPages(core, ask, saved);
   const again = createReadAgain(core, ask, (id) => refreshConversation(id));
-  const refreshConversation = createPageReads(core, ask, { saved, keepList, report, onRead: again.noteRead });
+  const refreshConversation = createPageReads(core, ask, { saved, keepList, report, onRead: again.noteRead, onPages: again.notePages });
   const copies = createSingleFlight<string>();
 
   const copyOf = (id: string) => copies.join(`${cacheOwner()} ${id}`, () => saved.load(id));
@@ -105,6 +105,14 @@ export function createConversations(
     refreshConversation,
     primeSessionFromCache,
     readAgain: again.readAgain,
+    /** Reads the open session if that has failed so far, or something was missed of it. */
+    async readIfOwed(): Promise<void> {
+      const { activeSessionId: id, conversations } = read();
+      if (id === null) return;
+      const projection = sessions.readProjection(id);
+      const isUnread = projection === undefined && conversations.some((row) => row.id === id);
+      if (isUnread || projection?.canonicalView?.needsSync === true || again.isOwed(id)) again.readAgain(id);
+    },
 
     /** Null leaves the open one. Quietly: what is saved; read only if it is out of date, with a line of its own once it works. */
     async open(id: string | null, quiet = false): Promise<void> {

@@ -52,7 +52,12 @@ export function createOlderPages(core: Core, ask: Ask<'computer' | 'sync'>, save
         sessions.widenWindow(id);
         void saved.save(id, '翻页');
         // The copy of the computer's own window grows with what is shown.
-        if (mobileSync.isModern() && read().activeSessionId === id) await ask.sync.run({ force: true }).catch(() => null);
+        if (mobileSync.isModern() && read().activeSessionId === id) {
+          await ask.sync
+            .run({ force: true })
+            .then(ask.sync.openSession)
+            .catch(() => null);
+        }
         return isName(page['nextCursor']);
       } catch {
         // No more are offered until the session is read again.

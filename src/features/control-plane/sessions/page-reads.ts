@@ -6,8 +6,11 @@ import { createSingleFlight } from '../../../../lib/single-flight';
 import type { RequestBudget } from '../../../../lib/request-budget';
 import { requireCommitted } from '../../../../lib/transition';
 import type { ComputerCalls } from '../clients/computer';
+import { failureCode } from '../clients/model/failure-code';
+import { patiently } from '../clients/model/patiently';
 import type { Core, Reading } from '../runtime/core';
 import type { Ask } from '../runtime/services';
+import { forgetSession } from './model/deleted-session';
 import { takeAsked } from './model/list-plan';
 import { previewAtOf, takePage } from './model/page-plan';
 import { withAsked } from './model/projection/asked';
@@ -19,6 +22,8 @@ import type { ReportRead } from './report-read';
 import type { SavedSessions } from './saved-sessions';
 import { whileListening } from './told-meanwhile';
 
+const isDeleted = (error: unknown) => fieldsOf(error)['status'] === 404 && failureCode(error) === 'session.not_found';
+
 const optional = <Value>(read: Promise<Value>): Promise<Value | undefined> => read.catch(() => undefined);
 
 /** The newest pages in one, as many as `wanted` or as there are. */
@@ -26,9 +31,9 @@ async function readPages(
   calls: ComputerCalls,
   id: string,
   wanted: number,
-  onBytes: (bytes: number) => void,
+  { timeoutMs, onBytes }: { readonly timeoutMs: number | undefined; readonly onBytes: (bytes: number) => void },
 ): Promise<Pick<PageRead, 'page' | 'loaded'>> {
-  const load = async (options: object) => asMessagesPage(await calls.loadMessages(id, { limit: PAGE_SIZE, ...options }));
+  const load = async (options: object) => asMessagesPage(await calls.loadMessages(id, { limit: PAGE_SIZE, timeoutMs, ...options }));
   let page = await load({ onBytes });
   let loaded = 1;
   while (page !== null && loaded < wanted && isName(page['nextCursor'])) {
@@ -45,11 +50,13 @@ interface PageReadsDeps {
   /** Its row says what was read. */
   readonly keepList: () => Promise<void>;
   readonly report: ReportRead;
-  /** After every read of a whole session, also one that has failed. */
+  /** After every read of a session, also one that has failed. */
   readonly onRead: (sessionId: string, isRead: boolean) => void;
+  /** The same where the computer gives pages of messages. */
+  readonly onPages: (sessionId: string) => void;
 }
 
-export function createPageReads(core: Core, ask: Ask<'computer' | 'sync'>, { saved, keepList, report, onRead }: PageReadsDeps) {
+export function createPageReads(core: Core, ask: Ask<'computer' | 'sync'>, { saved, keepList, report, onRead, onPages }: PageReadsDeps) {
   const { calls, clock, domains, read, submit, reading } = core;
   const { conversations, interaction, sessions, mobileSync, ui } = domains;
   /** By the reads that they belong to, and by session. */
@@ -59,22 +66,24 @@ export function createPageReads(core: Core, ask: Ask<'computer' | 'sync'>, { sav
     const directory = directoryOf(read(), sessionId);
     const before = sessions.readProjection(sessionId);
     const wanted = before?.loadedHistoryPages ?? 1;
-    const noteBytes = (lastMessagesPageBytes: number) => {
+    const onBytes = (lastMessagesPageBytes: number) => {
       void submit([conversations.update(() => ({ lastMessagesPageBytes }), job.isCurrent)]);
     };
     const [[{ page, loaded }, statuses, permissions, questions, todos, queue], told] = job.take(
       await whileListening(core, () =>
-        ask.computer.read((_, at) => {
-          const inSession = at(directory);
-          return Promise.all([
-            readPages(inSession, sessionId, wanted, noteBytes),
-            inSession.listSessionStatuses(),
-            inSession.listPendingPermissions(),
-            inSession.listPendingQuestions(),
-            optional(inSession.listSessionTodos(sessionId)),
-            optional(inSession.loadQueueSnapshot(sessionId).then(fieldsOf)),
-          ]);
-        }),
+        patiently((timeoutMs) =>
+          ask.computer.read((_, at) => {
+            const inSession = at(directory);
+            return Promise.all([
+              readPages(inSession, sessionId, wanted, { timeoutMs, onBytes }),
+              inSession.listSessionStatuses(),
+              inSession.listPendingPermissions(),
+              inSession.listPendingQuestions(),
+              optional(inSession.listSessionTodos(sessionId)),
+              optional(inSession.loadQueueSnapshot(sessionId).then(fieldsOf)),
+            ]);
+          }),
+        ),
       ),
     );
     const at = clock.wall();
@@ -106,31 +115,39 @@ export function createPageReads(core: Core, ask: Ask<'computer' | 'sync'>, { sav
     return page !== null;
   };
 
+  /** Null when the computer is too old. */
+  const syncOpen = async (job: Reading, budget: RequestBudget | undefined): Promise<true | null> => {
+    if (!isInReach(read()) || job.take(await ask.sync.run({ force: true, ...present({ budget }) })) === null) return null;
+    const session = ask.sync.openSession();
+    job.take(await (budget === undefined ? session : budget.run(() => session)));
+    return true;
+  };
+
+  const readShared = (sessionId: string, job: Reading, budget: RequestBudget | undefined) => {
+    const start = () =>
+      readOlder(sessionId, job).finally(() => {
+        if (job.isCurrent()) onPages(sessionId);
+      });
+    return pages.join(`${calls.readEpochs.currentReadEpoch().id} ${sessionId}`, start, budget?.signal);
+  };
+
   /** Answers whether the session is up to date now. */
   return async function refreshConversation(sessionId: string, budget?: RequestBudget): Promise<boolean> {
     const job = reading();
-    const isOpen = () => read().activeSessionId === sessionId;
     let fallback = '消息校订失败';
+    // Of the others such a computer is asked when they are opened.
+    if (isInReach(read()) && mobileSync.isModern() && read().activeSessionId !== sessionId) return false;
     try {
-      if (isInReach(read())) {
-        // Of the others such a computer is asked when they are opened.
-        if (mobileSync.isModern() && !isOpen()) return false;
-        if (job.take(await ask.sync.run({ force: true, ...present({ budget }) })) !== null) return isOpen();
-      }
+      const isSynced = await syncOpen(job, budget);
       fallback = '刷新消息失败';
-      const key = `${calls.readEpochs.currentReadEpoch().id} ${sessionId}`;
-      const start = async () => {
-        let isRead = false;
-        try {
-          isRead = await readOlder(sessionId, job);
-          return isRead;
-        } finally {
-          if (job.isCurrent()) onRead(sessionId, isRead);
-        }
-      };
-      return job.take(await pages.join(key, start, budget?.signal));
+      const isRead = job.take(isSynced ?? (await readShared(sessionId, job, budget)));
+      onRead(sessionId, isRead);
+      return isRead;
     } catch (error) {
-      report(job, error, fallback);
+      if (!job.isCurrent()) return false;
+      onRead(sessionId, false);
+      if (isDeleted(error)) await submit(forgetSession(domains, sessionId, job.isCurrent));
+      else report(job, error, fallback);
       return false;
     }
   };

@@ -1,5 +1,5 @@
 // When the open session is read once more without anybody asking: its view has a gap, a turn has just ended, or a session that must
-// have messages came without any.
+// have messages came without any. The others are read when they are opened.
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 
@@ -9,7 +9,7 @@ const MOST_EMPTY_READS = 3;
 const FIRST_EMPTY_PAUSE_MS = 200;
 
 export function createReadAgain({ clock, gates, read, domains }: Core, ask: Ask<'link'>, refresh: (sessionId: string) => Promise<unknown>) {
-  const { sessions, mobileSync } = domains;
+  const { sessions } = domains;
   const settling = new Set<string>();
   const mending = new Set<string>();
   const empty = new Map<string, number>();
@@ -17,11 +17,6 @@ export function createReadAgain({ clock, gates, read, domains }: Core, ask: Ask<
   const owed = new Set<string>();
 
   const isShown = (id: string) => read().activeSessionId === id && gates.isForeground();
-
-  /** Of a newer computer the view itself says that it is incomplete. */
-  const owe = (id: string) => {
-    if (!mobileSync.isModern()) owed.add(id);
-  };
 
   const mayBeEmpty = (id: string) => {
     const times = sessions.sessionTimes(id);
@@ -32,7 +27,7 @@ export function createReadAgain({ clock, gates, read, domains }: Core, ask: Ask<
   return {
     readAgain(id: string, why: 'gap' | 'settled' = 'gap') {
       if (!isShown(id)) {
-        owe(id);
+        owed.add(id);
         return;
       }
       if (why === 'gap') {
@@ -44,16 +39,20 @@ export function createReadAgain({ clock, gates, read, domains }: Core, ask: Ask<
         clock.schedule(() => {
           settling.delete(id);
           if (isShown(id)) void refresh(id);
-          else owe(id);
+          else owed.add(id);
         }, SETTLED_MS);
       }
     },
 
     isOwed: (id: string) => owed.has(id),
 
-    /** To be told of every read of a whole session, and whether it has succeeded. */
+    /** To be told of every read of a session, and whether it has succeeded. */
     noteRead(id: string, isRead: boolean) {
       if (isRead) owed.delete(id);
+      else owed.add(id);
+    },
+    /** To be told when pages of a session were asked for, which may have come without messages. */
+    notePages(id: string) {
       if (mayBeEmpty(id)) {
         empty.delete(id);
         return;

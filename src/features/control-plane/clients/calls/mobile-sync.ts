@@ -31,8 +31,8 @@ export const mobileSyncCalls = engineCalls({
     pc.call('pcRuntimeClient.readMobileProviders', query, undefined, { signal, meterTrigger: 'catalog-open' }),
   readMobileSessions: (pc, { signal, ...query }: Cancellable<MobileSessionsQuery> = {}) =>
     pc.call('pcRuntimeClient.readMobileSessions', query, undefined, { signal, meterTrigger: 'list-sync' }),
-  readMobileMessages: (pc, sessionId: string, { signal, ...query }: Cancellable<Omit<MobileMessagesQuery, 'sessionId'>> = {}) =>
-    pc.call('pcRuntimeClient.readMobileMessages', { ...query, sessionId }, undefined, { signal, meterTrigger: 'window-sync' }),
+  readMobileMessages: (pc, sessionId: string, query: Omit<MobileMessagesQuery, 'sessionId'> = {}, timeoutMs?: number) =>
+    pc.call('pcRuntimeClient.readMobileMessages', { ...query, sessionId }, undefined, { timeoutMs, meterTrigger: 'window-sync' }),
   /** `cursors` says per session where the phone stands. */
   readWorkBatch: (pc, cursors?: Readonly<Record<string, WorkBatchCursor>>, signal?: AbortSignal, sessionId?: string) =>
     pc.call('pcRuntimeClient.readWorkBatch', { cursors, sessionId }, undefined, { signal, meterTrigger: 'list-sync' }),

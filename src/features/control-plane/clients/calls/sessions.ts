@@ -6,6 +6,7 @@ import { bindRequestBudget, DEFAULT_REQUEST_TIMEOUT_MS, getRequestBudget, Reques
 import { AgentContractError } from '../../../../../shared/agent-contract/agent-contract-error';
 import type { ModelSelection } from '../../../../../shared/agent-contract/mobile-sync/catalog';
 import type { SessionListPage } from '../../../../../shared/agent-contract/session-list-page';
+import type { EngineRequestOptions } from '../engine-request-options';
 import type { EngineRequests, ReadEpoch } from '../engine-requests';
 import { engineCalls } from './engine-caller';
 
@@ -83,8 +84,11 @@ export const sessionCalls = ({ engine, clock, currentReadEpoch }: SessionCallsDe
       pc.inWorkspace('agentApi.setSessionModel', { id }, { providerId, modelId, ...extra }),
     setSessionThinkingLevel: (pc, id: string, level: string, extra?: JsonRecord) =>
       pc.inWorkspace('agentApi.setSessionThinkingLevel', { id }, { level, ...extra }),
-    loadMessages: (pc, sessionID: string, { onBytes, ...page }: PageOptions & Optional<{ onBytes: (count: number) => void }> = {}) =>
-      pc.inWorkspace('pcRuntimeClient.loadMessages', { sessionID, ...page }, undefined, { onBytes }),
+    loadMessages: (
+      pc,
+      sessionID: string,
+      { onBytes, timeoutMs, ...page }: PageOptions & Pick<EngineRequestOptions, 'onBytes' | 'timeoutMs'> = {},
+    ) => pc.inWorkspace('pcRuntimeClient.loadMessages', { sessionID, ...page }, undefined, { onBytes, timeoutMs }),
     loadArchiveMessages: (pc, id: string, compactionId: string, opts: PageOptions = {}) =>
       pc.inWorkspace('agentApi.getArchiveMessages', { id, compactionId, opts }),
     abortPrompt: (pc, sessionId: string, stopActionId?: string, afterStopActionId?: string, ownerEpoch?: number) =>

@@ -16,7 +16,7 @@ import {
   present,
   textOr,
 } from '../../../../../lib/json';
-import { entryOf, withEntry, withoutEntry } from '../../../../../lib/records';
+import { entryOf, withEntry } from '../../../../../lib/records';
 import type { ModelSelection } from '../../../../../shared/agent-contract/mobile-sync/catalog';
 import { RECEIPT_STATES } from '../../../../../shared/agent-contract/mobile-sync/view';
 import { getWorkspaceLabel } from '../../core/config-labels';
@@ -25,6 +25,7 @@ import { type AnswerSeries, isNextOfSeries } from '../../prompts/model/answer-se
 import type { InteractionChange, StopReport } from '../../prompts/model/interaction-state';
 import type { PendingQuestion } from '../../prompts/model/pending-request';
 import { normalizePendingPermission, normalizePendingQuestion } from '../../prompts/model/read-pending-request';
+import { withoutSession } from '../../sessions/model/deleted-session';
 import { applyEvent, isViewsConcern } from '../../sessions/model/projection/apply-event';
 import { requestIsConfirmed } from '../../sessions/model/projection/canonical-view';
 import { bubbleTarget } from '../../sessions/model/projection/optimistic-user';
@@ -174,14 +175,7 @@ const listed: Handler = ({ sessionId, data, event }, { config, floor, boot, now 
 const deleted: Handler = ({ sessionId, data }) => {
   const id = textOr(data['id'], sessionId);
   if (id === '') return {};
-  return {
-    session: { kind: 'deleted', id },
-    conversations: ({ conversations }) => ({ conversations: conversations.filter((row) => row.id !== id) }),
-    interaction: ({ pendingPermissionsByConversation: asked, pendingQuestionsByConversation: open }) => ({
-      pendingPermissionsByConversation: withoutEntry(asked, id),
-      pendingQuestionsByConversation: withoutEntry(open, id),
-    }),
-  };
+  return { session: { kind: 'deleted', id }, ...withoutSession(id) };
 };
 
 /** A setting of the session was changed: here, which shows in the conversation, or on the computer. */
@@ -308,7 +302,9 @@ const isThin = ({ type, data }: EngineEnvelope) =>
 
 /** The phone's copy of a session lacks something: whoever opens it has it read. */
 function missed(id: string, known: SessionProjection | undefined): Part {
-  if (known?.canonicalView?.ready !== true || known.canonicalView.needsSync) return {};
+  // There may be a saved one.
+  if (known === undefined) return { readAgain: 'gap' };
+  if (known.canonicalView?.ready !== true || known.canonicalView.needsSync) return {};
   const derive = (session = known) => {
     const { canonicalView: view } = session;
     return view === undefined ? session : { ...session, canonicalView: { ...view, needsSync: true } };

@@ -48,9 +48,10 @@ export function createCatchUp(
     return undefined;
   };
   resources.provide('starting', ({ cause }) => {
-    const isCutOff = starting !== undefined && cause !== 'end';
+    const isCutOff = (starting ?? mending) !== undefined && cause !== 'end';
     leave();
-    // Whoever opens a session quietly asks for no line, but there must be one.
+    mending = undefined;
+    // Whoever opens a session quietly asks for no line, but there must be one; and a hole in the events has to be closed.
     return isCutOff ? () => void start() : undefined;
   });
   // The start itself changes the protocol, and opens its line after that.
@@ -110,10 +111,10 @@ export function createCatchUp(
     async mend() {
       // A start reads everything anyway.
       await starting?.result;
-      mending ??= heal().finally(() => {
-        mending = undefined;
+      const own = (mending ??= heal());
+      await own.finally(() => {
+        if (mending === own) mending = undefined;
       });
-      await mending;
     },
   };
 }

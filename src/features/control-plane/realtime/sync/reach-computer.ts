@@ -1,25 +1,26 @@
 // Brings the app's state up to a point in the computer's events by reading it, and has the ledger go on from there.
 import { codedError } from '../../../../../lib/coded-error';
+import { wait } from '../../../../../lib/clock';
 import type { RequestBudget } from '../../../../../lib/request-budget';
 import type { Core, Reading } from '../../runtime/core';
 import type { Ask } from '../../runtime/services';
+import { SESSION_MS } from './sync';
 
 export type ReachComputer = (job: Reading, options?: { readonly force?: boolean; readonly budget?: RequestBudget }) => Promise<void>;
 
 export function createReachComputer(
-  { domains, eventScope, read }: Core,
+  { clock, domains, eventScope, read }: Core,
   ask: Ask<'sync' | 'ledger' | 'conversations' | 'checkpoints'>,
 ): ReachComputer {
   /** Older computers do not say up to which event a read goes: it goes at least as far as they had told before. */
   const readOlder = async (job: Reading, budget: RequestBudget | undefined) => {
     const { boot = null, advertisedHead = 0 } = domains.mobileSync.cursor()?.consumer.status() ?? {};
     const { activeSessionId: id } = read();
-    const options = budget === undefined ? {} : { budget };
-    const isRead = await Promise.all([
-      ask.conversations.refreshConversations(options),
-      id === null || ask.conversations.refreshConversation(id, budget),
-    ]);
-    if (!job.take(isRead).every(Boolean)) throw codedError('realtime_snapshot_incomplete');
+    const session = id === null ? Promise.resolve() : ask.conversations.refreshConversation(id);
+    const isRead = await ask.conversations.refreshConversations(budget === undefined ? {} : { budget });
+    if (!job.take(isRead)) throw codedError('realtime_snapshot_incomplete');
+    // The session has its chance. What is long in coming, or cannot be read, holds up nothing else.
+    job.take(await Promise.race([session, wait(clock, SESSION_MS, job.signal)]));
     return boot === null ? undefined : { boot, scope: eventScope(), seq: advertisedHead };
   };
 

@@ -51,9 +51,11 @@ export function createStart(
     const line = openLine(budget);
     const [read] = await Promise.allSettled([reach(job, { force: false, budget }), line]);
     job.take(undefined);
-    if (read.status === 'rejected') throw read.reason;
+    // The computer's program may have been restarted since the bootstrap, as the line has told.
+    const isLeft = mobileSync.cursor()?.boot !== bootstrap.sync.readCut.boot;
+    if (read.status === 'rejected' && !isLeft) throw read.reason;
     // Nobody can ask for what came after event 0: such a line begins with the present.
-    if (!isOpen && from === 0 && place().advertisedHead > 0) await reach(job, { budget });
+    if (isLeft || (!isOpen && from === 0 && place().advertisedHead > 0)) await reach(job, { budget });
     await tellReady(job);
     await line;
   };

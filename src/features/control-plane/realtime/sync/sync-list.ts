@@ -4,7 +4,7 @@ import type { MobileSessionsReply } from '../../../../../shared/agent-contract/m
 import type { CutReads } from './cut-reads';
 import { applyListReply, type CachedList } from '../model/sync-cache/apply-list-reply';
 import { sameOwner } from '../model/sync-cache/materialize-aux-reply';
-import { MobileSyncCacheMiss } from '../model/sync-cache/mobile-sync-cache-miss';
+import { miss, MobileSyncCacheMiss } from '../model/sync-cache/mobile-sync-cache-miss';
 
 export const PAGE_SIZE = 50;
 /** As many sessions a read may name. */
@@ -25,28 +25,35 @@ export async function syncList(
   // Nothing builds on what another run of the computer's program has said.
   const copy = sameOwner(held?.owner, reads.bootstrap.owner) ? held : undefined;
 
+  /** What has changed may come in several pages. */
+  const readChanges = async (held: CachedList) => {
+    let reply: MobileSessionsReply = await readPage(reads, { loadedIds, knownVersion: held.contentVersion });
+    const { status } = reply;
+    let changed = applyListReply(held, reply);
+    while (reply.status === 'diff' && reply.nextCursor !== undefined) {
+      reply = await readPage(reads, { loadedIds, cursor: reply.nextCursor, knownVersion: reply.baseVersion });
+      // One that begins anew would never come to an end.
+      if (reply.status === 'diff' && reply.window.from === 0) miss('page_gap');
+      changed = applyListReply(changed, reply);
+    }
+    return { status, list: changed };
+  };
+
   const readFirst = async () => {
     if (copy !== undefined) {
-      const reply = await readPage(reads, { loadedIds, knownVersion: copy.contentVersion });
       try {
-        return { reply, list: applyListReply(copy, reply) };
+        return await readChanges(copy);
       } catch (error) {
         if (!(error instanceof MobileSyncCacheMiss)) throw error;
       }
     }
     const reply = await readPage(reads, { loadedIds }, copy !== undefined);
-    return { reply, list: applyListReply(undefined, reply) };
+    return { status: reply.status, list: applyListReply(undefined, reply) };
   };
 
   const first = await readFirst();
-  const { status } = first.reply;
+  const { status } = first;
   let { list } = first;
-  for (let reply: MobileSessionsReply = first.reply; reply.status === 'diff' && reply.nextCursor !== undefined;) {
-    const next = await readPage(reads, { loadedIds, cursor: reply.nextCursor, knownVersion: reply.baseVersion });
-    list = applyListReply(list, next);
-    reply = next;
-  }
-
   if (status === 'snapshot' || status === 'reset') {
     for (const reply of await readRetained(reads, loaded.slice(MOST_NAMED))) list = applyListReply(list, reply);
     list = withoutRest(list);
@@ -78,7 +85,10 @@ async function readRetained(reads: CutReads, ids: readonly string[]) {
 export async function readMore(reads: CutReads, loaded: readonly string[], wanted: number): Promise<CachedList> {
   const loadedIds = loaded.slice(0, MOST_NAMED);
   let list = applyListReply(undefined, await readPage(reads, { loadedIds }));
-  while (list.nextCursor !== undefined && (list.nextFrom ?? 0) < wanted)
+  // A page that leads no further is the last.
+  for (let from = -1; list.nextCursor !== undefined && from < (list.nextFrom ?? 0) && (list.nextFrom ?? 0) < wanted;) {
+    from = list.nextFrom ?? 0;
     list = applyListReply(list, await readPage(reads, { loadedIds, cursor: list.nextCursor }));
+  }
   return withoutRest(list);
 }

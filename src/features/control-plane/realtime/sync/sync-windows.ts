@@ -2,6 +2,7 @@
 import { present } from '../../../../../lib/json';
 import { entryOf } from '../../../../../lib/records';
 import { requireCommitted } from '../../../../../lib/transition';
+import { patiently } from '../../clients/model/patiently';
 import { installWindow, lastSaid, rowOfWindow } from '../../sessions/model/install-window';
 import { deriveOnce } from '../../sessions/model/projection/derive-once';
 import type { Core } from '../../runtime/core';
@@ -21,9 +22,11 @@ interface SyncedWindow {
 
 async function readWindow(reads: CutReads, id: string, request: WindowRequest, copy: CachedWindow | undefined): Promise<SyncedWindow> {
   const ask = (knownVersion?: string) =>
-    reads.read(
-      (calls, cut) => calls.readMobileMessages(id, { ...cut, ...request, ...(knownVersion === undefined ? {} : { knownVersion }) }),
-      copy !== undefined && knownVersion === undefined,
+    patiently((limitMs) =>
+      reads.read(
+        (calls, cut) => calls.readMobileMessages(id, { ...cut, ...request, ...present({ knownVersion }) }, limitMs),
+        copy !== undefined && knownVersion === undefined,
+      ),
     );
   if (copy !== undefined) {
     const reply = await ask(copy.contentVersion);

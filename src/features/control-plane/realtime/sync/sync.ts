@@ -1,13 +1,19 @@
-// Brings list, open session and questions to one cut through the computer's events: each is shown as soon as it is read, and all of
+// Brings list, questions and open session to one cut through the computer's events: each is shown as soon as it is read, and all of
 // it is written together, so that the next start shows exactly this.
+//
+// A session that is long in coming, or that cannot be read at all, holds up nothing else: the phone is in step without it, and the
+// session counts as one to be read.
 import { isAbort, messageOf } from '../../../../../lib/coded-error';
 import { RequestBudget } from '../../../../../lib/request-budget';
+import { createKeyedQueue } from '../../../../../lib/serial-queue';
 import { createSingleFlight } from '../../../../../lib/single-flight';
 import type { MobileBootstrap } from '../../../../../shared/agent-contract/mobile-sync/bootstrap';
+import { failureText } from '../../core/failure-text';
 import type { Core, Reading } from '../../runtime/core';
 import type { Ask } from '../../runtime/services';
+import { forgetSession } from '../../sessions/model/deleted-session';
 import { CHECKPOINT_SELECTIONS, deletedSessionSelection, sessionSelection } from '../../storage/model/checkpoint-selections';
-import type { SnapshotChange, SnapshotWrite } from '../../storage/model/snapshot-change';
+import type { SnapshotChange, SnapshotCommitOptions, SnapshotWrite } from '../../storage/model/snapshot-change';
 import type { SnapshotCursor } from '../../storage/model/snapshot-format';
 import { createCutReads, type CutReads } from './cut-reads';
 import { liveFacts } from '../live-facts';
@@ -28,6 +34,8 @@ interface SyncOptions {
 interface Sync {
   /** Answers the event up to which the app is in step now; null when the computer is too old. A run that is under way is joined. */
   run(options?: SyncOptions): Promise<SnapshotCursor | null>;
+  /** Settles when the open session is there, too, as far as the last run has asked for it; fails when it could not be read. */
+  openSession(): Promise<void>;
   /** What was kept of the last run, and how far the events had been applied. */
   saved(): Promise<SavedSync>;
   /** Answers whether there are more rows now. */
@@ -45,12 +53,17 @@ interface Holding {
 
 /** For a run as a whole. Each of its reads has a shorter limit of its own. */
 const RUN_LIMIT_MS = 30_000;
+/** So long everything else waits for the open session. */
+export const SESSION_MS = 1500;
 
 export function createSync(core: Core, ask: Ask<'bootstrap' | 'computer' | 'checkpoints', 'catalog' | 'conversations' | 'answers'>): Sync {
-  const { cacheOwner, clock, deps, domains, eventScope, read, reading, submit } = core;
+  const { cacheOwner, clock, deps, domains, eventScope, log, read, reading, submit } = core;
   const { sessions, conversations } = domains;
   const publishList = createListPublisher(core, ask);
   const runs = createSingleFlight<AbortSignal>();
+  /** By the run of the computer's program. On a slow line two reads of one session would only be slower. */
+  const sessionReads = createKeyedQueue<string>();
+  let openSession: Promise<unknown> = Promise.resolve();
   let holding: Holding | undefined;
   let loadings = 0;
 
@@ -111,6 +124,15 @@ export function createSync(core: Core, ask: Ask<'bootstrap' | 'computer' | 'chec
     return sameOwner(list?.owner, owner) && list?.contentVersion === contentHead.sessions && isAuxKnown && isGlobalKnown;
   };
 
+  const readList = async (own: Holding, reads: CutReads): Promise<CachedList> => {
+    const before = own.list;
+    const { list, status } = await syncList(reads, before, loadedIds());
+    // More rows were loaded meanwhile: they stay.
+    if (own.list !== before) return readList(own, reads);
+    if (status === 'reset') deps.diagnostics.telemetry.noteLinkResyncFull();
+    return (own.list = list);
+  };
+
   /** The copies, and everything that events change, as they are now. */
   const factsOf = ({ list, globalAux }: Holding, { contentHead }: MobileBootstrap, upTo: SnapshotCursor): readonly SnapshotChange[] => [
     ...liveFacts(core, ask, upTo),
@@ -120,49 +142,70 @@ export function createSync(core: Core, ask: Ask<'bootstrap' | 'computer' | 'chec
   ];
 
   /** Sessions that the computer no longer has, unless they were made anew since the cut. */
-  const dropGone = ({ sync: { tracked, readCut } }: MobileBootstrap): readonly SnapshotChange[] =>
-    tracked.flatMap(({ sessionId: id, exists }) => {
-      if (exists || sessions.appliedSequence(id) > readCut.seq) return [];
-      sessions.deleteSession(id);
-      const { boot, seq } = readCut;
-      return [
-        { ...sessionSelection(id, cacheOwner()), remove: true as const },
-        { ...deletedSessionSelection(id), data: { boot, seq }, durable: true },
-      ];
-    });
+  const goneSince = ({ sync: { tracked, readCut } }: MobileBootstrap): readonly string[] =>
+    tracked.flatMap(({ sessionId: id, exists }) => (exists || sessions.appliedSequence(id) > readCut.seq ? [] : id));
 
-  const publish = async (reads: CutReads, list: CachedList): Promise<readonly SnapshotWrite[]> => {
+  const withoutCopy = (id: string, { boot, seq }: MobileBootstrap['sync']['readCut']): readonly SnapshotChange[] => [
+    { ...sessionSelection(id, cacheOwner()), remove: true as const },
+    { ...deletedSessionSelection(id), data: { boot, seq }, durable: true },
+  ];
+
+  /** Answers what belongs on disk of the open session; nothing while it is still on its way. */
+  const publishSession = async (reads: CutReads, budget: RequestBudget): Promise<readonly SnapshotWrite[]> => {
+    const { active, readCut } = reads.bootstrap.sync;
+    const patience = budget.child([], SESSION_MS);
+    const own = sessionReads.run(readCut.boot, () =>
+      syncWindows(core, ask.checkpoints, reads, (id) => {
+        ask.later.conversations.readAgain(id, 'settled');
+      }),
+    );
+    openSession = own;
+    try {
+      return await patience.run(() => own);
+    } catch (error) {
+      const failure = reads.job.caught(error);
+      if (isOutdated(failure)) throw failure;
+      log('stream', `会话未就绪，其余已同步：${messageOf(failure)}`, false);
+      if (active !== undefined) sessions.markDirty(active.sessionId);
+      return [];
+    } finally {
+      patience.dispose();
+    }
+  };
+
+  const publish = async (reads: CutReads, list: CachedList, budget: RequestBudget): Promise<readonly SnapshotWrite[]> => {
     try {
       await publishList(reads, list);
-      return await syncWindows(core, ask.checkpoints, reads, (id) => {
-        ask.later.conversations.readAgain(id, 'settled');
-      });
+      return await publishSession(reads, budget);
     } catch (error) {
       if (domains.mobileSync.hasLeftOut()) sessions.markCanonicalViewsDirty();
       throw error;
     }
   };
 
+  /** Without room on the disk the phone is in step all the same; only the next start has more to read. */
+  const keep = (changes: readonly SnapshotChange[], options?: SnapshotCommitOptions) =>
+    ask.checkpoints.commit(cacheOwner() ?? '', changes, options).catch(() => undefined);
+
   const syncTo = async (bootstrap: MobileBootstrap, job: Reading, budget: RequestBudget): Promise<SnapshotCursor> => {
     const { boot, seq } = bootstrap.sync.readCut;
     const own = await restore(job, boot);
     const reads = readsOf(bootstrap, job, budget, own);
-    if (own.list === undefined || !isListKnown(own, reads)) {
-      const { list, status } = await syncList(reads, own.list, loadedIds());
-      own.list = list;
-      if (status === 'reset') deps.diagnostics.telemetry.noteLinkResyncFull();
-    }
+    const list = own.list !== undefined && isListKnown(own, reads) ? own.list : await readList(own, reads);
     job.take(undefined);
     domains.mobileSync.showCut(boot, seq);
-    const windows = await publish(reads, own.list);
+    const windows = await publish(reads, list, budget);
     job.take(undefined);
 
     const events = domains.mobileSync.cursor();
     const upTo = { boot, scope: eventScope(), seq: events?.boot === boot ? Math.max(seq, events.seq) : seq };
-    const gone = dropGone(bootstrap);
+    const gone = goneSince(bootstrap);
+    const copies = gone.flatMap((id) => withoutCopy(id, bootstrap.sync.readCut));
     ask.checkpoints.protectFacts();
-    job.take(await ask.checkpoints.commit(cacheOwner() ?? '', [...windows, ...gone, ...factsOf(own, bootstrap, upTo)], { cursor: upTo }));
+    job.take(await keep([...windows, ...copies, ...factsOf(own, bootstrap, upTo)], { cursor: upTo }));
     own.auxVersion = bootstrap.contentHead.aux;
+    // With the open one this work ends as well, and begins anew without it.
+    for (const id of gone) await submit(forgetSession(domains, id, job.isCurrent));
     return { ...upTo, seq };
   };
 
@@ -197,7 +240,7 @@ export function createSync(core: Core, ask: Ask<'bootstrap' | 'computer' | 'chec
         (own.list?.nextFrom ?? shown.length) + PAGE_SIZE,
       );
       await publishList(reads, own.list);
-      job.take(await ask.checkpoints.commit(cacheOwner() ?? '', factsOf(own, bootstrap, { boot, scope: eventScope(), seq })));
+      job.take(await keep(factsOf(own, bootstrap, { boot, scope: eventScope(), seq })));
       return true;
     } catch (error) {
       if (isRepeat || !isOutdated(job.caught(error))) throw error;
@@ -207,11 +250,21 @@ export function createSync(core: Core, ask: Ask<'bootstrap' | 'computer' | 'chec
     }
   };
 
-  return {
+  const sync: Sync = {
     run({ force = true, budget } = {}) {
       if (cacheOwner() === null) return Promise.resolve(null);
       const job = reading();
       return runs.join(job.signal, () => run(job, force), budget?.signal);
+    },
+    async openSession() {
+      const asked = openSession;
+      try {
+        await asked;
+      } catch (error) {
+        if (!isOutdated(error)) throw error;
+        if (openSession === asked) await sync.run();
+        await openSession;
+      }
     },
     saved: () => held().saved,
 
@@ -224,8 +277,7 @@ export function createSync(core: Core, ask: Ask<'bootstrap' | 'computer' | 'chec
       try {
         return await loadMore(reading());
       } catch (error) {
-        const text = error instanceof Error ? messageOf(error) : '更多历史暂时无法加载';
-        if (!isAbort(error)) await submit([domains.ui.notice('sync', text)]);
+        if (!isAbort(error)) await submit([domains.ui.notice('sync', failureText(error, '更多历史暂时无法加载'))]);
         return false;
       } finally {
         // Also when another session was opened meanwhile.
@@ -233,4 +285,5 @@ export function createSync(core: Core, ask: Ask<'bootstrap' | 'computer' | 'chec
       }
     },
   };
+  return sync;
 }

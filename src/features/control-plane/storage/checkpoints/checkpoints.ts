@@ -1,4 +1,5 @@
 // What the phone keeps of the chosen computer for the next start. Facts are named by the computer's owner key.
+import { messageOf } from '../../../../../lib/coded-error';
 import type { Core } from '../../runtime/core';
 import { controlFactProtection } from '../model/checkpoint-selections';
 import { controlSnapshotOwner, type SnapshotManifest, type SnapshotSelection } from '../model/snapshot-format';
@@ -16,19 +17,31 @@ export interface Checkpoints extends EventFacts, Pick<CheckpointCoalescer<Snapsh
   commit(owner: string, changes: readonly SnapshotChange[], options?: SnapshotCommitOptions): Promise<SnapshotManifest>;
   /** The last commit, as it is on disk. */
   lastCommit(): SnapshotManifest | undefined;
+  /** Something could not be written. Until a commit with a cursor has all of it again, the disk knows less than its cursor says. */
+  hasLost(): boolean;
   /** Settles when nothing of the owner is on its way to disk. */
   settle(owner: string): Promise<void>;
   /** The lists, the open session and those in which something goes on are not given up for room. */
   protectFacts(): void;
 }
 
-export function createCheckpoints({ deps, clock, cacheOwner, domains, read, resources, own }: Core): Checkpoints {
+export function createCheckpoints({ deps, clock, cacheOwner, domains, log, read, resources, own }: Core): Checkpoints {
   const store = deps.snapshots;
   const facts = store.protect();
   let last: SnapshotManifest | undefined;
+  let hasLost = false;
 
-  const commit: Checkpoints['commit'] = async (owner, changes, options) =>
-    (last = await store.commit(controlSnapshotOwner(owner), changes, options));
+  const commit: Checkpoints['commit'] = async (owner, changes, options) => {
+    try {
+      last = await store.commit(controlSnapshotOwner(owner), changes, options);
+    } catch (error) {
+      if (!hasLost) log('probe', `同步数据未落盘：${messageOf(error)}`, false);
+      hasLost = true;
+      throw error;
+    }
+    if (options?.cursor) hasLost = false;
+    return last;
+  };
   const coalescer = createCheckpointCoalescer({ clock, commit });
 
   own(() => {
@@ -50,6 +63,7 @@ export function createCheckpoints({ deps, clock, cacheOwner, domains, read, reso
     enqueue: coalescer.enqueue,
     flush: coalescer.flush,
     lastCommit: () => last,
+    hasLost: () => hasLost,
     settle: (owner) => store.settledOwner(controlSnapshotOwner(owner)),
     protectFacts,
   };

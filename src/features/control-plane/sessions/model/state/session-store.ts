@@ -125,13 +125,16 @@ export function createSessionStore(pcOwner: () => string | null) {
         if (projection.busy || projection.optimistic.length > 0 || projection.streaming.size > 0) ids.add(idOf(key));
       return ids;
     },
-    /** After a break in the stream every session must be fetched again before it counts as complete. */
+    /** Events of the session may have been missed: it must be read again before it counts as complete. */
+    markDirty(id: string) {
+      const held = sessions.get(keyOf(id));
+      const view = held?.projection.canonicalView;
+      if (held === undefined || view?.ready !== true) return;
+      sessions.set(keyOf(id), { ...held, projection: { ...held.projection, canonicalView: { ...doubtedView(view), needsSync: true } } });
+    },
+    /** The same for every session, after a break in the stream. */
     markCanonicalViewsDirty() {
-      for (const [key, held] of sessions) {
-        const { canonicalView: view } = held.projection;
-        if (view?.ready === true)
-          sessions.set(key, { ...held, projection: { ...held.projection, canonicalView: { ...doubtedView(view), needsSync: true } } });
-      }
+      store.listProjectionIds().forEach(store.markDirty);
     },
 
     clear() {
