@@ -43,6 +43,7 @@ export interface WorldOptions {
 }
 
 export interface World {
+  readonly clock: Clock;
   /** The settings that a phone needs to live here. */
   readonly settings: { readonly accountBaseUrl: string; readonly serverBaseUrl: string };
   readonly account: AccountService;
@@ -136,7 +137,7 @@ export function createWorld(options: WorldOptions): World {
       admits: engine.admits,
     });
     const power = createPower(facts.online, (on) => {
-      if (on) society.post.deliver();
+      if (on) society.wake();
       else direct.cut();
     });
     const home = createHomeAddress(
@@ -164,6 +165,7 @@ export function createWorld(options: WorldOptions): World {
   ]);
   const peerAt = (origin: string) => peers.get(origin);
   return {
+    clock,
     settings: { accountBaseUrl: originOf('account'), serverBaseUrl: originOf('server') },
     account,
     society,

@@ -8,6 +8,7 @@ import { routes, type Call, type Handler } from '../wire/routes';
 import { createBilling, type Billing } from './billing';
 import { cardRoutes } from './card-routes';
 import { friendRoutes } from './friend-routes';
+import { groupRoutes } from './group-routes';
 import { createLinkService } from './link-service';
 import { firstPeople, newcomer, type Person } from './people';
 import { createQrTickets } from './qr-tickets';
@@ -138,6 +139,7 @@ export function createAccountService({ clock, random, deliver, society }: Accoun
       ...qrTickets.routes,
       ...billing.routes(people),
       ...link.routes,
+      ...groupRoutes({ people, personOf, society }),
       ...friendRoutes({ people, personOf, society }),
       ...cardRoutes({ people, personOf, society }),
       'POST /oauth/link-binding/grant': (call) => {

@@ -4,6 +4,7 @@ import { askingSteps } from '../engine/turns/forms';
 import type { World } from '../world';
 import { troubles } from '../wire/troubles';
 import { friendSwitches } from './friend-switches';
+import { groupSwitches } from './group-switches';
 import { createSwitchKit, type Switch } from './switch-kit';
 
 type Computer = World['computers'][number];
@@ -144,6 +145,7 @@ export function createSwitches(world: World): readonly Switch[] {
       },
     },
     ...friendSwitches(world, kit),
+    ...groupSwitches(world, kit),
     ...computers.flatMap(ofComputer),
   ];
 }

@@ -3,12 +3,14 @@ import type { Clock } from '../../lib/clock';
 import { decodeShareCard, encodeShareResultCard } from '../../shared/friends/share-card';
 import type { Card } from './cards';
 import { withPerson } from './post';
+import type { GroupInvite } from './groups';
 import type { FriendRequest } from './requests';
 import type { Society } from './society';
+import { jonas, mara, xiaohe, zhou } from './who';
 
 interface NeighboursOptions {
   readonly clock: Clock;
-  readonly society: Pick<Society, 'ties' | 'post' | 'cards' | 'requests' | 'computersOf' | 'open'>;
+  readonly society: Pick<Society, 'ties' | 'groups' | 'post' | 'cards' | 'requests' | 'computersOf' | 'open'>;
   readonly isSignedIn: (person: number) => boolean;
 }
 
@@ -17,10 +19,10 @@ const THINKING_MS = 4000;
 const MONTH = 30 * 86_400_000;
 
 const phrases: Readonly<Record<number, readonly string[]>> = {
-  204_811: ['收到，我下午看。', '好呀！', '灯笼先给你留两盏 🏮'],
-  204_977: ['Got it, thanks!', 'Lovely. I will have a look after lunch.', '好的！（I am practising 😄）'],
-  205_130: ['行，周末我送过去。', '图纸我再改一版。', '好。'],
-  205_342: ['Thursday works for me.', 'Thanks, will do.', '👍'],
+  [xiaohe]: ['收到，我下午看。', '好呀！', '灯笼先给你留两盏 🏮'],
+  [mara]: ['Got it, thanks!', 'Lovely. I will have a look after lunch.', '好的！（I am practising 😄）'],
+  [zhou]: ['行，周末我送过去。', '图纸我再改一版。', '好。'],
+  [jonas]: ['Thursday works for me.', 'Thanks, will do.', '👍'],
 };
 
 export function createNeighbours({ clock, society, isSignedIn }: NeighboursOptions) {
@@ -68,6 +70,14 @@ export function createNeighbours({ clock, society, isSignedIn }: NeighboursOptio
         if (type === 'text') cards.send({ from: to, to: [from], type: 'text', text: phraseOf(to), payload: '', lastsMs: 0 });
         else if (type === 'app-invite') cards.answer(to, id, 'accepted');
       });
+    },
+    /** Those who are asked to join a group do. */
+    join({ id, accountId, memberType }: GroupInvite) {
+      const person = Number(accountId);
+      if (memberType === 'human')
+        later(person, THINKING_MS, () => {
+          society.groups.answer(person, id, 'accepted');
+        });
     },
     meet({ id, recipient }: FriendRequest) {
       later(recipient, THINKING_MS, () => {

@@ -1,11 +1,10 @@
 // Who knew whom before the world began, and what they had said to each other.
 import { withPerson } from './post';
 import type { Society } from './society';
+import { jonas, mara, xiaohe, zhou } from './who';
 
 const HOUR = 3_600_000;
 const DAY = 24 * HOUR;
-
-const [xiaohe, mara, zhou, jonas] = [204_811, 204_977, 205_130, 205_342] as const;
 
 interface Said {
   readonly by: number;

@@ -3,8 +3,11 @@ import type { Clock } from '../../lib/clock';
 import { createSeededRandom, makeUuid, type Random } from '../../lib/random';
 import { createBell, type Bell } from './bell';
 import { createCards, type Cards } from './cards';
+import { createGroupAssistants } from './group-assistants';
+import { createGroups, type Groups } from './groups';
 import { createNeighbours } from './neighbours';
 import { tellPast } from './past';
+import { tellPastGroups } from './past-groups';
 import { createPost, withComputer, withPerson, type Assistant, type Post } from './post';
 import { createRequests, type Requests } from './requests';
 import { createTies, type Share, type Ties } from './ties';
@@ -33,10 +36,15 @@ export interface Society {
   readonly bell: Bell;
   readonly cards: Cards;
   readonly post: Post;
+  readonly groups: Groups;
+  /** How the assistants in groups behave. */
+  readonly manners: { nameEachOther: boolean };
   readonly makeId: () => string;
   readonly now: () => number;
   readonly computersOf: SocietyOptions['computersOf'];
   isOnline(person: number): boolean;
+  /** A computer has woken up: it takes what waits for it. */
+  wake(): void;
   /** Opens a computer to a friend, and tells both. */
   open(share: Omit<Share, 'id'>): Share;
   close(id: string): void;
@@ -45,6 +53,7 @@ export interface Society {
 export function createSociety({ clock, random, knows, isSignedIn, computersOf, assistant }: SocietyOptions): Society {
   // The past has the same names in every run.
   let chance = createSeededRandom(29);
+  let isPast = true;
   const makeId = () => makeUuid(chance);
   const now = clock.wall;
 
@@ -69,16 +78,39 @@ export function createSociety({ clock, random, knows, isSignedIn, computersOf, a
     },
   });
 
+  const groups = createGroups({
+    now,
+    makeId,
+    ties,
+    said(group, message) {
+      if (!isPast) assistants.hear(group, message);
+    },
+    invited(invite) {
+      if (!isPast) neighbours.join(invite);
+    },
+  });
+  const assistants = createGroupAssistants({
+    clock,
+    groups: () => groups,
+    isAwake: (computer) => assistant(computer)?.isAwake() === true,
+  });
+
   const society: Society = {
     ties,
     requests,
     bell,
     cards,
     post,
+    groups,
+    manners: assistants.manners,
     makeId,
     now,
     computersOf,
     isOnline: (person) => isSignedIn(person) || computersOf(person).some(({ isReached }) => isReached()),
+    wake() {
+      post.deliver();
+      assistants.goOn();
+    },
     open(facts) {
       const share = { id: makeId(), ...facts };
       const { owner, peer, computer } = share;
@@ -98,6 +130,8 @@ export function createSociety({ clock, random, knows, isSignedIn, computersOf, a
   };
   const neighbours = createNeighbours({ clock, society, isSignedIn });
   tellPast(society);
+  tellPastGroups(groups, now());
+  isPast = false;
   chance = random;
   return society;
 }

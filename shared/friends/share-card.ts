@@ -1,6 +1,6 @@
 // Asking for the use of a friend's computer, and the answer: JSON that travels as the text of a letter.
+import { firstUnits } from '../../lib/cut-text';
 import { fieldsOf, isText, listOf, parseJson, textOr } from '../../lib/json';
-import { cut } from './cut';
 
 const SHARE_REQUEST_CARD = 'orvoFriendShareRequest';
 const SHARE_RESULT_CARD = 'orvoFriendShareResult';
@@ -34,7 +34,7 @@ export function encodeShareRequestCard({ id, permissions = [], scope, workspaceC
     permissions: permissions.length > 0 ? permissions : ['device', 'workspace', 'files'],
     scope: scope ?? { mode: 'any' },
     workspaceCreate: workspaceCreate === true,
-    reason: cut(reason, 500),
+    reason: firstUnits(reason, 500),
   });
 }
 
@@ -57,7 +57,7 @@ export function decodeShareCard(text: string | null | undefined): ShareRequestCa
       permissions,
       scope: typeof scope === 'object' ? scope : null,
       workspaceCreate: card['workspaceCreate'] === true,
-      reason: cut(textOr(card['reason'], ''), 2000),
+      reason: firstUnits(textOr(card['reason'], ''), 2000),
     };
   }
   const { state } = card;
