@@ -38,7 +38,7 @@ export function createRoadChanges({ domains, submit }: Core) {
       const { isRelayed, isDirect } = road.transport;
       const rtcRoute = isRelayed ? 'relay' : isDirect ? 'direct' : 'unknown';
       return submit([connection.publishRtc({ ...road, rtcRoute, keepsLine }, guard)], {
-        givesUp: keepsLine ? undefined : 'channelAdopted',
+        givesUp: keepsLine ? 'channelAdopted' : 'channelWithoutLine',
         within: take,
       });
     },

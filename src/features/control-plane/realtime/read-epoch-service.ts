@@ -9,10 +9,9 @@ interface ReadEpochService {
   rotate(): { readonly release: () => void };
 }
 
-/** Made once: it is needed whenever a session is opened, and an error takes its time to note where it was made. */
-const STALE = abortError('stale_read_cancelled');
-
-export function createReadEpochService(): ReadEpochService {
+export function createReadEpochService(code = 'stale_read_cancelled'): ReadEpochService {
+  // Made once: it is needed whenever a session is opened, and an error takes its time to note where it was made.
+  const stale = abortError(code);
   let id = 0;
   let controller = new AbortController();
   return {
@@ -23,7 +22,7 @@ export function createReadEpochService(): ReadEpochService {
       controller = new AbortController();
       return {
         release() {
-          left.abort(STALE);
+          left.abort(stale);
         },
       };
     },

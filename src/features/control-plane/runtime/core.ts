@@ -2,6 +2,7 @@
 import type { Clock } from '../../../../lib/clock';
 import type { Job } from '../../../../lib/job';
 import type { Command, TransitionResult } from '../../../../lib/transition';
+import type { RoadForFiles } from '../connection/model/road-for-files';
 import type { RuntimeConfig, RuntimeConfigNormalizer } from '../core/runtime-config';
 import type { RuntimeData } from '../core/state';
 import type { LogTransportEvent } from '../diagnostics/transport-log';
@@ -26,6 +27,12 @@ export interface Reading extends Job {
   readonly signal: AbortSignal;
 }
 
+/** The guard of a file on its way. It ends with the computer, the account, the network and the road, not with the open session. */
+interface Carrying extends Reading {
+  /** What it goes over, or why it cannot go now. */
+  readonly road: RoadForFiles;
+}
+
 export interface Core {
   /** The world outside the generation. */
   readonly deps: ProcessServices;
@@ -48,6 +55,8 @@ export interface Core {
   submit(commands: readonly Command[], options?: SubmitOptions): Promise<TransitionResult>;
   /** Begins a read: `job.take(await …)` after every wait. */
   reading(): Reading;
+  /** Begins to carry a file to the computer or from it. */
+  carrying(): Carrying;
 
   readonly resources: Resources;
   /** Rises with every login and logout: work begun under an older value is dropped. */

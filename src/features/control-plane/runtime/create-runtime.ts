@@ -10,8 +10,10 @@ import { copyInitialData } from '../core/seed';
 import type { RuntimeData } from '../core/state';
 import { createNativeActivityGates } from './activity-gates';
 import type { AccountClient } from '../clients/account-client';
+import { roadForFiles } from '../connection/model/road-for-files';
+import { createReadEpochService } from '../realtime/read-epoch-service';
 import { createCalls } from './calls';
-import type { Core } from './core';
+import type { Core, Reading } from './core';
 import type { ProcessServices } from './dependencies';
 import { createResources } from './given-up';
 import { createRuntimeLifecycle, type Release, type RuntimeLifecycle, type RuntimePhase } from './lifecycle';
@@ -68,6 +70,8 @@ function assemble(lifecycle: RuntimeLifecycle, deps: ProcessServices, seed: Part
   const resources = createResources();
   const calls = createCalls(deps);
   resources.provide('reads', () => calls.readEpochs.rotate().release);
+  const roads = createReadEpochService('road_changed');
+  resources.provide('carrying', () => roads.rotate().release);
   const active = () => !lifecycle.disposed;
 
   const domains = createStateDomains({ pcOwner: () => cacheOwner(), now: clock.wall });
@@ -109,6 +113,11 @@ function assemble(lifecycle: RuntimeLifecycle, deps: ProcessServices, seed: Part
     },
   });
 
+  const guardOf = ({ currentReadEpoch }: ReturnType<typeof createReadEpochService>, code: string): Reading => {
+    const { id, signal: cancelled } = currentReadEpoch();
+    return { ...startJob(() => active() && currentReadEpoch().id === id, code), signal: cancelled };
+  };
+
   const core: Core = {
     deps,
     calls,
@@ -122,11 +131,8 @@ function assemble(lifecycle: RuntimeLifecycle, deps: ProcessServices, seed: Part
     read: store.getState,
     subscribe,
     submit,
-    reading() {
-      const { id, signal: cancelled } = calls.readEpochs.currentReadEpoch();
-      const isCurrent = () => active() && calls.readEpochs.currentReadEpoch().id === id;
-      return { ...startJob(isCurrent, 'stale_read_cancelled'), signal: cancelled };
-    },
+    reading: () => guardOf(calls.readEpochs, 'stale_read_cancelled'),
+    carrying: () => ({ ...guardOf(roads, 'road_changed'), road: roadForFiles(store.getState()) }),
     resources,
     authentication: identity.authentication,
     cacheOwner,

@@ -10,6 +10,8 @@ export const RESOURCES = [
   'link',
   /** All reads under way: their epoch turns. */
   'reads',
+  /** Files on their way between phone and computer. */
+  'carrying',
   'direct',
   /** The open line of events. */
   'stream',
@@ -31,7 +33,20 @@ export const RESOURCES = [
 ] as const;
 type ResourceName = (typeof RESOURCES)[number];
 
-const ofComputer = ['recovery', 'link', 'reads', 'direct', 'stream', 'ledger', 'sessions', 'sync', 'answers', 'channel', 'ticket'] as const;
+const ofComputer = [
+  'recovery',
+  'link',
+  'reads',
+  'carrying',
+  'direct',
+  'stream',
+  'ledger',
+  'sessions',
+  'sync',
+  'answers',
+  'channel',
+  'ticket',
+] as const;
 
 /** What is given up when. What a row does not name goes on. */
 export const GIVEN_UP = {
@@ -40,18 +55,22 @@ export const GIVEN_UP = {
   /** Another computer is chosen, or none. */
   computer: ofComputer,
   /** The network is gone. */
-  offline: ['recovery', 'reads', 'stream'],
+  offline: ['recovery', 'reads', 'carrying', 'stream'],
+  /** Another network has taken its place. */
+  network: ['carrying'],
   /** The app has been behind others for 15 seconds. */
   background: ['recovery', 'reads', 'direct', 'stream', 'heartbeat'],
   /** Another session is opened, or the open one is left. The line stays until the new one is there. */
   session: ['reads', 'starting'],
   /** Local network or tunnel adopted, the local network dropped, or no road found. */
-  road: ['stream', 'channel'],
-  /** A data channel takes over without a standby line. */
-  channelAdopted: ['stream'],
-  channelLost: ['recovery', 'stream', 'channel'],
+  road: ['carrying', 'stream', 'channel'],
+  /** A data channel takes over, and has a line of its own already. */
+  channelAdopted: ['carrying'],
+  /** A data channel takes over without a line. */
+  channelWithoutLine: ['carrying', 'stream'],
+  channelLost: ['recovery', 'carrying', 'stream', 'channel'],
   /** The user wants the tunnel. */
-  tunnelChosen: ['recovery', 'channel'],
+  tunnelChosen: ['recovery', 'carrying', 'channel'],
   /** The line's sign-in was refused. */
   refused: ['stream', 'ticket'],
   /** Events of another scope are applied from now on, and the line that told them belongs to the one before. */

@@ -77,7 +77,7 @@ export function watchPlatform(core: Core, ask: Ask<'recovery', 'recovery' | 'hyd
     const publish = async (type: string, revision: number, offline: boolean, isCurrent: () => boolean) => {
       const wasLan = read().transportMode === 'lan-direct';
       const change = core.domains.connection.networkTransition(type, revision, { offline, wasLan }, isCurrent);
-      return (await submit([change], { givesUp: offline ? 'offline' : undefined })).status === 'committed';
+      return (await submit([change], { givesUp: offline ? 'offline' : 'network' })).status === 'committed';
     };
 
     const follow = async (event: NetworkEvent) => {
