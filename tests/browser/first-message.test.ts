@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { afterEach, expect, it } from 'vitest';
-import { askSandbox, open, signIn } from './app';
+import { askSandbox, open, openProfile, signIn } from './app';
 
 const input = (page: Page) => page.getByLabel('消息输入框');
 const send = (page: Page) => page.getByRole('button', { name: '发送', exact: true });
@@ -43,6 +43,21 @@ it('takes an idea to the computer in a new session, and is ready for the next', 
   // The browser remembers the page of a message that was sent long ago.
   await page.goto(new URL('/conversation/__pending__', home).href);
   await page.waitForURL(home);
+});
+
+it('becomes a session without touching the page in front, and is behind it', async () => {
+  const page = await arrive();
+  await askSandbox('POST', 'faults', { method: 'POST', path: '/agent/sessions', times: 1, delayMs: 1500 });
+  await input(page).pressSequentially('写一首灯笼的诗');
+  await send(page).click();
+  await page.waitForURL(/__pending__/);
+  await openProfile(page);
+  await page.waitForURL(/profile/);
+  await expect.poll(async () => (await arrivals('写一首灯笼的诗')).prompts).toBe(1);
+  expect(new URL(page.url()).search).toBe('');
+  await page.goBack();
+  await page.waitForURL(/conversation\/ses_/);
+  await page.getByText('写一首灯笼的诗').first().waitFor();
 });
 
 it('has the text back when there is no network, and sends it as it was', async () => {

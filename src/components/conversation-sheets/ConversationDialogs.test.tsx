@@ -84,6 +84,15 @@ it('sends a form when its time is over, each with its own answers', async () => 
   expect(respond.mock.calls.map(([, id, rows, , timedOut]) => [id, rows, timedOut])).toEqual([['short', [['Ann']], true]]);
 });
 
+it.each([
+  [{}, true],
+  [{ custom: false }, false],
+])("has room for words of one's own unless the question forbids it: %o", async (given, hasRoom) => {
+  const request = normalizePendingQuestion({ id: 'q', sessionId: 's1', questions: [{ question: 'Which name?', ...given }] });
+  await ask([], request === null ? [] : [request]);
+  expect(document.querySelector('textarea, input') !== null).toBe(hasRoom);
+});
+
 it('says what is wrong with a form only once it has been sent', async () => {
   await ask([], [form('q', undefined, { required: true })]);
   expect(page.text()).not.toContain('Required');

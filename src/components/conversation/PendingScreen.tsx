@@ -1,10 +1,11 @@
 import { deviceCopy } from '../../features/control-plane/core/copy/copy';
-import { router, useIsFocused } from 'expo-router';
+import { useIsFocused, useNavigation } from 'expo-router';
 import { PENDING_ID } from '../../features/control-plane/prompts/model/pending-first-message';
 import { useEffect } from 'react';
 import { ScrollView, View } from 'react-native';
 import { pendingDeliveryState } from '../../features/control-plane/prompts/model/delivery-state';
 import type { PendingFirstMessage } from '../../features/control-plane/prompts/model/pending-first-message';
+import { clock } from '../../platform/clock';
 import { makeStyles } from '../../theme/make-styles';
 import { Composer } from '../composer/Composer';
 import { UserRow } from '../conversation-rows/UserRow';
@@ -21,6 +22,7 @@ import { TailStatus } from './TailStatus';
 import { conversationTexts as texts } from './texts';
 
 const nothing = () => undefined;
+const AGAIN_MS = 400;
 
 /** The page of a session that does not exist yet: its first message, and how that fares. It becomes the session by itself. */
 export function PendingScreen() {
@@ -47,7 +49,7 @@ export function PendingScreen() {
         </>
       }
     >
-      {() => pending !== null && <FirstMessage pending={pending} />}
+      {(endSpace) => pending !== null && <FirstMessage pending={pending} endSpace={endSpace} />}
     </ConversationFrame>
   );
 }
@@ -58,14 +60,23 @@ export function PendingScreen() {
  */
 function useBecomeSession(pending: PendingFirstMessage | null, back: () => void): void {
   const consume = useApp((state) => state.consumePendingFirstMessage);
-  const hasNone = usePreparationNotice(pending === null, { enabled: useIsFocused(), scopeKey: PENDING_ID });
+  const isInFront = useIsFocused();
+  const hasNone = usePreparationNotice(pending === null, { enabled: isInFront, scopeKey: PENDING_ID });
   const { status, sessionId } = pending ?? {};
+  const { setParams } = useNavigation<{ setParams(params: object): void }>();
   useEffect(() => {
-    if (status === 'ready' && sessionId !== undefined) {
-      router.setParams({ id: sessionId });
-      void consume();
-    } else if (status === 'error' || hasNone) back();
-  }, [status, sessionId, hasNone, consume, back]);
+    // A browser leads back to a page as it was when it was left.
+    if (!isInFront || status !== 'ready' || sessionId === undefined) return;
+    setParams({ id: sessionId });
+    void consume();
+  }, [isInFront, status, sessionId, consume, setParams]);
+  const isOver = status === 'error' || hasNone;
+  useEffect(() => {
+    if (!isOver) return undefined;
+    back();
+    // Whoever has just come back to this page is not taken further by the same tap.
+    return clock.schedule(back, AGAIN_MS);
+  }, [isOver, back]);
 }
 
 function Choices({ pending }: { readonly pending: PendingFirstMessage | null }) {
@@ -81,7 +92,7 @@ function Choices({ pending }: { readonly pending: PendingFirstMessage | null }) 
   );
 }
 
-function FirstMessage({ pending }: { readonly pending: PendingFirstMessage }) {
+function FirstMessage({ pending, endSpace }: { readonly pending: PendingFirstMessage; readonly endSpace: number }) {
   const styles = useStyles();
   const query = useApp((state) => state.queryUnknownPrompt);
   const { clientRequestId, text, status } = pending;
@@ -95,7 +106,7 @@ function FirstMessage({ pending }: { readonly pending: PendingFirstMessage }) {
     unconfirmed: isUnclear ? true : undefined,
   } as const;
   return (
-    <ScrollView contentContainerStyle={styles.content}>
+    <ScrollView contentContainerStyle={[styles.content, { paddingBottom: endSpace }]}>
       <Pressable accessible={false} disabled={!isUnclear} onPress={ask}>
         <UserRow row={row} pale onQueryUnknown={ask} />
       </Pressable>

@@ -1,4 +1,5 @@
 // A long answer is drawn in pieces, so that only those on screen exist. Each reads by itself exactly as it does within the whole.
+import { openFence } from './open-fence';
 
 interface MarkdownPart {
   readonly text: string;
@@ -17,7 +18,7 @@ const LEAST_LENGTH = 900;
 
 /** At the start of a line: a fence, a definition, or nothing before a line that begins something new. */
 const LANDMARK =
-  /^(?: {0,3}(?<fence>`{3,}|~{3,})|(?:[ >]|[-*+] |\d+[.)] )*(?<definition>\[[^\]\n]+\]:[ \t]*(?:\S.*|\n.*))|[ \t]*\n(?=[^\s\-*+><\d]))/gm;
+  /^(?: {0,3}(?<fence>`{3,}|~{3,})(?<words>.*)|(?:[ >]|[-*+] |\d+[.)] )*(?<definition>\[[^\]\n]+\]:[ \t]*(?:\S.*|\n.*))|[ \t]*\n(?=[^\s\-*+><\d]))/gm;
 
 export function cutMarkdown(text: string, before?: MarkdownParts): MarkdownParts {
   const parts = before !== undefined && text.startsWith(before.text) ? before.parts.slice(0, -1) : [];
@@ -33,10 +34,8 @@ export function cutMarkdown(text: string, before?: MarkdownParts): MarkdownParts
   for (let mark = LANDMARK.exec(text); mark !== null; mark = LANDMARK.exec(text)) {
     const { groups = {}, index } = mark;
     const end = index + mark[0].length;
-    if (groups['fence'] !== undefined) {
-      if (fence === '') fence = groups['fence'];
-      else if (groups['fence'].startsWith(fence)) fence = '';
-    } else if (fence === '') {
+    if (groups['fence'] !== undefined) fence = openFence(fence, groups);
+    else if (fence === '') {
       if (groups['definition'] !== undefined) definitions.push(groups['definition']);
       else if (end - start >= LEAST_LENGTH) cut(end);
     }

@@ -1,12 +1,28 @@
 import { expect, it } from 'vitest';
 import { createSeededRandom } from '../../../lib/random';
 import { cutMarkdown, type MarkdownParts } from './cut-markdown';
+import { parseMarkdown } from './parse-markdown';
 import { NO_MARKDOWN, readMarkdown } from './read-markdown';
 
 const pieces = [
   'text|**重点：**|后面| |\n|\n\n|\n\n|[x]|[x]: http://c\n|[a](http://b)|![p](q.png)|<b>|\\|[ ] |\t|#|- |1. |2|. |> |```|``|`',
   '***|---|===|    |  |*|_|~~|+|:-:|$$|$x_1$',
 ].flatMap((list) => [...list.split('|'), '|', '|-|-', 'a | b']);
+
+const code = Array.from({ length: 60 }, (_, line) => `const line${line} = ${line}\n${line % 4 === 0 ? '\n' : ''}`).join('');
+
+it.each([
+  ['code', `text\n\n\`\`\`ts\n${code}\`\`\`\n\nmore\n\n${code}`],
+  ['a command between ticks on a line of its own', `Run\n\n\`\`\`npm install\`\`\`\n\nthen\n\n\`\`\`ts\n${code}\`\`\`\n\nmore`],
+  ['code that begins within code', `\`\`\`markdown\n# Read me\n\n\`\`\`bash\n${code}\`\`\`\n\n${code}`],
+  ['a last line with words', `\`\`\`\n${code}\`\`\` done\n\n${code}\`\`\`\n\n${code}`],
+  ['longer fences around shorter ones', `~~~~\n${code}~~~\n\n${code}~~~~\n\n${code}`],
+])('reads each piece of a long answer as within the whole: %s', (_what, text) => {
+  const { parts } = cutMarkdown(text);
+  expect(parts.length).toBeGreaterThan(1);
+  const blocks = (of: string) => parseMarkdown(of).map(({ block }) => block);
+  expect(parts.flatMap((part) => blocks(part.text))).toEqual(blocks(text));
+});
 
 it('reads a growing text as if it had always been whole', () => {
   const random = createSeededRandom(7);

@@ -2,6 +2,7 @@
 // comparing objects is enough to know what to draw again.
 import remend from 'remend';
 import { keepEqual } from './keep-equal';
+import { openFence } from './open-fence';
 import { parseMarkdown, type Block, type PlacedBlock } from './parse-markdown';
 
 interface MarkdownText {
@@ -17,7 +18,7 @@ export const NO_MARKDOWN: MarkdownText = { text: '', definitions: '', blocks: []
 
 const closing = { comparisonOperators: false, htmlTags: false, katex: false, singleTilde: false };
 const BEGINNING = /^(?:\s*$|[\s>]*(?:[-*+]|\d+[.)])\s)/;
-const FENCE = /^[\s>]*(?:`{3}|~{3})/gm;
+const FENCES = /^[ \t>]*(?<fence>`{3,}|~{3,})(?<words>.*)/gm;
 /** Beyond it the reader waits longer for the closing than he sees open marks. */
 const LONGEST = 4000;
 
@@ -28,8 +29,9 @@ function closeEnd(source: string): string {
     from = source.lastIndexOf('\n', end - 1) + 1;
     if (BEGINNING.test(source.slice(from, end))) break;
   }
-  const isCode = (source.slice(0, from).match(FENCE)?.length ?? 0) % 2 > 0;
-  return isCode || source.length - from > LONGEST ? source : source.slice(0, from) + remend(source.slice(from), closing);
+  let fence = '';
+  for (const { groups = {} } of source.slice(0, from).matchAll(FENCES)) fence = openFence(fence, groups);
+  return fence !== '' || source.length - from > LONGEST ? source : source.slice(0, from) + remend(source.slice(from), closing);
 }
 
 /** While a text is still `growing`, whatever its end leaves open is closed. `before` is what was read of it last. */

@@ -1,5 +1,5 @@
 // Permissions and questions as computers send them, in an older and a newer form, and as the app keeps them.
-import { fieldsOf, isFlag, isNumber, isRecord, isText, type JsonRecord, listOf, present, textOr } from '../../../../../lib/json';
+import { fieldsOf, isNumber, isRecord, isText, type JsonRecord, listOf, present, textOr } from '../../../../../lib/json';
 import { readAskDialogQuestions } from './ask/ask-dialog';
 import type { PendingPermission, PendingQuestion, QuestionChoice } from './pending-request';
 
@@ -36,7 +36,7 @@ function readChoice(value: unknown): QuestionChoice {
       return { label: textOr(label, ''), description: textOr(description, '') };
     }),
     multiple: multiple === true,
-    custom: isFlag(custom) && custom,
+    custom: custom !== false,
     ...present({
       doneOption: textOr(doneOption, undefined),
       selectedOptions: Array.isArray(selectedOptions) ? selectedOptions.filter(isText) : undefined,
