@@ -12,7 +12,7 @@ import { createMemoryContentCache } from '../src/platform/content-cache/memory';
 import { memoryDigest } from '../src/platform/digest/memory';
 import { createSqliteTextStore } from '../src/platform/text-store/sqlite';
 import type { commitPage } from '../tests/browser/commit-page';
-import { startKillableBrowser } from '../tests/browser/killable-browser';
+import { withProfile, type KillableBrowser } from '../tests/browser/killable-browser';
 import { serveModules } from '../tests/browser/serve-modules';
 import { openNodeSqlite } from '../tests/contracts/node-sqlite';
 import { median, type Benchmark, type Measuring } from './benchmark';
@@ -110,26 +110,25 @@ async function besideSqlite({ size, report }: Measuring) {
 }
 
 async function besideIndexedDb({ size, report }: Measuring) {
-  const profile = mkdtempSync(join(tmpdir(), 'orvo-profile-'));
   const modules = await serveModules();
-  const browser = await startKillableBrowser(profile);
-  try {
-    await slowDown(browser.page);
-    await browser.page.goto(`${modules.url}/tests/browser/commit-page.html`);
+  const measure = async (openPage: () => Promise<KillableBrowser>) => {
+    const { page } = await openPage();
+    await slowDown(page);
     const commits = `measureCommits(${size(150, 10)}, ${CHANGED}, ${size(25, 1)})`;
-    const { ours, twoSteps, oneStep } = (await browser.page.evaluate(commits)) as Awaited<ReturnType<typeof commitPage.measureCommits>>;
+    const { ours, twoSteps, oneStep } = (await page.evaluate(commits)) as Awaited<ReturnType<typeof commitPage.measureCommits>>;
     report({ figure: 'IndexedDB: a commit, beside the same two steps bare', ours: ours.ms, peer: twoSteps.ms, goal: 2 });
     report({ figure: 'IndexedDB: a commit, beside one bare write of its facts', ours: ours.ms, peer: oneStep.ms });
     report({ figure: 'IndexedDB: its longest block, beside the same two steps bare', ours: ours.block, peer: twoSteps.block, goal: 2 });
 
     const loads = `measureLoad(${size(150, 10)}, ${size(7, 1)})`;
-    const load = (await browser.page.evaluate(loads)) as Awaited<ReturnType<typeof commitPage.measureLoad>>;
+    const load = (await page.evaluate(loads)) as Awaited<ReturnType<typeof commitPage.measureLoad>>;
     report({ figure: 'IndexedDB: reading and proving all, beside bare reading', ours: load.ours.ms, peer: load.bare.ms, goal: 6 });
     report({ figure: 'IndexedDB: its longest block, beside bare reading', ours: load.ours.block, peer: load.bare.block, goal: 2 });
+  };
+  try {
+    await withProfile(`${modules.url}/tests/browser/commit-page.html`, measure);
   } finally {
-    await browser.kill();
     await modules.stop();
-    rmSync(profile, { recursive: true, force: true, maxRetries: 5 });
   }
 }
 

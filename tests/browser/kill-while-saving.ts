@@ -1,33 +1,14 @@
 import { equal, ok } from 'node:assert/strict';
-import { mkdtempSync, rmSync } from 'node:fs';
-import { resolve } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
-import { startKillableBrowser, type KillableBrowser } from './killable-browser';
+import { withProfile, type KillableBrowser } from './killable-browser';
 import type { savingPage } from './saving-page';
 import { serveModules } from './serve-modules';
-
-/** Opens pages that save, each in a browser of its own, on one fresh profile. */
-async function withProfile<T>(url: string, work: (openPage: () => Promise<KillableBrowser>) => Promise<T>): Promise<T> {
-  const profile = mkdtempSync(resolve('node_modules/.cache/profile-'));
-  const opened: KillableBrowser[] = [];
-  try {
-    return await work(async () => {
-      const browser = await startKillableBrowser(profile);
-      opened.push(browser);
-      await browser.page.goto(`${url}/tests/browser/saving-page.html`);
-      return browser;
-    });
-  } finally {
-    for (const browser of opened) await browser.kill();
-    rmSync(profile, { recursive: true, force: true, maxRetries: 5 });
-  }
-}
 
 /** Answers what a real browser's store breaks of the contract of saved state. */
 export async function keepContractInBrowser(): Promise<readonly string[]> {
   const modules = await serveModules();
   try {
-    return await withProfile(modules.url, async (openPage) => {
+    return await withProfile(`${modules.url}/tests/browser/saving-page.html`, async (openPage) => {
       const { page } = await openPage();
       return (await page.evaluate('keepContract()')) as Awaited<ReturnType<typeof savingPage.keepContract>>;
     });
@@ -44,7 +25,7 @@ export async function killWhileSaving(kills: number): Promise<number> {
   const modules = await serveModules();
   let count = 0;
   try {
-    for (let kill = 0; kill < kills; kill++) count += await withProfile(modules.url, killOnce);
+    for (let kill = 0; kill < kills; kill++) count += await withProfile(`${modules.url}/tests/browser/saving-page.html`, killOnce);
   } finally {
     await modules.stop();
   }

@@ -1,11 +1,9 @@
 import { deepEqual, ok } from 'node:assert/strict';
-import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
-import { resolve } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { startSandbox, type Sandbox } from '../../sandbox/main';
 import { signIn } from './app';
-import { startKillableBrowser, type KillableBrowser } from './killable-browser';
+import { withProfile } from './killable-browser';
 
 /** From the press on "send" to the answer of the computer and beyond. */
 const LONGEST_WAIT_MS = 400;
@@ -29,18 +27,9 @@ const takenBy = ({ world }: Sandbox, text: string) =>
     ])
     .filter((said) => said === text).length;
 
-async function killOnce(sandbox: Sandbox, session: string, text: string): Promise<'sent' | 'failed' | 'written'> {
-  mkdirSync('node_modules/.cache', { recursive: true });
-  const profile = mkdtempSync(resolve('node_modules/.cache/profile-'));
-  const opened: KillableBrowser[] = [];
-  const openBrowser = async () => {
-    const browser = await startKillableBrowser(profile);
-    opened.push(browser);
-    await browser.page.goto(sandbox.url);
-    return browser;
-  };
-  try {
-    const before = await openBrowser();
+const killOnce = (sandbox: Sandbox, session: string, text: string) =>
+  withProfile(sandbox.url, async (openPage): Promise<'sent' | 'failed' | 'written'> => {
+    const before = await openPage();
     await signIn(before.page, '13800138001');
     await before.page.getByRole('button', { name: /晓禾的工作电脑/ }).click();
     await openSession(before.page, session);
@@ -50,7 +39,7 @@ async function killOnce(sandbox: Sandbox, session: string, text: string): Promis
     await pause(Math.random() * LONGEST_WAIT_MS);
     await before.kill();
 
-    const { page } = await openBrowser();
+    const { page } = await openPage();
     await openSession(page, session);
     const bubble = page.getByText(text, { exact: true });
     const isWritten = async () => (await composerOf(page).inputValue()) === text;
@@ -67,11 +56,7 @@ async function killOnce(sandbox: Sandbox, session: string, text: string): Promis
     for (let waited = 0; waited < 50 && takenBy(sandbox, text) === 0; waited++) await pause(100);
     deepEqual(takenBy(sandbox, text), 1, `“${text}” can be sent after the start`);
     return wasWritten ? 'written' : 'failed';
-  } finally {
-    for (const browser of opened) await browser.kill();
-    rmSync(profile, { recursive: true, force: true, maxRetries: 5 });
-  }
-}
+  });
 
 /** Kills a real browser while the built app sends prompts. Answers how often each had come how far. */
 export async function killWhileSending(kills: number): Promise<Readonly<Record<string, number>>> {

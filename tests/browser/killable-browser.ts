@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process';
-import { existsSync, readFileSync, rmSync } from 'node:fs';
-import { join } from 'node:path';
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { join, resolve } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { chromium, type Page } from 'playwright-core';
 import { browserPath } from './browser-path';
@@ -17,7 +17,7 @@ export interface KillableBrowser {
  * Kill once per folder. Chromium goes on writing behind a record that the kill has torn, and at the start after the next one
  * takes that for damage and empties all of IndexedDB: about one in thirty times when it is killed while it writes without pause.
  */
-export async function startKillableBrowser(profile: string): Promise<KillableBrowser> {
+async function startKillableBrowser(profile: string): Promise<KillableBrowser> {
   const portFile = join(profile, 'DevToolsActivePort');
   rmSync(portFile, { force: true });
   const flags = ['--headless=new', '--no-sandbox', '--disable-gpu', '--no-first-run', '--disable-background-networking'];
@@ -46,4 +46,23 @@ export async function startKillableBrowser(profile: string): Promise<KillableBro
       await browser.close().catch(() => undefined);
     },
   };
+}
+
+/** Opens a page in a browser of its own each time it is asked, always on the same fresh profile, and leaves nothing behind. */
+export async function withProfile<T>(url: string, work: (openPage: () => Promise<KillableBrowser>) => Promise<T>): Promise<T> {
+  const folder = resolve('node_modules/.cache');
+  mkdirSync(folder, { recursive: true });
+  const profile = mkdtempSync(join(folder, 'profile-'));
+  const opened: KillableBrowser[] = [];
+  try {
+    return await work(async () => {
+      const browser = await startKillableBrowser(profile);
+      opened.push(browser);
+      await browser.page.goto(url);
+      return browser;
+    });
+  } finally {
+    for (const browser of opened) await browser.kill();
+    rmSync(profile, { recursive: true, force: true, maxRetries: 5 });
+  }
 }

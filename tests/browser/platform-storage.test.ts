@@ -1,8 +1,6 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { resolve } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import { startKillableBrowser, type KillableBrowser } from './killable-browser';
+import { withProfile, type KillableBrowser } from './killable-browser';
 import { serveModules } from './serve-modules';
 import type { storagePage } from './storage-page';
 
@@ -17,32 +15,18 @@ afterAll(async () => {
   await modules.stop();
 });
 
-/** Runs `work` with a fresh profile and a way to start browsers on it, and leaves nothing behind. */
-async function withProfile(work: (open: () => Promise<KillableBrowser>) => Promise<void>): Promise<void> {
-  const profile = mkdtempSync(resolve('node_modules/.cache/profile-'));
-  const opened: KillableBrowser[] = [];
-  try {
-    await work(async () => {
-      const browser = await startKillableBrowser(profile);
-      opened.push(browser);
-      await browser.page.goto(`${modules.url}/tests/browser/storage-page.html`);
-      return browser;
-    });
-  } finally {
-    for (const browser of opened) await browser.kill();
-    rmSync(profile, { recursive: true, force: true, maxRetries: 5 });
-  }
-}
+const withPage = (work: (open: () => Promise<KillableBrowser>) => Promise<void>) =>
+  withProfile(`${modules.url}/tests/browser/storage-page.html`, work);
 
 it('keeps every storage contract in a real browser', () =>
-  withProfile(async (open) => {
+  withPage(async (open) => {
     const { page } = await open();
     expect(await page.evaluate('keepContracts()')).toEqual([]);
   }));
 
 it('still has what was confirmed before the browser was killed, and nothing torn', { timeout: 20_000 + kills * 5000 }, async () => {
   for (let kill = 0; kill < kills; kill++)
-    await withProfile(async (open) => {
+    await withPage(async (open) => {
       const writer = await open();
       const confirmed = { texts: 0, files: 0 };
       await writer.page.exposeFunction('confirmWrite', (store: keyof typeof confirmed, number: number) => {

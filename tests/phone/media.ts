@@ -1,0 +1,271 @@
+// The phone's camera, pickers, sounds and photo library, and the user who works them.
+import { randomUUID } from 'node:crypto';
+import { copyFileSync, mkdirSync, writeFileSync } from 'node:fs';
+import { basename, extname, join } from 'node:path';
+import { fileURLToPath, pathToFileURL } from 'node:url';
+import { codedError } from '../../lib/coded-error';
+import { SharedObject, SharedRef } from './shared-object';
+
+/** A file that the user takes. */
+export interface Taken {
+  readonly name: string;
+  readonly mimeType: string;
+  readonly bytes: string | Uint8Array;
+  readonly width?: number;
+  readonly height?: number;
+  /** Of a video, in milliseconds. */
+  readonly duration?: number;
+}
+
+/** What the user does outside the app, and what becomes of it. The same object may be handed to the next start. */
+export interface Surroundings {
+  /** What the user takes each time that the app asks for pictures, a photo or files. Without any the user goes back. */
+  readonly picks: (readonly Taken[])[];
+  /** Taken while the system had ended the app: the next start asks for it. */
+  lost?: readonly Taken[];
+  /** What the user does not allow. */
+  readonly refused: Set<'camera' | 'microphone' | 'photos'>;
+  /** The addresses of what the app has put into the photo library. */
+  readonly photos: string[];
+  /** The addresses of the sounds that were heard. */
+  readonly played: string[];
+  /** Players that are there. Each answers the buttons of the headphones until it is released. */
+  readonly players: Set<unknown>;
+}
+
+export const createSurroundings = (): Surroundings => ({
+  picks: [],
+  refused: new Set(),
+  photos: [],
+  played: [],
+  players: new Set(),
+});
+
+export interface MediaOptions {
+  readonly surroundings: Surroundings;
+  /** Where the phone keeps what may be deleted. */
+  readonly cache: string;
+  readonly give: (value: unknown) => unknown;
+  /** Another app is in front for a moment. */
+  readonly goAside: () => Promise<void>;
+}
+
+interface Size {
+  readonly width: number;
+  readonly height: number;
+}
+
+export function createMedia({ surroundings, cache, give, goAside }: MediaOptions): Readonly<Record<string, object>> {
+  const { picks, refused, photos, played, players } = surroundings;
+  const allowed = new Set<string>();
+  /** Of every picture and video that this phone has handed out. */
+  const sizes = new Map<string, Size>();
+
+  const place = (folder: string, ending: string) => {
+    mkdirSync(join(cache, folder), { recursive: true });
+    return join(cache, folder, `${randomUUID()}${ending}`);
+  };
+  const keep = (folder: string, { name, bytes, width = 0, height = 0 }: Taken) => {
+    const path = place(folder, extname(name));
+    writeFileSync(path, bytes);
+    const uri = pathToFileURL(path).href;
+    sizes.set(uri, { width, height });
+    return uri;
+  };
+
+  const permission = (what: 'camera' | 'microphone' | 'photos') => {
+    const answer = () => {
+      const granted = allowed.has(what);
+      return { granted, canAskAgain: true, expires: 'never', status: granted ? 'granted' : 'undetermined' };
+    };
+    return {
+      get: () => Promise.resolve(answer()),
+      async ask() {
+        // The question is a window of the system's, and the app behind it is not in front.
+        if (!allowed.has(what)) await goAside();
+        if (!refused.has(what)) allowed.add(what);
+        return answer();
+      },
+    };
+  };
+  const [camera, microphone, library] = [permission('camera'), permission('microphone'), permission('photos')];
+
+  const pictures = (taken: readonly Taken[] = []) => {
+    const assets = taken.map((file) => ({
+      uri: keep('ImagePicker', file),
+      assetId: null,
+      type: file.mimeType.split('/')[0],
+      width: file.width ?? 0,
+      height: file.height ?? 0,
+      fileName: file.name,
+      fileSize: Buffer.byteLength(file.bytes),
+      mimeType: file.mimeType,
+      duration: file.duration ?? null,
+    }));
+    return assets.length === 0 ? { canceled: true, assets: null } : { canceled: false, assets };
+  };
+  const pickPictures = async () => {
+    await goAside();
+    return pictures(picks.shift());
+  };
+
+  class Picture extends SharedRef {
+    readonly width: number;
+    readonly height: number;
+    private readonly source: string;
+
+    constructor(source: string, { width, height }: Size) {
+      super();
+      this.source = source;
+      this.width = width;
+      this.height = height;
+    }
+    /** The same bytes: nothing here can read a picture. */
+    saveAsync({ format = 'jpeg' }: { format?: string }) {
+      const path = place('ImageManipulator', `.${format}`);
+      copyFileSync(fileURLToPath(this.source), path);
+      const saved = { uri: pathToFileURL(path).href, width: this.width, height: this.height };
+      sizes.set(saved.uri, saved);
+      return Promise.resolve(saved);
+    }
+  }
+  const GivenPicture = give(Picture) as typeof Picture;
+  class Manipulation extends SharedObject {
+    private readonly source: string;
+    private size: Size;
+
+    constructor(source: string) {
+      super();
+      this.source = source;
+      this.size = sizes.get(source) ?? { width: 0, height: 0 };
+    }
+    resize({ width, height }: Partial<Size>) {
+      const { width: oldWidth, height: oldHeight } = this.size;
+      const scale = width === undefined ? (height ?? oldHeight) / oldHeight : width / oldWidth;
+      this.size = { width: width ?? Math.round(oldWidth * scale), height: height ?? Math.round(oldHeight * scale) };
+      return this;
+    }
+    renderAsync() {
+      return Promise.resolve(new GivenPicture(this.source, this.size));
+    }
+  }
+  const GivenManipulation = give(Manipulation) as typeof Manipulation;
+
+  /** Every sound is over at once. */
+  class AudioPlayer extends SharedObject {
+    private readonly sound: string;
+
+    constructor(source: { readonly uri: string }) {
+      super();
+      this.sound = source.uri;
+      players.add(this);
+    }
+    play() {
+      played.push(this.sound);
+      setTimeout(() => {
+        this.emit('playbackStatusUpdate', give({ didJustFinish: true }));
+      });
+    }
+    seekTo() {
+      return Promise.resolve();
+    }
+    replace() {
+      // Nothing of ours plays a second sound with it.
+    }
+    setPlaybackRate() {
+      // Nor at another speed.
+    }
+    remove() {
+      // Only forgets it; it lives on until it is released.
+    }
+    override release() {
+      players.delete(this);
+    }
+  }
+
+  class AudioRecorder extends SharedObject {
+    uri = '';
+    private since: number | undefined;
+
+    prepareToRecordAsync() {
+      if (!allowed.has('microphone')) return Promise.reject(codedError('ERR_AUDIO_PERMISSIONS'));
+      this.uri = pathToFileURL(place('Audio', '.m4a')).href;
+      return Promise.resolve();
+    }
+    get isRecording() {
+      return this.since !== undefined;
+    }
+    record() {
+      if (this.uri !== '') this.since = performance.now();
+    }
+    getStatus() {
+      const durationMillis = this.since === undefined ? 0 : Math.round(performance.now() - this.since);
+      return { canRecord: this.uri !== '', isRecording: this.isRecording, durationMillis, metering: -30, url: this.uri };
+    }
+    stop() {
+      if (this.isRecording) writeFileSync(fileURLToPath(this.uri), 'spoken words');
+      this.since = undefined;
+      return Promise.resolve();
+    }
+  }
+
+  return {
+    ExpoAudio: {
+      AudioPlayer,
+      AudioRecorder,
+      setAudioModeAsync: () => Promise.resolve(),
+      getRecordingPermissionsAsync: microphone.get,
+      requestRecordingPermissionsAsync: microphone.ask,
+    },
+    ExpoCamera: { getCameraPermissionsAsync: camera.get, requestCameraPermissionsAsync: camera.ask },
+    ExpoDocumentPicker: {
+      async getDocumentAsync() {
+        await goAside();
+        const assets = (picks.shift() ?? []).map((file) => ({
+          uri: keep('DocumentPicker', file),
+          name: file.name,
+          size: Buffer.byteLength(file.bytes),
+          mimeType: file.mimeType,
+          lastModified: Date.now(),
+        }));
+        return assets.length === 0 ? { canceled: true, assets: null } : { canceled: false, assets };
+      },
+    },
+    ExpoImageManipulator: {
+      Context: GivenManipulation,
+      Image: GivenPicture,
+      manipulate: (source: string) => new GivenManipulation(source),
+    },
+    ExpoMediaLibrary: {
+      getPermissionsAsync: library.get,
+      requestPermissionsAsync: library.ask,
+      saveToLibraryAsync(uri: string) {
+        photos.push(uri);
+        return Promise.resolve();
+      },
+    },
+    ExponentImagePicker: {
+      getCameraPermissionsAsync: camera.get,
+      requestCameraPermissionsAsync: camera.ask,
+      getMediaLibraryPermissionsAsync: library.get,
+      requestMediaLibraryPermissionsAsync: library.ask,
+      launchCameraAsync: pickPictures,
+      launchImageLibraryAsync: pickPictures,
+      getPendingResultAsync() {
+        const found = surroundings.lost;
+        delete surroundings.lost;
+        return Promise.resolve(found === undefined ? null : pictures(found));
+      },
+    },
+    ExpoVideoThumbnails: {
+      getThumbnail(source: string) {
+        const video = sizes.get(source);
+        if (video === undefined) return Promise.reject(codedError('E_VIDEO_THUMBNAILS'));
+        return Promise.resolve({
+          uri: keep('VideoThumbnails', { ...video, name: `${basename(source)}.jpg`, mimeType: 'image/jpeg', bytes: 'one frame' }),
+          ...video,
+        });
+      },
+    },
+  };
+}

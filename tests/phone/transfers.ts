@@ -1,0 +1,80 @@
+// Files that the phone's own side sends, fetches and cuts, without the script touching their bytes.
+import { createHash } from 'node:crypto';
+import { createReadStream, createWriteStream, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { Readable } from 'node:stream';
+import { pipeline } from 'node:stream/promises';
+import type { ReadableStream } from 'node:stream/web';
+import { fileURLToPath } from 'node:url';
+
+interface TransferOptions {
+  readonly headers?: Readonly<Record<string, string>>;
+  readonly httpMethod?: string;
+}
+
+const isCancelled = (error: unknown) => error instanceof Error && error.name === 'AbortError';
+
+/** Names as most computers write them, which Android leaves as they are. */
+const headersOf = ({ headers }: Response) =>
+  Object.fromEntries(Array.from(headers, ([name, value]) => [name.replace(/(?<![a-z])[a-z]/g, (letter) => letter.toUpperCase()), value]));
+
+/** `tell` hands the events of the module to the script. */
+export function createTransfers(tell: (event: string, details: object) => void) {
+  const running = new Map<string, AbortController>();
+
+  /** Answers null when it was cancelled. */
+  async function transfer<T>(id: string, work: (signal: AbortSignal) => Promise<T>): Promise<T | null> {
+    const caller = new AbortController();
+    running.set(id, caller);
+    try {
+      return await work(caller.signal);
+    } catch (error) {
+      if (isCancelled(error)) return null;
+      throw error;
+    } finally {
+      running.delete(id);
+    }
+  }
+
+  return {
+    uploadTaskStartAsync: (url: string, file: string, id: string, { headers, httpMethod = 'POST' }: TransferOptions) =>
+      transfer(id, async (signal) => {
+        const { size } = statSync(fileURLToPath(file));
+        const body = Readable.toWeb(createReadStream(fileURLToPath(file))) as BodyInit;
+        const reply = await fetch(url, {
+          method: httpMethod,
+          headers: { ...headers, 'content-length': String(size) },
+          body,
+          signal,
+          duplex: 'half',
+        } as RequestInit);
+        tell('expo-file-system.uploadProgress', { uuid: id, data: { totalBytesSent: size, totalBytesExpectedToSend: size } });
+        return { status: reply.status, headers: headersOf(reply), body: await reply.text() };
+      }),
+
+    /** The file begins anew, whatever part of the source was asked for. */
+    downloadResumableStartAsync: (url: string, file: string, id: string, { headers }: TransferOptions) =>
+      transfer(id, async (signal) => {
+        const reply = await fetch(url, { headers: { ...headers }, signal });
+        if (reply.body === null) writeFileSync(fileURLToPath(file), '');
+        else await pipeline(Readable.fromWeb(reply.body as ReadableStream), createWriteStream(fileURLToPath(file)));
+        const { size } = statSync(fileURLToPath(file));
+        tell('expo-file-system.downloadProgress', { uuid: id, data: { totalBytesWritten: size, totalBytesExpectedToWrite: size } });
+        return { status: reply.status, headers: headersOf(reply), uri: file };
+      }),
+
+    networkTaskCancelAsync(id: string) {
+      running.get(id)?.abort();
+      return Promise.resolve();
+    },
+  };
+}
+
+/** The few calls that are taken of a package with many. */
+export const fileTools = {
+  getConstants: () => ({}),
+  hash: (path: string, algorithm: string) => Promise.resolve(createHash(algorithm).update(readFileSync(path)).digest('hex')),
+  slice(source: string, target: string, start: number, end: number) {
+    writeFileSync(target, readFileSync(source).subarray(start, end));
+    return Promise.resolve(target);
+  },
+};
