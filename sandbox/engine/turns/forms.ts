@@ -62,6 +62,7 @@ const layout = {
         },
         { kind: 'svg', markup: lantern, alt: '灯笼示意图' },
         { kind: 'image', src: dot, alt: '色样' },
+        { kind: 'image', src: 'https://img.example.com/lotus.png', alt: '荷塘款实拍' },
         ...['name', 'mail', 'shop', 'count', 'day'].map((name) => ({ kind: 'field', name })),
       ],
     },

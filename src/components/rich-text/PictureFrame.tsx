@@ -82,6 +82,6 @@ const useStyles = makeStyles(({ colors, spacing, radius, size }) => ({
     overflow: 'hidden',
   },
   words: { textAlign: 'center' },
-  button: { minHeight: size.touchMin, paddingHorizontal: spacing.lg, justifyContent: 'center' },
+  button: { alignSelf: 'stretch', minHeight: size.touchMin, justifyContent: 'center' },
   unseen: { opacity: 0 },
 }));

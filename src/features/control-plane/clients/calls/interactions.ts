@@ -1,12 +1,15 @@
 // What the engine asks of the user.
 import { fieldsOf, listOf } from '../../../../../lib/json';
-import { entryOf } from '../../../../../lib/records';
 import { engineCalls } from './engine-caller';
 
 export type PermissionReply = 'once' | 'always' | 'session' | 'reject';
 
-/** Whatever else may arrive here allows nothing. */
-const DECISIONS = { once: 'allow', always: 'always', session: 'session', reject: 'deny' } as const;
+const DECISIONS = {
+  once: 'allow',
+  always: 'always',
+  session: 'session',
+  reject: 'deny',
+} as const satisfies Readonly<Record<PermissionReply, string>>;
 
 const requestsOf = (reply: unknown) => listOf(fieldsOf(reply)['requests']);
 
@@ -14,7 +17,7 @@ export const interactionCalls = engineCalls({
   listPendingPermissions: async (pc) => requestsOf(await pc.inWorkspace('agentApi.listPendingPermissions', {})),
   listPendingQuestions: async (pc) => requestsOf(await pc.inWorkspace('agentApi.listPendingQuestions', {})),
   replyPermission: (pc, requestId: string, reply: PermissionReply) =>
-    pc.inWorkspace('agentApi.answerPermission', { requestId }, { decision: entryOf<string>(DECISIONS, reply) ?? 'deny' }),
+    pc.inWorkspace('agentApi.answerPermission', { requestId }, { decision: DECISIONS[reply] }),
   /** One list of chosen texts per question. */
   replyQuestion(pc, requestId: string, answers: readonly (readonly string[])[]) {
     const chosen = answers.flat();
