@@ -1,5 +1,6 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { View } from 'react-native';
+import { createSerialQueue } from '../../../lib/serial-queue';
 import { OrvoRequestError } from '../../features/control-plane/clients/model/request-errors';
 import type { RuntimeData } from '../../features/control-plane/core/state';
 import { useTheme } from '../../theme/AppThemeProvider';
@@ -7,6 +8,7 @@ import { makeStyles } from '../../theme/make-styles';
 import { RowGroup } from '../ui/rows/RowGroup';
 import { SectionTitle } from '../ui/rows/SectionTitle';
 import { useApp } from '../shell/app-core';
+import { useRead, type Reading } from '../shell/use-read';
 import { ChoiceRow } from '../ui/rows/ChoiceRow';
 import { Icon } from '../ui/Icon';
 import { Text } from '../ui/Text';
@@ -26,51 +28,49 @@ export function PowerSection() {
   return useApp((state) => state.connectionState === 'connected') && <SleepChoice />;
 }
 
+interface Power {
+  /** As the user wants it. */
+  readonly mode: Mode;
+  /** As the computer has it. */
+  readonly kept: Mode;
+  readonly supported: boolean;
+  /** Choices that are on their way to it. */
+  readonly underWay: number;
+}
+
+const unread: Power = { mode: 'default', kept: 'default', supported: true, underWay: 0 };
+
+/** A choice shows at once. */
+function useChoice(change: Reading<Power>['change']) {
+  const setPcPowerMode = useApp((state) => state.setPcPowerMode);
+  // The computer keeps what comes last, so that has to be what was chosen last.
+  const [writes] = useState(createSerialQueue);
+  const [failure, setFailure] = useState<string | null>(null);
+  const choose = async (mode: Mode) => {
+    setFailure(null);
+    change(({ data }) => ({ ...(data ?? unread), mode, underWay: (data?.underWay ?? 0) + 1 }));
+    try {
+      await writes.run(() => setPcPowerMode(mode));
+      change(({ data }) => data && { ...data, kept: mode, underWay: data.underWay - 1 });
+    } catch (error) {
+      change(({ data }) => data && { ...data, mode: data.underWay > 1 ? data.mode : data.kept, underWay: data.underWay - 1 });
+      setFailure(reasonOf(error, texts.notSet));
+    }
+  };
+  return { choose, failure };
+}
+
 function SleepChoice() {
   const styles = useStyles();
   const { colors, ink } = useTheme();
   const readable = useApp(canRead);
   const getPcPowerMode = useApp((state) => state.getPcPowerMode);
-  const setPcPowerMode = useApp((state) => state.setPcPowerMode);
-  /** What the computer has said or taken. */
-  const [kept, setKept] = useState<Mode | null>(null);
-  const [chosen, setChosen] = useState<Mode | null>(null);
-  const [supported, setSupported] = useState(true);
-  const [error, setError] = useState<string | null>(null);
-
-  useEffect(() => {
-    if (!readable) return undefined;
-    let left = false;
-    getPcPowerMode().then(
-      (power) => {
-        if (left) return;
-        setKept(power.mode);
-        setChosen(power.mode);
-        setSupported(power.supported);
-        setError(null);
-      },
-      (failure: unknown) => {
-        if (!left) setError(reasonOf(failure, texts.notRead));
-      },
-    );
-    return () => {
-      left = true;
-    };
-  }, [readable, getPcPowerMode]);
-
-  const choose = async (mode: Mode) => {
-    if (mode === chosen) return;
-    setChosen(mode);
-    setError(null);
-    try {
-      await setPcPowerMode(mode);
-      setKept(mode);
-    } catch (failure) {
-      // Another choice may have been made meanwhile.
-      setChosen((now) => (now === mode ? (kept ?? 'default') : now));
-      setError(reasonOf(failure, texts.notSet));
-    }
-  };
+  const { data, error, change } = useRead<Power>(async (_signal, shown) => {
+    const power = await getPcPowerMode();
+    return shown !== null && shown.underWay > 0 ? shown : { ...power, kept: power.mode, underWay: 0 };
+  }, readable);
+  const { choose, failure } = useChoice(change);
+  const problem = failure ?? (error === null ? null : reasonOf(error, texts.notRead));
 
   return (
     <>
@@ -82,13 +82,15 @@ function SleepChoice() {
               key={value}
               {...mode}
               first={place === 0}
-              chosen={value === chosen}
-              disabled={!supported}
-              onChoose={() => void choose(value)}
+              chosen={value === data?.mode}
+              disabled={data?.supported === false}
+              onChoose={() => {
+                if (value !== data?.mode) void choose(value);
+              }}
             />
           ))}
         </View>
-        {!supported && (
+        {data?.supported === false && (
           <View style={styles.note}>
             <Icon name="info" size={16} color={colors.text2} />
             <Text variant="caption" tone="quiet" style={styles.words}>
@@ -96,11 +98,11 @@ function SleepChoice() {
             </Text>
           </View>
         )}
-        {error !== null && (
+        {problem !== null && (
           <View role="alert" style={styles.note}>
             <Icon name="alert-circle" size={16} color={ink.danger} />
             <Text variant="caption" tone="danger" style={styles.words}>
-              {error}
+              {problem}
             </Text>
           </View>
         )}

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useState, useSyncExternalStore } from 'react';
 import { createReading, type Answer, type Read } from './reading';
 
-interface Reading<Data> extends Answer<Data> {
+export interface Reading<Data> extends Answer<Data> {
   again(): Promise<void>;
   /** Takes in what an action has brought: it is newer than every read under way. */
   change(update: (now: Answer<Data>) => Data | null): void;
