@@ -1,10 +1,11 @@
 // Proves a phone number by text message and sets a new password for it. What a closed form asked for changes nothing.
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { codedError } from '../../../lib/coded-error';
 import { accountFormError } from '../../features/control-plane/clients/model/account-messages';
 import { clock } from '../../platform/clock';
 import { fieldsOf } from '../../../lib/json';
 import { useCore } from '../shell/app-core';
+import { usePress } from '../shell/use-press';
 import { isValidPhone, passwordResetValidation, RESEND_SECONDS } from './sign-in-rules';
 import { passwordResetTexts as texts } from './texts';
 
@@ -23,53 +24,39 @@ export function usePasswordReset({ baseUrl, initialPhone, onCancel, onComplete }
   const [confirmation, setConfirmation] = useState('');
   const [message, setMessage] = useState('');
   const [countdown, setCountdown] = useState(0);
-  const [busy, setBusy] = useState(false);
-  const guard = useRef({ open: true, resendAt: 0 });
-
-  useEffect(() => {
-    const { current } = guard;
-    current.open = true;
-    return () => {
-      current.open = false;
-    };
-  }, []);
+  const [resendAt, setResendAt] = useState(0);
+  const { busy, press, drop } = usePress<'code' | 'reset'>();
 
   useEffect(() => {
     if (countdown === 0) return undefined;
     return clock.schedule(() => {
-      setCountdown(Math.max(0, Math.ceil((guard.current.resendAt - clock.wall()) / 1000)));
+      setCountdown(Math.max(0, Math.ceil((resendAt - clock.wall()) / 1000)));
     }, 1000);
-  }, [countdown]);
+  }, [countdown, resendAt]);
 
-  const run = async (ask: (phone: string) => Promise<unknown>, done: (phone: string) => void) => {
-    const { current } = guard;
+  const run = async (name: 'code' | 'reset', ask: (phone: string) => Promise<unknown>, done: (phone: string) => void) => {
     if (baseUrl === '') {
       setMessage(texts.problems.service);
       return;
     }
-    setBusy(true);
     setMessage('');
     const number = phone.trim();
-    let outcome: () => void;
-    try {
-      const reply = await ask(number);
-      if (fieldsOf(reply)['ok'] !== true) throw codedError('invalid_reset_response');
-      outcome = () => {
+    const confirmed = async () => {
+      if (fieldsOf(await ask(number))['ok'] !== true) throw codedError('invalid_reset_response');
+    };
+    await press(name, confirmed, {
+      done() {
         done(number);
-      };
-    } catch (error) {
-      outcome = () => {
+      },
+      failed(error) {
         setMessage(accountFormError(error));
-      };
-    }
-    if (!current.open) return;
-    setBusy(false);
-    outcome();
+      },
+    });
   };
 
   /** Whether an action may begin with the number as it stands. */
   const isReady = () => {
-    if (busy || !guard.current.open) return false;
+    if (busy !== null) return false;
     if (isValidPhone(phone)) return true;
     setMessage(texts.problems.phone);
     return false;
@@ -82,19 +69,20 @@ export function usePasswordReset({ baseUrl, initialPhone, onCancel, onComplete }
     confirmation,
     message,
     countdown,
-    busy,
+    busy: busy !== null,
     setPhone,
     setCode,
     setPassword,
     setConfirmation,
     /** Settles with whether a code is on its way. */
     async sendCode(): Promise<boolean> {
-      if (!isReady() || guard.current.resendAt > clock.wall()) return false;
+      if (!isReady() || resendAt > clock.wall()) return false;
       let sent = false;
       await run(
+        'code',
         (number) => accountClient().sendResetPasswordCode(baseUrl, number),
         () => {
-          guard.current.resendAt = clock.wall() + RESEND_SECONDS * 1000;
+          setResendAt(clock.wall() + RESEND_SECONDS * 1000);
           setCountdown(RESEND_SECONDS);
           setMessage(texts.codeSent);
           sent = true;
@@ -105,11 +93,11 @@ export function usePasswordReset({ baseUrl, initialPhone, onCancel, onComplete }
     async reset(): Promise<void> {
       if (!isReady()) return;
       const problem = passwordResetValidation(phone.trim(), code, password, confirmation);
-      if (problem === null) await run((number) => accountClient().resetPassword(baseUrl, number, code, password), onComplete);
+      if (problem === null) await run('reset', (number) => accountClient().resetPassword(baseUrl, number, code, password), onComplete);
       else setMessage(problem);
     },
     cancel() {
-      guard.current.open = false;
+      drop();
       onCancel();
     },
   };

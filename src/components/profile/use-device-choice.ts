@@ -1,5 +1,5 @@
 // Choosing a computer: one switch at a time, and nothing of it is left when another account or service takes over.
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { isAbort } from '../../../lib/coded-error';
 import { isComputerDevice, type Computer } from '../../features/control-plane/account/model/computer';
 import { deviceChoiceOwner } from '../../features/control-plane/core/owner-keys';
@@ -7,6 +7,7 @@ import { identityOf } from '../../features/control-plane/core/snapshot-owner';
 import type { RuntimeData } from '../../features/control-plane/core/state';
 import { links } from '../../platform/links';
 import { useCore } from '../shell/app-core';
+import { usePress } from '../shell/use-press';
 import { deviceTexts as texts } from './texts';
 
 /** For whom a choice is kept. */
@@ -32,47 +33,38 @@ export interface DeviceChoice {
 export function useDeviceChoice(websiteUrl: string): DeviceChoice {
   const { store } = useCore();
   const [open, setOpen] = useState(false);
-  const [switchingId, setSwitchingId] = useState<string | null>(null);
   const [switchError, setSwitchError] = useState<string | null>(null);
   const [downloadError, setDownloadError] = useState<string | null>(null);
-  const work = useRef({ epoch: 0, busy: false });
+  /** The computer that is being connected. */
+  const { busy: switchingId, press, drop } = usePress();
+  const download = usePress();
+  const dropDownload = download.drop;
 
-  useEffect(() => {
-    const { current } = work;
-    const retire = () => {
-      current.epoch++;
-      current.busy = false;
-    };
-    const unsubscribe = store.subscribe((state, previous) => {
-      if (choiceOwnerOf(state) === choiceOwnerOf(previous)) return;
-      retire();
-      setSwitchingId(null);
-      setSwitchError(null);
-      setDownloadError(null);
-      setOpen(false);
-    });
-    return () => {
-      unsubscribe();
-      retire();
-    };
-  }, [store]);
+  useEffect(
+    () =>
+      store.subscribe((state, previous) => {
+        if (choiceOwnerOf(state) === choiceOwnerOf(previous)) return;
+        drop();
+        dropDownload();
+        setSwitchError(null);
+        setDownloadError(null);
+        setOpen(false);
+      }),
+    [store, drop, dropDownload],
+  );
 
-  const begin = () => {
-    const { epoch } = work.current;
-    return () => work.current.epoch === epoch;
-  };
   const retry = () => {
     const { deviceSelectionState, retryDeviceSelection, refreshAvailableDevices } = store.getState();
     void (deviceSelectionState === 'error' ? retryDeviceSelection() : refreshAvailableDevices());
   };
-  const openDownload = async () => {
-    const isCurrent = begin();
+  const openDownload = () => {
     setDownloadError(null);
-    try {
-      await links.open(`${websiteUrl}#download`);
-    } catch {
-      if (isCurrent()) setDownloadError(texts.downloadFailed(websiteUrl.replace(/^https?:\/\/|\/.*$/g, '')));
-    }
+    return download.press('download', () => links.open(`${websiteUrl}#download`), {
+      takesOver: true,
+      failed() {
+        setDownloadError(texts.downloadFailed(websiteUrl.replace(/^https?:\/\/|\/.*$/g, '')));
+      },
+    });
   };
 
   return {
@@ -92,29 +84,23 @@ export function useDeviceChoice(websiteUrl: string): DeviceChoice {
     },
     async choose(computer) {
       const state = store.getState();
-      if (choiceOwnerOf(state) === null || !isComputerDevice(computer) || computer.status === 'offline' || work.current.busy) return;
+      if (choiceOwnerOf(state) === null || !isComputerDevice(computer) || computer.status === 'offline' || switchingId !== null) return;
       if (isConnectedTo(state, computer.id)) {
         setOpen(false);
         return;
       }
-      const isCurrent = begin();
-      work.current.busy = true;
-      setSwitchingId(computer.id);
       setSwitchError(null);
-      let problem: string | null = null;
-      try {
-        await state.connectToDevice(computer.id);
-        // That the choice was kept does not say that the computer answers.
-        const { connectionState, error } = store.getState();
-        if (connectionState !== 'connected') problem = error || texts.failed;
-      } catch (failure) {
-        problem = failure instanceof Error && failure.message !== '' && !isAbort(failure) ? failure.message : texts.failed;
-      }
-      if (!isCurrent()) return;
-      work.current.busy = false;
-      setSwitchingId(null);
-      setSwitchError(problem);
-      if (problem === null) setOpen(false);
+      await press(computer.id, () => state.connectToDevice(computer.id), {
+        done() {
+          // That the choice was kept does not say that the computer answers.
+          const { connectionState, error } = store.getState();
+          if (connectionState === 'connected') setOpen(false);
+          else setSwitchError(error || texts.failed);
+        },
+        failed(failure) {
+          setSwitchError(failure instanceof Error && failure.message !== '' && !isAbort(failure) ? failure.message : texts.failed);
+        },
+      });
     },
   };
 }

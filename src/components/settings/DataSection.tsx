@@ -1,5 +1,4 @@
 import { router } from 'expo-router';
-import { useRef, useState } from 'react';
 import { isAbort } from '../../../lib/coded-error';
 import { clock } from '../../platform/clock';
 import { showDialog } from '../../platform/dialog';
@@ -8,6 +7,7 @@ import { sharing } from '../../platform/sharing';
 import { RowGroup } from '../ui/rows/RowGroup';
 import { SectionTitle } from '../ui/rows/SectionTitle';
 import { useApp } from '../shell/app-core';
+import { usePress } from '../shell/use-press';
 import { LinkRow } from '../ui/rows/LinkRow';
 import { ListRow } from '../ui/rows/ListRow';
 import { Spinner } from '../ui/Spinner';
@@ -50,38 +50,23 @@ export function DataSection() {
 /** The computer writes the document; the phone hands it on as it is. */
 function useExport(sessionId: string | null): readonly [exporting: boolean, share: () => void] {
   const exportSessionHtml = useApp((state) => state.exportSessionHtml);
-  const running = useRef(false);
-  const [exporting, setExporting] = useState(false);
+  const { busy, press } = usePress();
 
-  const tell = (title: string, error: unknown) => {
+  const tell = (title: string) => (error: unknown) => {
     // The code of a cancelled read would say nothing to anybody.
     showDialog(error instanceof Error && !isAbort(error) ? { title, message: error.message } : { title });
   };
-  const share = async (id: string) => {
-    let html: string;
-    try {
-      html = await exportSessionHtml(id);
-    } catch (error) {
-      tell(texts.notExported, error);
-      return;
-    }
-    try {
-      const name = `orvo-session-${id.slice(0, 12).replace(/[\\/]/g, '_')}-${clock.wall()}.html`;
-      const uri = files.cacheDirectory + encodeURIComponent(name);
-      files.writeText(uri, html);
-      if (await sharing.isAvailable()) await sharing.shareFile(uri, { mimeType: 'text/html', title: texts.shareTitle });
-      else showDialog({ title: texts.noSharing });
-    } catch (error) {
-      tell(texts.notShared, error);
-    }
+  const share = async (id: string, html: string) => {
+    const name = `orvo-session-${id.slice(0, 12).replace(/[\\/]/g, '_')}-${clock.wall()}.html`;
+    const uri = files.cacheDirectory + encodeURIComponent(name);
+    files.writeText(uri, html);
+    if (await sharing.isAvailable()) await sharing.shareFile(uri, { mimeType: 'text/html', title: texts.shareTitle });
+    else showDialog({ title: texts.noSharing });
   };
-  const start = async () => {
-    if (sessionId === null || running.current) return;
-    running.current = true;
-    setExporting(true);
-    await share(sessionId);
-    running.current = false;
-    setExporting(false);
-  };
-  return [exporting, () => void start()];
+  const start = (id: string) =>
+    press('export', () => exportSessionHtml(id), {
+      done: (html) => void press('share', () => share(id, html), { failed: tell(texts.notShared) }),
+      failed: tell(texts.notExported),
+    });
+  return [busy !== null, () => void (sessionId !== null && start(sessionId))];
 }
