@@ -294,11 +294,14 @@ it.each<[string, (home: Awaited<ReturnType<typeof connectedPhone>>) => Promise<u
   });
   expect([await hasUnsent(xiaohe.id), await hasUnsent(mara.id)]).toEqual([true, false]);
 
+  const shared = `${phone.files.cacheDirectory}orvo-session-1.html`;
+  phone.files.writeText(shared, title);
+
   await phone.finish(end(home));
   expect(phone.state().accountUser).toBeNull();
   await clock.advance(60_000);
   const holds = (words: string) => [...kept.texts.values()].some((text) => text.includes(words));
-  expect([holds('an idea'), holds(title)]).toEqual([true, leavesCopies]);
+  expect([holds('an idea'), holds(title), phone.files.info(shared) !== null]).toEqual([true, leavesCopies, leavesCopies]);
   phone.host.dispose();
 });
 

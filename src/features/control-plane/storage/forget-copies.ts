@@ -1,6 +1,7 @@
 // What the phone has copied from its users' computers: sessions, their lists, catalogs, the work history. The computers still have
 // all of it. What exists only here stays: drafts, unsent prompts, chats in the cloud, and which computer an account has chosen.
 import type { ContentCache } from '../../../platform/content-cache/port';
+import type { Files } from '../../../platform/files/port';
 import { CHECKPOINT_SELECTIONS } from './model/checkpoint-selections';
 import { indexText, manifestKeyOf, parseIndex, SNAPSHOT_INDEX_KEY, type SnapshotRecords } from './model/snapshot-format';
 import { createSnapshotIO, type SnapshotIO } from './snapshots/snapshot-io';
@@ -17,9 +18,18 @@ async function readChoices(io: SnapshotIO): Promise<SnapshotRecords> {
   }
 }
 
-export function forgetCopies(cache: ContentCache): Promise<void> {
+/** Sessions that were handed on as documents. */
+const SHARED = /^orvo-session-/;
+
+async function forgetShared(files: Files): Promise<void> {
+  await files.ready();
+  for (const name of files.list(files.cacheDirectory)) if (SHARED.test(name)) files.delete(files.cacheDirectory + name);
+}
+
+export async function forgetCopies(cache: ContentCache, files: Files): Promise<void> {
+  await forgetShared(files);
   const io = createSnapshotIO(cache);
-  return io.takeTurn(async () => {
+  await io.takeTurn(async () => {
     const choices = await readChoices(io);
     const kept = new Set([...choices.values()].flatMap(({ storageKey, ownerKey }) => [storageKey, manifestKeyOf(ownerKey)]));
     const keys = await cache.listContentCacheKeys();

@@ -46,7 +46,7 @@ export function createStorageFacade({ secureStore, contentCache, files, clock, s
     ...createAppPageStateStorage({ files, clock }),
     workHistoryStorage: (owner: string) => createWorkHistoryStorage(store, owner),
     cloudSessionStorage: createCloudSessionStorages(store),
-    forgetCopies: () => forgetCopies(contentCache),
+    forgetCopies: () => forgetCopies(contentCache, files),
     deleteSessionPageCache: (sessionId: string) => store.delete(`orvo.mobile.session-page.${sessionId}`),
     /** Moves what an older version kept elsewhere; answers how many records there were. */
     migrateContentCache: () => store.migrate(),
