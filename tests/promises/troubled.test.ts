@@ -170,3 +170,35 @@ describe('an event', () => {
     expect(await hears('第二次')).toEqual([true, true]);
   });
 });
+
+it.each(['snapshot-manifest', 'snapshot-index'])(
+  'a damaged %s costs one choice of the computer, and then all is kept again',
+  async (part) => {
+    const home = await follow('modern');
+    const { clock, world, inStep, open } = home;
+    home.phone.host.dispose();
+    const { kept } = home.phone;
+    for (const key of kept.texts.keys()) if (key.includes(part)) kept.texts.set(key, '{"schema":2}');
+    const phone = await home.pickUp(kept);
+    await clock.advance(5000);
+    if (phone.state().selectedDeviceId === null) {
+      // As the user does it, who is told.
+      await phone.finish(phone.state().hydrate(true));
+      await clock.advance(5000);
+      await phone.finish(phone.state().refreshAvailableDevices());
+      await phone.finish(phone.state().connectToDevice(home.computer.id));
+    }
+    await clock.advance(5000);
+    expect(phone.state()).toMatchObject(inStep);
+    await phone.open(open);
+    await clock.advance(3000);
+    const shown = phone.picture().rows;
+    phone.host.dispose();
+    world.faults.add({ lose: 'request' });
+    const next = await home.pickUp(kept);
+    void next.state().setActiveSession(open);
+    await clock.advance(100);
+    expect(next.state()).toMatchObject({ hydrated: true, selectedDeviceId: home.computer.id });
+    expect(next.picture().rows).toEqual(shown);
+  },
+);

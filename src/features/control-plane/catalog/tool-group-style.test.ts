@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import { connectedPhone } from '../../../../tests/whole-phone';
 
 it('follows the computer, and shows what it last said where that cannot be asked', async () => {
-  const { clock, phone, world } = await connectedPhone();
+  const { clock, phone, world, computer } = await connectedPhone();
   const { state } = phone;
   const choose = (style: string) => phone.finish(phone.services().computer.write((calls) => calls.putToolGroupStyle(style)));
   const reads = () => world.log.find({ method: 'GET' }).filter(({ path }) => path.startsWith('/agent/settings')).length;
@@ -15,6 +15,18 @@ it('follows the computer, and shows what it last said where that cannot be asked
   await choose('grouped');
   await clock.advance(1000);
   expect(state().toolGroupStyle).toBe('grouped');
+
+  // Nobody tells the phone while it is away.
+  phone.appState.set('background');
+  await clock.advance(60_000);
+  await computer.otherDevice.chooseToolStyle('icons');
+  computer.engine.restart();
+  phone.appState.set('active');
+  await clock.advance(3000);
+  await phone.finish(state().followToolGroupStyle());
+  expect(state().toolGroupStyle).toBe('icons');
+  await choose('grouped');
+  await clock.advance(1000);
 
   // Another computer has a setting of its own; back at the first, without a network, the phone remembers.
   await phone.finish(state().connectToDevice('pc-attic'));

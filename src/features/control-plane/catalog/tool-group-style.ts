@@ -13,7 +13,7 @@ interface ToolGroupStyleService {
   changed(key: string): Promise<void>;
 }
 
-/** The computer tells of every change. Some may be lost with its line. */
+/** The computer tells of every change on its line; one may be lost all the same. */
 const FRESH_MS = 600_000;
 
 export function createToolGroupStyle(core: Core, ask: Ask<'computer'>): ToolGroupStyleService {
@@ -21,8 +21,9 @@ export function createToolGroupStyle(core: Core, ask: Ask<'computer'>): ToolGrou
   const { storage } = deps;
   const reads = createSingleFlight<string>();
   let owner: string | null = null;
-  /** When the computer has told, by the clock that never goes back. */
-  let toldAt = -Infinity;
+  let isTold = false;
+  /** Until then the computer need not be asked again. */
+  let freshUntil = -Infinity;
   /** Of two questions under way the later one counts. */
   let asked = 0;
 
@@ -33,7 +34,7 @@ export function createToolGroupStyle(core: Core, ask: Ask<'computer'>): ToolGrou
   const restore = async () => {
     const mine = owner;
     const style = groupStyle(await storage.loadToolGroupStyle(scope()).catch(() => null));
-    await submit([domains.ui.setToolGroupStyle(style, () => mine === owner && toldAt === -Infinity)]);
+    await submit([domains.ui.setToolGroupStyle(style, () => mine === owner && !isTold)]);
   };
   const askComputer = async (mine: string) => {
     const place = scope();
@@ -42,25 +43,28 @@ export function createToolGroupStyle(core: Core, ask: Ask<'computer'>): ToolGrou
     if (mine !== owner || question !== asked) return;
     const display = isRecord(settings) ? settings['display'] : undefined;
     const style = groupStyle(isRecord(display) ? display['toolGroupStyle'] : undefined);
-    toldAt = clock.monotonic();
+    isTold = true;
+    freshUntil = clock.monotonic() + FRESH_MS;
     await submit([domains.ui.setToolGroupStyle(style, () => mine === owner)]);
     await storage.saveToolGroupStyle(place, style);
   };
 
-  subscribe(() => {
+  subscribe(({ realtimeHealth }) => {
+    // Nobody hears now of what changes.
+    if (realtimeHealth !== 'live') freshUntil = -Infinity;
     if (cacheOwner() === owner) return;
     owner = cacheOwner();
-    toldAt = -Infinity;
+    isTold = false;
     if (owner !== null) void restore();
   });
   return {
     async followToolGroupStyle() {
       const mine = owner;
-      if (mine !== null && clock.monotonic() - toldAt >= FRESH_MS) await reads.join(mine, () => askComputer(mine));
+      if (mine !== null && clock.monotonic() >= freshUntil) await reads.join(mine, () => askComputer(mine));
     },
     async changed(key) {
       if (key !== 'settings' || owner === null) return;
-      const isFollowed = toldAt !== -Infinity || reads.has(owner);
+      const isFollowed = isTold || reads.has(owner);
       if (isFollowed) await askComputer(owner);
     },
   };

@@ -33,7 +33,8 @@ export function createCheckpoints({ deps, clock, cacheOwner, domains, log, read,
 
   const commit: Checkpoints['commit'] = async (owner, changes, options) => {
     try {
-      last = await store.commit(controlSnapshotOwner(owner), changes, options);
+      // All of it is a copy of what the computer has.
+      last = await store.commit(controlSnapshotOwner(owner), changes, { ...options, mends: true });
     } catch (error) {
       if (!hasLost) log('probe', `同步数据未落盘：${messageOf(error)}`, false);
       hasLost = true;

@@ -23,6 +23,8 @@ export interface SnapshotCommitOptions {
   readonly cursor?: SnapshotCursor | null;
   /** The facts that the receipt keeps alive until it is released. */
   readonly retain?: readonly SnapshotSelection[];
+  /** What is damaged of the owner's checkpoint gives way, instead of failing this commit and all that follow: it can be had again. */
+  readonly mends?: boolean;
 }
 
 /** Stands for one published checkpoint. Compared by identity; whoever holds it must release it. */

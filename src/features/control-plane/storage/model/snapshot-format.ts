@@ -82,6 +82,16 @@ export class SnapshotIntegrityError extends CodedError {
   }
 }
 
+const DAMAGED: readonly unknown[] = [
+  'snapshot_integrity',
+  'snapshot_index_integrity',
+  'snapshot_manifest_integrity',
+  'snapshot_reference_integrity',
+];
+
+/** What lies in storage is not what was written there. Another try finds the same. */
+export const isDamage = (error: unknown) => error instanceof SnapshotIntegrityError && DAMAGED.includes(error.code);
+
 const snapshotHash = sha256HexOfText;
 
 /** What this app keeps in step with one computer lies under an owner of its own, apart from all else of that computer. */

@@ -123,6 +123,29 @@ describe('a damaged text', () => {
     expect(damaged.filter(([key, text]) => texts.get(key) !== text)).toEqual([]);
   });
 
+  it.each<[string, (texts: Map<string, string>) => void, object]>([
+    ['a manifest of tomorrow', (texts) => void texts.set(manifestKeyOf('me'), '{"schema":2}'), { b: 'new' }],
+    ['a fact', edit(fact, (text) => text.replace('one', 'onE')), { b: 'new', c: 'three' }],
+    ['the index', (texts) => void texts.set(SNAPSHOT_INDEX_KEY, '{}'), { a: 'one', b: 'new', c: 'three' }],
+  ])('gives way to a commit that may mend: %s', async (_, damage, left) => {
+    const texts = new Map<string, string>();
+    await start(texts).commit('me', [write('a', 'one'), write('b', 'two'), write('c', 'three')], {
+      cursor: { boot: 'b', scope: '', seq: 7 },
+    });
+    await start(texts).commit('you', [write('a', 'yours')]);
+    damage(texts);
+    const store = start(texts);
+    // Nobody else has to wait for that, unless it is everybody's.
+    if (texts.get(SNAPSHOT_INDEX_KEY) !== '{}') await store.commit('you', [write('b', 'yours')]);
+    expect((await store.commit('me', [write('b', 'new')], { mends: true })).cursor).toBeUndefined();
+    await store.settledCleanup();
+    for (const reader of [store, start(texts)]) {
+      expect(await contents(reader)).toEqual(left);
+      expect(await contents(reader, 'you')).toMatchObject({ a: 'yours' });
+    }
+    await start(texts).commit('me', [write('a', 'again')]);
+  });
+
   it('stops every commit that needs the index, and no other', async () => {
     const texts = new Map<string, string>();
     await start(texts).commit('me', [write('a', 1)]);

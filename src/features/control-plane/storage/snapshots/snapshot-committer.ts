@@ -12,6 +12,7 @@ import {
   checkIdentity,
   indexText,
   isCursor,
+  isDamage,
   parseIndex,
   protectedEntryIdOf,
   sameCursor,
@@ -67,11 +68,15 @@ interface Stamp {
   readonly savedAt: number;
 }
 
-interface CheckpointWrite {
-  readonly stamp: Stamp;
+/** What a commit builds on. */
+interface Ground {
   readonly previous: SnapshotManifest | undefined;
-  /** As it lies in storage. */
+  /** As it lies in storage; null for none, or none that can be read. */
   readonly index: string | null;
+}
+
+interface CheckpointWrite extends Ground {
+  readonly stamp: Stamp;
   readonly staged: StagedCommit;
   readonly cursor: SnapshotCursor | undefined;
   readonly observation: CheckpointObservation;
@@ -122,11 +127,10 @@ export function createSnapshotCommitter(deps: CommitterDeps): SnapshotCommitter 
     let unnamed: readonly SnapshotReference[] = [];
     try {
       const records = new Map(recordsIn(index));
-      for (const reference of written) {
-        records.set(reference.storageKey, reference);
-        shared.staged.add(reference.storageKey);
-      }
-      const dropped = await prune({ records, entries, previous, observation });
+      // All of them: the index may have been begun anew.
+      for (const reference of entries.values()) records.set(reference.storageKey, reference);
+      for (const { storageKey } of written) shared.staged.add(storageKey);
+      const dropped = await prune({ ownerKey: stamp.ownerKey, records, entries, previous, observation });
       const nextIndex = { text: indexText(records), content: records };
       const texts = new Map([[SNAPSHOT_INDEX_KEY, nextIndex.text]]);
       for (const { reference, text } of facts) texts.set(reference.storageKey, text);
@@ -145,13 +149,43 @@ export function createSnapshotCommitter(deps: CommitterDeps): SnapshotCommitter 
     }
   };
 
+  /** Read anew each time: another page of the app may have committed meanwhile. */
+  const groundOf = async (ownerKey: string, observation: CheckpointObservation): Promise<Ground> => {
+    const [previous, index] = await Promise.all([
+      reader.manifestInForce(ownerKey),
+      observation.run('index-read', 1, 0, () => io.read(SNAPSHOT_INDEX_KEY)),
+    ]);
+    return { previous, index };
+  };
+
+  /** The same without what is damaged. */
+  const soundGroundOf = async (ownerKey: string): Promise<Ground> => {
+    const orNothing = (error: unknown) => {
+      if (!isDamage(error)) throw error;
+      return undefined;
+    };
+    const index = await io.read(SNAPSHOT_INDEX_KEY);
+    const isWhole = (await Promise.resolve(index).then(parseIndex).catch(orNothing)) !== undefined;
+    const ground = { previous: undefined, index: isWhole ? index : null };
+    const manifest = await reader.manifestInForce(ownerKey).catch(orNothing);
+    if (manifest === undefined) return ground;
+    const entries: [string, SnapshotReference][] = [];
+    for (const [id, reference] of Object.entries(manifest.entries))
+      if ((await reader.fact(reference).catch(orNothing)) !== undefined) entries.push([id, reference]);
+    // It may cover events whose facts are gone.
+    const { cursor: _, ...lasting } = manifest;
+    return { ...ground, previous: { ...lasting, entries: Object.fromEntries(entries) } };
+  };
+
   const commitResult = async <Answer>(
     ownerKey: string,
     changes: readonly SnapshotChange[],
-    { cursor, retain = [] }: SnapshotCommitOptions,
+    options: SnapshotCommitOptions,
     held: readonly SnapshotSelection[],
     answer: (manifest: SnapshotManifest) => Answer,
+    isMending = false,
   ): Promise<Answer> => {
+    const { cursor, retain = [], mends = false } = options;
     checkIdentity(ownerKey, [...changes, ...retain]);
     if (cursor !== undefined && cursor !== null && !isCursor(cursor)) throw new SnapshotIntegrityError('snapshot_cursor_invalid');
     // As they are now: a cursor that moved on while the commit waits would cover events whose facts it does not have.
@@ -161,40 +195,41 @@ export function createSnapshotCommitter(deps: CommitterDeps): SnapshotCommitter 
     const endTransaction = observation.start('transaction', changes.length);
     const endQueue = observation.start('queue', 1);
 
-    return io.takeTurn(async () => {
-      endQueue();
-      const leases = held.map((selection) => shared.entryLeases.take(protectedEntryIdOf(ownerKey, selection)));
-      const endPrepare = observation.start('prepare', changes.length);
-      try {
-        // Read anew each time: another page of the app may have committed meanwhile.
-        const [previous, index] = await Promise.all([
-          reader.manifestInForce(ownerKey),
-          observation.run('index-read', 1, 0, () => io.read(SNAPSHOT_INDEX_KEY)),
-        ]);
-        const stamp = stampOf(ownerKey);
-        const staged = await stageChanges({ io, largestText: limits.text, previous, observation, ...stamp }, captured);
-        endPrepare();
-        const kept = captured.some(({ remove }) => remove) ? undefined : previous?.cursor;
-        const nextCursor = reached === undefined ? kept : (reached ?? undefined);
-        let manifest = previous;
-        if (manifest === undefined || staged.facts.length > 0 || staged.removed) {
-          manifest = await write({ stamp, previous, index, staged, cursor: nextCursor, observation });
-        } else {
-          await prove(Object.values(manifest.entries), observation);
-          if (!sameCursor(nextCursor, manifest.cursor)) manifest = await publish(stamp, manifest.entries, nextCursor, observation);
+    return io
+      .takeTurn(async () => {
+        endQueue();
+        const leases = held.map((selection) => shared.entryLeases.take(protectedEntryIdOf(ownerKey, selection)));
+        const endPrepare = observation.start('prepare', changes.length);
+        try {
+          const { previous, index } = await (isMending ? soundGroundOf(ownerKey) : groundOf(ownerKey, observation));
+          const stamp = stampOf(ownerKey);
+          const staged = await stageChanges({ io, largestText: limits.text, previous, observation, ...stamp }, captured);
+          endPrepare();
+          const kept = captured.some(({ remove }) => remove) ? undefined : previous?.cursor;
+          const nextCursor = reached === undefined ? kept : (reached ?? undefined);
+          let manifest = previous;
+          if (manifest === undefined || isMending || staged.facts.length > 0 || staged.removed) {
+            manifest = await write({ stamp, previous, index, staged, cursor: nextCursor, observation });
+          } else {
+            await prove(Object.values(manifest.entries), observation);
+            if (!sameCursor(nextCursor, manifest.cursor)) manifest = await publish(stamp, manifest.entries, nextCursor, observation);
+          }
+          observation.published();
+          endTransaction();
+          return answer(manifest);
+        } catch (error) {
+          endPrepare('error');
+          endTransaction('error');
+          throw error;
+        } finally {
+          for (const release of leases) release();
+          retireUnusedOwners(shared);
         }
-        observation.published();
-        endTransaction();
-        return answer(manifest);
-      } catch (error) {
-        endPrepare('error');
-        endTransaction('error');
-        throw error;
-      } finally {
-        for (const release of leases) release();
-        retireUnusedOwners(shared);
-      }
-    });
+      })
+      .catch((error: unknown) => {
+        if (!mends || isMending || !isDamage(error)) throw error;
+        return commitResult(ownerKey, changes, options, held, answer, true);
+      });
   };
 
   return {

@@ -1,7 +1,7 @@
 // Keeps all owners together within their room: forgets what is gone, then gives up the oldest facts that nobody protects.
 import type { Clock } from '../../../../../lib/clock';
 import type { CheckpointObservation } from './checkpoint-observation';
-import { entryIdOf, SnapshotIntegrityError } from '../model/snapshot-format';
+import { entryIdOf, isDamage, SnapshotIntegrityError } from '../model/snapshot-format';
 import type { SnapshotLimits, SnapshotManifest, SnapshotRecords, SnapshotReference } from '../model/snapshot-format';
 import type { SnapshotCleaner } from './snapshot-cleaner';
 import { isInUse, isProtected } from './snapshot-coordinator';
@@ -21,6 +21,7 @@ interface PrunerDeps {
 }
 
 interface PruneRequest {
+  readonly ownerKey: string;
   /** The index with the facts of this commit; what is forgotten goes out of it. */
   readonly records: SnapshotRecords;
   /** The entries that the commit would publish; what is given up goes out of them. */
@@ -44,15 +45,22 @@ export function createPrune({ shared, cleaner, reader, limits, clock, republish 
     return records.delete(storageKey);
   };
 
+  /** Undefined when there is none; null when it cannot be read: that is its owner's concern, and its facts stay as they are. */
+  const manifestOf = (owner: string) =>
+    reader.manifestInForce(owner).catch((error: unknown) => {
+      if (!isDamage(error)) throw error;
+      return null;
+    });
+
   /** The facts that no manifest names; their deletion is on its way. */
-  const findOrphans = async ({ records, previous, observation }: PruneRequest) => {
+  const findOrphans = async ({ ownerKey, records, previous, observation }: PruneRequest) => {
     const free = Array.from(records.values()).filter((record) => !isInUse(shared, record) || shared.deleted.has(record.storageKey));
-    const manifestOf = async (owner: string) =>
-      [owner, owner === previous?.ownerKey ? previous : await reader.manifestInForce(owner)] as const;
-    const manifests = new Map(await Promise.all(Array.from(new Set(free.map(({ ownerKey }) => ownerKey)), manifestOf)));
+    const named = async (owner: string) => [owner, owner === ownerKey ? previous : await manifestOf(owner)] as const;
+    const manifests = new Map(await Promise.all(Array.from(new Set(free.map((record) => record.ownerKey)), named)));
     const orphans = new Map<string, SnapshotReference>();
     for (const record of free) {
-      if (isNamedBy(manifests.get(record.ownerKey), record) || forget(records, record)) continue;
+      const manifest = manifests.get(record.ownerKey);
+      if (manifest === null || isNamedBy(manifest, record) || forget(records, record)) continue;
       orphans.set(record.storageKey, record);
       cleaner.queue(record, observation);
     }
@@ -92,8 +100,8 @@ export function createPrune({ shared, cleaner, reader, limits, clock, republish 
         subtract(candidate);
         continue;
       }
-      const manifest = await reader.manifestInForce(candidate.ownerKey);
-      if (manifest === undefined || isProtected(shared, candidate) || !isNamedBy(manifest, candidate)) continue;
+      const manifest = await manifestOf(candidate.ownerKey);
+      if (!manifest || isProtected(shared, candidate) || !isNamedBy(manifest, candidate)) continue;
       await republish(manifest, id, observation);
       cleaner.queue(candidate, observation);
       subtract(candidate);
