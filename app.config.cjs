@@ -5,6 +5,7 @@ const settings = {
   environment: 'ORVO_ENVIRONMENT',
   accountBaseUrl: 'ORVO_ACCOUNT_BASE_URL',
   serverBaseUrl: 'ORVO_SERVER_BASE_URL',
+  marketBaseUrl: 'ORVO_MARKET_BASE_URL',
   buildStamp: 'ORVO_BUILD_STAMP',
   orvoPcBaseUrl: 'ORVO_PC_BASE_URL',
   orvoWorkspacePath: 'ORVO_WORKSPACE_PATH',
@@ -15,7 +16,7 @@ const settings = {
 };
 
 /** Passwords travel to these: a release that would send them in the clear is not built. */
-const secret = ['accountBaseUrl', 'serverBaseUrl', 'linkUrl'];
+const secret = ['accountBaseUrl', 'serverBaseUrl', 'marketBaseUrl', 'linkUrl'];
 
 module.exports = ({ config }) => {
   const extra = Object.fromEntries(Object.entries(settings).map(([name, variable]) => [name, process.env[variable] ?? '']));

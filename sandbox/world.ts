@@ -5,9 +5,11 @@ import type { Http } from '../src/platform/http/port';
 import type { PeerConnections } from '../src/platform/peer-connection/port';
 import type { Clock } from '../lib/clock';
 import type { Random } from '../lib/random';
+import { fieldsOf, isText, parseJson } from '../lib/json';
 import { createAccountService, type AccountService } from './account/account-service';
 import type { TextMessage } from './account/text-codes';
 import type { Answering } from './channel/answering';
+import { createMarketService, strangersHost } from './apps/market-service';
 import { createDirectLines, type DirectLines } from './channel/direct-lines';
 import { createMemoryPeers, type Terrain } from './channel/memory-peers';
 import { createCloudServer, type Computer } from './cloud/cloud-server';
@@ -45,7 +47,7 @@ export interface WorldOptions {
 export interface World {
   readonly clock: Clock;
   /** The settings that a phone needs to live here. */
-  readonly settings: { readonly accountBaseUrl: string; readonly serverBaseUrl: string };
+  readonly settings: { readonly accountBaseUrl: string; readonly serverBaseUrl: string; readonly marketBaseUrl: string };
   readonly account: AccountService;
   readonly computers: readonly (Computer & {
     readonly engine: Engine;
@@ -77,7 +79,7 @@ export interface World {
 /** The names that `originOf` is asked for. */
 export function placesIn(kind: WorldKind = 'small'): readonly string[] {
   const ids = computersIn[kind].map(({ id }) => id);
-  return ['account', 'server', ...ids, ...ids.map(secondAddressOf)];
+  return ['account', 'server', 'market', 'elsewhere', ...ids, ...ids.map(secondAddressOf)];
 }
 const secondAddressOf = (id: string) => `${id}-moved`;
 /** Computers answer in the clear at home, services never do. */
@@ -105,6 +107,13 @@ export function createWorld(options: WorldOptions): World {
       computers
         .filter(({ ownerId, generation }) => ownerId === id && generation !== 'old')
         .map(({ id: computer, name, power }) => ({ id: computer, name, isReached: () => power.on })),
+    // Whoever invites to an app reaches it on the other's computers.
+    cameCard({ id, to, type, text, payload }) {
+      const { app_id: app } = fieldsOf(parseJson(payload));
+      for (const { ownerId, power, engine } of computers)
+        if (ownerId === to && power.on && isText(app) && engine.apps.has(app))
+          engine.apps.tell('ext.intent.received', app, { intent: 'friends.card', payload: { cardId: id, type, text, payload } });
+    },
     assistant(id) {
       const computer = computers.find((known) => known.id === id && known.generation !== 'old');
       if (computer === undefined) return undefined;
@@ -122,6 +131,7 @@ export function createWorld(options: WorldOptions): World {
       facts,
       people: () => account.people,
       society,
+      originOf,
       chores: facts.chores ?? chores,
       speed: () => pace.speed,
       lively: kind === 'demo',
@@ -161,12 +171,14 @@ export function createWorld(options: WorldOptions): World {
   const peers = new Map<string, Peer>([
     [originOf('account'), door(account.peer, 'account')],
     [originOf('server'), door(server, 'server')],
+    [originOf('market'), door(createMarketService(account), 'market')],
+    [originOf('elsewhere'), door(strangersHost, 'elsewhere')],
     ...computers.flatMap(({ home }) => home.peers),
   ]);
   const peerAt = (origin: string) => peers.get(origin);
   return {
     clock,
-    settings: { accountBaseUrl: originOf('account'), serverBaseUrl: originOf('server') },
+    settings: { accountBaseUrl: originOf('account'), serverBaseUrl: originOf('server'), marketBaseUrl: originOf('market') },
     account,
     society,
     computers,

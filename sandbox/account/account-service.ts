@@ -1,6 +1,8 @@
 // The account service: signing in, the profile, credits and the phones that are signed in.
 import type { Clock } from '../../lib/clock';
 import type { Random } from '../../lib/random';
+import { iconOf } from '../apps/packages';
+import { appBy } from '../apps/shelf';
 import type { Society } from '../people/society';
 import type { Peer } from '../wire/peer';
 import { json } from '../wire/reply';
@@ -142,6 +144,12 @@ export function createAccountService({ clock, random, deliver, society }: Accoun
       ...groupRoutes({ people, personOf, society }),
       ...friendRoutes({ people, personOf, society }),
       ...cardRoutes({ people, personOf, society }),
+      'GET /api/v1/app-icons/:id': (call) => {
+        personOf(call);
+        const app = appBy(call.params['id'] ?? '');
+        const icon = app === undefined ? undefined : iconOf(app);
+        return icon === undefined ? { status: 404 } : { status: 200, headers: { 'content-type': icon.contentType }, body: icon.bytes };
+      },
       'POST /oauth/link-binding/grant': (call) => {
         personOf(call);
         return json({ access_token: `grant.${makeId()}`, expires_at: clock.wall() + 600_000 });

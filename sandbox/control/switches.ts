@@ -3,6 +3,7 @@ import { textOr } from '../../lib/json';
 import { askingSteps } from '../engine/turns/forms';
 import type { World } from '../world';
 import { troubles } from '../wire/troubles';
+import { appSwitches } from './app-switches';
 import { friendSwitches } from './friend-switches';
 import { groupSwitches } from './group-switches';
 import { createSwitchKit, type Switch } from './switch-kit';
@@ -146,6 +147,7 @@ export function createSwitches(world: World): readonly Switch[] {
     },
     ...friendSwitches(world, kit),
     ...groupSwitches(world, kit),
+    ...appSwitches(world, kit),
     ...computers.flatMap(ofComputer),
   ];
 }

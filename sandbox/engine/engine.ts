@@ -2,6 +2,10 @@
 import type { Clock } from '../../lib/clock';
 import { createSeededRandom, type Random } from '../../lib/random';
 import type { Person } from '../account/people';
+import { appRoutes } from '../apps/app-routes';
+import { createInstalledApps, type InstalledApps } from '../apps/installed';
+import { marketRoutes } from '../apps/market-routes';
+import { systemApps } from '../apps/system-apps';
 import type { ComputerFacts } from '../cloud/computers';
 import type { KeptFile } from '../cloud/parcels';
 import type { Society } from '../people/society';
@@ -15,10 +19,8 @@ import { createErrands } from './errands';
 import { createEventLog } from './event-log';
 import { eventStream } from './event-stream';
 import type { EngineFacts } from './facts';
-import { favorites } from './favorites';
 import { friendsBridge } from './friends-bridge';
 import { createInteractions, type Interactions } from './turns/interactions';
-import { createMiniApps } from './mini-apps';
 import { createMobileSync } from './mobile-sync';
 import { pictureOf } from './pictures';
 import { projectsOn } from './projects/on-computers';
@@ -32,7 +34,6 @@ import { seed } from './seed';
 import { createSessionBook, type SessionBook } from './sessions/session-book';
 import { sessionFiles } from './sessions/session-files';
 import { sessionRoutes } from './sessions/session-routes';
-import { systemApps } from './system-apps';
 import { createTurns, type Turns } from './turns/turns';
 
 export interface Engine {
@@ -43,6 +44,8 @@ export interface Engine {
   readonly sessions: SessionBook;
   readonly turns: Turns;
   readonly interactions: Interactions;
+  /** The mini apps on this computer. */
+  readonly apps: InstalledApps;
   workspace(): string;
   /** Does what somebody asks by letter, and answers when that is done. */
   readonly work: (text: string, from: string) => Promise<string>;
@@ -65,6 +68,8 @@ interface EngineOptions {
   readonly facts: ComputerFacts;
   readonly people: () => readonly Person[];
   readonly society: Society;
+  /** Where a service of this world answers. */
+  readonly originOf: (name: string) => string;
   /** How many small sessions besides the told ones; undefined for as many as there are different ones. */
   readonly chores: number | undefined;
   /** How much faster than life the assistant works. */
@@ -77,7 +82,7 @@ interface EngineOptions {
 
 const TICKET_SECONDS = 86_400;
 
-export function createEngine({ clock, random, facts, people, society, chores, speed, lively, parcel }: EngineOptions): Engine {
+export function createEngine({ clock, random, facts, people, society, originOf, chores, speed, lively, parcel }: EngineOptions): Engine {
   const { id, generation, platform } = facts;
   // The past is the same in every run, so that a phone finds its sessions again; what happens now is new.
   let chance: Random = createSeededRandom(id.length * 31 + id.charCodeAt(4));
@@ -106,6 +111,7 @@ export function createEngine({ clock, random, facts, people, society, chores, sp
   const scriptFor = (prompt: string, session: Session) =>
     (isShowroom(session) ? gallery : reply(prompt)).filter((step) => generation !== 'old' || !needsForm(step));
   const turns = createTurns({ clock, book, interactions, makeId, picture, scriptFor, speed });
+  const apps = createInstalledApps({ clock, emit: book.emit });
   const catalog = createCatalog({ now, makeId, emit: book.emit });
   const projects = projectsOn(id);
   const desk = createDesk({ platform, projects: projects.map(({ path }) => path), now, emit: book.emit });
@@ -152,8 +158,7 @@ export function createEngine({ clock, random, facts, people, society, chores, sp
   const workspace = () => desk.workspace().current;
   /** What the oldest engines have not learnt yet. */
   const newer = () => ({
-    ...systemApps({ book, turns, now, makeId, workspace }),
-    ...favorites(String(facts.ownerId)),
+    ...systemApps({ book, turns, now, makeId, workspace, clock, apps, owner: facts.ownerId, cards: society.cards }),
     ...friendsBridge({ facts, people, society, now, makeId }),
   });
 
@@ -180,7 +185,8 @@ export function createEngine({ clock, random, facts, people, society, chores, sp
     ...(generation === 'old' ? {} : newer()),
     ...assets.routes,
     ...(generation === 'modern' ? sessionFiles(assets) : {}),
-    ...createMiniApps({ emit: book.emit }).routes,
+    ...marketRoutes({ apps, userId: String(facts.ownerId), originOf }),
+    ...appRoutes({ clock, apps, relays: generation === 'modern' }),
     ...catalog.routes,
     ...orSync('GET /agent/settings', 'mobile-bootstrap-v1', sync.bootstrap),
     ...orSync('GET /agent/models', 'mobile-catalog-v1', sync.models),
@@ -192,6 +198,7 @@ export function createEngine({ clock, random, facts, people, society, chores, sp
     sessions: book,
     turns,
     interactions,
+    apps,
     workspace,
     work: createErrands({ clock, book, turns, makeId, workspace }),
     admits,

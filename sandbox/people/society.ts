@@ -2,7 +2,7 @@
 import type { Clock } from '../../lib/clock';
 import { createSeededRandom, makeUuid, type Random } from '../../lib/random';
 import { createBell, type Bell } from './bell';
-import { createCards, type Cards } from './cards';
+import { createCards, type Card, type Cards } from './cards';
 import { createGroupAssistants } from './group-assistants';
 import { createGroups, type Groups } from './groups';
 import { createNeighbours } from './neighbours';
@@ -28,6 +28,8 @@ interface SocietyOptions {
   readonly isSignedIn: (person: number) => boolean;
   readonly computersOf: (person: number) => readonly KnownComputer[];
   readonly assistant: (computer: string) => Assistant | undefined;
+  /** Hears of each card. */
+  readonly cameCard: (card: Card) => void;
 }
 
 export interface Society {
@@ -50,7 +52,7 @@ export interface Society {
   close(id: string): void;
 }
 
-export function createSociety({ clock, random, knows, isSignedIn, computersOf, assistant }: SocietyOptions): Society {
+export function createSociety({ clock, random, knows, isSignedIn, computersOf, assistant, cameCard }: SocietyOptions): Society {
   // The past has the same names in every run.
   let chance = createSeededRandom(29);
   let isPast = true;
@@ -64,7 +66,16 @@ export function createSociety({ clock, random, knows, isSignedIn, computersOf, a
     return computers.length === 0 || computers.some(({ isReached }) => isReached());
   };
   const post = createPost({ now, ties, reaches, assistant, arrived: (...letter) => neighbours.hear(...letter) });
-  const cards = createCards({ now, makeId, ties, knows, arrived: (card) => neighbours.see(card) });
+  const cards = createCards({
+    now,
+    makeId,
+    ties,
+    knows,
+    arrived(card) {
+      cameCard(card);
+      neighbours.see(card);
+    },
+  });
   const requests = createRequests({
     now,
     random: () => chance(),

@@ -26,12 +26,15 @@ export function serveAppFiles(folder: string): Peer {
       'cache-control': path.startsWith('/_expo/static/') ? 'public, max-age=31536000, immutable' : 'no-cache',
       ...(await rules)(path),
     };
-    try {
-      if (ending !== '') return { status: 200, headers, body: await readFile(join(folder, path)) };
-    } catch {
-      return { status: 404 };
+    const read = (...names: readonly string[]) => readFile(join(folder, ...names)).catch(() => undefined);
+    if (ending !== '') {
+      const body = await read(path);
+      return body === undefined ? { status: 404 } : { status: 200, headers, body };
     }
-    // Every route of the app is the same page.
-    return { status: 200, headers: { ...headers, 'content-type': types['.html'] ?? '' }, body: await readFile(join(folder, 'index.html')) };
+    // Every route of the app is the same page, but a folder with a page of its own shows that.
+    const page = (path.endsWith('/') ? await read(path, 'index.html') : undefined) ?? (await read('index.html'));
+    return page === undefined
+      ? { status: 404 }
+      : { status: 200, headers: { ...headers, 'content-type': types['.html'] ?? '' }, body: page };
   };
 }

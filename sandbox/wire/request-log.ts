@@ -3,7 +3,7 @@ import type { Clock } from '../../lib/clock';
 import type { Peer, PeerReply } from './peer';
 
 /** Who was asked, and for the engine by which way. What goes through the tunnel arrives twice: at the server, then at the engine. */
-export type Door = 'account' | 'server' | 'tunnel' | 'lan' | 'channel';
+export type Door = 'account' | 'server' | 'market' | 'elsewhere' | 'tunnel' | 'lan' | 'channel';
 
 interface LoggedRequest {
   readonly order: number;

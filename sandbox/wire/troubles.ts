@@ -46,6 +46,45 @@ export const troubles = {
   /** Older messages are asked for by a cursor that the computer has forgotten. */
   staleCursor: (times = 1): FaultRule => ({ path: 'cursor=before-', times, answer: engineError(409, 'history.stale_cursor') }),
 
+  /** A mini app's package whose digest is another one's. */
+  damagedPackage: (): FaultRule => ({
+    path: '/bundle',
+    times: 1,
+    answer: answer(200, {
+      sha256: '0'.repeat(64),
+      contentHash: '0'.repeat(64),
+      zipBase64: 'AAAA',
+      files: ['index.html'],
+      version: '1.2.0',
+    }),
+  }),
+  /** What an app asked for may have begun: nobody knows. */
+  unsureJob: (status: 503 | 409 = 409, clientRequestId = 'cr_unsure'): FaultRule => ({
+    path: '/agent/sysapp/',
+    method: 'POST',
+    times: 1,
+    answer: answer(status, {
+      status: 'acceptance_unknown',
+      recoverable: true,
+      clientRequestId,
+      error: { code: 'acceptance_unknown', message: '电脑还不能确认是否已经收到' },
+    }),
+  }),
+  refuseAccess: (): FaultRule => ({
+    door: 'market',
+    answer: answer(200, { ok: true, data: { allowed: false, visibility: 'private', listed: true, source: 'marketplace' } }),
+  }),
+  refuseFavorites: (): FaultRule => ({
+    path: '/market/favorites',
+    method: 'POST',
+    answer: answer(200, { ok: false, error: '不支持的收藏操作' }),
+  }),
+  /** Favourites of another account, whose clients have counted further than this phone. */
+  strangersFavorites: (): FaultRule => ({
+    path: '/market/favorites',
+    answer: answer(200, { ok: true, userId: '1', state: { entries: {}, order: [], category: '全部', clients: { desk: 900 } } }),
+  }),
+
   friendsDown: (): readonly FaultRule[] =>
     ['/api/v1/user/friends', '/api/v1/user/cards', '/agent/frends/'].map((path) => ({
       path,

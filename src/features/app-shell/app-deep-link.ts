@@ -2,6 +2,7 @@
 // same canonical form.
 import { codedError } from '../../../lib/coded-error';
 import { isText } from '../../../lib/json';
+import { validAppId } from '../../../shared/app-links/app-id';
 
 interface AppDeepLink {
   readonly appId: string;
@@ -18,8 +19,6 @@ const LINK = /^orvo-app:\/\/([^/?#]+)(?:\/([^?#]*))?(?:\?([^#]*))?$/i;
 // oxlint-disable-next-line no-control-regex
 const CONTROL = /[\0-\x1f\x7f]/;
 const forbiddenNames: readonly string[] = ['__proto__', 'prototype', 'constructor'];
-
-const validAppId = (value: unknown): value is string => isText(value) && /^[A-Za-z0-9][\w.-]{0,127}$/.test(value);
 
 const isAction = (action: string) =>
   action.length <= 512 &&

@@ -11,6 +11,8 @@ export interface AppConfig {
   readonly environment: string;
   readonly accountBaseUrl: string;
   readonly serverBaseUrl: string;
+  /** Who may open which mini app. */
+  readonly marketBaseUrl: string;
   readonly buildStamp: string;
   readonly orvoPcBaseUrl: string;
   readonly orvoWorkspacePath: string;

@@ -5,6 +5,7 @@ const unset: AppConfig = {
   environment: '',
   accountBaseUrl: '',
   serverBaseUrl: '',
+  marketBaseUrl: '',
   buildStamp: '',
   orvoPcBaseUrl: '',
   orvoWorkspacePath: '',

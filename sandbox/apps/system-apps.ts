@@ -1,10 +1,13 @@
 // What mini apps ask of the computer itself: to put the assistant to work, and to open a file with the right app.
-import type { JsonRecord } from '../../lib/json';
+import { wait, type Clock } from '../../lib/clock';
+import { fieldsOf, isText, listOf, type JsonRecord } from '../../lib/json';
 import { json, Refusal } from '../wire/reply';
 import type { Call, Handler } from '../wire/routes';
-import { rowOf, textOf, type Session } from './sessions/session';
-import type { SessionBook } from './sessions/session-book';
-import type { Turns } from './turns/turns';
+import { rowOf, textOf, type Session } from '../engine/sessions/session';
+import type { SessionBook } from '../engine/sessions/session-book';
+import type { Turns } from '../engine/turns/turns';
+import type { Society } from '../people/society';
+import type { InstalledApps } from './installed';
 
 interface SystemAppsOptions {
   readonly book: SessionBook;
@@ -12,13 +15,25 @@ interface SystemAppsOptions {
   readonly now: () => number;
   readonly makeId: (prefix: string) => string;
   readonly workspace: () => string;
+  readonly clock: Clock;
+  readonly apps: InstalledApps;
+  readonly owner: number;
+  readonly cards: Society['cards'];
 }
 
 /** Which app opens which files. */
 const openers: Readonly<Record<string, string>> = { csv: 'lantern-stock', txt: 'word-garden', md: 'word-garden' };
 
-export function systemApps({ book, turns, now, makeId, workspace }: SystemAppsOptions): Readonly<Record<string, Handler>> {
+export function systemApps(options: SystemAppsOptions): Readonly<Record<string, Handler>> {
+  const { book, turns, now, makeId, workspace, clock, apps, owner, cards } = options;
   const created = new Map<string, string>();
+  /** Tells the app what came of what it asked for. */
+  const follow = async (id: string, pluginId: string, clientRequestId: string) => {
+    while (book.get(id)?.busy === true) await wait(clock, 300);
+    const { items = [], terminal } = book.get(id) ?? {};
+    const how = terminal?.reason === 'completed' ? 'completed' : 'failed';
+    apps.tell(`sysapp.agent.reply.${how}`, pluginId, { sessionId: id, clientRequestId, text: textOf(items.at(-1)) });
+  };
 
   const create = (call: Call): Session => {
     const request = call.text('clientRequestId');
@@ -50,7 +65,9 @@ export function systemApps({ book, turns, now, makeId, workspace }: SystemAppsOp
     'POST /agent/sysapp/agent/send': (call) => {
       const { id } = find(call.text('sessionId'));
       const clientRequestId = call.text('clientRequestId') || makeId('cr_app');
-      return done({ sessionId: id, ...turns.send(id, { text: call.text('text'), clientRequestId }) });
+      const taken = turns.send(id, { text: call.text('text'), clientRequestId });
+      void follow(id, call.text('pluginId'), clientRequestId);
+      return done({ sessionId: id, ...taken });
     },
     'POST /agent/sysapp/agent/stop': (call) => done({ stop: turns.stop(find(call.text('sessionId')).id, makeId('stop')) }),
     'GET /agent/sysapp/agent/status/:id': ({ params: { id = '' } }) => {
@@ -60,7 +77,21 @@ export function systemApps({ book, turns, now, makeId, workspace }: SystemAppsOp
     'POST /agent/sysapp/open': ({ text }) => {
       const path = text('path');
       const targetAppId = openers[/\.(\w+)$/.exec(path)?.[1] ?? ''];
-      return targetAppId === undefined ? json({ ok: false, error: `no_app_for_intent: ${path}` }) : done({ targetAppId });
+      if (targetAppId === undefined) return json({ ok: false, error: `no_app_for_intent: ${path}` });
+      apps.tell('ext.intent.received', targetAppId, { intent: 'file.open', payload: { path } });
+      apps.tell('ext.ui.focus', targetAppId);
+      return done({ targetAppId });
     },
+    'POST /agent/sysapp/friends/invite': ({ input, text }) => {
+      const to = (isText(input['to']) ? [input['to']] : listOf(input['to'])).map(Number);
+      if (to.length === 0) return json({ ok: false, need_picker: true });
+      const { text: words, ...card } = fieldsOf(input['card']);
+      const payload = JSON.stringify({ app_id: text('pluginId'), ...card });
+      const lastsMs = Number(input['expiresIn'] ?? 0) * 1000;
+      const sent = cards.send({ from: owner, to, type: 'app-invite', text: isText(words) ? words : '', payload, lastsMs });
+      return isText(sent) ? json({ ok: false, error: sent }) : done({ card_id: sent.id });
+    },
+    'POST /agent/sysapp/friends/update-card': ({ input, text }) =>
+      json({ ok: cards.update(owner, text('card_id'), { joined: Number(input['joined']), total: Number(input['total']) }) }),
   };
 }
