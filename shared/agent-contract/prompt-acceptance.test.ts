@@ -8,8 +8,7 @@ it('recognises the answer to a prompt, and when the phone may let go of its copy
     [{ status: 'accepted', execution: 'confirmed' }, true],
     [{ status: 'accepted' }, false],
     [{ status: 'acceptance_unknown', execution: 'confirmed' }, false],
-    [{ status: 'queued', queued: true, position: 0 }, true],
-    [{ status: 'queued', queued: true }, false],
+    [{ status: 'queued', queued: true, position: 0 }, false],
   ] as const;
   for (const [fields, released] of sound) {
     const answer = { messageId: 'm1', ...fields };

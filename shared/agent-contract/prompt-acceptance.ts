@@ -32,10 +32,11 @@ export function isPromptAcceptance(value: unknown): value is PromptAcceptance {
   );
 }
 
-/** Whether the prompt is safe with the engine. Otherwise the copy stays until the engine's own view shows the message. */
-export function canReleasePromptPayload({ status, execution, queued, position }: PromptAcceptance): boolean {
-  if (status === 'acceptance_unknown') return false;
-  if (execution === 'confirmed') return true;
-  if (status === 'queued' && queued === true && isWhole(position)) return true;
-  return status === undefined && execution === undefined;
+/**
+ * Whether the prompt is safe with the engine. Otherwise the copy stays until the engine's own view shows the message: a queue ends
+ * with its program.
+ */
+export function canReleasePromptPayload({ status, execution }: PromptAcceptance): boolean {
+  if (status === 'acceptance_unknown' || status === 'queued') return false;
+  return execution === 'confirmed' || (status === undefined && execution === undefined);
 }

@@ -60,7 +60,7 @@ it('becomes a session without touching the page in front, and is behind it', asy
   await page.getByText('写一首灯笼的诗').first().waitFor();
 });
 
-it('has the text back when there is no network, and sends it as it was', async () => {
+it('has the text back when there is no network, to be changed or sent as it was', async () => {
   const page = await arrive();
   await input(page).pressSequentially('离线写的话');
   await page.context().setOffline(true);
@@ -68,8 +68,9 @@ it('has the text back when there is no network, and sends it as it was', async (
   await page.getByText('发送失败').waitFor();
   await expect.poll(() => input(page).inputValue()).toBe('离线写的话');
   await page.context().setOffline(false);
-  await page.getByText('发送失败').click();
-  await page.getByRole('button', { name: '重试原发送' }).click();
+  await page.reload();
+  await expect.poll(() => input(page).inputValue()).toBe('离线写的话');
+  await send(page).click();
   await page.waitForURL(/conversation\/ses_/);
   expect(await arrivals('离线写的话')).toEqual({ prompts: 1, ids: 1 });
 });

@@ -121,24 +121,13 @@ const image: ComposerAttachment = {
   kind: 'image',
 };
 const sheet: ComposerAttachment = { ...image, stagingId: 'staging:1', name: '价格表.csv', kind: 'file' };
-const words = (text: string, attachments: readonly ComposerAttachment[] = []) => ({
-  draftContext: null,
-  injectPayload: {
-    ownerKey: JSON.stringify([
-      'orvo.mobile.owner.v1',
-      'pc',
-      'u1',
-      'production',
-      'http://account.example',
-      'http://server.example',
-      'mac',
-      '/home/lin/orvo',
-    ]),
-    nonce: 1,
-    text,
-    attachments,
-  },
-});
+/** A draft that says so. */
+const words = (text: string, attachments: readonly ComposerAttachment[] = []) => {
+  const draftContext = { ownerKey: 'gallery', key: `home:/${text}` };
+  const selection = { start: text.length, end: text.length };
+  void drafts.saveComposerDraft(draftContext.ownerKey, draftContext.key, { text, attachments, selection });
+  return { draftContext };
+};
 
 const states: Readonly<Record<string, Partial<ComposerProps>>> = {
   空闲: { draftContext: null },

@@ -48,6 +48,8 @@ async function lookAtHome({ say }: Stage, title: string, isNew = true) {
     look,
     refresh,
     handOver,
+    /** What stands in the composer. */
+    written: async () => (draft === null ? undefined : (await phone.deps.drafts.loadComposerDraft(draft.ownerKey, draft.key))?.text),
     /** Answers what the user is told when it is refused. */
     async send(text: string, handoff?: DraftHandoff) {
       try {
@@ -91,7 +93,7 @@ async function startsASession(stage: Stage) {
 }
 
 async function hasNoNetwork(stage: Stage) {
-  const { say, look, state, send, handOver, requests, onComputer, phone, clock, world } = await lookAtHome(
+  const { say, look, state, send, handOver, written, requests, onComputer, phone, clock, world } = await lookAtHome(
     stage,
     'There is no network when it is sent:',
     false,
@@ -103,18 +105,42 @@ async function hasNoNetwork(stage: Stage) {
   await send(TEXT, await handOver(TEXT));
   await clock.advance(1000);
   const { message } = look();
-  deepEqual([message?.fate, message?.fate === 'failed' && message.restored?.text, requests().length], ['failed', TEXT, 0]);
-  say(`  nothing has left the phone, and the text is back: “${message?.pending.error}”`);
-  const [id] = [message?.pending.clientRequestId];
-  const refusal = await send(`${TEXT}，快一点`);
-  equal(refusal, '重试需沿用原发送内容；原记录已保存，修改后的输入尚未发送');
-  say(`  changed, it is refused: “${refusal}”`);
+  deepEqual([message?.fate, await written(), requests().length], ['failed', TEXT, 0]);
+  say(`  nothing has left the phone, and the text is back where it was written: “${message?.pending.error}”`);
   phone.networkInfo.set({ type: 'wifi', connected: true });
   await clock.advance(10_000);
-  await send(TEXT);
+  await send(TEXT, await handOver(TEXT));
   await clock.advance(3000);
-  deepEqual([new Set(requests().map(({ body }) => fieldsOf(JSON.parse(body))['clientRequestId'])), onComputer()], [new Set([id]), [1, 1]]);
+  const ids = new Set(requests().map(({ body }) => fieldsOf(JSON.parse(body))['clientRequestId']));
+  deepEqual([ids, onComputer(), await written()], [new Set([message?.pending.clientRequestId]), [1, 1], undefined]);
   say('  as it was, it goes out under its own id');
+}
+
+async function isRefused(stage: Stage) {
+  for (const [path, status, body] of [
+    ['/agent/sessions', 400, '{"error":{"code":"model_unavailable","message":"模型已下架"}}'],
+    ['/prompt', 413, '{"error":{"code":"too_large"}}'],
+    ['/prompt', 404, '{"error":{"code":"session.not_found"}}'],
+  ] as const) {
+    const { say, look, state, send, handOver, written, requests, phone, clock, world } = await lookAtHome(
+      stage,
+      `The computer answers ${status} to ${path}:`,
+      false,
+    );
+    await phone.finish(state().refreshHomeModel());
+    const heal = world.faults.add({ method: 'POST', path, answer: { status, body, headers: { 'content-type': 'application/json' } } });
+    await send(TEXT, await handOver(TEXT));
+    await clock.advance(1000);
+    deepEqual([look().message?.fate, canSend(look()), await written(), await phone.deps.storage.loadOutbox()], ['failed', true, TEXT, []]);
+    say(`  it says why, “${look().message?.pending.error}”, and something else can be sent`);
+    heal();
+    await send('那就写短一点', await handOver('那就写短一点'));
+    await clock.advance(2000);
+    deepEqual(
+      [requests().filter(({ body: sent }) => sent.includes('那就写短一点')).length, state().pendingFirstMessage?.status],
+      [1, 'ready'],
+    );
+  }
 }
 
 async function losesTheLine(stage: Stage) {
@@ -146,7 +172,7 @@ async function losesTheLine(stage: Stage) {
     const after = look().message;
     say(`  unclear, and nothing else goes out; asked after, it is ${after?.pending.status ?? 'gone'}`);
     if (after?.fate === 'failed') {
-      await send(TEXT);
+      await send(TEXT, await handOver(TEXT));
       await clock.advance(2000);
       say('  the computer has never heard of it: sent again, it arrives');
     }
@@ -221,6 +247,7 @@ export const scenario: Scenario = {
   async run(stage) {
     await startsASession(stage);
     await hasNoNetwork(stage);
+    await isRefused(stage);
     await losesTheLine(stage);
     await meetsOthers(stage);
     await choosesAModel(stage);

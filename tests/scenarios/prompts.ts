@@ -3,9 +3,12 @@
 import { deepEqual, equal, ok } from 'node:assert/strict';
 import { troubles } from '../../sandbox/wire/troubles';
 import { heldRowMessageId } from '../../src/features/control-plane/sessions/model/rows/row-cache';
+import { buildSnapshotOwner } from '../../src/features/control-plane/core/snapshot-owner';
+import { composerDraftKey } from '../../src/features/control-plane/prompts/drafts/model/draft-key';
+import { OUTBOX_KEY } from '../../src/features/control-plane/storage/content-cache-store';
 import { killWhileSending } from '../browser/kill-while-sending';
 import { atEveryPoint, flows, troublesOnTheWay } from './prompts/every-point';
-import { type Household, MIDDLE, moveIn, writeDraft } from './prompts/household';
+import { type Household, MIDDLE, MODERN, moveIn, OLD, writeDraft } from './prompts/household';
 import type { Scenario, Stage } from './scenario';
 
 type Story = (stage: Stage) => Promise<unknown>;
@@ -226,27 +229,18 @@ const leavesAtOnce: Story = async (stage) => {
 const cannotAlign: Story = async (stage) => {
   const home = await enter(stage, "The history of the computer's work cannot be read:");
   const { world, state, finish, session, shown, saved, arrivals, taken } = home;
-  const { isSafe, isThere, ...draft } = await writeDraft(home, '继续', session);
+  const { isSafe, isThere, ...draft } = await writeDraft(home, '继续 ', session);
   const heal = world.faults.add({ path: 'mobile-work-batch-v1', silent: true });
-  await finish(state().sendPrompt(session, '继续', [], draft));
+  await finish(state().sendPrompt(session, '继续 ', [], draft));
   tell(stage, home, '继续');
-  deepEqual([shown('继续'), isSafe(), await isThere(), arrivals()], [[], false, true, []]);
-  const [first] = await saved();
+  deepEqual([shown('继续'), isSafe(), await isThere(), await saved(), arrivals()], [[], false, true, [], []]);
   heal();
-  await finish(state().sendPrompt(session, '继续', [], draft));
-  tell(stage, home, '继续', 'the user sends the same draft: ');
-  deepEqual(Object.keys(world.log.perRequest({ method: 'POST' })), [first?.clientRequestId]);
-  deepEqual([isSafe(), await isThere(), taken('继续'), await saved()], [true, false, 1, []]);
-
-  const { isThere: isLeft, isSafe: _, ...other } = await writeDraft(home, '再来', session);
-  const healAgain = world.faults.add({ path: 'mobile-work-batch-v1', silent: true });
-  await finish(state().sendPrompt(session, '再来', [], other));
+  const { isThere: isLeft, isSafe: _, ...changed } = await writeDraft(home, '继续吧', session);
+  await finish(state().sendPrompt(session, '继续吧', [], changed));
+  await home.open();
   await finish(state().reinjectOutbox(session));
-  healAgain();
-  const [second] = await saved();
-  await finish(state().retryFailedPrompt(session, second?.clientRequestId ?? ''));
-  tell(stage, home, '再来', 'the user comes back and sends what has failed: ');
-  deepEqual([await isLeft(), taken('再来'), await saved()], [false, 1, []]);
+  tell(stage, home, '继续吧', 'the user changes the text and sends it: ');
+  deepEqual([await isLeft(), taken('继续'), taken('继续吧'), shown('继续吧'), await saved()], [false, 0, 1, ['there'], []]);
 };
 
 const stopsTwice: Story = async (stage) => {
@@ -332,6 +326,116 @@ const isAsked: Story = async (stage) => {
   );
 };
 
+const losesItsQueue: Story = async (stage) => {
+  for (const computer of [MODERN, MIDDLE, OLD]) {
+    const home = await enter(stage, `A prompt waits at ${computer.id}, whose program starts anew:`, computer);
+    const { world, state, clock, finish, session, shown, requestOf, taken, saved } = home;
+    world.pace.speed = 0.2;
+    await home.computer.otherDevice.send(session, '一起查一下');
+    await clock.advance(2000);
+    await home.send('别忘了写测试');
+    home.computer.engine.restart();
+    await clock.advance(10_000);
+    tell(stage, home, '别忘了写测试');
+    deepEqual([shown('别忘了写测试'), (await saved()).length], [['failed'], 1]);
+    await home.restart();
+    await finish(state().reinjectOutbox(session));
+    await home.open();
+    await finish(state().retryFailedPrompt(session, requestOf('别忘了写测试')));
+    await clock.advance(3000);
+    tell(stage, home, '别忘了写测试', 'sent again, also after the next start of the app: ');
+    deepEqual([shown('别忘了写测试'), taken('别忘了写测试'), await saved()], [['there'], 1, []]);
+  }
+};
+
+const isFoundByReading: Story = async (stage) => {
+  const home = await enter(stage, 'The reply is lost and no event comes, but the session is read:');
+  const { world, state, clock, finish, session, shown, saved } = home;
+  await home.deafen();
+  world.faults.add({ method: 'POST', path: '/prompt', times: 1, silent: true });
+  await home.send('继续');
+  world.faults.clear();
+  await clock.advance(50_000);
+  await finish(state().refreshConversation(session));
+  tell(stage, home, '继续');
+  deepEqual([shown('继续'), await saved(), state().notice], [['there'], [], null]);
+
+  world.faults.add({ method: 'POST', path: '/prompt', times: 1, lose: 'request' });
+  await home.send('好的');
+  equal((await saved()).length, 1);
+  await finish(state().deleteSession(session));
+  await clock.advance(1000);
+  stage.say('  the next is lost, and goes with its session');
+  deepEqual(await saved(), []);
+};
+
+const isForgotten: Story = async (stage) => {
+  const home = await enter(stage, 'The computer does not know whether it has a prompt, and its program starts anew:');
+  const { state, clock, shown, taken, computer } = home;
+  computer.engine.turns.doubtNext(1e9);
+  await home.send('继续');
+  computer.engine.turns.doubtNext(1e9);
+  void state().startPendingFirstMessage(poem);
+  await clock.advance(2000);
+  deepEqual([shown('继续'), state().pendingFirstMessage?.status], [['unconfirmed'], 'unconfirmed']);
+  computer.engine.restart({ forgets: true });
+  await clock.advance(20_000);
+  tell(stage, home, '继续', 'asked after, ');
+  deepEqual([shown('继续'), state().pendingFirstMessage?.status], [['failed'], 'error']);
+  void state().startPendingFirstMessage(poem);
+  await clock.advance(2000);
+  deepEqual([state().pendingFirstMessage?.status, taken(poem.text)], ['ready', 1]);
+};
+
+/** Where a first message is written. */
+const atHome = async ({ phone, state }: Household) => {
+  const { runtimeConfig, accountUser } = state();
+  const ownerKey = buildSnapshotOwner({ ...runtimeConfig, accountId: accountUser?.id ?? '' });
+  const key = composerDraftKey(undefined, runtimeConfig.workspacePath) ?? '';
+  return (await phone().deps.drafts.loadComposerDraft(ownerKey, key))?.text;
+};
+
+const failsAtFirst: Story = async (stage) => {
+  for (const [what, after] of [
+    ['its empty session is deleted', ({ state, finish }: Household, id: string) => finish(state().deleteSession(id))],
+    [
+      'it arrives after all',
+      ({ state, computer }: Household, id: string) =>
+        computer.engine.turns.send(id, { text: poem.text, clientRequestId: state().pendingFirstMessage?.clientRequestId ?? '' }),
+    ],
+  ] as const) {
+    const home = await enter(stage, `A first message is lost on its way, and then ${what}:`);
+    const { world, state, clock, saved, taken } = home;
+    world.faults.add({ method: 'POST', path: '/prompt', lose: 'request', times: 1 });
+    void state().startPendingFirstMessage(poem);
+    await clock.advance(7000);
+    const { status, sessionId = '' } = state().pendingFirstMessage ?? {};
+    deepEqual([status, await atHome(home), await saved()], ['error', poem.text, []]);
+    await after(home, sessionId);
+    await clock.advance(2000);
+    if (taken(poem.text) === 0) {
+      void state().startPendingFirstMessage(poem);
+      await clock.advance(2000);
+    } else equal(await atHome(home), undefined);
+    stage.say(`  its text was back on the home page; in the end it is ${state().pendingFirstMessage?.status}, once`);
+    deepEqual([state().pendingFirstMessage?.status, taken(poem.text), await saved()], ['ready', 1, []]);
+  }
+};
+
+const cannotReadWhatIsSaved: Story = async (stage) => {
+  const home = await enter(stage, 'The list of saved prompts is damaged:');
+  const { texts, state, finish, session, taken } = home;
+  texts.set(OUTBOX_KEY, '[{"sessionId"');
+  const { isThere, isSafe: _, ...draft } = await writeDraft(home, '继续', session);
+  await finish(state().sendPrompt(session, '继续', [], draft));
+  tell(stage, home, '继续');
+  deepEqual([await isThere(), taken('继续')], [true, 0]);
+  await finish(state().mendOutbox());
+  await finish(state().sendPrompt(session, '继续', [], draft));
+  tell(stage, home, '继续', 'the user has it read again, and sends: ');
+  deepEqual([await isThere(), taken('继续')], [false, 1]);
+};
+
 const waitsInTheQueue: Story = async (stage) => {
   const home = await enter(stage, 'A prompt waits behind a running turn:');
   const { world, state, send, session, clock, finish, saved, computer } = home;
@@ -369,6 +473,11 @@ export const scenario: Scenario = {
       takesItBack,
       leavesAtOnce,
       cannotAlign,
+      losesItsQueue,
+      isFoundByReading,
+      isForgotten,
+      failsAtFirst,
+      cannotReadWhatIsSaved,
       stopsTwice,
       isAsked,
       waitsInTheQueue,

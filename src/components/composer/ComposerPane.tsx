@@ -13,7 +13,7 @@ import { useComposerEditor, type DraftProps } from './use-composer-editor';
 import { useComposerNotices } from './use-composer-notices';
 
 export interface ComposerProps extends DraftProps {
-  /** Orvo is answering: what is sent waits for the end, and can be sent only while the user writes. */
+  /** Orvo is answering: what is sent waits for the end. */
   readonly busy: boolean;
   readonly stopActive?: boolean;
   readonly stopDisabled?: boolean;
@@ -65,7 +65,7 @@ export function ComposerPane(props: ComposerPaneProps) {
   });
   const keys = useRef<KeyHandler | null>(null);
 
-  const isReady = !disabled && sending === 'no' && isShown && hasContent && (!busy || writing);
+  const isReady = !disabled && sending === 'no' && isShown && hasContent;
   const maySend = () => !(typeof sendDisabled === 'function' ? sendDisabled() : sendDisabled);
   const press = () => {
     if (!isReady || !maySend()) return;

@@ -25,7 +25,7 @@ function open(more: Partial<EditorProps> = {}, stage: StageAttachment = stageUns
   const { drafts, storage } = createMemoryRuntime(undefined, {}, { texts, process, clock }).deps;
   const editor = createComposerEditor(drafts);
   const told: string[] = [];
-  const props: EditorProps = { context, ownerKey, focused: true, report: (text) => told.push(text), ...more };
+  const props: EditorProps = { context, focused: true, report: (text) => told.push(text), ...more };
   editor.place(props);
   const state = editor.store.getState;
   return {
@@ -102,25 +102,6 @@ it('keeps what others add to the draft, also while it is still being read', asyn
   await later.settle();
   later.place({ injectText });
   expect(later.state().text).toBe('see, ask\none\ntwo');
-});
-
-it('takes in what is handed to it once for each visit, from its own computer only', async () => {
-  const injectPayload = { ownerKey, nonce: 1, text: 'back again', attachments: [picture('a')] };
-  const { place, state, editor, settle } = open({ injectPayload });
-  expect(state()).toMatchObject({ text: 'back again', loading: false, attachments: [picture('a')] });
-  await settle();
-  editor.write('', 0);
-  place({ injectPayload: { ...injectPayload } });
-  expect(state().text).toBe('');
-  place({ injectPayload: { ...injectPayload, ownerKey: 'another', nonce: 2 } });
-  expect(state().text).toBe('');
-  place({ focused: false, injectPayload });
-  place({ injectPayload });
-  expect(state().text).toBe('back again');
-
-  place({ injectText: { text: 'and ', nonce: 1 } });
-  place({ injectText: { text: 'and ', nonce: 1 } });
-  expect(state().text).toBe('back againand ');
 });
 
 it('hands the draft over as it stands there, and empties itself when the prompt is safe', async () => {

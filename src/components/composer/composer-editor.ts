@@ -7,7 +7,6 @@
 import { createStore } from 'zustand/vanilla';
 import { present } from '../../../lib/json';
 import { sameFact } from '../../../shared/agent-contract/mobile-sync/same-fact';
-import { pcIdentityOf } from '../../features/control-plane/core/owner-keys';
 import type { Drafts } from '../../features/control-plane/prompts/drafts/create-drafts';
 import { createDraftLoadGuard } from '../../features/control-plane/prompts/drafts/model/draft-load-guard';
 import type { ComposerDraft, DraftContent } from '../../features/control-plane/prompts/drafts/model/composer-draft';
@@ -39,25 +38,13 @@ export interface EditorState extends DraftContent {
   readonly moved: Selection | null;
 }
 
-/** Content that takes the place of what stands there, once for each nonce and visit. */
-interface InjectedPayload {
-  readonly ownerKey: string;
-  readonly nonce: Nonce;
-  readonly text: string;
-  readonly attachments: readonly ComposerAttachment[];
-  readonly draftSelection?: DraftSelection;
-}
-
 /** What the editor is told with every drawing. */
 export interface EditorProps {
   readonly context: DraftContext | null;
-  /** Who writes, also where there is no stored draft. */
-  readonly ownerKey: string | null;
   readonly focused: boolean;
   /** The model and thinking level to save with the draft. */
   readonly draftSelection?: DraftSelection | undefined;
   readonly injectText?: { readonly text: string; readonly nonce: Nonce } | undefined;
-  readonly injectPayload?: InjectedPayload | undefined;
   readonly onDraftRestored?: ((draft: ComposerDraft) => void) | undefined;
   readonly report: (text: string) => void;
 }
@@ -65,7 +52,7 @@ export interface EditorProps {
 export const scopeOf = (context: DraftContext | null): string => JSON.stringify([context?.ownerKey ?? null, context?.key ?? null]);
 
 const nothing = { text: '', attachments: [], selection: { start: 0, end: 0 }, moved: null } as const;
-const nowhere: EditorProps = { context: null, ownerKey: null, focused: false, report: () => undefined };
+const nowhere: EditorProps = { context: null, focused: false, report: () => undefined };
 
 export type ComposerEditor = ReturnType<typeof createComposerEditor>;
 
@@ -83,7 +70,6 @@ export function createComposerEditor(drafts: Drafts) {
   /** What a send has brought to the computer: hearing of it again is no edit. */
   let staged: readonly ComposerAttachment[] = [];
   let injectedText: Nonce | undefined;
-  let injectedPayload: string | undefined;
 
   const isCurrentScope = (scope: string) => scopeOf(props.context) === scope;
 
@@ -173,20 +159,6 @@ export function createComposerEditor(drafts: Drafts) {
     void load(context);
   };
 
-  const injectPayload = ({ ownerKey, nonce, text, attachments, draftSelection }: InjectedPayload) => {
-    const { context } = props;
-    const key = JSON.stringify([ownerKey, nonce, scopeOf(context), guard.capture().generation]);
-    const isOwn = context === null ? isSameComputer(ownerKey, props.ownerKey) : ownerKey === context.ownerKey;
-    if (key === injectedPayload || !isOwn) return;
-    injectedPayload = key;
-    const cursor = { start: text.length, end: text.length };
-    loaded = true;
-    guard.edited();
-    const { sending } = state();
-    const content = { text, attachments, selection: cursor, moved: cursor, ...present({ draftSelection }) };
-    store.setState({ ...content, scope: scopeOf(context), loading: false, sending }, true);
-  };
-
   const editor = {
     store,
 
@@ -213,7 +185,6 @@ export function createComposerEditor(drafts: Drafts) {
         injectedText = injectText.nonce;
         insert(injectText.text);
       }
-      if (focused && next.injectPayload !== undefined) injectPayload(next.injectPayload);
     },
 
     /** The composer goes away. */
@@ -267,9 +238,4 @@ export function createComposerEditor(drafts: Drafts) {
     },
   };
   return editor;
-}
-
-function isSameComputer(a: string, b: string | null): boolean {
-  const computer = pcIdentityOf(a);
-  return b !== null && computer !== null && pcIdentityOf(b) === computer;
 }

@@ -14,6 +14,7 @@ export const composerTexts = {
   draftNotSaved: (reason: string) => `草稿未保存：${reason || '请重试'}`,
   draftNotSavedPlain: '草稿未保存',
   noteNotSaved: '视频说明草稿未保存',
+  readAgain: '重新读取',
   sendFailed: '发送失败',
   preparationFailed: '发送准备失败，草稿已保留',
   cannotCarry: (name: string) => `当前版本还不能发送附件“${name}”，草稿已保留`,

@@ -9,7 +9,7 @@ import { createSender } from './send-draft';
 import { stageUnsentDraftAttachment } from './stage-attachment';
 import { composerTexts as texts } from './texts';
 
-export interface DraftProps extends Pick<EditorProps, 'draftSelection' | 'injectText' | 'injectPayload' | 'onDraftRestored'> {
+export interface DraftProps extends Pick<EditorProps, 'draftSelection' | 'injectText' | 'onDraftRestored'> {
   /** The session whose draft is edited when no `draftContext` is given. */
   readonly sessionId?: string;
   /** The draft to edit; null keeps the text in memory only. */
@@ -30,7 +30,7 @@ export function useComposerEditor({ sessionId, draftContext, ...props }: DraftPr
   const context = draftContext === undefined ? ownContext : draftContext;
 
   useLayoutEffect(() => {
-    editor.place({ ...props, context, ownerKey });
+    editor.place({ ...props, context });
   });
   useLayoutEffect(() => editor.leave, [editor]);
   useEffect(

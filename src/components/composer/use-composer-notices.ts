@@ -1,4 +1,6 @@
 import { deviceCopy } from '../../features/control-plane/core/copy/copy';
+import { OUTBOX_UNREADABLE } from '../../features/control-plane/prompts/model/outbox-entry';
+import { useApp } from '../shell/app-core';
 import type { ChatStatusNotice } from '../status/chat-status-registry';
 import { useChatStatusNotice } from '../status/use-chat-status-notice';
 import { usePreparationNotice } from '../status/use-preparation-notice';
@@ -13,12 +15,23 @@ interface ComposerNotices {
   readonly clearError: () => void;
 }
 
+/** Nothing can be sent before it is dealt with. */
+const ABOVE_OTHER_ERRORS = 105;
+
 /** Says why something failed, and what takes long. */
 export function useComposerNotices({ scope, enabled, isPreparing, error, clearError }: ComposerNotices): void {
   const surface = { sessionId: scope, active: enabled };
   const isSlow = usePreparationNotice(isPreparing, { enabled, scopeKey: scope });
   useChatStatusNotice(isSlow ? { kind: 'progress', text: texts.preparing } : null, { surface: 'composer-preparation', ...surface });
   const { close } = deviceCopy().relayReceipt;
-  const notice: ChatStatusNotice = { kind: 'error', text: error, actions: [{ label: close, onPress: clearError, closes: true }] };
+  const mendOutbox = useApp((state) => state.mendOutbox);
+  const readAgain = () => {
+    clearError();
+    void mendOutbox();
+  };
+  const notice: ChatStatusNotice =
+    error === OUTBOX_UNREADABLE
+      ? { kind: 'error', priority: ABOVE_OTHER_ERRORS, text: error, actions: [{ label: texts.readAgain, onPress: readAgain }] }
+      : { kind: 'error', text: error, actions: [{ label: close, onPress: clearError, closes: true }] };
   useChatStatusNotice(error === '' ? null : notice, { surface: 'composer-error', ...surface });
 }

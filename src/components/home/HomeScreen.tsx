@@ -54,8 +54,6 @@ export function HomeScreen() {
     Keyboard.dismiss();
     setShowsHistory(true);
   };
-  const isFixed = message?.fate === 'unclear' || message?.fate === 'failed';
-  const restored = message?.fate === 'failed' ? message.restored : null;
   useSurfaceTag('home');
   useHomeModel(home, isVisible);
   useChatStatusNotice(home.notice, { surface: 'home', active: isVisible });
@@ -85,7 +83,7 @@ export function HomeScreen() {
               label={modelLabel ?? texts.model}
               spoken={texts.modelChip(modelLabel)}
               busy={home.isModelAwaited}
-              disabled={isFixed}
+              disabled={message?.fate === 'unclear'}
               onPress={openModels}
             />
             <QuickChip
@@ -102,13 +100,10 @@ export function HomeScreen() {
             busy={false}
             disabled={draft === null}
             placeholder={texts.placeholder}
-            draftContext={message?.fate === 'failed' ? null : draft}
+            draftContext={draft}
             draftSelection={selection ?? undefined}
             sendDisabled={() => !home.canSend()}
             injectText={injected}
-            injectPayload={
-              restored && draft && message ? { ...restored, ownerKey: draft.ownerKey, nonce: message.pending.clientRequestId } : undefined
-            }
             onSend={home.send}
             onStop={nothing}
           />

@@ -21,17 +21,20 @@ export function homeNotice(
     const actions = [{ label: deliveryActions.query, onPress: query }];
     return { kind: 'progress', text: outbox.unknown, details: deliveryActions.checking, actions };
   }
-  if (message?.fate === 'failed') {
-    const details = message.restored === null ? texts.notRestored : (message.pending.error ?? deliveryActions.original);
+  if (message?.fate === 'kept') {
+    const details = message.pending.error ?? deliveryActions.original;
     return { kind: 'error', text: outbox.failed, details, actions: [{ label: deliveryActions.retry, onPress: retry }] };
   }
-  const error = message?.fate === 'not saved' ? (message.pending.error ?? texts.notSaved) : modelError;
-  if (error !== null) {
+  if (message?.fate === 'failed') {
+    const details = texts.failed(message.pending.error);
+    return { kind: 'error', text: outbox.failed, details, actions: [{ label: texts.chooseModel, onPress: chooseModel }] };
+  }
+  if (modelError !== null) {
     const actions = [
       { label: texts.readAgain, onPress: readAgain },
       { label: texts.chooseModel, onPress: chooseModel },
     ];
-    return { kind: 'error', text: error, actions };
+    return { kind: 'error', text: modelError, actions };
   }
   return message === null ? null : { kind: 'progress', text: outbox[pendingDeliveryState(message.pending)] };
 }

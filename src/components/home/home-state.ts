@@ -41,18 +41,13 @@ export function homeStateOf(facts: HomeFacts): HomeState {
   const key = composerDraftKey(undefined, workspace);
   const draft = ownerKey === null || key === null ? null : { ownerKey, key };
   const message = homeMessage(facts.pendingFirstMessage, draft);
-  const place = { workspace, draft, message, isModelAwaited: false };
-
-  const restored = message?.fate === 'failed' ? message.restored : null;
-  if (restored !== null) {
-    const { draftSelection: selection } = restored;
-    return { ...place, selection, modelLabel: selection.model?.modelId ?? null, modelError: null };
-  }
   const { homeDefault } = facts;
   const { status, model, thinkingLevel, error } = homeDefault.ownerKey === ownerKey ? homeDefault : NO_HOME_DEFAULT;
   const selection = { model, ...(thinkingLevel === null ? {} : { thinkingLevel }) };
   return {
-    ...place,
+    workspace,
+    draft,
+    message,
     selection: status === 'ready' ? selection : null,
     modelLabel: model?.modelId ?? null,
     modelError: error,
@@ -63,4 +58,4 @@ export function homeStateOf(facts: HomeFacts): HomeState {
 
 /** Whether what is written now could go out. */
 export const canSend = ({ draft, message, selection }: HomeState): boolean =>
-  draft !== null && selection !== null && message?.fate !== 'unclear' && (message?.fate !== 'failed' || message.restored !== null);
+  draft !== null && selection !== null && message?.fate !== 'unclear';

@@ -26,10 +26,13 @@ export function firstMessageOf({ text: written, attachments, handoff }: Written,
   if (handoff !== undefined && !(isDraftSelection(handoff.draftSelection) && sameFact(handoff.draftSelection, selection)))
     throw tellUser(texts.choiceChanged);
 
-  const text = written.trim();
-  const files = attachments.map(toPromptAttachment);
-  if (message?.fate === 'failed' && !(text === message.pending.text.trim() && sameFact(files, message.pending.attachments)))
-    throw tellUser(texts.onlyAsItWas);
   const { model, thinkingLevel = null } = selection;
-  return { text, attachments: files, model, thinkingLevel, directory: workspace, ...(handoff && { draftHandoff: handoff }) };
+  return {
+    text: written.trim(),
+    attachments: attachments.map(toPromptAttachment),
+    model,
+    thinkingLevel,
+    directory: workspace,
+    ...(handoff && { draftHandoff: handoff }),
+  };
 }

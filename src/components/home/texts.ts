@@ -16,7 +16,5 @@ export const homeTexts = {
   modelUnsure: '默认模型尚未确认，草稿已保留',
   workspaceChanged: '工作区已变化，草稿已保留',
   choiceChanged: '发送选项已变化，请重试，草稿已保留',
-  onlyAsItWas: '重试需沿用原发送内容；原记录已保存，修改后的输入尚未发送',
-  notSaved: '发送记录未能保存，草稿已保留，请重试',
-  notRestored: '原发送记录的附件元数据无法确认，原内容已保留，可重试原发送',
+  failed: (reason = '消息未能保存') => `${reason.replace(/。$/, '')}。内容已放回输入框，可修改后重新发送。`,
 } as const;

@@ -1,5 +1,5 @@
 import { deviceCopy } from '../../features/control-plane/core/copy/copy';
-import { router } from 'expo-router';
+import { router, useIsFocused } from 'expo-router';
 import { useEffect } from 'react';
 import { Keyboard } from 'react-native';
 import { useShallow } from 'zustand/react/shallow';
@@ -8,6 +8,7 @@ import { clock } from '../../platform/clock';
 import type { OnSend } from '../composer/send-draft';
 import { PENDING_ID } from '../../features/control-plane/prompts/model/pending-first-message';
 import { useApp, useCore } from '../shell/app-core';
+import type { HomeMessage } from './first-message';
 import { homeNotice } from './home-notice';
 import { canSend, homeFactsOf, homeStateOf } from './home-state';
 import { firstMessageOf } from './send-first';
@@ -17,7 +18,7 @@ export function useHome(isVisible: boolean, chooseModel: () => void) {
   const { store } = useCore();
   const home = homeStateOf(useApp(useShallow(homeFactsOf)));
   const { draft } = home;
-  useOverMessage(isVisible);
+  useOverMessage(isVisible, home.message);
   const now = () => homeStateOf(store.getState());
 
   const start = (first: FirstMessage) => {
@@ -31,7 +32,7 @@ export function useHome(isVisible: boolean, chooseModel: () => void) {
     /** As it was saved, under its own id. */
     retry() {
       const { message } = now();
-      if (message?.fate !== 'failed') return;
+      if (message?.fate !== 'kept') return;
       const { text, attachments, model, thinkingLevel, scope } = message.pending;
       void start({ text, attachments, model, thinkingLevel, directory: scope.directory });
     },
@@ -53,11 +54,14 @@ export function useHome(isVisible: boolean, chooseModel: () => void) {
 /** For so long it stands there that a message has arrived. */
 const ARRIVED_MS = 3000;
 
-/** One that arrives while the user waits for it here. */
-function useOverMessage(isVisible: boolean): void {
+/** One that arrives while the user waits for it here, and one that has failed once the user has gone on to something else. */
+function useOverMessage(isVisible: boolean, message: HomeMessage | null): void {
   const isOver = useApp((state) => state.pendingFirstMessage?.status === 'ready');
   const consume = useApp((state) => state.consumePendingFirstMessage);
+  const dismiss = useApp((state) => state.dismissFailedFirstMessage);
+  const isToldOf = useIsFocused() && message?.fate === 'failed';
   useEffect(() => {
     return isVisible && isOver ? clock.schedule(() => void consume(), ARRIVED_MS) : undefined;
   }, [isVisible, isOver, consume]);
+  useEffect(() => (isToldOf ? () => void dismiss() : undefined), [isToldOf, dismiss]);
 }

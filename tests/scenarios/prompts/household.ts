@@ -17,6 +17,8 @@ const until = (process: StorageProcess, http: Http): Http => ({
   request: (request) => (process.ended ? new Promise<never>(() => undefined) : http.request(request)),
 });
 
+/** It tells of messages one by one. */
+export const OLD = { user: '13800138001', id: 'pc-attic' };
 /** The one has no history of its work, the other has. */
 export const MIDDLE = { user: '13800138002', id: 'pc-nordlicht' };
 export const MODERN = { user: '13800138001', id: 'pc-studio' };
@@ -84,6 +86,7 @@ export async function moveIn({ user, id } = MODERN) {
         .flatMap(({ items }) => items)
         .filter(({ message }) => message.role === 'user' && message.parts.some((part) => part.text === text)).length,
     saved: () => phone.deps.storage.loadOutbox(),
+    texts: kept.texts,
     first: () => first,
     /** No event reaches the phone any more. */
     async deafen() {

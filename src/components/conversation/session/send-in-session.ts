@@ -50,8 +50,8 @@ export async function sendInSession(state: State, { text, attachments, handoff }
   await new Promise<void>((resolve, reject) => {
     const directory = directoryOf(state, sessionId);
     const options = { directory, draftHandoff: handoff, onDurable: resolve };
-    state.sendPrompt(sessionId, text, attachments.map(toPromptAttachment), options).then(() => {
-      reject(tellUser(texts.notSaved));
+    state.sendPrompt(sessionId, text, attachments.map(toPromptAttachment), options).then((told) => {
+      reject(tellUser(told ?? texts.notSaved));
     }, reject);
   });
 }

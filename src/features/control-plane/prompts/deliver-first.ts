@@ -3,13 +3,15 @@ import { codedError, tellUser } from '../../../../lib/coded-error';
 import { requireCommitted } from '../../../../lib/transition';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
-import { bindOptimisticUser, dropOptimisticUser, markOptimisticUnconfirmed } from '../sessions/model/projection/optimistic-user';
+import { bindOptimisticUser, markOptimisticUnconfirmed } from '../sessions/model/projection/optimistic-user';
 import { bubbleFor, createBubbles } from './bubbles';
 import type { SessionCreation } from './create-session';
 import { createDeliver } from './deliver';
+import { createGiveUpFirst } from './give-up-first';
 import type { Intent } from './intent-scope';
 import type { Intents } from './intents';
 import { creationEntry } from './model/first-message';
+import { isNowhere, isRefusal } from './model/prompt-life';
 import type { OutboxEntry } from './model/outbox-entry';
 import type { PendingFirstMessage } from './model/pending-first-message';
 import { promptFailure, promptTexts } from './texts';
@@ -18,8 +20,6 @@ export interface Attempt {
   readonly pending: Omit<PendingFirstMessage, 'scope'>;
   /** The user sends it again as it was saved. */
   readonly isRetry: boolean;
-  /** The failed message that the user has written anew. */
-  readonly replaces?: string | undefined;
   /** Settles when the session that was made ahead is there, or is not. */
   readonly ahead?: Promise<unknown> | undefined;
   /** The message is safe. */
@@ -46,6 +46,7 @@ export function createFirstDelivery(
   const { prompt } = domains;
   const bubbles = createBubbles(core);
   const deliver = createDeliver(core, ask);
+  const giveUp = createGiveUpFirst(core, ask);
 
   /** Has the computer make the session that the saved message waits for. */
   const makeSession = async (intent: Intent, entry: OutboxEntry, onIssue: () => void): Promise<OutboxEntry> => {
@@ -64,7 +65,7 @@ export function createFirstDelivery(
   };
 
   const attempt = async (work: Attempt, intent: Intent, progress: Progress) => {
-    const { pending, isRetry, replaces, ahead, onDurable } = work;
+    const { pending, isRetry, ahead, onDurable } = work;
     const { clientRequestId: id, draftHandoff } = pending;
     const { isCurrent } = intent;
     const onIssue = () => {
@@ -76,7 +77,6 @@ export function createFirstDelivery(
     };
 
     requireCommitted(await submit([prompt.start({ ...pending, scope: intent.scope }, isCurrent)]), 'intent_scope_cancelled');
-    if (replaces !== undefined) await ask.outbox.release(replaces);
     await findWorkspace(intent);
     const { scope } = intent;
     const saved = isRetry ? await ask.outbox.find(id) : undefined;
@@ -86,34 +86,42 @@ export function createFirstDelivery(
     onDurable();
     if (ahead !== undefined) await intent.budget.run(() => ahead);
 
-    const bound = intent.take(entry.sessionId === '' ? await makeSession(intent, entry, onIssue) : entry);
+    const { sessionId: made } = pending;
+    const bind = () =>
+      made === undefined ? makeSession(intent, entry, onIssue) : ask.outbox.bind(id, made, scope, intent.controller.signal);
+    const bound = intent.take(entry.sessionId === '' ? await bind() : entry);
     const { sessionId } = bound;
     Object.assign(progress, { sessionId, isUnclear: false });
     await bubbles.change(sessionId, bubbleFor(bound), isCurrent);
     const acceptance = await deliver(bound, intent, onIssue);
     if (acceptance?.status === 'acceptance_unknown') throw codedError(acceptance.status);
-    const isConfirmed = acceptance !== undefined || ask.outbox.isConfirmed(sessionId, id);
+    const isConfirmed = acceptance !== undefined || ask.outbox.hasArrived(sessionId, id);
     const ready = prompt.ready(id, scope, sessionId, isConfirmed, isCurrent);
     await bubbles.change(sessionId, (session) => bindOptimisticUser(session, id, acceptance?.messageId), isCurrent, ready);
     ask.later.conversations.refreshConversation(sessionId);
   };
 
+  /** Nobody can tell whether the computer has the message: it will be asked. */
+  const doubt = async (id: string, { scope, isCurrent }: Intent, sessionId: string | undefined) => {
+    const state = prompt.unconfirmed(id, scope, sessionId, isCurrent);
+    if (sessionId === undefined) await submit([state]);
+    else await bubbles.change(sessionId, (session) => markOptimisticUnconfirmed(session, id), isCurrent, state);
+    await submit([domains.ui.notice('prompt', promptTexts.unconfirmed, 'failure', isCurrent)]);
+    // An event may have told of it meanwhile.
+    if (sessionId !== undefined && (await ask.outbox.find(id)) === undefined) await ask.outbox.release(id);
+    return promptTexts.unconfirmed;
+  };
+
   /** Answers the text for the user; undefined when the computer has the message after all. */
   const fail = async (id: string, intent: Intent, { sessionId, isUnclear }: Progress, error: unknown): Promise<string | undefined> => {
     const { scope, isCurrent } = intent;
-    if (sessionId !== undefined && ask.outbox.isConfirmed(sessionId, id)) {
+    if (sessionId !== undefined && ask.outbox.hasArrived(sessionId, id)) {
       await submit([prompt.ready(id, scope, sessionId, true, isCurrent)]);
       return undefined;
     }
-    const text = isUnclear ? promptTexts.unconfirmed : promptFailure(error, promptTexts.creationFailed);
-    const state = isUnclear ? prompt.unconfirmed(id, scope, sessionId, isCurrent) : prompt.failed(id, scope, text, sessionId, isCurrent);
-    const mark = isUnclear ? markOptimisticUnconfirmed : dropOptimisticUser;
-    if (sessionId === undefined) await submit([state]);
-    else await bubbles.change(sessionId, (session) => mark(session, id), isCurrent, state);
-    if (!isUnclear) return text;
-    await submit([domains.ui.notice('prompt', text, 'failure', isCurrent)]);
-    // An event may have told of it meanwhile.
-    if (sessionId !== undefined && (await ask.outbox.find(id)) === undefined) await ask.outbox.release(id);
+    if (isUnclear && !isRefusal(error)) return doubt(id, intent, sessionId);
+    const text = promptFailure(error, promptTexts.creationFailed);
+    await giveUp(id, intent, { error: text, sessionId, isGone: isNowhere(error) });
     return text;
   };
 

@@ -41,12 +41,18 @@ export function createDeliver({ calls, domains, read, submit }: Core, ask: Ask<'
     );
     const acceptance = readPromptReply(reply, clientRequestId);
     if (acceptance === undefined || canReleasePromptPayload(acceptance)) await ask.outbox.release(clientRequestId);
-    else await ask.outbox.acknowledge(clientRequestId, acceptance, controller.signal);
+    else {
+      await ask.outbox.acknowledge(clientRequestId, acceptance, controller.signal);
+      if (acceptance.status !== 'acceptance_unknown') await ask.outbox.settleFirst(clientRequestId, sessionId);
+    }
     intent.take(undefined);
     if (acceptance !== undefined) {
       // Without a word on stops, the answer ends the chain of those before it.
       const endsChain = acceptance.status !== 'acceptance_unknown';
-      await submit([domains.interaction.acceptedStop(sessionId, acceptance['stopEpisode'], endsChain, intent.isCurrent)]);
+      await submit([
+        domains.interaction.acceptedStop(sessionId, acceptance['stopEpisode'], endsChain, intent.isCurrent),
+        ...(endsChain ? [domains.ui.takeBack('prompt', intent.isCurrent)] : []),
+      ]);
     }
     return acceptance;
   };

@@ -4,7 +4,7 @@
 //     └─ can be withdrawn until a request leaves
 //
 // Whatever fails after a request has left is unclear until the computer says what became of it.
-import { abortError } from '../../../../lib/coded-error';
+import { abortError, tellUser } from '../../../../lib/coded-error';
 import { present } from '../../../../lib/json';
 import { makeId } from '../../../../lib/random';
 import { outboxScopeKey } from '../core/owner-keys';
@@ -35,7 +35,8 @@ export function createFirstMessages(core: Core, ask: Ask<'link' | 'outbox' | 'co
   const { create, prepareConversation, adopt } = createSessionCreation(core, ask, intents);
   const deliverFirst = createFirstDelivery(core, ask, intents, create);
   let latest: Latest | undefined;
-  restoreFirstMessage(core, ask, intents);
+  const underWay = new Set<string>();
+  restoreFirstMessage(core, ask, intents, underWay);
 
   const begin = (message: FirstMessage, directory: string, before: PendingFirstMessage | undefined, isRetry: boolean) => {
     const { text, attachments, model, thinkingLevel, draftHandoff } = message;
@@ -54,12 +55,13 @@ export function createFirstMessages(core: Core, ask: Ask<'link' | 'outbox' | 'co
       promptIssued,
       ...present({ draftHandoff, sessionId: known?.sessionId }),
     } as const;
-    const replaces = isRetry || before?.status !== 'error' ? undefined : before.clientRequestId;
     const marks = { isRetry, isIssued: promptIssued, isWithdrawn: false };
     return new Promise<void>((resolve, reject) => {
-      const attempt: Attempt = { pending, ...marks, replaces, ahead: prepared?.over, onDurable: resolve };
+      const attempt: Attempt = { pending, ...marks, ahead: prepared?.over, onDurable: resolve };
       const work = (intent: Intent) => {
-        const outcome = deliverFirst(attempt, intent);
+        const { clientRequestId } = pending;
+        underWay.add(clientRequestId);
+        const outcome = deliverFirst(attempt, intent).finally(() => underWay.delete(clientRequestId));
         latest = { attempt, intent, over: outcome.catch(() => undefined) };
         return outcome;
       };
@@ -83,18 +85,16 @@ export function createFirstMessages(core: Core, ask: Ask<'link' | 'outbox' | 'co
       const before = isHere ? last : undefined;
       const isRetry = before?.status === 'error' && isSameMessage(message, before);
 
-      const isOpen = before?.status === 'error' && before.originalOutboxDurable && !isRetry;
-      const refusal = before?.status === 'unconfirmed' ? promptTexts.stillUnconfirmed : isOpen ? promptTexts.originalFirst : undefined;
-      if (refusal !== undefined) {
-        void submit([ui.notice('prompt', refusal)]);
-        return draftHandoff && Promise.reject(new Error(refusal));
+      if (before?.status === 'unconfirmed') {
+        void submit([ui.notice('prompt', promptTexts.stillUnconfirmed)]);
+        return draftHandoff && Promise.reject(tellUser(promptTexts.stillUnconfirmed));
       }
       const safe = begin(message, directory, before, isRetry);
       safe.catch(() => undefined);
       return draftHandoff && safe;
     },
 
-    /** Takes back a message of which nothing has left the phone. Answers whether it is gone. */
+    /** Takes back a message of which nothing has left the phone: its text is where it was written. Answers whether that is so. */
     async withdrawPendingFirstMessage(id: string): Promise<boolean> {
       const { pendingFirstMessage: first } = read();
       const isWaiting = first?.clientRequestId === id && first.status === 'creating' && first.originalOutboxDurable;
@@ -105,13 +105,18 @@ export function createFirstMessages(core: Core, ask: Ask<'link' | 'outbox' | 'co
       intent.controller.abort(abortError('intent_scope_cancelled'));
       await over;
       try {
-        await ask.outbox.release(id);
+        if (!(await ask.outbox.giveBack(id))) await ask.outbox.release(id);
         await submit([prompt.consume(() => read().pendingFirstMessage?.clientRequestId === id)]);
         return true;
       } catch (error) {
-        await submit([prompt.failed(id, first.scope, promptTexts.withdrawFailed)]);
+        await submit([prompt.failed(id, first.scope, { error: promptTexts.withdrawFailed, isSaved: true })]);
         throw error;
       }
+    },
+
+    /** A failure was told, and its text is back where it was written: the user has gone on. */
+    async dismissFailedFirstMessage(): Promise<void> {
+      await submit([prompt.dismissFailed()]);
     },
 
     /** The screens have taken over. */

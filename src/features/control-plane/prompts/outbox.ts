@@ -1,10 +1,13 @@
-// The prompts that the computer has not confirmed: saved first, released last.
+// The prompts that may still be lost: saved first, released last. What a state means for a saved prompt says `model/prompt-life.ts`.
 import { messageOf } from '../../../../lib/coded-error';
+import { makeId } from '../../../../lib/random';
 import { canonicalUserMessageId } from '../../../../lib/sha256';
 import type { PromptAcceptance } from '../../../../shared/agent-contract/prompt-acceptance';
-import type { OutboxScope } from '../core/owner-keys';
+import { identityOfScope, type OutboxScope, workspaceSnapshotOwner } from '../core/owner-keys';
 import type { Core } from '../runtime/core';
-import { requestIsConfirmed } from '../sessions/model/projection/canonical-view';
+import type { PromptTrace } from '../sessions/model/projection/canonical-view';
+import { traceIn } from '../sessions/model/projection/trace-in';
+import { composerDraftKey } from './drafts/model/draft-key';
 import type { DraftHandoff } from './model/draft-handoff';
 import type { OutboxEntry } from './model/outbox-entry';
 
@@ -17,16 +20,57 @@ interface Outbox {
   bind(clientRequestId: string, sessionId: string, scope: OutboxScope, signal: AbortSignal): Promise<OutboxEntry>;
   /** Remembers what the computer has said of a prompt. */
   acknowledge(clientRequestId: string, acceptance: PromptAcceptance, signal: AbortSignal): Promise<void>;
-  /** Whether the session's view shows that the computer has the prompt. */
-  isConfirmed(sessionId: string, clientRequestId: string): boolean;
-  /** Nobody needs it any more: the computer has it, or the user has taken it back. Settles an unconfirmed first message too. */
+  /** What the session shows of the prompt, as far as the phone knows it. */
+  traceOf(sessionId: string, clientRequestId: string): PromptTrace;
+  /** Whether the computer has it by now, in the conversation or in its queue. */
+  hasArrived(sessionId: string, clientRequestId: string): boolean;
+  /** A first message that was given up, or that nobody was sure of, is with the computer. */
+  settleFirst(clientRequestId: string, sessionId?: string): Promise<void>;
+  /** Nobody needs it any more: it is in the conversation, or the user has taken it back. */
   release(clientRequestId: string): Promise<void>;
+  /** The computer surely has nothing of a first message: its text goes back to the home page. Answers false when it stays saved here. */
+  giveBack(clientRequestId: string): Promise<boolean>;
+  /** For the same message in another session. */
+  nextId(clientRequestId: string): string;
+  /** The session is deleted. A first message still waits for an answer of its own. */
+  releaseSession(sessionId: string): Promise<void>;
+  /** After it could not be read: once more, and without what makes no sense. */
+  mend(): Promise<void>;
 }
 
-export function createOutbox({ deps: { storage, drafts }, domains, read, submit, log }: Core): Outbox {
+/** The draft of the home page that a first message was written in. */
+function homeDraftOf(scope: OutboxScope): readonly [ownerKey: string, key: string] | null {
+  const ownerKey = workspaceSnapshotOwner(identityOfScope(scope));
+  const key = composerDraftKey(undefined, scope.directory);
+  return ownerKey === null || key === null ? null : [ownerKey, key];
+}
+
+const hasLines = (text: string, lines: string) => `\n${text.trim()}\n`.includes(`\n${lines}\n`);
+
+export function createOutbox({ deps: { storage, drafts, platform }, domains, read, submit, log }: Core): Outbox {
+  const nextId = (id: string) => makeId(platform.random, id.replace(/_.*/, ''));
   const find = async (id: string) => (await storage.loadOutbox()).find(({ clientRequestId }) => clientRequestId === id);
 
-  return {
+  const traceOf = (sessionId: string, id: string) =>
+    traceIn(domains.sessions.readProjection(sessionId), canonicalUserMessageId(sessionId, id), id);
+
+  /** What was given back has arrived after all: it must not be sent from there again. */
+  const takeFromHome = async (text: string, scope: OutboxScope) => {
+    const place = homeDraftOf(scope);
+    const draft = place && (await drafts.loadComposerDraft(...place));
+    if (draft?.text.trim() === text.trim()) await drafts.dropComposerDraft(draft);
+  };
+
+  const settleFirst = async (id: string, known?: string) => {
+    const { pendingFirstMessage: first } = read();
+    if (first?.clientRequestId !== id || (first.status !== 'unconfirmed' && first.status !== 'error')) return;
+    const sessionId = first.sessionId ?? known ?? '';
+    if (sessionId === '') return;
+    if (first.status === 'error' && !first.originalOutboxDurable) await takeFromHome(first.text, first.scope);
+    await submit([domains.prompt.ready(id, first.scope, sessionId)]);
+  };
+
+  const outbox: Outbox = {
     entries: storage.loadOutbox,
     find,
     async keep(entry, draft) {
@@ -36,24 +80,23 @@ export function createOutbox({ deps: { storage, drafts }, domains, read, submit,
     bind: storage.bindOutboxCreatedSession,
     async acknowledge(id, acceptance, signal) {
       try {
-        await storage.recordOutboxAcknowledgement(id, acceptance, signal);
+        await storage.recordOutboxAcknowledgement(id, acceptance, signal, domains.mobileSync.cursor()?.boot ?? undefined);
       } catch (error) {
         // The event that confirms a prompt may come before the reply.
         if (messageOf(error) !== 'outbox_intent_missing') throw error;
       }
     },
-    isConfirmed: (sessionId, id) =>
-      requestIsConfirmed(domains.sessions.readProjection(sessionId)?.canonicalView, canonicalUserMessageId(sessionId, id), id),
+    traceOf,
+    hasArrived: (sessionId, id) => ['settled', 'waits'].includes(traceOf(sessionId, id)),
+    settleFirst,
+    nextId,
 
     async release(id) {
       const entry = await find(id);
       if (entry !== undefined) await storage.removeOutboxEntry(id);
       // Only now: whoever finds the message unclear from here on finds it released, too.
-      const { pendingFirstMessage: first, notice } = read();
-      const sessionId = first?.sessionId ?? entry?.sessionId ?? '';
-      if (first?.status === 'unconfirmed' && first.clientRequestId === id && sessionId !== '')
-        await submit([domains.prompt.ready(id, first.scope, sessionId)]);
-      if (notice?.source === 'prompt') await submit([domains.ui.takeBack('prompt')]);
+      await settleFirst(id, entry?.sessionId);
+      if (read().notice?.source === 'prompt') await submit([domains.ui.takeBack('prompt')]);
       const { ownerKey, attachments = [] } = entry?.composer ?? {};
       if (ownerKey === undefined || attachments.every(({ localRef }) => localRef === undefined)) return;
       // What stays behind is found by the next start.
@@ -61,5 +104,33 @@ export function createOutbox({ deps: { storage, drafts }, domains, read, submit,
         log('probe', '附件副本待下次启动清理', false);
       });
     },
+
+    async giveBack(id) {
+      const entry = await find(id);
+      if (entry === undefined) return true;
+      const { scope, text, attachments = [] } = entry;
+      const place = scope === undefined ? null : homeDraftOf(scope);
+      if (place === null || attachments.length > 0) return false;
+      // An end of the app may have come between the two before.
+      const draft = await drafts.loadComposerDraft(...place);
+      if (draft === null || !hasLines(draft.text, text)) await drafts.changeComposerDraft(...place, { kind: 'note', note: text });
+      await storage.removeOutboxEntry(id);
+      return true;
+    },
+
+    async releaseSession(sessionId) {
+      const { deviceId } = read().runtimeConfig;
+      const isOpenFirst = ({ creationArgs, ack }: OutboxEntry) => creationArgs !== undefined && ack === undefined;
+      const isGone = (entry: OutboxEntry) => entry.sessionId === sessionId && entry.scope?.deviceId === deviceId && !isOpenFirst(entry);
+      const gone = (await storage.loadOutbox().catch(() => [])).filter(isGone);
+      for (const { clientRequestId } of gone) await outbox.release(clientRequestId);
+      const { pendingFirstMessage: first } = read();
+      if (first?.status !== 'error' || first.sessionId !== sessionId) return;
+      const { clientRequestId: id, scope, error = '', originalOutboxDurable: isSaved } = first;
+      await submit([domains.prompt.failed(id, scope, { error, isSaved, nextId: nextId(id) })]);
+    },
+
+    mend: storage.mendOutbox,
   };
+  return outbox;
 }

@@ -49,9 +49,9 @@ export function createPrompts(
     };
     if (prompt.composer === undefined) return prompt;
     const saved = await ask.outbox.entries().catch((cause: unknown) => {
-      throw tellUser(promptTexts.savedUnreadable, { cause });
+      throw tellUser(promptTexts.outboxUnreadable, { cause });
     });
-    const open = saved.filter(({ sessionId, clientRequestId: id }) => !underWay.has(id) && !ask.outbox.isConfirmed(sessionId, id));
+    const open = saved.filter(({ sessionId, clientRequestId: id }) => !underWay.has(id) && !ask.outbox.hasArrived(sessionId, id));
     return repeatedPrompt(intent.take(open), prompt) ?? prompt;
   };
 
@@ -73,15 +73,15 @@ export function createPrompts(
   };
 
   return {
-    /** Ends when the attempt is over, and tells the user what went wrong. Fails only when the draft cannot be sent as it is. */
+    /** Ends when the attempt is over, and answers what the user was told of it. Fails only when the draft cannot be sent as it is. */
     async sendPrompt(
       sessionId: string,
       written: string,
       attachments: readonly PromptAttachment[] = [],
       options: SendOptions = {},
-    ): Promise<void> {
+    ): Promise<string | undefined> {
       const text = written.trim();
-      if (text === '' && attachments.length === 0) return;
+      if (text === '' && attachments.length === 0) return undefined;
       const { directory, draftHandoff, model, thinkingLevel } = options;
       const content = {
         sessionId,
@@ -99,6 +99,8 @@ export function createPrompts(
         await send(intent, await write(intent, content), options);
       });
       await tell(sending, promptTexts.sendFailed);
+      const { notice } = read();
+      return notice?.source === 'prompt' ? notice.text : undefined;
     },
 
     /** The user sends a prompt once more that has failed: as it was saved, under its own id. */

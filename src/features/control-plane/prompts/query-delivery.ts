@@ -1,5 +1,4 @@
 // What became of a prompt of which nothing is known: the computer is asked, and never sent it again.
-import { deviceCopy } from '../core/copy/copy';
 import { isAbort, tellUser } from '../../../../lib/coded-error';
 import { fieldsOf, isName } from '../../../../lib/json';
 import { startJob, type Job } from '../../../../lib/job';
@@ -9,27 +8,36 @@ import { failureCode } from '../clients/model/failure-code';
 import { outboxScopeKey } from '../core/owner-keys';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
-import { emptyView, isViewInput, reduceView, requestIsConfirmed } from '../sessions/model/projection/canonical-view';
-import { dropOptimisticUser, markOptimisticFailed } from '../sessions/model/projection/optimistic-user';
+import { bindOptimisticUser, dropOptimisticUser, markOptimisticFailed } from '../sessions/model/projection/optimistic-user';
+import type { SessionProjection } from '../sessions/model/projection/session-projection';
+import { traceIn } from '../sessions/model/projection/trace-in';
+import { applyConversationHistoryPage, asMessagesPage } from '../sessions/model/saved-page';
 import { directoryOf } from '../sessions/model/state/conversation';
 import { bubbleFor, createBubbles } from './bubbles';
+import { createGiveUpFirst } from './give-up-first';
 import type { Intent } from './intent-scope';
 import type { Intents } from './intents';
 import type { OutboxEntry } from './model/outbox-entry';
 import { PENDING_ID } from './model/pending-first-message';
+import { isNowhere, promptState, type PromptState } from './model/prompt-life';
 import { promptFailure, promptTexts } from './texts';
-
-/** "unheard": the computer knows nothing of it. */
-type Fate = 'arrived' | 'unheard' | 'unknown';
 
 interface Query extends Job {
   readonly intent: Intent;
   readonly prompt: OutboxEntry;
 }
 
+interface Found {
+  readonly sessionId: string | undefined;
+  readonly state: PromptState;
+  /** The session has been deleted. */
+  readonly isGone?: boolean;
+}
+
 export function createQueryDelivery(core: Core, ask: Ask<'outbox' | 'computer' | 'conversations'>, { act, ownerFor }: Intents) {
-  const { domains, read, submit } = core;
+  const { clock, domains, read, submit } = core;
   const bubbles = createBubbles(core);
+  const giveUp = createGiveUpFirst(core, ask);
   const queries = createSingleFlight<string>();
 
   const firstMessage = (id: string) => {
@@ -60,37 +68,49 @@ export function createQueryDelivery(core: Core, ask: Ask<'outbox' | 'computer' |
   };
 
   /** As the computer sees the session now. One that is not open is looked at without being kept. */
-  const readView = async ({ intent, take }: Query, sessionId: string) => {
-    if (take(await ask.conversations.refreshConversation(sessionId, intent.budget)))
-      return domains.sessions.readProjection(sessionId)?.canonicalView;
-    const page = await ask.computer.read((_, at) => at(intent.scope.directory).loadMessages(sessionId), intent.budget);
-    const { view } = fieldsOf(take(page));
-    return isViewInput(view) ? reduceView(emptyView(), view) : undefined;
+  const readSession = async ({ intent, take }: Query, sessionId: string): Promise<SessionProjection | undefined> => {
+    if (take(await ask.conversations.refreshConversation(sessionId, intent.budget))) return domains.sessions.readProjection(sessionId);
+    const page = take(await ask.computer.read((_, at) => at(intent.scope.directory).loadMessages(sessionId), intent.budget));
+    return applyConversationHistoryPage(undefined, { page: asMessagesPage(page), loaded: 1 }, clock.wall());
   };
 
-  const fateIn = async (query: Query, sessionId: string): Promise<Fate> => {
-    const { clientRequestId: id } = query.prompt;
-    if (ask.outbox.isConfirmed(sessionId, id)) return 'arrived';
-    const view = await readView(query, sessionId);
-    const messageId = canonicalUserMessageId(sessionId, id);
-    if (requestIsConfirmed(view, messageId, id)) return 'arrived';
-    return view?.ready === true && !view.receipts.has(messageId) ? 'unheard' : 'unknown';
+  const lookFor = async (query: Query): Promise<Found> => {
+    const { prompt, caught } = query;
+    const { clientRequestId: id } = prompt;
+    const sessionId = firstMessage(id)?.sessionId ?? (prompt.sessionId || (await findSession(query)));
+    if (sessionId === undefined) return { sessionId, state: 'open' };
+    if (ask.outbox.traceOf(sessionId, id) === 'settled') return { sessionId, state: 'settled' };
+    try {
+      const trace = traceIn(await readSession(query, sessionId), canonicalUserMessageId(sessionId, id), id);
+      const run = domains.mobileSync.cursor()?.boot ?? undefined;
+      return { sessionId, state: promptState(prompt, { trace, isFresh: true, run }) };
+    } catch (error) {
+      if (!isNowhere(caught(error))) throw error;
+      return { sessionId, state: 'open', isGone: true };
+    }
   };
 
-  const settle = async (query: Query, sessionId: string | undefined, fate: Fate) => {
-    const { intent, prompt, isCurrent, take } = query;
-    const { clientRequestId: id, ack, creationArgs } = prompt;
-    const hasBubble = sessionId !== undefined && domains.sessions.readProjection(sessionId) !== undefined;
-    if (fate === 'arrived') {
-      if (hasBubble) await bubbles.change(sessionId, (session) => dropOptimisticUser(session, id), isCurrent);
-      take(await ask.outbox.release(id));
-    } else if (fate === 'unheard' && ack === undefined && creationArgs !== undefined) {
-      // It was never sent, or never came through: the user may send it now.
-      const { original } = deviceCopy().deliveryActions;
-      await submit([domains.prompt.failed(id, intent.scope, original, sessionId, isCurrent), domains.ui.takeBack('prompt', isCurrent)]);
-      if (hasBubble)
-        await bubbles.change(sessionId, (session) => markOptimisticFailed(bubbleFor({ ...prompt, sessionId })(session), id), isCurrent);
-    } else throw new Error(sessionId === undefined ? promptTexts.noReceiptYet : promptTexts.noReceipt);
+  const settle = async ({ intent, prompt, isCurrent, take }: Query, { sessionId, state, isGone = false }: Found) => {
+    const { clientRequestId: id, creationArgs, ack } = prompt;
+    if (state === 'unclear') throw tellUser(promptTexts.noReceipt);
+    if (state === 'open' && creationArgs !== undefined) {
+      await giveUp(id, { ...intent, isCurrent }, { error: promptTexts.neverArrived, sessionId, isGone });
+      await submit([domains.ui.takeBack('prompt', isCurrent)]);
+      return;
+    }
+    if (sessionId !== undefined && domains.sessions.readProjection(sessionId) !== undefined) {
+      const again = bubbleFor({ ...prompt, sessionId });
+      const changes = {
+        settled: (session: SessionProjection) => dropOptimisticUser(session, id),
+        waits: (session: SessionProjection) =>
+          bindOptimisticUser(again(session), id, ack?.messageId ?? canonicalUserMessageId(sessionId, id)),
+        open: (session: SessionProjection) => markOptimisticFailed(again(session), id),
+      };
+      await bubbles.change(sessionId, changes[state], isCurrent);
+    }
+    if (state === 'settled') take(await ask.outbox.release(id));
+    else await submit([domains.ui.takeBack('prompt', isCurrent)]);
+    if (state === 'waits') await ask.outbox.settleFirst(id, sessionId);
   };
 
   const query = async (sessionId: string, id: string, directory: string): Promise<void> => {
@@ -112,8 +132,7 @@ export function createQueryDelivery(core: Core, ask: Ask<'outbox' | 'computer' |
         if (sessionId !== PENDING_ID && prompt.sessionId !== '' && prompt.sessionId !== sessionId) return;
 
         const asked = { ...job, intent, prompt };
-        const found = first?.sessionId ?? (prompt.sessionId || (await findSession(asked)));
-        await settle(asked, found, found === undefined ? 'unheard' : await fateIn(asked, found));
+        await settle(asked, await lookFor(asked));
       });
     } catch (error) {
       if (!isAbort(error)) await submit([domains.ui.notice('prompt', promptFailure(error, promptTexts.queryFailed), 'failure', isCurrent)]);

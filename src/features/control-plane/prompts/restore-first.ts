@@ -8,7 +8,8 @@ import { pendingOf } from './model/first-message';
 import type { OutboxEntry } from './model/outbox-entry';
 import { promptTexts } from './texts';
 
-export function restoreFirstMessage(core: Core, ask: Ask<'outbox'>, { currentScope }: Intents): void {
+/** `underWay` holds the messages that are being sent now. */
+export function restoreFirstMessage(core: Core, ask: Ask<'outbox'>, { currentScope }: Intents, underWay: ReadonlySet<string>): void {
   const { domains, read, submit, subscribe, cacheOwner, authentication } = core;
 
   const restore = async () => {
@@ -16,7 +17,8 @@ export function restoreFirstMessage(core: Core, ask: Ask<'outbox'>, { currentSco
     const isAwaited = () => owner === cacheOwner() && login === authentication.read() && read().pendingFirstMessage === null;
     if (owner === null || !isAwaited()) return;
     try {
-      const isOpen = ({ ack, creationArgs, scope, payloadVersion }: OutboxEntry) =>
+      const isOpen = ({ clientRequestId, ack, creationArgs, scope, payloadVersion }: OutboxEntry) =>
+        !underWay.has(clientRequestId) &&
         creationArgs !== undefined &&
         scope !== undefined &&
         payloadVersion === 1 &&

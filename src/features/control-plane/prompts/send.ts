@@ -54,9 +54,12 @@ export function createSend(
       if (options === undefined) await bubbles.show(prompt, isCurrent);
       const alignment = await ask.workHistory.align(sessionId, intent);
       if (alignment !== 'aligned') {
-        // The draft stays: sent again unchanged, it goes out as this very prompt.
-        await ask.outbox.keep(prompt);
-        if (options === undefined) await bubbles.giveUp(sessionId, (session) => markOptimisticFailed(session, id), isCurrent);
+        // A text is in one place: in the composer until it is saved here.
+        if (!isInComposer) {
+          await ask.outbox.keep(prompt);
+          await bubbles.show(prompt, isCurrent);
+          await bubbles.giveUp(sessionId, (session) => markOptimisticFailed(session, id), isCurrent);
+        }
         await report(deviceCopy().workHistory[unaligned[alignment]], isCurrent);
         return;
       }
@@ -65,7 +68,7 @@ export function createSend(
       isInComposer = false;
       options?.onDurable?.();
       const acceptance = await deliver(prompt, intent);
-      if (acceptance?.status === 'acceptance_unknown') {
+      if (acceptance?.status === 'acceptance_unknown' && !ask.outbox.hasArrived(sessionId, id)) {
         await bubbles.change(sessionId, (session) => markOptimisticUnconfirmed(session, id), isCurrent);
         await report(promptTexts.unconfirmed, isCurrent);
       } else {
@@ -75,10 +78,9 @@ export function createSend(
       }
     } catch (error) {
       if (!isCurrent()) return;
-      if (ask.outbox.isConfirmed(sessionId, id)) {
-        await ask.outbox.release(id);
-        return;
-      }
+      const trace = ask.outbox.traceOf(sessionId, id);
+      if (trace === 'settled') await ask.outbox.release(id);
+      if (trace === 'settled' || trace === 'waits') return;
       const end = isInComposer ? dropOptimisticUser : markOptimisticFailed;
       await bubbles.giveUp(sessionId, (session) => end(session, id), isCurrent);
       await report(promptFailure(error, promptTexts.sendFailed), isCurrent);

@@ -1,6 +1,9 @@
 // What the user reads about prompts, answers and the history of the computer's work.
 import { messageOf } from '../../../../lib/coded-error';
+import { fieldsOf, isText, parseJson, textOr } from '../../../../lib/json';
 import { failureText } from '../core/failure-text';
+import { OUTBOX_UNREADABLE } from './model/outbox-entry';
+import { isRefusal } from './model/prompt-life';
 
 export const promptTexts = {
   offline: '手机当前没有网络，消息未发送，草稿已保留',
@@ -9,22 +12,20 @@ export const promptTexts = {
   mixedImages: '请将封网小图与其他附件分开发送，草稿已保留',
   attachment: '[附件]',
   scopeChanged: '发送作用域已变化',
-  savedUnreadable: '历史发送记录无法读取',
   sendFailed: '发送指令失败',
   unconfirmed: '发送结果待确认，请重试查询',
   entryIncomplete: '原发送载荷不完整，请确认后重新发送',
   retryFailed: '恢复发送失败',
-  outboxUnreadable: '本地未送达记录无法读取，原文件已保留',
+  outboxUnreadable: OUTBOX_UNREADABLE,
   entryGone: '原发送记录已不存在，无法查询送达状态',
   otherOwner: '账号或工作区已变化，不能查询原请求',
   queryUnsupported: '电脑端版本暂不支持查询送达状态，消息仍待确认，可稍后重试',
-  noReceiptYet: '暂时查不到送达回执，可稍后重试查询',
+  neverArrived: '电脑没有收到这条消息',
   noReceipt: '暂时查不到送达回执，请稍后再试',
   queryFailed: '查询送达状态失败，请稍后再试',
   creationFailed: '创建会话失败',
   newSession: '从 Orvo App 创建的新会话。',
   stillUnconfirmed: '发送结果待核对，请先重试查询',
-  originalFirst: '原发送记录需要先确认，修改后的草稿已保留',
   restored: '上次发送尚未确认，请重试查询',
   withdrawFailed: '撤回未完成，原发送记录已保留',
   stopFailed: '停止生成失败',
@@ -41,7 +42,23 @@ const meanings: Readonly<Record<string, string>> = {
   outbox_scope_mismatch: promptTexts.scopeChanged,
 };
 
-export const promptFailure = (error: unknown, fallback: string): string => meanings[messageOf(error)] ?? failureText(error, fallback);
+/** What the computer does not take, by the status of its answer. */
+const refusals: Readonly<Record<number, string>> = {
+  402: '余额不足，请充值后重试',
+  404: '这个会话已不在电脑上',
+  413: '消息过长，电脑没有接收',
+};
+
+/** The computer's own words if they are in the user's language, as far as it has refused something. */
+function refusalText(error: unknown): string | undefined {
+  const { status, body } = fieldsOf(error);
+  if (!isRefusal(error)) return undefined;
+  const { message } = fieldsOf(fieldsOf(parseJson(textOr(body, '')))['error']);
+  return isText(message) && message.length <= 120 && /\p{Script=Han}/u.test(message) ? message : refusals[Number(status)];
+}
+
+export const promptFailure = (error: unknown, fallback: string): string =>
+  meanings[messageOf(error)] ?? refusalText(error) ?? failureText(error, fallback);
 
 /** The reason within a sentence. */
 const reasonOf = (error: unknown) => (messageOf(error) === 'request_timeout' ? '请求超时' : failureText(error, '网络异常'));

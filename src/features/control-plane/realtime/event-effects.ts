@@ -106,7 +106,8 @@ export function createEventEffects(
       const ids = new Set(confirmed);
       if (receipts !== undefined) {
         const own = outboxScopeOf(identityOf(read()), '');
-        const entries = (await ask.outbox.entries()).filter(
+        const { pendingFirstMessage: first } = read();
+        const entries = [...(await ask.outbox.entries()), ...(first === null ? [] : [first])].filter(
           (entry) =>
             entry.sessionId === sessionId &&
             entry.scope !== undefined &&
@@ -123,6 +124,7 @@ export function createEventEffects(
       const owner = cacheOwner();
       await Promise.all([
         deps.storage.deleteSessionPageCache(id),
+        ask.outbox.releaseSession(id),
         owner === null
           ? undefined
           : ask.checkpoints.commit(owner, [

@@ -26,7 +26,7 @@ const FIRST_LOOK_MS = 50;
 
 export function createConversations(
   core: Core,
-  ask: Ask<'link' | 'computer' | 'sync' | 'workspaces' | 'checkpoints', 'catchUp' | 'reach'>,
+  ask: Ask<'link' | 'computer' | 'outbox' | 'sync' | 'workspaces' | 'checkpoints', 'catchUp' | 'reach'>,
 ) {
   const { clock, domains, read, submit, reading, active, authentication, cacheOwner, gates, log, subscribe } = core;
   const { sessions, mobileSync } = domains;
@@ -152,6 +152,7 @@ export function createConversations(
     /** Answers whether the list is up to date after it. */
     async deleteSession(id: string): Promise<boolean> {
       await ask.computer.write((calls) => calls.deleteSession(id));
+      await ask.outbox.releaseSession(id);
       // Older computers tell of it in the next list, which is not believed when it was their only session.
       await submit([
         domains.conversations.update(({ conversations }) => ({ conversations: conversations.filter((row) => row.id !== id) })),

@@ -15,6 +15,7 @@ import { takeAsked } from './model/list-plan';
 import { previewAtOf, takePage } from './model/page-plan';
 import { withAsked } from './model/projection/asked';
 import { deriveOnce } from './model/projection/derive-once';
+import { failLost } from './model/projection/fail-lost';
 import { mergeHistoryPages } from './model/projection/session-page';
 import { applyConversationHistoryPage, asMessagesPage, PAGE_SIZE, type PageRead } from './model/saved-page';
 import { directoryOf } from './model/state/conversation';
@@ -94,7 +95,8 @@ export function createPageReads(core: Core, ask: Ask<'computer' | 'sync'>, { sav
     const derive = deriveOnce((known) => {
       // The tasks that were asked for are the newer ones, unless the line has told others meanwhile.
       const isOutdated = todos !== undefined && known !== undefined && known.todos === before?.todos;
-      const session = applyConversationHistoryPage(isOutdated ? { ...known, todos: null } : known, { page, loaded, todos, queue }, at);
+      const shown = applyConversationHistoryPage(isOutdated ? { ...known, todos: null } : known, { page, loaded, todos, queue }, at);
+      const session = shown === undefined || queue === undefined ? shown : failLost(shown, before);
       if (session !== undefined && hasAsked) return { ...session, ...present({ pendingInteractions: known?.pendingInteractions }) };
       return session && withAsked(session, sessionId, { permissions, questions }, at);
     });

@@ -10,9 +10,12 @@ import type { SecureStoreRaw } from './secure-store-raw';
 export type RawKeys = Pick<SecureStoreRaw, 'read' | 'write' | 'delete'>;
 
 export const OUTBOX_KEY = 'orvo.mobile.outbox.v1';
+/** Begins the names of lists that could not be understood. */
+export const OUTBOX_ASIDE = 'orvo.mobile.outbox-aside.';
 
 const contentKeys: readonly string[] = [OUTBOX_KEY, 'orvo.mobile.snapshot-index.v1'];
 const contentPrefixes: readonly string[] = [
+  OUTBOX_ASIDE,
   'orvo.mobile.conv-list.',
   'orvo.mobile.session-page.',
   'orvo.mobile.agent-catalog.',

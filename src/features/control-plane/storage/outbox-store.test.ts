@@ -30,7 +30,7 @@ function open(stored?: unknown) {
     },
   };
   const outbox = createOutboxStore(place, createMemoryContentCache().takeTurn);
-  return { outbox, writes: () => writes };
+  return { outbox, texts, writes: () => writes };
 }
 
 describe('saving', () => {
@@ -114,4 +114,13 @@ it.each<[string, unknown]>([
   await expect(outbox.loadOutbox()).rejects.toThrow('outbox_integrity');
   await expect(outbox.saveOutboxEntry({ ...prompt, clientRequestId: 'new' })).rejects.toThrow('outbox_integrity');
   expect(writes()).toBe(0);
+});
+
+it('begins a new list when the user asks for it, and keeps the one that makes no sense', async () => {
+  const torn = '[{"sessionId"';
+  const { outbox, texts } = open(torn);
+  await outbox.mendOutbox();
+  await outbox.saveOutboxEntry(prompt);
+  await outbox.mendOutbox();
+  expect([(await outbox.loadOutbox()).length, texts.size, [...texts.values()].includes(torn)]).toEqual([1, 2, true]);
 });

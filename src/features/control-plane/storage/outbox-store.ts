@@ -2,13 +2,14 @@
 //
 // One change at a time: each reads the list as it is then, and writes it whole or not at all.
 import { abortError } from '../../../../lib/coded-error';
+import { sha256HexOfText } from '../../../../lib/sha256';
 import type { ContentCache } from '../../../platform/content-cache/port';
 import type { OutboxScope } from '../core/owner-keys';
 import { acknowledge, addEntry, bindSession, entryOf, removeEntry } from '../prompts/model/outbox-changes';
 import type { Outbox } from '../prompts/model/outbox-changes';
 import { decodeOutbox } from '../prompts/model/outbox-entry';
 import type { OutboxEntry } from '../prompts/model/outbox-entry';
-import { OUTBOX_KEY } from './content-cache-store';
+import { OUTBOX_ASIDE, OUTBOX_KEY } from './content-cache-store';
 import type { RawKeys } from './content-cache-store';
 
 export type OutboxStore = ReturnType<typeof createOutboxStore>;
@@ -47,13 +48,26 @@ export function createOutboxStore(store: Pick<RawKeys, 'read' | 'write'>, takeTu
       return entryOf(outbox, clientRequestId, 'outbox_creation_missing');
     },
 
-    async recordOutboxAcknowledgement(clientRequestId: string, ack: unknown, signal?: AbortSignal): Promise<void> {
-      await change((outbox) => acknowledge(outbox, clientRequestId, ack), signal);
+    /** `answeredBy`: the run of the computer's program that says so. */
+    async recordOutboxAcknowledgement(clientRequestId: string, ack: unknown, signal?: AbortSignal, answeredBy?: string): Promise<void> {
+      await change((outbox) => acknowledge(outbox, clientRequestId, ack, answeredBy), signal);
     },
 
     async removeOutboxEntry(clientRequestId: string): Promise<void> {
       await change((outbox) => removeEntry(outbox, clientRequestId));
     },
+
+    /** Reads once more. A list that is there and makes no sense is put aside as it is, and a new one begins. */
+    mendOutbox: (): Promise<void> =>
+      takeTurn(OUTBOX_KEY, async () => {
+        const text = (await store.read(OUTBOX_KEY)) ?? '[]';
+        try {
+          decodeOutbox(text);
+        } catch {
+          await store.write(`${OUTBOX_ASIDE}${sha256HexOfText(text)}`, text);
+          await store.write(OUTBOX_KEY, '[]');
+        }
+      }),
   };
 }
 

@@ -93,14 +93,15 @@ export function createComposerDraftStore(cache: ContentCache, now: () => number)
         if (stored === null) return true;
         const isSame =
           stored.revision === revision &&
-          stored.text === text &&
+          // A prompt has no blanks around it, and is the same all the same.
+          stored.text.trim() === text.trim() &&
           sameFact(stored.attachments, attachments) &&
           sameFact(stored.draftSelection, draftSelection);
         if (!isSame) return false;
         // First the mark: an end of the app between the two must not bring an older draft back.
         if (isWorkDraft(key)) await cache.writeContentCache(migratedMark(ownerKey, key), '1');
         await remove(ownerKey, key);
-        tell(place, { kind: 'sent', text });
+        tell(place, { kind: 'sent', text: stored.text });
         return true;
       });
     },

@@ -49,15 +49,10 @@ function requireSame(entry: OutboxEntry | undefined, handoff: DraftHandoff): voi
   if (!hasSameSelection(entry, handoff)) throw new DraftIntegrityError('draft_outbox_selection');
 }
 
-function hasSameSelection(entry: OutboxEntry, { ownerKey, key, revision, draftSelection }: DraftHandoff): boolean {
+function hasSameSelection(entry: OutboxEntry, { ownerKey, key, draftSelection }: DraftHandoff): boolean {
   if (draftSelection === undefined) return true;
   const { composer, creationArgs, model, thinkingLevel } = entry;
   if (creationArgs === undefined && model === undefined && thinkingLevel === undefined)
-    return (
-      composer?.ownerKey === ownerKey &&
-      composer.key === key &&
-      composer.revision === revision &&
-      sameFact(composer.draftSelection, draftSelection)
-    );
+    return composer?.ownerKey === ownerKey && composer.key === key && sameFact(composer.draftSelection, draftSelection);
   return isSameChoice(draftSelection, { model, thinkingLevel });
 }

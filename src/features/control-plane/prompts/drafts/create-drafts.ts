@@ -44,6 +44,8 @@ export function createDrafts({ contentCache: cache, files, loadAssets, loadOutbo
     subscribeComposerDraft: drafts.subscribe,
     hasUnsent: (accountId: string) => hasUnsent({ cache, loadOutbox }, accountId),
     prepareDraftHandoff: drafts.prepareHandoff,
+    /** Only what the draft says is elsewhere; files stay where they are. */
+    dropComposerDraft: drafts.consume,
     /** For a prompt that is saved in the outbox under this id. */
     consumeDraftHandoff: createConsumeDraftHandoff({ bytes, drafts, loadOutbox }),
 

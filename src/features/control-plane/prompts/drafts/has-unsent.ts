@@ -1,6 +1,7 @@
 import { fieldsOf, isText, listOf, parseJson } from '../../../../../lib/json';
 import type { ContentCache } from '../../../../platform/content-cache/port';
 import type { OutboxStore } from '../../storage/outbox-store';
+import type { OutboxEntry } from '../model/outbox-entry';
 import { isDraftPlace } from './model/draft-key';
 
 function isWrittenBy(accountId: string, draft: string | null): boolean {
@@ -14,7 +15,9 @@ export async function hasUnsent(
   { cache, loadOutbox }: { readonly cache: ContentCache } & Pick<OutboxStore, 'loadOutbox'>,
   accountId: string,
 ): Promise<boolean> {
-  if ((await loadOutbox()).some(({ scope }) => scope?.accountId === accountId)) return true;
+  const isUnsent = ({ scope, ack }: OutboxEntry) =>
+    scope?.accountId === accountId && (ack === undefined || ack.status === 'acceptance_unknown');
+  if ((await loadOutbox()).some(isUnsent)) return true;
   const places = (await cache.listContentCacheKeys()).filter(isDraftPlace);
   const drafts = await Promise.all(places.map(cache.readContentCache));
   return drafts.some((draft) => isWrittenBy(accountId, draft));

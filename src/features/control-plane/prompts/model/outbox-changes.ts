@@ -2,6 +2,7 @@
 import { isPromptAcceptance } from '../../../../../shared/agent-contract/prompt-acceptance';
 import type { PromptAcceptance } from '../../../../../shared/agent-contract/prompt-acceptance';
 import { codedError } from '../../../../../lib/coded-error';
+import { present } from '../../../../../lib/json';
 import { outboxScopeKey } from '../../core/owner-keys';
 import type { OutboxScope } from '../../core/owner-keys';
 import { knownWorkTarget, OUTBOX_LIMIT } from './outbox-entry';
@@ -67,13 +68,13 @@ export function bindSession(outbox: Outbox, clientRequestId: string, sessionId: 
   return replace(outbox, withWorkTarget({ ...bound, sessionId }));
 }
 
-export function acknowledge(outbox: Outbox, clientRequestId: string, ack: unknown): Outbox {
+export function acknowledge(outbox: Outbox, clientRequestId: string, ack: unknown, answeredBy?: string): Outbox {
   if (!isPromptAcceptance(ack)) throw codedError('prompt_ack_shape');
   if (ack.clientRequestId !== undefined && ack.clientRequestId !== clientRequestId) throw codedError('prompt_ack_intent_mismatch');
   const entry = entryOf(outbox, clientRequestId, 'outbox_intent_missing');
   if (entry.creationPending === true) throw codedError('outbox_creation_pending');
   if (entry.ack !== undefined && entry.ack.messageId !== ack.messageId) throw codedError('prompt_ack_message_mismatch');
-  return replace(outbox, { ...entry, ack: mergeAcceptance(entry.ack, ack) });
+  return replace(outbox, { ...entry, ack: mergeAcceptance(entry.ack, ack), ...present({ answeredBy }) });
 }
 
 /** What is known never becomes unknown again; "completed" and a confirmed execution are final. */

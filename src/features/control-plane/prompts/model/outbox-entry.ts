@@ -14,6 +14,9 @@ import type { PromptAttachment } from './prompt-attachment';
 
 export const OUTBOX_LIMIT = 50;
 
+/** What the user reads of a saved list that makes no sense. */
+export const OUTBOX_UNREADABLE = '本地未送达记录无法读取，原文件已保留';
+
 export const isRequestId = (id: string): boolean => /^[A-Za-z0-9][\w.:-]{0,127}$/.test(id);
 
 /** What a new session is created with. */
@@ -47,6 +50,8 @@ export interface OutboxEntry {
   /** Derived from scope and session; never given by callers. */
   readonly workTargetKey?: string;
   readonly ack?: PromptAcceptance;
+  /** The run of the computer's program that has said so. */
+  readonly answeredBy?: string;
 }
 
 /** The saved list. One bad entry condemns it whole: a prompt must neither vanish nor go to the wrong place. */
@@ -77,7 +82,7 @@ const isModel = (value: unknown) => isRecord(value) && isText(value['providerId'
 function isOutboxEntry(value: unknown): value is OutboxEntry {
   if (!isRecord(value)) return false;
   const { sessionId, clientRequestId, text, ts, directory, payloadVersion, ack, model, thinkingLevel }: Unchecked<OutboxEntry> = value;
-  const { creationPending, creationArgs, scope, queue, attachments }: Unchecked<OutboxEntry> = value;
+  const { creationPending, creationArgs, scope, queue, attachments, answeredBy }: Unchecked<OutboxEntry> = value;
   const isSound =
     isText(sessionId) &&
     isText(text) &&
@@ -87,6 +92,7 @@ function isOutboxEntry(value: unknown): value is OutboxEntry {
     isOptionalText(directory) &&
     (payloadVersion === undefined || Number.isFinite(payloadVersion)) &&
     (ack === undefined || isPromptAcceptance(ack)) &&
+    isOptionalText(answeredBy) &&
     (model === undefined || isModel(model)) &&
     isOptionalText(thinkingLevel) &&
     (creationPending === undefined || typeof creationPending === 'boolean') &&

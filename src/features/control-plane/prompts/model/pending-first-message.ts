@@ -5,7 +5,7 @@ import type { DraftHandoff } from './draft-handoff';
 import type { PromptAttachment } from './prompt-attachment';
 
 export interface PendingFirstMessage {
-  /** "error": surely nothing was sent. "unconfirmed": a request went out and its outcome is unknown. */
+  /** "error": the computer surely has nothing. "unconfirmed": a request went out and its outcome is unknown. */
   readonly status: 'creating' | 'ready' | 'error' | 'unconfirmed';
   readonly text: string;
   readonly attachments: readonly PromptAttachment[];
@@ -14,7 +14,7 @@ export interface PendingFirstMessage {
   /** Shared by the creation of the session and the prompt. */
   readonly clientRequestId: string;
   readonly scope: OutboxScope;
-  /** Whether its outbox entry is saved. */
+  /** Whether its outbox entry is saved. After an "error" the text is back in its draft, unless this says that it is still there. */
   readonly originalOutboxDurable: boolean;
   /** When it was first tried; kept across retries. */
   readonly since: number;

@@ -25,13 +25,14 @@ it('follows the delivery of the message that is pending, and learns its workspac
   await submit(prompt.start(message));
   await submit(prompt.issued('cr_1', inWorkspace));
   expect(pending()).toEqual({ ...message, scope: inWorkspace, promptIssued: true });
-  await submit(prompt.failed('cr_1', inWorkspace, 'offline', 's1'));
+  await submit(prompt.failed('cr_1', inWorkspace, { error: 'offline', isSaved: true, sessionId: 's1' }));
   expect(pending()).toMatchObject({ status: 'error', error: 'offline', sessionId: 's1' });
   await submit(prompt.ready('cr_1', inWorkspace, 's1'));
   expect(pending()).toStrictEqual({
     ...message,
     scope: inWorkspace,
     promptIssued: true,
+    originalOutboxDurable: true,
     status: 'ready',
     sessionId: 's1',
     deliveryConfirmed: true,

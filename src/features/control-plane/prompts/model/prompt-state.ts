@@ -10,11 +10,25 @@ type Pending = PendingFirstMessage;
 /** Answers what follows on the message that is pending when the change is planned. */
 type Change = (pending: Pending | null) => Pending | null;
 
+interface Failure {
+  readonly error: string;
+  /** Its text is in the outbox, and nowhere else. */
+  readonly isSaved: boolean;
+  readonly sessionId?: string | undefined;
+  /** Under which it begins another session, since its own is gone. */
+  readonly nextId?: string | undefined;
+}
+
 /** The same owner; a message whose workspace was not known yet may learn it now. */
 const isOwnedBy = ({ scope }: Pending, owner: OutboxScope) =>
   (scope.directory === '' || scope.directory === owner.directory) &&
   outboxScopeKey({ ...scope, directory: owner.directory }) === outboxScopeKey(owner);
 
+const renew = ({ sessionId: _gone, ...pending }: Pending, clientRequestId: string): Pending => ({
+  ...pending,
+  clientRequestId,
+  promptIssued: false,
+});
 const withoutError = ({ error: _error, ...pending }: Pending): Pending => pending;
 
 export function createPromptState() {
@@ -48,10 +62,22 @@ export function createPromptState() {
       settle(id, scope, (pending) => ({ ...pending, sessionId }), guard),
     ready: (id: string, scope: OutboxScope, sessionId: string, deliveryConfirmed = true, guard?: Guard) =>
       settle(id, scope, (pending) => ({ ...withoutError(pending), sessionId, status: 'ready', deliveryConfirmed }), guard),
-    failed: (id: string, scope: OutboxScope, error: string, sessionId?: string, guard?: Guard) =>
-      settle(id, scope, (pending) => ({ ...pending, ...inSession(sessionId), status: 'error', error }), guard),
+    failed: (id: string, scope: OutboxScope, { error, isSaved, sessionId, nextId }: Failure, guard?: Guard) =>
+      settle(
+        id,
+        scope,
+        (pending) => ({
+          ...(nextId === undefined ? { ...pending, ...inSession(sessionId) } : renew(pending, nextId)),
+          status: 'error',
+          error,
+          originalOutboxDurable: isSaved,
+        }),
+        guard,
+      ),
     unconfirmed: (id: string, scope: OutboxScope, sessionId?: string, guard?: Guard) =>
       settle(id, scope, (pending) => ({ ...withoutError(pending), ...inSession(sessionId), status: 'unconfirmed' }), guard),
+    /** The user knows of the failure, and has the text. */
+    dismissFailed: () => domain.command((pending) => (pending?.status === 'error' && !pending.originalOutboxDurable ? null : pending)),
     consume: (guard?: Guard) => domain.command(() => null, guard),
   };
 }

@@ -2,7 +2,11 @@
 import { sameFact } from '../../../../../shared/agent-contract/mobile-sync/same-fact';
 import type { OutboxEntry } from './outbox-entry';
 
-const contentOf = ({ clientRequestId: _id, ts: _ts, queue: _queue, workTargetKey: _target, ...content }: OutboxEntry) => content;
+/** A letter that was written and deleted again makes no other prompt. */
+const contentOf = ({ clientRequestId: _id, ts: _ts, queue: _queue, workTargetKey: _target, composer, ...content }: OutboxEntry) => ({
+  ...content,
+  composer: composer && { ...composer, revision: 1 },
+});
 
 /** A prompt of which the computer has said something is never repeated. */
 export const repeatedPrompt = (saved: readonly OutboxEntry[], prompt: OutboxEntry): OutboxEntry | undefined =>

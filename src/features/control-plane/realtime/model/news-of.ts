@@ -27,7 +27,7 @@ import type { PendingQuestion } from '../../prompts/model/pending-request';
 import { normalizePendingPermission, normalizePendingQuestion } from '../../prompts/model/read-pending-request';
 import { withoutSession } from '../../sessions/model/deleted-session';
 import { applyEvent, isViewsConcern } from '../../sessions/model/projection/apply-event';
-import { requestIsConfirmed } from '../../sessions/model/projection/canonical-view';
+import { promptTrace } from '../../sessions/model/projection/canonical-view';
 import { bubbleTarget } from '../../sessions/model/projection/optimistic-user';
 import { createLiveProjection, isLive, type SessionProjection } from '../../sessions/model/projection/session-projection';
 import { buildDeviceSummary, type Conversation, sortConversations } from '../../sessions/model/state/conversation';
@@ -215,7 +215,7 @@ function sessionNews({ event, sessionId: id, data }: Heard, { readProjection, no
       isText: isPieceOfText(type),
     },
     confirmed: before.optimistic
-      .filter((bubble) => requestIsConfirmed(view, bubbleTarget(bubble), bubble.localId))
+      .filter((bubble) => promptTrace(view, bubbleTarget(bubble), bubble.localId) === 'settled')
       .map(({ localId }) => localId),
     ...(view?.ready === true && busy !== before.busy ? { row: { status: busy ? 'running' : 'idle' } } : {}),
     ...(isTurnsEnd ? { tone: 'turn' } : {}),

@@ -36,15 +36,17 @@ function queueOf({ queue, items }: CanonicalView): readonly MobileQueueEntry[] {
   return [...new Map(waiting.map((entry) => [entry.messageId, entry])).values()];
 }
 
-/** Bubbles end when their message is there or was taken out of the queue; a lost one stays as failed. */
+/** Bubbles end when their message is there or was taken out of the queue; a lost one stays as failed, also when its program has forgotten it. */
 function remainingBubbles(projection: SessionProjection, view: CanonicalView, queuedIds: ReadonlySet<string>): readonly OptimisticUser[] {
+  const { boot = view.boot } = projection.canonicalView ?? {};
   return projection.optimistic.flatMap((bubble) => {
     const target = bubbleTarget(bubble);
     if (target === undefined) return bubble;
     const state = view.receipts.get(target)?.state;
     if (state === 'admitted' || state === 'removed' || view.items.has(target)) return [];
-    if (state === 'lost') return { ...bubble, failed: true, unconfirmed: false };
-    return queuedIds.has(target) ? { ...bubble, boundMessageId: target } : bubble;
+    if (queuedIds.has(target)) return { ...bubble, boundMessageId: target };
+    const isForgotten = state === undefined && bubble.boundMessageId !== undefined && boot !== '' && boot !== view.boot;
+    return state === 'lost' || isForgotten ? { ...bubble, failed: true, unconfirmed: false } : bubble;
   });
 }
 

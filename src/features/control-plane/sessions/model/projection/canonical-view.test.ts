@@ -5,8 +5,8 @@ import {
   emptyView,
   mergeViewPages,
   orderedView,
+  promptTrace,
   reduceView,
-  requestIsConfirmed,
   type ViewInput,
 } from './canonical-view';
 
@@ -131,7 +131,7 @@ it('takes from an older snapshot only what it lacks, and never what was removed 
   expect([textsOf(view), view.queue.length, view.busy, view.revision]).toEqual([['newer', 'm4'], 1, true, 6]);
 });
 
-it('knows which prompts the engine has taken', () => {
+it('tells what the engine shows of a prompt', () => {
   const receipts = {
     a: { state: 'admitted', clientRequestId: 'ra' },
     r: { state: 'removed' },
@@ -141,12 +141,20 @@ it('knows which prompts the engine has taken', () => {
     done: { state: 'lost', localCompleted: true },
   };
   const queue = ['q', 'a'].map((messageId) => ({ messageId, text: '', timestamp: 1, queue: 'followUp' }));
-  const view = play(emptyView(), input('snapshot', 1, { receipts, queue }));
+  const view = play(emptyView(), input('snapshot', 1, { receipts, queue, items: [item('m1')] }));
   expect(view.queue.map(({ messageId }) => messageId)).toEqual(['q']);
-  const taken = Object.keys(receipts).filter((id) => requestIsConfirmed(view, id, undefined));
-  expect(taken).toEqual(['a', 'r', 'q', 'done']);
-  expect([requestIsConfirmed(view, 'unknown', 'rq'), requestIsConfirmed(view, undefined, 'other')]).toEqual([true, false]);
-  expect(requestIsConfirmed({ ...view, ready: false }, 'a', 'ra')).toBe(false);
+  expect([...Object.keys(receipts), 'm1', 'other'].map((id) => promptTrace(view, id, undefined))).toEqual([
+    'settled',
+    'settled',
+    'lost',
+    'waits',
+    'unseen',
+    'settled',
+    'settled',
+    'absent',
+  ]);
+  expect([promptTrace(view, 'unknown', 'rq'), promptTrace(view, undefined, 'other')]).toEqual(['waits', 'absent']);
+  expect(promptTrace({ ...view, ready: false }, 'a', 'ra')).toBe('unseen');
 });
 
 it('joins the pages of one epoch, and refuses two', () => {

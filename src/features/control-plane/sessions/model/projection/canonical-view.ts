@@ -283,20 +283,28 @@ export function reduceView(view: CanonicalView, input: ViewInput): CanonicalView
   }
 }
 
-/** Whether the engine has taken a prompt, whatever became of it since. */
-export function requestIsConfirmed(
+/**
+ * What a session shows of a prompt. "settled": it is in the conversation, or was taken back. "waits": in a queue that ends with its
+ * program. "absent": not among the messages that the phone has. "unseen": nothing can be told.
+ */
+export type PromptTrace = 'settled' | 'waits' | 'lost' | 'absent' | 'unseen';
+
+export function promptTrace(
   view: CanonicalView | undefined,
   messageId: string | undefined,
   clientRequestId: string | undefined,
-): boolean {
-  if (view?.ready !== true) return false;
+): PromptTrace {
+  if (view?.ready !== true) return 'unseen';
   const byRequest = () =>
     clientRequestId === undefined ? undefined : [...view.receipts].find(([, receipt]) => receipt.clientRequestId === clientRequestId);
   const own = messageId === undefined ? undefined : view.receipts.get(messageId);
-  const [id, receipt] = messageId !== undefined && own !== undefined ? [messageId, own] : (byRequest() ?? []);
-  if (receipt === undefined) return false;
-  if (receipt.localCompleted === true || receipt.state === 'admitted' || receipt.state === 'removed') return true;
-  return receipt.state === 'queued' && view.queue.some((entry) => entry.messageId === id);
+  const [id = '', receipt] = own === undefined ? (byRequest() ?? [messageId]) : [messageId, own];
+  const message = view.items.get(id)?.message;
+  const isOver = receipt?.localCompleted === true || receipt?.state === 'admitted' || receipt?.state === 'removed';
+  if (isOver || (message !== undefined && message.queued !== true)) return 'settled';
+  if (view.queue.some((entry) => entry.messageId === id)) return 'waits';
+  if (receipt === undefined) return 'absent';
+  return receipt.state === 'lost' ? 'lost' : 'unseen';
 }
 
 /** One snapshot out of the pages of one read; they must all be of the same epoch. */

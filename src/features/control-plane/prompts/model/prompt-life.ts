@@ -1,0 +1,50 @@
+// The life of a saved prompt. Whoever sends, asks after, shows or lets go of one does what its state says.
+//
+//   saved ──a request──▶ unclear ──▶ waits ──▶ settled
+//     │                     │          │
+//     └───────▶ open ◀──────┴──────────┘
+//
+//   settled  in the conversation, or taken back: the saved copy goes
+//   waits    in the computer's queue, which ends with its program: the copy stays
+//   unclear  only the computer can tell: it is asked, and nothing is sent
+//   open     the computer surely has nothing: it never left, was refused, was never heard of or is lost. The user may send it again; of a
+//            first message the text goes back to where it was written
+import { fieldsOf } from '../../../../../lib/json';
+import type { PromptTrace } from '../../sessions/model/projection/canonical-view';
+import type { OutboxEntry } from './outbox-entry';
+
+export type PromptState = 'settled' | 'waits' | 'unclear' | 'open';
+
+interface Evidence {
+  /** What its session shows. */
+  readonly trace: PromptTrace;
+  /** The session was read to know this: what is not there is nowhere. */
+  readonly isFresh?: boolean;
+  /** The run of the computer's program that speaks now. */
+  readonly run: string | undefined;
+}
+
+export function promptState(
+  { ack, answeredBy, creationArgs }: Pick<OutboxEntry, 'ack' | 'answeredBy' | 'creationArgs'>,
+  { trace, isFresh = false, run }: Evidence,
+): PromptState {
+  if (trace === 'settled' || trace === 'waits') return trace;
+  if (trace === 'lost') return 'open';
+  // The program that has answered may still know of it; the next one does not.
+  const isForgotten = ack === undefined || (answeredBy !== undefined && run !== undefined && answeredBy !== run);
+  if (trace === 'absent' && isFresh && isForgotten) return 'open';
+  if (ack !== undefined) return ack.status === 'acceptance_unknown' ? 'unclear' : 'waits';
+  return creationArgs === undefined ? 'open' : 'unclear';
+}
+
+/** Another try may be heard: who asks has to sign in, to be quicker or to wait. */
+const PASSING: readonly unknown[] = [401, 408, 429];
+
+/** Whether the computer has answered a request, and does not take it. */
+export function isRefusal(error: unknown): boolean {
+  const { status } = fieldsOf(error);
+  return typeof status === 'number' && status >= 400 && status < 500 && !PASSING.includes(status);
+}
+
+/** The session is gone: nobody has what was sent there, and nobody will take more. */
+export const isNowhere = (error: unknown): boolean => fieldsOf(error)['status'] === 404;
