@@ -34,7 +34,7 @@ const awaitingCallers: readonly string[] = [
 ];
 
 /** Subsystems that work for an owner: after a wait, the account, the computer or the session may be another. */
-const owned = new RegExp(`^${core}/(account|catalog|connection|prompts|realtime/sync|sessions)/(?!.*model/|drafts/)`);
+const owned = new RegExp(`^${core}/(account|apps|catalog|connection|prompts|realtime/sync|sessions)/(?!.*model/|drafts/)`);
 const asksForOwner = /\b(take|isCurrent|assertCurrent|reading|guard\w*|signal)\b|=== (cacheO|o)wner\b/;
 /** These need not ask: their caller does, or what they keep stands under its owner's key. The list only gets shorter. */
 const guardedByCaller = [

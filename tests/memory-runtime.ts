@@ -1,5 +1,6 @@
 // The world around a runtime, in memory: saved values lie in two maps that a later process may take over.
 import { createManualClock, type ManualClock } from '../lib/manual-clock';
+import { createListeners } from '../lib/listeners';
 import { createSeededRandom } from '../lib/random';
 import type { AppConfig } from '../src/platform/app-config/port';
 import { createMemoryAppConfig } from '../src/platform/app-config/memory';
@@ -129,6 +130,7 @@ export function createMemoryRuntime(
       sound: { play: () => Promise.resolve() },
       haptics: { success: () => Promise.resolve() },
     }),
+    outdated: createListeners(),
     warn: () => undefined,
     ...changes,
   };

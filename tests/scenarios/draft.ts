@@ -66,8 +66,8 @@ export const scenario: Scenario = {
     await first.write('把 #');
     const { text, selection } = first.editor.store.getState();
     const typed = detectAppMention(text, selection.start);
-    const listed = await first.phone.finish(first.phone.state().listApps());
-    const apps = listed?.status === 'fulfilled' ? listed.value : [];
+    await first.phone.finish(first.phone.state().refreshApps());
+    const { apps } = first.phone.state();
     say(`the computer lists its apps: ${apps.map(({ name }) => name).join(', ')}`);
     const tea = apps.find(({ id }) => id === 'tea-timer');
     const named = insertAppMention(text, typed?.start ?? 0, selection.start, tea?.id ?? '', tea?.name ?? '');

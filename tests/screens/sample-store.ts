@@ -44,6 +44,7 @@ export function createSampleStore(change: Partial<RuntimeData> = {}) {
     availableDevices: computers,
     deviceSelectionState: 'required',
     deviceRefreshState: 'success',
+    apps: apps.map(([id, name]) => ({ id, name, installed: true })),
     ...change,
     ...actions(set),
   }));
@@ -51,7 +52,7 @@ export function createSampleStore(change: Partial<RuntimeData> = {}) {
 
 const actions = (set: (change: Partial<RuntimeData>) => void) => ({
   refreshAvailableDevices: soon,
-  listApps: () => Promise.resolve(apps.map(([id, name]) => ({ id, name })) as unknown as Awaited<ReturnType<RuntimeActions['listApps']>>),
+  refreshApps: () => Promise.resolve(),
   retryDeviceSelection: soon,
   reconcileForegroundTransport: soon,
   connect: soon,

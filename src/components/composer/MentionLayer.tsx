@@ -1,10 +1,8 @@
 import { memo, useEffect } from 'react';
 import { View } from 'react-native';
 import { sameFact } from '../../../shared/agent-contract/mobile-sync/same-fact';
-import { refreshMobileApps, useMobileApps } from '../../features/app-shell/mobile-apps';
-import { clock } from '../../platform/clock';
 import { makeStyles } from '../../theme/make-styles';
-import { useCore } from '../shell/app-core';
+import { useApp } from '../shell/app-core';
 import { Text } from '../ui/Text';
 import { inputText, PADDING } from './input-text';
 import { paragraphsOf, type Paragraph } from './mentions/paragraphs';
@@ -13,12 +11,12 @@ import type { MentionProjection } from './mentions/mention-editor';
 /** Draws the text over an input that shows none of its own, so that names can stand out in it. */
 export function MentionLayer({ projection, offset }: { readonly projection: MentionProjection; readonly offset: number }) {
   const styles = useStyles();
-  const { store } = useCore();
-  const apps = useMobileApps((state) => state.apps);
+  const apps = useApp((state) => state.apps);
+  const refreshApps = useApp((state) => state.refreshApps);
   useEffect(() => {
     // Until the computer has said which apps there are, their names are quiet.
-    refreshMobileApps(store, clock).catch(() => undefined);
-  }, [store]);
+    refreshApps().catch(() => undefined);
+  }, [refreshApps]);
   const installed = new Set(apps.filter((app) => app.installed).map(({ id }) => id));
   return (
     <View style={styles.layer} aria-hidden>

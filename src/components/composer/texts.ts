@@ -25,4 +25,5 @@ export const mentionTexts = {
   mention: (name: string) => `提及${name}`,
   notInstalled: '未安装',
   searching: '正在查找应用…',
+  notFound: '应用列表读取失败',
 } as const;

@@ -1,21 +1,22 @@
 import { useEffect, useState } from 'react';
 import { useStore } from 'zustand';
-import { refreshMobileApps, useMobileApps } from '../../features/app-shell/mobile-apps';
 import { clock } from '../../platform/clock';
-import { useCore } from '../shell/app-core';
+import { failureText } from '../../features/control-plane/core/failure-text';
+import { useApp } from '../shell/app-core';
 import type { ComposerEditor } from './composer-editor';
 import { insertAppMention } from './mentions/app-mentions';
 import { detectAppMention } from './mentions/typed-mention';
+import { mentionTexts as texts } from './texts';
 
 const MAX_ROWS = 24;
 const PAUSE_MS = 160;
 
 /** The apps that fit what is being typed behind a "#", and the keys that choose one. Null while nothing is. */
 export function useAppMention(editor: ComposerEditor) {
-  const { store } = useCore();
   const text = useStore(editor.store, (state) => state.text);
   const cursor = useStore(editor.store, (state) => state.selection.start);
-  const apps = useMobileApps((state) => state.apps);
+  const apps = useApp((state) => state.apps);
+  const refreshApps = useApp((state) => state.refreshApps);
   /** The list stays away for this very text and cursor. */
   const [dismissed, setDismissed] = useState('');
   const [row, setRow] = useState(0);
@@ -33,11 +34,11 @@ export function useAppMention(editor: ComposerEditor) {
   useEffect(() => {
     if (query === undefined) return undefined;
     return clock.schedule(() => {
-      refreshMobileApps(store, clock).catch((failure: unknown) => {
-        setError(String(failure));
+      refreshApps().catch((failure: unknown) => {
+        setError(failureText(failure, texts.notFound));
       });
     }, PAUSE_MS);
-  }, [store, query]);
+  }, [refreshApps, query]);
 
   if (mention === null || query === undefined) return null;
   const matches = apps.filter(({ id, name }) => `${name} ${id}`.toLowerCase().includes(query)).slice(0, MAX_ROWS);

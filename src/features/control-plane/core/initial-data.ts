@@ -62,6 +62,7 @@ export function createInitialData(defaults: RuntimeConfig, emptyExtras: SessionE
     stopRequestsBySessionId: {},
     agentCatalog: null,
     homeDefault: NO_HOME_DEFAULT,
+    apps: [],
     extCatalogVersion: 0,
     pendingFirstMessage: null,
     remotePreference: 'webrtc',

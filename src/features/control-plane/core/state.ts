@@ -141,11 +141,19 @@ export interface AgentCatalog extends MobileCatalogDisplay {
   readonly models: readonly MobileModelInfo[];
 }
 
+interface MobileApp {
+  readonly id: string;
+  readonly name: string;
+  readonly installed: boolean;
+}
+
 interface CatalogData {
   /** Null until somebody has asked for it. */
   readonly agentCatalog: AgentCatalog | null;
   readonly homeDefault: HomeDefault;
-  /** Rises whenever the computer's mini apps change. */
+  /** Mini apps, as the computer has last listed them; none before somebody has asked for them. */
+  readonly apps: readonly MobileApp[];
+  /** Rises whenever they change. */
   readonly extCatalogVersion: number;
 }
 
@@ -256,7 +264,7 @@ export const DOMAIN_FIELDS = {
     'activeSessionExtras',
   ],
   interaction: ['pendingPermissionsByConversation', 'pendingQuestionsByConversation', 'stopEpisodeBySessionId', 'stopRequestsBySessionId'],
-  catalog: ['agentCatalog', 'homeDefault', 'extCatalogVersion'],
+  catalog: ['agentCatalog', 'homeDefault', 'apps', 'extCatalogVersion'],
   prompt: ['pendingFirstMessage'],
   ui: [
     'remotePreference',

@@ -44,6 +44,9 @@ export function startAppCore(services: ProcessServices = createProcessServices()
   store.subscribe((state, previous) => {
     if (state.accountUser !== previous.accountUser || state.runtimeConfig !== previous.runtimeConfig) displayReads.bindOwners();
   });
+  services.outdated.add(({ scope, domain, key }) => {
+    displayReads.invalidate(scope, domain, key);
+  });
   host.start();
   return {
     store,

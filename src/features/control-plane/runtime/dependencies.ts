@@ -1,5 +1,6 @@
 // The world outside the generations, in groups. It outlasts all of them.
 import type { Clock } from '../../../../lib/clock';
+import type { Listeners } from '../../../../lib/listeners';
 import type { Random } from '../../../../lib/random';
 import type { AppConfig } from '../../../platform/app-config/port';
 import type { AppState } from '../../../platform/app-state/port';
@@ -10,6 +11,7 @@ import type { Http } from '../../../platform/http/port';
 import type { NetworkInfo } from '../../../platform/network-info/port';
 import type { PeerConnections } from '../../../platform/peer-connection/port';
 import type { NotificationTones } from '../../app-shell/notification-tones';
+import type { SnapshotOwnerKind } from '../core/snapshot-owner';
 import type { Diagnostics } from '../diagnostics/create-diagnostics';
 import type { TransportLog } from '../diagnostics/transport-log';
 import type { LanTickets } from '../peers/lan-tickets';
@@ -32,6 +34,13 @@ interface RuntimePlatform {
   readonly proofs: NativeProofs | null;
 }
 
+/** All documents of a domain, or one of them. */
+interface SavedDocuments {
+  readonly scope: SnapshotOwnerKind;
+  readonly domain: string;
+  readonly key?: string;
+}
+
 export interface ProcessServices {
   readonly platform: RuntimePlatform;
   readonly storage: StorageFacade;
@@ -43,6 +52,8 @@ export interface ProcessServices {
   readonly diagnostics: Diagnostics;
   readonly timing: StartupTiming;
   readonly notifications: NotificationTones;
+  /** A service tells which of the documents that pages keep it has made old. */
+  readonly outdated: Listeners<SavedDocuments>;
   /** For developers: what failed without a trace for the user. */
   readonly warn: (text: string, ...details: readonly unknown[]) => void;
 }

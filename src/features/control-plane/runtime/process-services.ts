@@ -1,5 +1,6 @@
 // What exists once in the process and outlasts every generation: saved state, snapshots, drafts, the history of the link and whatever
 // watches the app at work.
+import { createListeners } from '../../../../lib/listeners';
 import { appConfig } from '../../../platform/app-config';
 import { appState } from '../../../platform/app-state';
 import { clock } from '../../../platform/clock';
@@ -57,6 +58,7 @@ export function createProcessServices(): ProcessServices {
     diagnostics: createDiagnostics({ ...platform, files, timing: startupTiming, log: transportLog.logTransportEvent }),
     timing: startupTiming,
     notifications: createNotificationTones({ store: secureStore, sound, haptics, clock }),
+    outdated: createListeners(),
     warn(text, ...details) {
       console.warn(text, ...details);
     },

@@ -9,6 +9,7 @@ import { createAccountCalls } from '../account/account-calls';
 import { createDeviceChoice } from '../account/device-choice';
 import { createDeviceRoster } from '../account/device-roster';
 import { createPhoneIdentity } from '../account/phone-identity';
+import { createApps } from '../apps/apps';
 import { createCatalog } from '../catalog/catalog';
 import { createComputerSettings } from '../catalog/computer-settings';
 import { createHomeModel } from '../catalog/home-model';
@@ -62,6 +63,7 @@ const creators = {
   catalog: createCatalog,
   homeModel: createHomeModel,
   speeds: createSpeeds,
+  apps: createApps,
   computerSettings: createComputerSettings,
   sync: createSync,
   conversations: createConversations,
@@ -119,6 +121,7 @@ export const actionsOf = ({
   toolGroupStyle,
   homeModel,
   speeds,
+  apps,
   computerSettings,
   sync,
   conversations,
@@ -143,7 +146,7 @@ export const actionsOf = ({
   writeComputer: computer.write,
   /** For keys, passwords and what people write to each other. */
   askSealed: computer.sealed,
-  listApps: () => computer.read((calls) => calls.listExt()),
+  refreshApps: apps.refreshApps,
   connect: recovery.connect,
   reachComputer: () => reach.computer(),
   reconcileForegroundTransport: recovery.reconcileForegroundTransport,

@@ -3,13 +3,13 @@ import { DOMAIN_FIELDS } from '../../core/state';
 import type { Guard } from '../../core/state-domain';
 import { NO_HOME_DEFAULT } from './home-default';
 
-/** What the chosen computer offers, with what new sessions start, and the version of its mini apps. */
+/** What the chosen computer offers, with what new sessions start, and its mini apps. */
 export function createCatalogState() {
   const slice = createOwnedSlice({
     name: 'catalog',
     fields: DOMAIN_FIELDS.catalog,
     resets: ['pc'],
-    reset: () => ({ agentCatalog: null, homeDefault: NO_HOME_DEFAULT }),
+    reset: () => ({ agentCatalog: null, homeDefault: NO_HOME_DEFAULT, apps: [] }),
   });
   return {
     ...slice,
