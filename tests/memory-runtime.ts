@@ -14,6 +14,7 @@ import { createMemoryFiles } from '../src/platform/files/memory';
 import { createMemoryDeviceIdentity } from '../src/platform/device-identity/memory';
 import { memoryDigest } from '../src/platform/digest/memory';
 import { createScriptAssets } from '../src/platform/native-assets/create-script-assets';
+import { createAppViews } from '../src/features/app-shell/app-view-pool';
 import { createNotificationTones } from '../src/features/app-shell/notification-tones';
 import { createLanTickets } from '../src/features/control-plane/peers/lan-tickets';
 import { createTurnCredentials } from '../src/features/control-plane/peers/turn-credentials';
@@ -130,6 +131,7 @@ export function createMemoryRuntime(
       sound: { play: () => Promise.resolve() },
       haptics: { success: () => Promise.resolve() },
     }),
+    appViews: createAppViews(),
     outdated: createListeners(),
     warn: () => undefined,
     ...changes,

@@ -1,13 +1,12 @@
 import { deviceConnectionLocale } from '../../features/control-plane/core/copy/copy';
 import { ScrollView, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { useAppViewPool } from '../../features/app-shell/app-view-pool';
 import { isComputerDevice } from '../../features/control-plane/account/model/computer';
 import type { RuntimeData } from '../../features/control-plane/core/state';
 import { locale } from '../../platform/locale';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
-import { useApp } from '../shell/app-core';
+import { useApp, useAppViews } from '../shell/app-core';
 import { StatusModal } from '../status/StatusModal';
 import { Button } from '../ui/Button';
 import { Icon } from '../ui/Icon';
@@ -24,7 +23,7 @@ export default function OwnFailureHistory() {
   const { noticeRoom } = useTheme();
   const { top, bottom } = useSafeAreaInsets();
   const texts = historyTexts[deviceConnectionLocale()];
-  const close = useAppViewPool((pool) => pool.close);
+  const close = useAppViews((pool) => pool.close);
   const userId = useApp((state) => state.accountUser?.id);
   const token = useApp((state) => state.accountAccessToken) ?? '';
   const { environment, accountBaseUrl } = useApp((state) => state.runtimeConfig);

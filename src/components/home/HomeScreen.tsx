@@ -2,14 +2,13 @@ import { router } from 'expo-router';
 import { useEffect, useState } from 'react';
 import { Keyboard, ScrollView, StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { useAppViewPool } from '../../features/app-shell/app-view-pool';
 import { getWorkspaceLabel } from '../../features/control-plane/core/config-labels';
 import { entryOf } from '../../../lib/records';
 import { makeStyles } from '../../theme/make-styles';
 import { Composer } from '../composer/Composer';
 import { HistoryDrawer } from '../history/HistoryDrawer';
 import { HomeModelSheet } from '../models/HomeModelSheet';
-import { useApp } from '../shell/app-core';
+import { useApp, useAppViews } from '../shell/app-core';
 import { useEdgeSwipe } from '../shell/use-edge-swipe';
 import { useFocusedForeground } from '../shell/use-focused-foreground';
 import { useKeyboardDock } from '../shell/use-keyboard-dock';
@@ -37,7 +36,7 @@ const openProfile = () => {
 export function HomeScreen() {
   const styles = useStyles();
   const { top } = useSafeAreaInsets();
-  const isUncovered = useAppViewPool((pool) => pool.activeId === null);
+  const isUncovered = useAppViews((pool) => pool.activeId === null);
   const isVisible = useFocusedForeground() && isUncovered;
   const { host, onLayout, keyboardOpen, keyboardBottom } = useKeyboardDock();
   const [showsModels, setShowsModels] = useState(false);

@@ -2,7 +2,7 @@ import { router, useFocusEffect } from 'expo-router';
 import { useCallback } from 'react';
 import { SignedIn } from '../account/SignedIn';
 import { useApp, useCore } from '../shell/app-core';
-import { buildStamp, openFailureHistory, websiteUrl } from '../shell/open';
+import { buildStamp, useOpenFailureHistory, websiteUrl } from '../shell/open';
 import { useSafeBack } from '../shell/use-safe-back';
 import { useSurfaceTag } from '../shell/use-surface-tag';
 import { ProfilePage } from './ProfilePage';
@@ -18,6 +18,7 @@ export function ProfileScreen() {
   const accountId = useApp((state) => state.accountUser?.id);
   useSurfaceTag('profile');
   const back = useSafeBack();
+  const openFailureHistory = useOpenFailureHistory();
   const balance = useBalance();
   useFocusEffect(
     useCallback(() => {

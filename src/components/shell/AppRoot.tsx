@@ -1,6 +1,5 @@
 import { usePathname } from 'expo-router';
 import { useEffect } from 'react';
-import { appViewOwner, useAppViewPool } from '../../features/app-shell/app-view-pool';
 import { otherPages } from '../../platform/other-pages';
 import { reloadApp } from '../../platform/reload';
 import { AppThemeProvider } from '../../theme/AppThemeProvider';
@@ -11,7 +10,6 @@ import { RootShell } from './RootShell';
 
 /** The whole app, inside the provider of its core. */
 export function AppRoot() {
-  useMiniAppsOfOwner();
   useLoginOfOtherPages();
   return (
     <AppThemeProvider choice={themeChoice}>
@@ -20,18 +18,6 @@ export function AppRoot() {
       </ChatStatusProvider>
     </AppThemeProvider>
   );
-}
-
-/** Open mini apps belong to an account and its computer. */
-function useMiniAppsOfOwner(): void {
-  const { store } = useCore();
-  useEffect(() => {
-    const bindOwner = () => {
-      useAppViewPool.getState().bindOwner(appViewOwner(store.getState()));
-    };
-    bindOwner();
-    return store.subscribe(bindOwner);
-  }, [store]);
 }
 
 /** Whoever signs in or out does so on all pages of the app in a browser: one that shows somebody else starts anew. */

@@ -1,8 +1,8 @@
 import { DarkTheme, DefaultTheme, router, Stack, ThemeProvider, usePathname } from 'expo-router';
 import { Suspense, useEffect, useMemo, useRef, type ReactNode } from 'react';
 import { StatusBar, View } from 'react-native';
-import { LINK_METRICS_VIEW, useAppViewPool } from '../../features/app-shell/app-view-pool';
-import { prepareNativeNavigation } from '../../features/app-shell/native-destination';
+import { LINK_METRICS_VIEW, type AppViews } from '../../features/app-shell/app-view-pool';
+import { incomingDestinations, prepareNativeNavigation } from '../../features/app-shell/native-destination';
 import { clock } from '../../platform/clock';
 import { useTheme, useThemeContext } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
@@ -12,9 +12,10 @@ import { DialogHost } from '../status/DialogHost';
 import { GlobalHealthSource } from '../status/GlobalHealthSource';
 import { StatusHost } from '../status/StatusHost';
 import { WorkspacePage } from '../workspace/WorkspacePage';
+import { useAppViews, useCore } from './app-core';
 import { DeviceSelectionGate } from './DeviceSelectionGate';
 import { lazyPart } from './lazy-part';
-import { openFailureHistory, websiteUrl } from './open';
+import { useOpenFailureHistory, websiteUrl } from './open';
 import { deviceGateRouteExempt, routes } from './routes';
 import { useRootRightBack } from './use-edge-back';
 import { useUiForensics } from './use-ui-forensics';
@@ -30,8 +31,8 @@ const preload = () =>
   }, PRELOAD_AFTER_MS);
 
 /** The page where a computer is chosen. Whoever is there already gets the list itself. */
-const chooseDevice = (path: string) => () => {
-  prepareNativeNavigation('/profile');
+const chooseDevice = (views: AppViews, path: string) => () => {
+  prepareNativeNavigation(views, '/profile');
   if (path === '/profile') computerList.tell(undefined);
   else router.push('/profile');
 };
@@ -40,7 +41,9 @@ const chooseDevice = (path: string) => () => {
 export function RootShell() {
   const styles = useStyles();
   const path = usePathname();
-  const activeView = useAppViewPool((pool) => pool.activeId);
+  const { appViews } = useCore();
+  const activeView = useAppViews((pool) => pool.activeId);
+  const openFailureHistory = useOpenFailureHistory();
   const swipes = useRootRightBack();
   const touches = useUiForensics(path);
   useStepAside(path);
@@ -60,7 +63,7 @@ export function RootShell() {
           <OwnFailureHistory />
         </Suspense>
       )}
-      <GlobalHealthSource chooseDevice={chooseDevice(path)} />
+      <GlobalHealthSource chooseDevice={chooseDevice(appViews, path)} />
       <StatusHost />
       <DialogHost />
     </View>
@@ -69,15 +72,23 @@ export function RootShell() {
 
 /** A mini app in front steps aside when one of the app's own pages opens, unless it was opened in that very moment. */
 function useStepAside(path: string): void {
-  const generation = useAppViewPool((pool) => pool.generation);
-  const activation = useAppViewPool((pool) => pool.activation);
+  const { appViews } = useCore();
+  const generation = useAppViews((pool) => pool.generation);
+  const activation = useAppViews((pool) => pool.activation);
   const handled = useRef(path);
+  useEffect(
+    () =>
+      incomingDestinations.add((destination) => {
+        prepareNativeNavigation(appViews, destination);
+      }),
+    [appViews],
+  );
   useEffect(() => {
     if (handled.current === path) return;
     handled.current = path;
-    const pool = useAppViewPool.getState();
-    if (pool.generation === generation && pool.activation === activation) prepareNativeNavigation(path);
-  }, [path, generation, activation]);
+    const pool = appViews.getState();
+    if (pool.generation === generation && pool.activation === activation) prepareNativeNavigation(appViews, path);
+  }, [appViews, path, generation, activation]);
 }
 
 function NavigationTheme({ children }: { readonly children: ReactNode }) {

@@ -1,6 +1,7 @@
 // The one door from the interface to the core. Components read the state with `useApp` and find the actions in it.
 import { createContext, useContext, type ReactNode } from 'react';
 import { useStore } from 'zustand';
+import type { AppViewPool } from '../../features/app-shell/app-view-pool';
 import type { AppCore } from '../../features/control-plane/runtime/app-core';
 import type { OrvoState } from '../../features/control-plane/runtime/published-state';
 
@@ -16,6 +17,9 @@ export function useCore(): AppCore {
   if (core === null) throw new Error('app_core_missing');
   return core;
 }
+
+/** The same for the mini apps that are open. */
+export const useAppViews = <Part,>(select: (pool: AppViewPool) => Part): Part => useStore(useCore().appViews, select);
 
 /** Answers the selected part, and draws the component anew when that part is another one. */
 export const useApp = <Part,>(select: (state: OrvoState) => Part): Part => useStore(useCore().store, select);

@@ -1,11 +1,15 @@
-import { LINK_METRICS_VIEW, useAppViewPool } from '../../features/app-shell/app-view-pool';
+import { LINK_METRICS_VIEW } from '../../features/app-shell/app-view-pool';
 import { buildStampOf } from '../../features/control-plane/core/build-stamp';
 import { appConfig } from '../../platform/app-config';
+import { useCore } from './app-core';
 
 /** The connection history lies above the pages, not among them. */
-export const openFailureHistory = () => {
-  useAppViewPool.getState().open(LINK_METRICS_VIEW);
-};
+export function useOpenFailureHistory(): () => void {
+  const { appViews } = useCore();
+  return () => {
+    appViews.getState().open(LINK_METRICS_VIEW);
+  };
+}
 
 export const websiteUrl = appConfig.websiteUrl || 'https://orvo.example';
 export const buildStamp = buildStampOf(appConfig);

@@ -1,8 +1,9 @@
 import { router, useNavigation, useNavigationContainerRef, usePathname } from 'expo-router';
 import { useEffect, useMemo } from 'react';
 import { Dimensions, Platform, type ViewProps } from 'react-native';
-import { useAppViewPool } from '../../features/app-shell/app-view-pool';
+import type { AppViews } from '../../features/app-shell/app-view-pool';
 import { appState } from '../../platform/app-state';
+import { useCore } from './app-core';
 import { rootBackGestureOwner, tabsEdgeBackEnabled } from './edge-back';
 import { createNativeEdgeGesture, type EdgeGesture } from './edge-gesture';
 import { clock } from '../../platform/clock';
@@ -10,17 +11,18 @@ import { createSafeBack } from './safe-back';
 import { useSafeBack } from './use-safe-back';
 
 const swipe = { width: () => Dimensions.get('window').width, completion: 'release', horizontalRatio: 1.5 } as const;
-const isAppActive = () => useAppViewPool.getState().activeId !== null;
+const isAppActive = (views: AppViews) => views.getState().activeId !== null;
 
 /** The touches of a view, for a swipe that ends when a mini app comes in front. */
 function useTouches(gesture: EdgeGesture): ViewProps {
+  const { appViews } = useCore();
   useEffect(() => {
-    const unsubscribe = useAppViewPool.subscribe(gesture.checkOwner);
+    const unsubscribe = appViews.subscribe(gesture.checkOwner);
     return () => {
       unsubscribe();
       gesture.cancel();
     };
-  }, [gesture]);
+  }, [appViews, gesture]);
   return {
     onTouchMove: ({ nativeEvent }) => {
       gesture.observe(nativeEvent);
@@ -31,25 +33,27 @@ function useTouches(gesture: EdgeGesture): ViewProps {
 }
 
 function useTabsSwipe(): ViewProps {
+  const { appViews } = useCore();
   const back = useSafeBack();
   const navigation = useNavigation();
   const pathname = usePathname();
   const gesture = useMemo(() => {
     const isEnabled = () =>
-      tabsEdgeBackEnabled({ platform: Platform.OS, pathname, focused: navigation.isFocused(), appActive: isAppActive() });
+      tabsEdgeBackEnabled({ platform: Platform.OS, pathname, focused: navigation.isFocused(), appActive: isAppActive(appViews) });
     return createNativeEdgeGesture({ ...swipe, side: 'both', owner: () => (isEnabled() ? pathname : null), commit: back });
-  }, [back, navigation, pathname]);
+  }, [appViews, back, navigation, pathname]);
   return useTouches(gesture);
 }
 
 function usePushedSwipe(): ViewProps {
+  const { appViews } = useCore();
   const container = useNavigationContainerRef();
   const gesture = useMemo(() => {
     const owner = () =>
       rootBackGestureOwner({
         platform: Platform.OS,
         ready: container.isReady() && appState.current() === 'active',
-        appActive: isAppActive(),
+        appActive: isAppActive(appViews),
         route: container.getCurrentRoute(),
       });
     const commit = () => {
@@ -64,7 +68,7 @@ function usePushedSwipe(): ViewProps {
       })();
     };
     return createNativeEdgeGesture({ ...swipe, side: 'right', owner, commit });
-  }, [container]);
+  }, [appViews, container]);
   useEffect(() => {
     const stops = [container.addListener('state', gesture.checkOwner), appState.subscribe(gesture.cancel)];
     return () => {

@@ -1,7 +1,8 @@
 import { router, useIsFocused, useNavigation, useNavigationContainerRef, usePathname, useRoute } from 'expo-router';
 import { useEffect, useMemo, useState } from 'react';
-import { useAppViewPool } from '../../features/app-shell/app-view-pool';
+import type { AppViews } from '../../features/app-shell/app-view-pool';
 import { clock } from '../../platform/clock';
+import { useAppViews, useCore } from './app-core';
 import { createSafeBack, liveBackOwner, type BackNavigation } from './safe-back';
 
 /**
@@ -11,18 +12,19 @@ import { createSafeBack, liveBackOwner, type BackNavigation } from './safe-back'
 export function useSafeBack(): () => void {
   // The moment below is new whenever one of its listed causes changes, though it is not made of them.
   'use no memo';
+  const { appViews } = useCore();
   const container = useNavigationContainerRef();
   const navigation = useNavigation();
   const { key, params } = useRoute();
   const path = usePathname();
   const focused = useIsFocused();
-  const activation = useAppViewPool((pool) => pool.activation);
+  const activation = useAppViews((pool) => pool.activation);
   const [changes, setChanges] = useState(0);
 
   const moment = useMemo(
-    () => createBackMoment({ container, screen: navigation, key, activation }),
+    () => createBackMoment({ appViews, container, screen: navigation, key, activation }),
     // oxlint-disable-next-line react/exhaustive-deps
-    [container, navigation, key, params, path, focused, activation, changes],
+    [appViews, container, navigation, key, params, path, focused, activation, changes],
   );
   useEffect(() => {
     const end = () => {
@@ -50,6 +52,7 @@ interface BackScreen {
 }
 
 interface BackMomentOptions {
+  readonly appViews: AppViews;
   readonly container: { readonly current: BackNavigation | null };
   readonly screen: BackScreen;
   readonly key: string;
@@ -57,7 +60,7 @@ interface BackMomentOptions {
 }
 
 /** What stood in front when a page was drawn. */
-function createBackMoment({ container, screen, key, activation }: BackMomentOptions) {
+function createBackMoment({ appViews, container, screen, key, activation }: BackMomentOptions) {
   let seen: { readonly owner: string | null; readonly base: unknown; readonly screen: unknown } | null = null;
   const look = () => ({
     owner: container.current === null ? null : liveBackOwner(container.current),
@@ -69,7 +72,7 @@ function createBackMoment({ container, screen, key, activation }: BackMomentOpti
     return seen === null || now.owner === null || now.owner !== seen.owner || now.base !== seen.base || now.screen !== seen.screen;
   };
   const isCurrent = () => {
-    const pool = useAppViewPool.getState();
+    const pool = appViews.getState();
     const state = screen.getState();
     return (
       !hasPassed() &&

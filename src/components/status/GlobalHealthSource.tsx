@@ -1,9 +1,8 @@
 import { deviceCopy } from '../../features/control-plane/core/copy/copy';
 import { useEffect, useRef, useState, useSyncExternalStore } from 'react';
 import { useShallow } from 'zustand/react/shallow';
-import { useAppViewPool } from '../../features/app-shell/app-view-pool';
 import { appState } from '../../platform/app-state';
-import { useApp, useCore } from '../shell/app-core';
+import { useApp, useAppViews, useCore } from '../shell/app-core';
 import { chatStatusOwner } from './chat-status-owner';
 import { healthFactsOf } from './health-notice';
 import { useChatStatusNotice } from './use-chat-status-notice';
@@ -16,7 +15,7 @@ export function GlobalHealthSource({ chooseDevice }: { readonly chooseDevice: ()
   const { store, diagnostics } = useCore();
   const facts = useApp(useShallow(healthFactsOf));
   const owner = useApp(chatStatusOwner);
-  const appInFront = useAppViewPool((pool) => pool.activeId !== null);
+  const appInFront = useAppViews((pool) => pool.activeId !== null);
   const foreground = useSyncExternalStore(appState.subscribe, () => appState.current() === 'active');
   const [ownerRevision, setOwnerRevision] = useState(0);
   useEffect(

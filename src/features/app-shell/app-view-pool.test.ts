@@ -1,12 +1,8 @@
-import { afterEach, expect, it } from 'vitest';
-import { useAppViewPool } from './app-view-pool';
-
-afterEach(() => {
-  useAppViewPool.setState(useAppViewPool.getInitialState(), true);
-});
+import { expect, it } from 'vitest';
+import { createAppViews } from './app-view-pool';
 
 it('keeps the last three apps with their titles and empties itself for another owner', () => {
-  const pool = useAppViewPool.getState;
+  const pool = createAppViews().getState;
   pool().bindOwner('first');
   pool().open('a', '记账');
   for (const id of ['b', 'c', 'd', '']) pool().open(id);

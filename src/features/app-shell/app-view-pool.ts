@@ -1,13 +1,13 @@
 // Which mini apps are kept alive, which of them is in front, and for whom.
 //
 // The id "link-metrics" stands in the pool for the user's own connection history, which is drawn without a web view.
-import { create } from 'zustand';
+import { createStore, type StoreApi } from 'zustand/vanilla';
 import { trimmedBase } from '../control-plane/core/snapshot-owner';
 
 const poolCap = 3;
 export const LINK_METRICS_VIEW = 'link-metrics';
 
-interface AppViewPool {
+export interface AppViewPool {
   readonly owner: string | undefined;
   /** Rises with every change of owner: what was begun for an older generation is stale. */
   readonly generation: number;
@@ -27,35 +27,38 @@ interface AppViewPool {
   readonly deactivateForNativeNavigation: () => void;
 }
 
-export const useAppViewPool = create<AppViewPool>((set, get) => ({
-  owner: undefined,
-  generation: 0,
-  activeId: null,
-  activation: 0,
-  nativeNavigationRevision: 0,
-  order: [],
-  names: {},
-  bindOwner(owner) {
-    const { owner: previous, generation } = get();
-    if (owner === previous) return;
-    set(previous === undefined ? { owner } : { owner, generation: generation + 1, activeId: null, order: [], names: {} });
-  },
-  open(id, name) {
-    if (id === '') return;
-    const { order: previous, names: known, activation } = get();
-    const order = [id, ...previous.filter((other) => other !== id)].slice(0, poolCap);
-    const titles = new Map(Object.entries(known));
-    if (name) titles.set(id, name);
-    const names = Object.fromEntries(order.map((pooled) => [pooled, titles.get(pooled) ?? '应用']));
-    set({ order, names, activeId: id, activation: activation + 1 });
-  },
-  close() {
-    set({ activeId: null });
-  },
-  deactivateForNativeNavigation() {
-    set({ activeId: null, nativeNavigationRevision: get().nativeNavigationRevision + 1 });
-  },
-}));
+export type AppViews = StoreApi<AppViewPool>;
+
+export const createAppViews = (): AppViews =>
+  createStore<AppViewPool>((set, get) => ({
+    owner: undefined,
+    generation: 0,
+    activeId: null,
+    activation: 0,
+    nativeNavigationRevision: 0,
+    order: [],
+    names: {},
+    bindOwner(owner) {
+      const { owner: previous, generation } = get();
+      if (owner === previous) return;
+      set(previous === undefined ? { owner } : { owner, generation: generation + 1, activeId: null, order: [], names: {} });
+    },
+    open(id, name) {
+      if (id === '') return;
+      const { order: previous, names: known, activation } = get();
+      const order = [id, ...previous.filter((other) => other !== id)].slice(0, poolCap);
+      const titles = new Map(Object.entries(known));
+      if (name) titles.set(id, name);
+      const names = Object.fromEntries(order.map((pooled) => [pooled, titles.get(pooled) ?? '应用']));
+      set({ order, names, activeId: id, activation: activation + 1 });
+    },
+    close() {
+      set({ activeId: null });
+    },
+    deactivateForNativeNavigation() {
+      set({ activeId: null, nativeNavigationRevision: get().nativeNavigationRevision + 1 });
+    },
+  }));
 
 /** Whom a mini app's views and data belong to. */
 export function appViewOwner(state: {

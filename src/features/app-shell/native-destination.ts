@@ -1,5 +1,6 @@
 // Which addresses lead to one of the app's own pages, so that a mini app in front has to step aside.
-import { useAppViewPool } from './app-view-pool';
+import { createListeners } from '../../../lib/listeners';
+import type { AppViews } from './app-view-pool';
 
 const appScheme = 'zezovur:';
 const longestDestination = 4096;
@@ -28,7 +29,10 @@ function pathOf(destination: string): string {
   return `/${host}${pathname}`;
 }
 
+/** Destinations of links from outside: the router hears of them before there is a core to ask. */
+export const incomingDestinations = createListeners<string>();
+
 /** Call just before one of the app's own pages opens. */
-export function prepareNativeNavigation(destination: string): void {
-  if (isNativeDestination(destination)) useAppViewPool.getState().deactivateForNativeNavigation();
+export function prepareNativeNavigation(views: AppViews, destination: string): void {
+  if (isNativeDestination(destination)) views.getState().deactivateForNativeNavigation();
 }

@@ -3,11 +3,10 @@ import { useIsFocused } from 'expo-router';
 import { useEffect } from 'react';
 import { useShallow } from 'zustand/react/shallow';
 import { entryOf } from '../../../../lib/records';
-import { useAppViewPool } from '../../../features/app-shell/app-view-pool';
 import { stopControlVisible } from '../../../features/control-plane/prompts/model/stop-episode';
 import type { ChatRow } from '../../../features/control-plane/sessions/model/rows/chat-row';
 import type { OnSend } from '../../composer/send-draft';
-import { useApp, useCore } from '../../shell/app-core';
+import { useApp, useAppViews, useCore } from '../../shell/app-core';
 import { useChatStatusNotice } from '../../status/use-chat-status-notice';
 import { usePreparationNotice } from '../../status/use-preparation-notice';
 import { sendInSession, sessionDraft } from './send-in-session';
@@ -25,7 +24,7 @@ const WAITING_SHOWS_AFTER_MS = 200;
 export function useSessionPage(id: string, quiet: boolean) {
   const { store } = useCore();
   const focused = useIsFocused();
-  const active = useAppViewPool((pool) => pool.activeId === null) && focused;
+  const active = useAppViews((pool) => pool.activeId === null) && focused;
   const { settled, live } = useOpenSession(id, quiet);
   const copy = deviceCopy();
 

@@ -1,5 +1,6 @@
 // The core of the app, running. This is all that screens know of it: the state with its actions, the documents that pages read,
 // and whoever watches the app at work.
+import { appViewOwner, type AppViews } from '../../app-shell/app-view-pool';
 import type { NotificationTones } from '../../app-shell/notification-tones';
 import type { AccountClient } from '../clients/account-client';
 import { snapshotOwnerFromState } from '../core/snapshot-owner';
@@ -21,6 +22,8 @@ export interface AppCore {
   readonly drafts: Drafts;
   /** For what people ask before they are signed in, and for pages that read from the account service. */
   accountClient(): AccountClient;
+  /** Which mini apps are alive, and which of them is in front. */
+  readonly appViews: AppViews;
   /** How the user is called, and the choice of it. */
   readonly notifications: NotificationTones;
   readonly diagnostics: Diagnostics;
@@ -29,7 +32,7 @@ export interface AppCore {
 
 /** Begins to read what the phone has saved, and to connect. Called once, by the app's entry. */
 export function startAppCore(services: ProcessServices = createProcessServices()): AppCore {
-  const { platform, snapshots, drafts, notifications, transportLog, diagnostics, timing } = services;
+  const { platform, snapshots, drafts, appViews, notifications, transportLog, diagnostics, timing } = services;
   const host = createDefaultRuntimeHost(services);
   const { store } = host;
   const displayReads = createDisplayReadRepository({
@@ -41,8 +44,13 @@ export function startAppCore(services: ProcessServices = createProcessServices()
       transportLog.logTransportEvent('probe', code, false);
     },
   });
+  const bindOwners = () => {
+    displayReads.bindOwners();
+    appViews.getState().bindOwner(appViewOwner(store.getState()));
+  };
+  bindOwners();
   store.subscribe((state, previous) => {
-    if (state.accountUser !== previous.accountUser || state.runtimeConfig !== previous.runtimeConfig) displayReads.bindOwners();
+    if (state.accountUser !== previous.accountUser || state.runtimeConfig !== previous.runtimeConfig) bindOwners();
   });
   services.outdated.add(({ scope, domain, key }) => {
     displayReads.invalidate(scope, domain, key);
@@ -54,6 +62,7 @@ export function startAppCore(services: ProcessServices = createProcessServices()
     displayReads,
     drafts,
     accountClient: host.accountClient,
+    appViews,
     notifications,
     diagnostics,
     timing,

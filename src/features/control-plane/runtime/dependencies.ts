@@ -10,6 +10,7 @@ import type { Digest } from '../../../platform/digest/port';
 import type { Http } from '../../../platform/http/port';
 import type { NetworkInfo } from '../../../platform/network-info/port';
 import type { PeerConnections } from '../../../platform/peer-connection/port';
+import type { AppViews } from '../../app-shell/app-view-pool';
 import type { NotificationTones } from '../../app-shell/notification-tones';
 import type { SnapshotOwnerKind } from '../core/snapshot-owner';
 import type { Diagnostics } from '../diagnostics/create-diagnostics';
@@ -52,6 +53,8 @@ export interface ProcessServices {
   readonly diagnostics: Diagnostics;
   readonly timing: StartupTiming;
   readonly notifications: NotificationTones;
+  /** Which mini apps are alive, and which of them is in front. */
+  readonly appViews: AppViews;
   /** A service tells which of the documents that pages keep it has made old. */
   readonly outdated: Listeners<SavedDocuments>;
   /** For developers: what failed without a trace for the user. */

@@ -17,6 +17,7 @@ import { peerConnections } from '../../../platform/peer-connection';
 import { random } from '../../../platform/random';
 import { secureStore } from '../../../platform/secure-store';
 import { sound } from '../../../platform/sound';
+import { createAppViews } from '../../app-shell/app-view-pool';
 import { createNotificationTones } from '../../app-shell/notification-tones';
 import { buildStampOf } from '../core/build-stamp';
 import { createDiagnostics } from '../diagnostics/create-diagnostics';
@@ -58,6 +59,7 @@ export function createProcessServices(): ProcessServices {
     diagnostics: createDiagnostics({ ...platform, files, timing: startupTiming, log: transportLog.logTransportEvent }),
     timing: startupTiming,
     notifications: createNotificationTones({ store: secureStore, sound, haptics, clock }),
+    appViews: createAppViews(),
     outdated: createListeners(),
     warn(text, ...details) {
       console.warn(text, ...details);
