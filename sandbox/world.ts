@@ -83,7 +83,7 @@ export function placesIn(kind: WorldKind = 'small'): readonly string[] {
 }
 const secondAddressOf = (id: string) => `${id}-moved`;
 /** Computers answer in the clear at home, services never do. */
-const ownOriginOf = (name: string) => `${name === 'account' || name === 'server' ? 'https' : 'http'}://${name}.orvo.test`;
+const ownOriginOf = (name: string) => (name === 'account' || name === 'server' ? `https://${name}.orvo.test` : `http://${name}.local`);
 
 export function createWorld(options: WorldOptions): World {
   const { clock, random, originOf = ownOriginOf, chores, kind = 'small', deliver = () => undefined } = options;

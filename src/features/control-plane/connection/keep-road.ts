@@ -1,11 +1,13 @@
 // Back in front, the app asks whether the road that it left still leads to the computer, before it looks for another.
 import { codedError } from '../../../../lib/coded-error';
+import { requireCommitted } from '../../../../lib/transition';
 import type { MobileBootstrap } from '../../../../shared/agent-contract/mobile-sync/bootstrap';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import type { Attempt } from './attempt';
 import type { ChannelInUse } from './channel-in-use';
 import { nearbyCandidate } from './nearby-candidate';
+import type { Runners } from './race';
 
 /** What the computer said over it, where it was asked for that. */
 interface KeptRoad {
@@ -20,16 +22,18 @@ const LONE_CHANNEL_PROOF_MS = 1500;
 const LEAST_TICKET_MS = 60_000;
 
 export function createKeepRoad(
-  { read, clock, calls, deps }: Pick<Core, 'read' | 'clock' | 'calls' | 'deps'>,
+  { read, clock, submit, domains }: Pick<Core, 'read' | 'clock' | 'submit' | 'domains'>,
   ask: Ask<'bootstrap'>,
   inUse: ChannelInUse,
+  lan: Runners['lan'],
 ) {
   const overTunnel = ({ config, budget }: Attempt, token: string) => ask.bootstrap.prove({ kind: 'tunnel', config, token }, budget);
 
-  const overLan = async ({ budget, signal }: Attempt) => {
-    const { lanBaseUrl = '' } = read().runtimeConfig;
-    const answers = (await deps.storage.loadLanDirectEnabled()) && (await calls.probeLan(lanBaseUrl, signal, budget));
-    if (!answers) throw codedError('lan_silent');
+  const overLan = async (attempt: Attempt, token: string) => {
+    const road = await lan({ ...attempt, token });
+    const isSame = () => attempt.isCurrent() && road?.lanBaseUrl === read().runtimeConfig.lanBaseUrl;
+    if (road === null || !isSame()) throw codedError('lan_silent');
+    requireCommitted(await submit([domains.connection.renewLan(road.lanTicket, road.lanTicketExpiresAtMs, isSame)]), 'recovery_superseded');
     return undefined;
   };
 
@@ -52,7 +56,11 @@ export function createKeepRoad(
     const { transportMode, accountAccessToken: token, lanTicketExpiresAtMs } = read();
     if (token === null) return null;
     if (transportMode !== 'tunnel' && lanTicketExpiresAtMs <= clock.wall() + LEAST_TICKET_MS) return null;
-    const prove = { tunnel: () => overTunnel(attempt, token), 'lan-direct': () => overLan(attempt), webrtc: () => overChannel(attempt) };
+    const prove = {
+      tunnel: () => overTunnel(attempt, token),
+      'lan-direct': () => overLan(attempt, token),
+      webrtc: () => overChannel(attempt),
+    };
     const kept = await prove[transportMode]().then(
       (bootstrap) => ({ bootstrap }),
       () => null,

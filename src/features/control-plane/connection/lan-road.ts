@@ -2,24 +2,27 @@
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import { createCloudAccess } from './cloud-access';
+import { isHomeAddress } from './model/is-home-address';
 import type { LanRoad } from './model/judge-road';
 import type { Search } from './race';
+import type { Recognise } from './recognise';
 
-export function createLanRoad(core: Pick<Core, 'calls' | 'read' | 'deps'>, ask: Ask<'phone', 'transport'>) {
+export function createLanRoad(core: Pick<Core, 'calls' | 'read' | 'deps'>, ask: Ask<'phone', 'transport'>, recognise: Recognise) {
   const { calls, deps } = core;
   const { telemetry } = deps.diagnostics;
   const accessOf = createCloudAccess(core, ask);
 
   return async (search: Search): Promise<LanRoad | null> => {
-    const { config, budget, signal, take } = search;
+    const { config, token, budget, signal, take } = search;
     const { pcBaseUrl: lanBaseUrl } = config;
+    const { networkRevision } = core.read();
     let end: ReturnType<typeof telemetry.startLinkRoute> | undefined;
     const fail = (code: 'pc_unavailable' | 'ticket' | 'other') => {
       end?.(signal.aborted ? 'superseded' : 'fail', code);
       return null;
     };
     try {
-      if (lanBaseUrl === '' || !take(await deps.storage.loadLanDirectEnabled())) return null;
+      if (!isHomeAddress(lanBaseUrl) || !take(await deps.storage.loadLanDirectEnabled())) return null;
       end = telemetry.startLinkRoute('lan');
       ask.later.transport.bump('lanTry');
       const access = take(await accessOf(search));
@@ -31,10 +34,13 @@ export function createLanRoad(core: Pick<Core, 'calls' | 'read' | 'deps'>, ask: 
       // A ticket is worth having even when the computer is not here: it opens a direct line, too.
       const [isHere, ticket] = await Promise.all([probe(), deps.lanTickets.obtain(access, signal, budget)]);
       if (ticket !== null) telemetry.markLinkSeg('ticket');
-      if (!isHere) return fail('pc_unavailable');
+      // Whoever answers in another network gets no ticket.
+      if (!isHere || core.read().networkRevision !== networkRevision) return fail('pc_unavailable');
       if (ticket === null || signal.aborted) return fail('ticket');
+      const { ticket: lanTicket, expiresAtMs: lanTicketExpiresAtMs } = ticket;
+      if (!take(await recognise({ lanBaseUrl, lanTicket, config, token, budget }))) return fail('pc_unavailable');
       end('ok');
-      return { kind: 'lan', lanBaseUrl, lanTicket: ticket.ticket, lanTicketExpiresAtMs: ticket.expiresAtMs };
+      return { kind: 'lan', lanBaseUrl, lanTicket, lanTicketExpiresAtMs };
     } catch {
       return fail('other');
     }

@@ -1,6 +1,7 @@
 // What the user asks of the computer waits for the road: while the phone changes networks, and after recovery has given up.
 import { DEFAULT_REQUEST_TIMEOUT_MS } from '../../../../lib/request-budget';
 import { RecoveryReason } from '../core/recovery-reason';
+import type { RuntimeData } from '../core/state';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import { isInReach } from './model/is-in-reach';
@@ -10,19 +11,25 @@ import { untilState } from './until-state';
 /** So long a phone may be without a network that goes from one to another. */
 const BETWEEN_NETWORKS_MS = 2000;
 
+/** With the fence up, nobody tries any more whether the road still works. */
+const callsGetThrough = (state: RuntimeData) => isInReach(state) && state.connectionFence === 'none';
+
 export function createReach(core: Core, { link, later }: Ask<'link', 'recovery'>) {
   const { clock, read } = core;
   return {
     /** Has the connection tried anew where it must be. Settles when calls get through, when they cannot, and after one call's time. */
     async computer(left?: AbortSignal): Promise<void> {
-      if (isInReach(read()) && !link.hasGivenUp()) return;
+      if (callsGetThrough(read())) {
+        if (link.hasGivenUp()) link.keepEpisode(null);
+        return;
+      }
       const budget = link.budget(DEFAULT_REQUEST_TIMEOUT_MS, left && [left]);
       const hasNetwork = untilState(core, ({ networkType }) => networkType !== 'none', budget.signal);
       await nearbyCandidate(clock, hasNetwork, BETWEEN_NETWORKS_MS, budget.signal);
       if (read().networkType !== 'none') {
         // Else it is being tried already.
         if (link.hasGivenUp()) later.recovery.request(RecoveryReason.ConnectDevice);
-        await untilState(core, (now) => isInReach(now) || link.hasGivenUp(), budget.signal);
+        await untilState(core, (now) => callsGetThrough(now) || link.hasGivenUp(), budget.signal);
       }
       budget.dispose();
     },

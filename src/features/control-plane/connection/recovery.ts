@@ -149,9 +149,12 @@ export function createRecovery(
       const { connectionState, transportMode } = read();
       const lostChannel = transportMode === 'webrtc' && core.calls.transports.getWebRtcTransport()?.isAlive !== true;
       lostLines = livedMs >= STABLE_LINE_MS ? 1 : lostLines + 1;
-      const isRoadDead = connectionState !== 'connected' || lostChannel;
+      // Another network may answer at the address of the home by now: it has to prove itself anew.
+      const wasHome = transportMode === 'lan-direct' && !isRefused;
+      if (wasHome) await submit([domains.connection.dropLan()], { givesUp: 'road' });
+      const isRoadDead = connectionState !== 'connected' || lostChannel || wasHome;
       const { next, ms } = afterLineError({ count: lostLines, isRefused, isRoadDead });
-      if (next === 'recover') lookAgain.forRoad(ms, text);
+      if (next === 'recover') lookAgain.forRoad(wasHome ? 0 : ms, text);
       else {
         link.changeEpisode(countAttempt);
         lookAgain.forLine(ms, () => {
@@ -172,7 +175,7 @@ export function createRecovery(
       lostLines = 0;
       lookAgain.startOver();
       ask.later.checkpoints.flush();
-      void submit([domains.connection.health('offline')], { givesUp: 'background' });
+      void submit([domains.connection.suspended()], { givesUp: 'background' });
     },
     async preferenceChanged(preference) {
       log('mode', preference === 'webrtc' ? '手动选择：蜂窝直连' : '手动选择：Orvo 邮局');

@@ -17,6 +17,7 @@ import { createLanRoad } from './lan-road';
 import { isHealthy } from './model/healthy-road';
 import { judgeRoad, rankOf, type Road } from './model/judge-road';
 import { race, type Runners } from './race';
+import { createRecognise } from './recognise';
 import { createRoadRecords } from './record-road';
 import { createTunnelRoad } from './tunnel-road';
 
@@ -34,19 +35,19 @@ const SUPERSEDED = 'recovery_superseded';
 
 export function createRoads(
   core: Core,
-  ask: Ask<'phone' | 'link' | 'bootstrap' | 'stream', 'catchUp' | 'recovery' | 'readiness' | 'sync' | 'transport'>,
+  ask: Ask<'phone' | 'link' | 'bootstrap' | 'stream' | 'sync', 'catchUp' | 'recovery' | 'readiness' | 'transport'>,
 ): Roads {
   const { clock, read, calls, log, deps } = core;
   const changes = createRoadChanges(core);
   const channel = createChannelInUse(core, ask);
   const adopt = createAdoptRoad(core, ask, changes, channel);
-  const keep = createKeepRoad(core, ask, channel);
   const record = createRoadRecords(core, ask);
   const runners: Runners = {
-    lan: createLanRoad(core, ask),
+    lan: createLanRoad(core, ask, createRecognise(core, ask)),
     channel: createChannelRoad(core, ask, channel),
     tunnel: createTunnelRoad(core, ask),
   };
+  const keep = createKeepRoad(core, ask, channel, runners.lan);
   /** Who was connected over which network when the road in use was taken. */
   let established = '';
   let others = Promise.resolve();
@@ -96,7 +97,7 @@ export function createRoads(
       if (token === null) return 'none';
 
       // What is kept of the computer is read on the way, so that the line need not wait for it.
-      if (core.domains.mobileSync.cursor() === null) ask.later.sync.saved();
+      if (core.domains.mobileSync.cursor() === null) void ask.sync.saved();
       const search = { ...attempt, token };
       const roads = race(search, runners);
       let hasFound = false;

@@ -89,7 +89,7 @@ it('finds the computer in the home network only where it says that it is', async
   const probe = createProbeLan({ clock, send: phone.cloud.boundedFetch });
   const lanOrigin = world.computer('pc-studio').home.origin;
   expect([await probe(lanOrigin), await probe(''), await probe('http://nobody.test')]).toEqual([true, false, false]);
-  for (const body of ['{"lan_addr":"http://pc-studio.orvo.test:81"}', '{}', '<html>']) {
+  for (const body of ['{"lan_addr":"http://pc-studio.local:81"}', '{}', '<html>']) {
     world.faults.add({ path: '/agent/health', times: 1, answer: { status: 200, body } });
     expect(await probe(lanOrigin)).toBe(false);
   }

@@ -6,6 +6,7 @@ import { codedError, isAbort } from '../../../../lib/coded-error';
 import type { RequestBudget } from '../../../../lib/request-budget';
 import type { MobileBootstrap } from '../../../../shared/agent-contract/mobile-sync/bootstrap';
 import type { DataChannelTransport } from '../clients/engine-transports';
+import { accessNow } from '../connection/model/access-now';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import { createCursorKeeper } from './keep-cursor';
@@ -62,8 +63,8 @@ export function createStream(
 
   /** On newer computers a line tells everything of one session, and of the others only that something has happened. */
   const keyOfNow = (activeSessionId = read().activeSessionId) => {
-    const { runtimeConfig, transportMode } = read();
-    return JSON.stringify([eventScope(), transportMode, runtimeConfig.lanBaseUrl, mobileSync.isModern() ? activeSessionId : null]);
+    const { lanBaseUrl } = accessNow(read()).config;
+    return JSON.stringify([eventScope(), read().transportMode, lanBaseUrl, mobileSync.isModern() ? activeSessionId : null]);
   };
 
   /** What `begin` has told from now on is applied, until the line ends or another takes its place. */

@@ -75,8 +75,7 @@ export function watchPlatform(core: Core, ask: Ask<'recovery', 'recovery' | 'hyd
 
     /** Answers whether the change was committed. */
     const publish = async (type: string, revision: number, offline: boolean, isCurrent: () => boolean) => {
-      const wasLan = read().transportMode === 'lan-direct';
-      const change = core.domains.connection.networkTransition(type, revision, { offline, wasLan }, isCurrent);
+      const change = core.domains.connection.networkTransition(type, revision, { offline }, isCurrent);
       return (await submit([change], { givesUp: offline ? 'offline' : 'network' })).status === 'committed';
     };
 

@@ -65,8 +65,20 @@ const rows: readonly Row[] = [
   [
     'going offline on the local network falls back to the tunnel',
     { ...onLan, connectionState: 'connected' },
-    (connection) => connection.networkTransition('none', 2, { offline: true, wasLan: true }),
+    (connection) => connection.networkTransition('none', 2, { offline: true }),
     { connectionState: 'connecting', transportMode: 'tunnel', lanTicket: null, lanTicketExpiresAtMs: 0, networkRevision: 2 },
+  ],
+  [
+    'so does another network',
+    { ...onLan, connectionState: 'connected' },
+    (connection) => connection.networkTransition('wifi', 1),
+    { connectionState: 'connected', transportMode: 'tunnel', lanTicket: null },
+  ],
+  [
+    'news of the same network changes nothing',
+    { ...onLan, connectionState: 'connected', networkRevision: 1 },
+    (connection) => connection.networkTransition('wifi', 1),
+    { connectionState: 'connected', transportMode: 'lan-direct', lanTicket: 'ticket' },
   ],
   [
     'a logout leaves the local way to the next login',

@@ -73,19 +73,19 @@ export function createConnectionState() {
         }),
         guard,
       ),
-    /** `offline`: the connection was lost with the network; `wasLan`: it went over the local one. */
+    /** `offline`: the connection was lost with the network. In another one the local way has to be found anew. */
     networkTransition: (
       networkType: string,
       networkRevision: number,
-      { offline = false, wasLan = false }: { readonly offline?: boolean; readonly wasLan?: boolean } = {},
+      { offline = false }: { readonly offline?: boolean } = {},
       guard?: Guard,
     ) =>
       update(
-        () => ({
+        ({ transportMode, networkRevision: before }) => ({
           networkType,
           networkRevision,
           ...(offline ? { ...connecting, realtimeHealth: 'offline' } : {}),
-          ...(offline && wasLan ? { transportMode: 'tunnel', ...lanCleared } : {}),
+          ...(transportMode === 'lan-direct' && networkRevision !== before ? { transportMode: 'tunnel', ...lanCleared } : {}),
         }),
         guard,
       ),
@@ -139,6 +139,12 @@ export function createConnectionState() {
         const proves = realtimeHealth === 'live' && connectionState !== 'needs-setup' && connectionFence === 'none';
         return proves && accountAccessToken ? { realtimeHealth, connectionState: 'connected' } : { realtimeHealth };
       }, guard),
+    /**
+     * The app has been away. The local way keeps its place, but not its ticket: any network may answer there by now, so calls go through
+     * the cloud until it has proven itself.
+     */
+    suspended: () =>
+      update(({ transportMode }) => ({ realtimeHealth: 'offline', ...(transportMode === 'lan-direct' ? { lanTicket: null } : {}) })),
     lifecycle: (connectionState: ConnectionData['connectionState']) => update(() => ({ connectionState })),
     /** A way that still carries calls keeps the state, unless the sign-in was refused. */
     failed: ({ usable = false, retireRtc = false, fence = null }: Failure = {}, guard?: Guard) =>
