@@ -154,6 +154,14 @@ const changesTheComputer: Story = async (stage) => {
 const settings = { model: { providerId: 'dedide', modelId: 'tidewater-3' }, thinkingLevel: 'high' };
 const poem = { text: '写一首诗', attachments: [], ...settings };
 
+/** Where a first message is written. */
+const atHome = async ({ phone, state }: Household) => {
+  const { runtimeConfig, accountUser } = state();
+  const ownerKey = buildSnapshotOwner({ ...runtimeConfig, accountId: accountUser?.id ?? '' });
+  const key = composerDraftKey(undefined, runtimeConfig.workspacePath) ?? '';
+  return (await phone().deps.drafts.loadComposerDraft(ownerKey, key))?.text;
+};
+
 const beginsASession: Story = async (stage) => {
   const home = await enter(stage, 'A session is made ahead, and its first message adopts it:');
   const { world, state, finish, computer, clock, taken, saved } = home;
@@ -203,7 +211,7 @@ const takesItBack: Story = async (stage) => {
   await clock.advance(1000);
   stop();
   const [early] = await Promise.all(withdrawn);
-  deepEqual([early, state().pendingFirstMessage, await saved(), arrivals()], [true, null, [], []]);
+  deepEqual([early, state().pendingFirstMessage, await saved(), arrivals(), await atHome(home)], [true, null, [], [], poem.text]);
 
   home.world.faults.add({ method: 'POST', path: '/agent/sessions', replyMs: 500 });
   void state().startPendingFirstMessage(poem);
@@ -345,6 +353,17 @@ const losesItsQueue: Story = async (stage) => {
     await clock.advance(3000);
     tell(stage, home, '别忘了写测试', 'sent again, also after the next start of the app: ');
     deepEqual([shown('别忘了写测试'), taken('别忘了写测试'), await saved()], [['there'], 1, []]);
+
+    await home.send('再等一下');
+    equal((await saved()).length, 1);
+    await finish(state().setActiveSession(null));
+    home.phone().host.dispose();
+    world.pace.speed = 50;
+    await clock.advance(60_000);
+    await home.restart();
+    await clock.advance(2000);
+    stage.say('  another has its turn while the app is closed: the phone lets go of it without opening the session');
+    deepEqual([taken('再等一下'), await saved()], [1, []]);
   }
 };
 
@@ -385,14 +404,6 @@ const isForgotten: Story = async (stage) => {
   void state().startPendingFirstMessage(poem);
   await clock.advance(2000);
   deepEqual([state().pendingFirstMessage?.status, taken(poem.text)], ['ready', 1]);
-};
-
-/** Where a first message is written. */
-const atHome = async ({ phone, state }: Household) => {
-  const { runtimeConfig, accountUser } = state();
-  const ownerKey = buildSnapshotOwner({ ...runtimeConfig, accountId: accountUser?.id ?? '' });
-  const key = composerDraftKey(undefined, runtimeConfig.workspacePath) ?? '';
-  return (await phone().deps.drafts.loadComposerDraft(ownerKey, key))?.text;
 };
 
 const failsAtFirst: Story = async (stage) => {

@@ -118,7 +118,8 @@ export function createComposerEditor(drafts: Drafts) {
     const isKnown = (one: ComposerAttachment) =>
       staged.some((known) => known.stagingId === one.stagingId && composerAttachmentKey(known) === composerAttachmentKey(one));
     if (change.kind === 'attachment' && isKnown(change.attachment)) set({ attachments });
-    else void edit({ text, attachments });
+    // Whatever is added stands behind the cursor.
+    else void edit({ text, attachments, moved: state().selection });
   };
 
   const load = async ({ ownerKey, key }: DraftContext) => {

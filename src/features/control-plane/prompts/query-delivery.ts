@@ -39,6 +39,7 @@ export function createQueryDelivery(core: Core, ask: Ask<'outbox' | 'computer' |
   const bubbles = createBubbles(core);
   const giveUp = createGiveUpFirst(core, ask);
   const queries = createSingleFlight<string>();
+  const followed = new Set<string>();
 
   const firstMessage = (id: string) => {
     const { pendingFirstMessage: first } = read();
@@ -144,6 +145,20 @@ export function createQueryDelivery(core: Core, ask: Ask<'outbox' | 'computer' |
   const keyFor = (sessionId: string, id: string) => JSON.stringify([ownerFor(directoryFor(sessionId, id)), id]);
 
   return {
+    /** Lets go of what has waited at the computer and is in its session by now, also where nobody looks: once for each prompt. */
+    async followWaiting(): Promise<void> {
+      const hasWaited = ({ clientRequestId: id, ack }: OutboxEntry) =>
+        ack !== undefined && ack.status !== 'acceptance_unknown' && !followed.has(id) && followed.add(id);
+      for (const prompt of (await ask.outbox.entries().catch(() => [])).filter(hasWaited)) {
+        const look = async (intent: Intent) => {
+          const { state } = await lookFor({ ...startJob(intent.isCurrent, 'intent_scope_cancelled'), intent, prompt });
+          if (state === 'settled') await ask.outbox.release(prompt.clientRequestId);
+        };
+        // Somebody else's waits for its owner.
+        await act(prompt.directory ?? '', look, { owner: prompt.scope }).catch(() => undefined);
+      }
+    },
+
     /** Names one question to one owner. */
     keyFor,
     /** `sessionId` may be `PENDING_ID`. */

@@ -27,7 +27,7 @@ const BUBBLE = /^opt_/;
 export function watchUnconfirmed(
   { onStart, read, subscribe }: Core,
   { ownerFor, currentScope }: Intents,
-  { keyFor, queryUnknownPrompt }: QueryDelivery,
+  { keyFor, queryUnknownPrompt, followWaiting }: QueryDelivery,
 ): void {
   const asked = new Set<string>();
   let stretch: string | null = null;
@@ -48,6 +48,7 @@ export function watchUnconfirmed(
     const state = read();
     const now = isHealthy(state) && state.networkType !== 'none' ? ownerFor(workspaceOf(state)) : null;
     if (now !== stretch) asked.clear();
+    if (now !== stretch && now !== null) void followWaiting();
     stretch = now;
   };
 
