@@ -5,6 +5,7 @@ import { makeStyles } from '../../theme/make-styles';
 import { LinkText } from './LinkText';
 import type { Inline } from './parse-markdown';
 import { pictureName } from './picture-name';
+import { realHost } from './real-host';
 
 /** Nothing else is handed to the phone: any other link looks the same and does nothing. */
 const OPENABLE = /^(?:https?:\/\/|mailto:|tel:)/i;
@@ -22,9 +23,11 @@ export function InlineText({ content }: { readonly content: readonly Inline[] })
         <InlineText content={piece.content.length > 0 || piece.kind !== 'link' ? piece.content : unnamed(piece.address)} />
       );
     if (piece.kind === 'link' && OPENABLE.test(piece.address)) {
+      const host = realHost(piece.address, piece.content);
       return (
         <LinkText key={index} address={piece.address} style={styles.link}>
           {inside}
+          {host !== undefined && ` (${host})`}
         </LinkText>
       );
     }

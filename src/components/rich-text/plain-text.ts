@@ -2,7 +2,7 @@ import type { Block, Inline } from './parse-markdown';
 import { pictureName } from './picture-name';
 import { NO_MARKDOWN, readMarkdown } from './read-markdown';
 
-const wordsOf = (content: readonly Inline[]): string =>
+export const wordsOf = (content: readonly Inline[]): string =>
   content
     .map((part) => {
       if (typeof part === 'string') return part;

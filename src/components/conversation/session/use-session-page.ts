@@ -8,7 +8,9 @@ import type { ChatRow } from '../../../features/control-plane/sessions/model/row
 import type { OnSend } from '../../composer/send-draft';
 import { useApp, useAppViews, useCore } from '../../shell/app-core';
 import { useChatStatusNotice } from '../../status/use-chat-status-notice';
+import { useRead } from '../../shell/use-read';
 import { usePreparationNotice } from '../../status/use-preparation-notice';
+import { previewRows } from './preview-rows';
 import { sendInSession, sessionDraft } from './send-in-session';
 import { sessionNotice } from './session-notice';
 import { conversationTexts as texts } from '../texts';
@@ -36,7 +38,15 @@ export function useSessionPage(id: string, quiet: boolean) {
     if (directory !== '' && live) void probeVcs(directory);
   }, [directory, live, probeVcs]);
 
-  const rows = useApp((state) => (state.activeSessionId === id ? state.activeSessionRows : NO_ROWS));
+  const known = useApp((state) => (state.activeSessionId === id ? state.activeSessionRows : NO_ROWS));
+  const kept = entryOf(
+    useRead(
+      useApp((state) => state.loadWorkHistory),
+      quiet,
+    ).data?.sessions ?? {},
+    id,
+  );
+  const rows = known.length > 0 || kept === undefined ? known : previewRows(kept);
   const isAtWork = useApp((state) => state.activeSessionId === id && state.activeTailStatus !== null);
   const connected = useApp((state) => state.connectionState === 'connected');
   const isLoadingOlder = useApp(({ loadingOlderBySession }) => entryOf(loadingOlderBySession, id) === true);
@@ -49,7 +59,7 @@ export function useSessionPage(id: string, quiet: boolean) {
   const stops = useApp(({ stopRequestsBySessionId }) => entryOf(stopRequestsBySessionId, id) ?? 0);
   const canStop = useApp(({ stopEpisodeBySessionId }) => stopControlVisible(entryOf(stopEpisodeBySessionId, id), stops));
   const stopGeneration = useApp((state) => state.stopGeneration);
-  const isMissing = live && conversation === undefined && settled && rows.length === 0;
+  const isMissing = live && conversation === undefined && settled && known.length === 0;
   useChatStatusNotice(sessionNotice({ rows, isMissing: isMissing && connected, isLoadingOlder }, handlers, copy), {
     surface: 'conversation',
     sessionId: id,
@@ -63,7 +73,7 @@ export function useSessionPage(id: string, quiet: boolean) {
   const send: OnSend = (text, attachments, handoff) =>
     sendInSession(store.getState(), { text, attachments, handoff }, { sessionId: id, context: draft, selection, isFocused: focused });
   return {
-    title: conversation?.title || untitled,
+    title: conversation?.title || kept?.title || untitled,
     vcs,
     sync: useSessionSync(id, fail),
     rows,

@@ -1,0 +1,13 @@
+import type { WorkHistory } from '../../../features/control-plane/prompts/model/work-history';
+import type { ChatRow, UserRowPart } from '../../../features/control-plane/sessions/model/rows/chat-row';
+
+type KeptSession = WorkHistory['sessions'][string];
+
+/** A session of which the phone knows no more than how its last messages begin. */
+export const previewRows = ({ messages }: Pick<KeptSession, 'messages'>): readonly ChatRow[] =>
+  messages.map(({ id: messageId, role, preview, attachments = [] }): ChatRow => {
+    const id = `work-preview:${messageId}`;
+    if (role === 'assistant' && attachments.length === 0) return { kind: 'assistant', id, text: preview, streaming: false };
+    const files = attachments.map((file): UserRowPart => ({ type: 'file', file: { ...file, url: '' } }));
+    return { kind: 'user', id, parts: preview === '' ? files : [{ type: 'text', text: preview }, ...files] };
+  });
