@@ -25,20 +25,21 @@ export function ConversationTools({ model, onOpenModels, extras, usage }: Conver
   const helping = subagents.some(({ status }) => status === 'running');
   return (
     <View style={styles.tools}>
-      <Pressable
-        role="button"
-        aria-label={texts.currentModel(model ?? texts.none)}
-        disabled={onOpenModels === undefined}
-        onPress={onOpenModels}
-        style={styles.target}
-      >
-        <View style={styles.cap}>
-          <Text variant="caption" numberOfLines={1} inBar>
-            {model ?? texts.model}
-          </Text>
-        </View>
-      </Pressable>
-      <View style={styles.space} />
+      <View style={styles.model}>
+        <Pressable
+          role="button"
+          aria-label={texts.currentModel(model ?? texts.none)}
+          disabled={onOpenModels === undefined}
+          onPress={onOpenModels}
+          style={styles.target}
+        >
+          <View style={styles.cap}>
+            <Text variant="caption" numberOfLines={1} inBar>
+              {model ?? texts.model}
+            </Text>
+          </View>
+        </Pressable>
+      </View>
       {waiting > 0 && <Sign icon="list" label={texts.queueCount(waiting)} count={waiting} />}
       {todos.length > 0 && <Sign icon="check-square" label={texts.todoCount(todos.length)} count={todos.length} />}
       {subagents.length > 0 && <Sign icon="users" label={texts.subagentCount(subagents.length)} count={subagents.length} lit={helping} />}
@@ -86,14 +87,18 @@ const useStyles = makeStyles(({ colors, spacing, size }) => ({
   tools: {
     minHeight: 41,
     flexDirection: 'row',
+    // Where letters are large not all signs have room beside the model.
+    flexWrap: 'wrap',
+    justifyContent: 'flex-end',
     alignItems: 'center',
     gap: spacing.xxs,
     paddingHorizontal: spacing.md,
     borderBottomWidth: 1,
     borderBottomColor: colors.hairline,
   },
+  model: { flexGrow: 1, flexShrink: 1, flexBasis: 90, alignItems: 'flex-start' },
   // Easier to hit than the name is high.
-  target: { minHeight: size.touchMin, marginVertical: -2, maxWidth: 170, flexShrink: 1, justifyContent: 'center' },
+  target: { minHeight: size.touchMin, marginVertical: -2, maxWidth: 170, justifyContent: 'center' },
   cap: {
     minHeight: 28,
     justifyContent: 'center',
@@ -101,7 +106,6 @@ const useStyles = makeStyles(({ colors, spacing, size }) => ({
     borderRadius: 14,
     backgroundColor: colors.inputFill,
   },
-  space: { flex: 1 },
   sign: { minWidth: 40, height: 40, flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 4, paddingHorizontal: 6 },
   figure: { fontWeight: '600', fontVariant: ['tabular-nums'] },
 }));

@@ -14,8 +14,9 @@ interface FoldProps {
 /** What stands under a headline: its height grows and shrinks between nothing and all of it. */
 export function Fold({ open, ms = 220, style, children }: FoldProps) {
   const reduced = useReducedMotion();
-  const [height] = useState(() => new Animated.Value(0));
+  const [share] = useState(() => new Animated.Value(open ? 1 : 0));
   const [full, setFull] = useState(0);
+  const isMeasured = full > 0;
   // Open and at rest it has no height of its own, so that what it holds can grow.
   const [rests, setRests] = useState(true);
   const [wasOpen, setWasOpen] = useState(open);
@@ -24,9 +25,9 @@ export function Fold({ open, ms = 220, style, children }: FoldProps) {
     setRests(reduced);
   }
   useEffect(() => {
-    if (rests || (open && full === 0)) return undefined;
-    const move = Animated.timing(height, {
-      toValue: open ? full : 0,
+    if (rests || !isMeasured) return undefined;
+    const move = Animated.timing(share, {
+      toValue: open ? 1 : 0,
       duration: ms,
       easing: Easing.inOut(Easing.ease),
       useNativeDriver: false,
@@ -37,16 +38,18 @@ export function Fold({ open, ms = 220, style, children }: FoldProps) {
     return () => {
       move.stop();
     };
-  }, [open, rests, full, ms, height]);
+  }, [open, rests, isMeasured, ms, share]);
 
   if (!open && rests) return null;
+  // What closes before it has been measured stays as it is until then.
+  const isMoving = !rests && (open || isMeasured);
+  const height = share.interpolate({ inputRange: [0, 1], outputRange: [0, full] });
   return (
-    <Animated.View style={[styles.place, !rests && [styles.moving, { height }]]}>
+    <Animated.View style={[styles.place, isMoving && [styles.moving, { height }]]}>
       <View
-        style={[style, !rests && styles.whole]}
+        style={[style, isMoving && styles.whole]}
         onLayout={({ nativeEvent }) => {
-          if (rests) height.setValue(nativeEvent.layout.height);
-          else setFull(nativeEvent.layout.height);
+          setFull(nativeEvent.layout.height);
         }}
       >
         {children}
