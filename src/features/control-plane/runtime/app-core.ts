@@ -9,7 +9,6 @@ import type { Drafts } from '../prompts/drafts/create-drafts';
 import { createDisplayReadRepository, type DisplayReadRepository } from '../storage/display/display-read-repository';
 import type { ProcessServices } from './dependencies';
 import { createDefaultRuntimeHost } from './host';
-import { createProcessServices } from './process-services';
 import type { OrvoStore } from './published-state';
 import type { StartupTiming } from './startup-timing';
 
@@ -31,7 +30,7 @@ export interface AppCore {
 }
 
 /** Begins to read what the phone has saved, and to connect. Called once, by the app's entry. */
-export function startAppCore(services: ProcessServices = createProcessServices()): AppCore {
+export function startAppCore(services: ProcessServices): AppCore {
   const { platform, snapshots, drafts, appViews, notifications, transportLog, diagnostics, timing } = services;
   const host = createDefaultRuntimeHost(services);
   const { store } = host;

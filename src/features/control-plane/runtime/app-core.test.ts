@@ -1,0 +1,33 @@
+import { expect, it } from 'vitest';
+import { createManualClock } from '../../../../lib/manual-clock';
+import { createSeededRandom } from '../../../../lib/random';
+import { createWorld } from '../../../../sandbox/world';
+import { createMemoryRuntime } from '../../../../tests/memory-runtime';
+import { isBalance, type Balance } from '../storage/model/display-payloads';
+import type { DisplayReadRequest } from '../storage/display/display-read-repository';
+import { startAppCore } from './app-core';
+
+it('hands on which documents a service has made old, and closes the mini apps of whoever leaves', async () => {
+  const clock = createManualClock();
+  const { http, settings } = createWorld({ clock, random: createSeededRandom(1), chores: 0 });
+  const { deps } = createMemoryRuntime(undefined, {}, { clock, http, settings });
+  const { store, displayReads, appViews } = startAppCore(deps);
+  await Promise.all([store.getState().loginToAccount('13800138001', 'Orvo2027'), clock.advance(5000)]);
+  appViews.getState().open('tea-timer');
+
+  const points: DisplayReadRequest<Balance> = {
+    scope: 'cloud',
+    domain: 'balance',
+    key: 'points',
+    validate: isBalance,
+    fetch: () => Promise.resolve({ balance: 2 }),
+  };
+  await displayReads.commit(points, { balance: 1 });
+  deps.outdated.tell({ scope: 'cloud', domain: 'friend-list' });
+  expect(displayReads.peek(points).stale).toBe(false);
+  deps.outdated.tell({ scope: 'cloud', domain: 'balance' });
+  expect(displayReads.peek(points)).toMatchObject({ data: { balance: 1 }, stale: true });
+
+  await Promise.all([store.getState().logoutAccount(), clock.advance(5000)]);
+  expect([displayReads.peek(points).data, appViews.getState().order]).toEqual([null, []]);
+});
