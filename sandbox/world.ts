@@ -5,7 +5,6 @@ import type { Http } from '../src/platform/http/port';
 import type { PeerConnections } from '../src/platform/peer-connection/port';
 import type { Clock } from '../lib/clock';
 import type { Random } from '../lib/random';
-import { fieldsOf, isText, parseJson } from '../lib/json';
 import { createAccountService, type AccountService } from './account/account-service';
 import type { TextMessage } from './account/text-codes';
 import type { Answering } from './channel/answering';
@@ -20,6 +19,7 @@ import { createPower } from './cloud/power';
 import { createEngine, type Engine } from './engine/engine';
 import { createOtherDevice, type OtherDevice } from './other-device';
 import { createSociety, type Society } from './people/society';
+import { theirComputers } from './people/their-computers';
 import { createFaults, type Faults } from './wire/faults';
 import { createLines, type Lines } from './wire/lines';
 import { link } from './wire/link';
@@ -79,11 +79,12 @@ export interface World {
 /** The names that `originOf` is asked for. */
 export function placesIn(kind: WorldKind = 'small'): readonly string[] {
   const ids = computersIn[kind].map(({ id }) => id);
-  return ['account', 'server', 'market', 'elsewhere', ...ids, ...ids.map(secondAddressOf)];
+  return [...services, ...ids, ...ids.map(secondAddressOf)];
 }
 const secondAddressOf = (id: string) => `${id}-moved`;
+const services = ['account', 'server', 'market', 'elsewhere'];
 /** Computers answer in the clear at home, services never do. */
-const ownOriginOf = (name: string) => (name === 'account' || name === 'server' ? `https://${name}.orvo.test` : `http://${name}.local`);
+const ownOriginOf = (name: string) => (services.includes(name) ? `https://${name}.orvo.test` : `http://${name}.local`);
 
 export function createWorld(options: WorldOptions): World {
   const { clock, random, originOf = ownOriginOf, chores, kind = 'small', deliver = () => undefined } = options;
@@ -102,24 +103,7 @@ export function createWorld(options: WorldOptions): World {
     random,
     knows: (id) => account.people.some((person) => person.id === id),
     isSignedIn: (id) => account.tokens.isSignedIn(id),
-    // The oldest programs know no friends.
-    computersOf: (id) =>
-      computers
-        .filter(({ ownerId, generation }) => ownerId === id && generation !== 'old')
-        .map(({ id: computer, name, power }) => ({ id: computer, name, isReached: () => power.on })),
-    // Whoever invites to an app reaches it on the other's computers.
-    cameCard({ id, to, type, text, payload }) {
-      const { app_id: app } = fieldsOf(parseJson(payload));
-      for (const { ownerId, power, engine } of computers)
-        if (ownerId === to && power.on && isText(app) && engine.apps.has(app))
-          engine.apps.tell('ext.intent.received', app, { intent: 'friends.card', payload: { cardId: id, type, text, payload } });
-    },
-    assistant(id) {
-      const computer = computers.find((known) => known.id === id && known.generation !== 'old');
-      if (computer === undefined) return undefined;
-      const { ownerId, power, engine } = computer;
-      return { owner: ownerId, isAwake: () => power.on, work: (text, from) => engine.work(text, nameOf(from)) };
-    },
+    ...theirComputers(() => computers, nameOf),
   });
   const account: AccountService = createAccountService({ clock, random, deliver, society });
   const parcels = createParcels(random);

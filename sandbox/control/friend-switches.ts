@@ -9,7 +9,7 @@ import type { Switch, SwitchKit } from './switch-kit';
 const GROUP = 'Friends';
 
 export function friendSwitches({ account, society }: World, { lasting, once, next, rarely }: SwitchKit): readonly Switch[] {
-  const { ties, post, now } = society;
+  const { ties, post, now, manners } = society;
   /** Each person with a phone, and a friend who rather has none. */
   const each = (act: (friend: Person, person: Person) => void) => () => {
     for (const person of account.people.filter(({ id }) => account.tokens.isSignedIn(id))) {
@@ -47,6 +47,15 @@ export function friendSwitches({ account, society }: World, { lasting, once, nex
         ties.block(id, person.id);
       }),
     ),
+    {
+      id: 'friends-answer',
+      group: GROUP,
+      title: 'They answer also while you are signed in as them',
+      on: () => manners.answerAlways,
+      press() {
+        manners.answerAlways = !manners.answerAlways;
+      },
+    },
     lasting('friends-down', GROUP, 'Their service is down', ...troubles.friendsDown()),
     once('friends-lose', GROUP, 'Lose the reply to the next letter or answer', next({ method: 'POST', path: 'friends/', lose: 'reply' })),
     ...[

@@ -17,6 +17,7 @@ interface FriendsOptions {
 
 const DAY = 86_400_000;
 const TRIES = 5;
+const LOCK_MS = 900_000;
 const shareDays: Readonly<Record<string, number>> = { permanent: 36_500, 'half-year': 183, month: 30 };
 
 const fail = (code: string): never => {
@@ -28,7 +29,7 @@ export function friendsBridge({ facts, people, society, now, makeId }: FriendsOp
   const me = facts.ownerId;
   const personBy = (id: number) => people().find((person) => person.id === id);
   const ceremonies = new Map<string, { readonly peer: number; readonly days: number; readonly until: number; isDone: boolean }>();
-  let wrongTries = 0;
+  let wrong = { count: 0, at: 0 };
 
   const friends = () =>
     ties.friendsOf(me).map(({ peer, remark }) => {
@@ -74,13 +75,13 @@ export function friendsBridge({ facts, people, society, now, makeId }: FriendsOp
     // Whoever heard no answer asks again.
     if (ceremony.isDone) return {};
     if (!ties.areFriends(me, ceremony.peer)) fail('friend_unavailable');
-    if (wrongTries >= TRIES) fail('account_locked');
+    if (wrong.count >= TRIES && now() - wrong.at < LOCK_MS) fail('account_locked');
     const owner = personBy(me);
     if (text('phone') !== owner?.phone || text('password') !== owner.password) {
-      wrongTries++;
+      wrong = { count: now() - wrong.at < LOCK_MS ? wrong.count + 1 : 1, at: now() };
       fail('auth_failed');
     }
-    wrongTries = 0;
+    wrong = { count: 0, at: 0 };
     ceremony.isDone = true;
     open({ owner: me, peer: ceremony.peer, computer: facts.id, until: now() + ceremony.days * DAY });
     return {};

@@ -6,6 +6,7 @@ import type { Group, Groups } from './groups';
 
 interface GroupAssistantsOptions {
   readonly clock: Clock;
+  readonly manners: { readonly nameEachOther: boolean };
   readonly groups: () => Groups;
   readonly isAwake: (computer: string) => boolean;
 }
@@ -22,8 +23,7 @@ const answers = [
 /** The answers of assistants since a person last said something. */
 const turnsInARow = ({ messages }: Group) => messages.length - 1 - messages.findLastIndex(({ senderType }) => senderType !== 'agent');
 
-export function createGroupAssistants({ clock, groups, isAwake }: GroupAssistantsOptions) {
-  const manners = { nameEachOther: false };
+export function createGroupAssistants({ clock, manners, groups, isAwake }: GroupAssistantsOptions) {
   let waiting: readonly (() => void)[] = [];
   let count = 0;
 
@@ -45,7 +45,6 @@ export function createGroupAssistants({ clock, groups, isAwake }: GroupAssistant
   };
 
   return {
-    manners,
     hear(group: Group, message: GroupMessage) {
       const recentConsecutiveAgentTurns = turnsInARow(group);
       for (const [at, self] of [...group.members.values()].filter(({ memberType }) => memberType === 'agent').entries()) {

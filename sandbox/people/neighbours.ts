@@ -11,7 +11,8 @@ import { jonas, mara, xiaohe, zhou } from './who';
 interface NeighboursOptions {
   readonly clock: Clock;
   readonly society: Pick<Society, 'ties' | 'groups' | 'post' | 'cards' | 'requests' | 'computersOf' | 'open'>;
-  readonly isSignedIn: (person: number) => boolean;
+  /** Nobody answers in their name. */
+  readonly isAway: (person: number) => boolean;
 }
 
 const READING_MS = 1500;
@@ -25,7 +26,7 @@ const phrases: Readonly<Record<number, readonly string[]>> = {
   [jonas]: ['Thursday works for me.', 'Thanks, will do.', '👍'],
 };
 
-export function createNeighbours({ clock, society, isSignedIn }: NeighboursOptions) {
+export function createNeighbours({ clock, society, isAway }: NeighboursOptions) {
   const { ties, post, cards, requests, computersOf, open } = society;
   const said = new Map<number, number>();
   const phraseOf = (person: number): string => {
@@ -36,9 +37,9 @@ export function createNeighbours({ clock, society, isSignedIn }: NeighboursOptio
   };
   /** What somebody does after a while, unless they have a phone in hand by then. */
   const later = (person: number, ms: number, act: () => void) => {
-    if (isSignedIn(person)) return;
+    if (!isAway(person)) return;
     clock.schedule(() => {
-      if (!isSignedIn(person)) act();
+      if (isAway(person)) act();
     }, ms);
   };
 

@@ -45,7 +45,10 @@ export function createRequests({ now, random, makeId, ties, bell, asked, befrien
     if (request.status === 'pending' && request.expiresAt <= now()) request.status = 'expired';
     return request;
   };
+  /** One that still waits is not asked again. */
   const ask = (requester: number, recipient: number): FriendRequest => {
+    const waiting = requests.find((one) => one.requester === requester && one.recipient === recipient && current(one).status === 'pending');
+    if (waiting !== undefined) return waiting;
     const request: FriendRequest = {
       id: makeId(),
       requester,
@@ -98,9 +101,7 @@ export function createRequests({ now, random, makeId, ties, bell, asked, befrien
       const { owner, claimedBy, expiresAt } = invite;
       if (claimedBy === undefined ? expiresAt <= now() : claimedBy !== person) return 'invalid';
       if (ties.areApart(person, owner)) return 'unavailable';
-      const isWaiting = () =>
-        requests.some((one) => one.requester === person && one.recipient === owner && current(one).status === 'pending');
-      if (claimedBy === undefined && !ties.areFriends(person, owner) && !isWaiting()) ask(person, owner);
+      if (claimedBy === undefined && !ties.areFriends(person, owner)) ask(person, owner);
       invite.claimedBy = person;
       return ties.areFriends(person, owner) ? 'accepted' : 'pending';
     },

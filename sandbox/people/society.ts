@@ -10,15 +10,8 @@ import { tellPast } from './past';
 import { tellPastGroups } from './past-groups';
 import { createPost, withComputer, withPerson, type Assistant, type Post } from './post';
 import { createRequests, type Requests } from './requests';
+import type { KnownComputer } from './their-computers';
 import { createTies, type Share, type Ties } from './ties';
-
-/** Somebody's computer, as others see it. */
-interface KnownComputer {
-  readonly id: string;
-  readonly name: string;
-  /** It is new enough for friends, and on. */
-  readonly isReached: () => boolean;
-}
 
 interface SocietyOptions {
   readonly clock: Clock;
@@ -32,6 +25,13 @@ interface SocietyOptions {
   readonly cameCard: (card: Card) => void;
 }
 
+interface Manners {
+  /** Assistants in groups do, in every answer. */
+  nameEachOther: boolean;
+  /** People answer also while somebody is signed in as them. */
+  answerAlways: boolean;
+}
+
 export interface Society {
   readonly ties: Ties;
   readonly requests: Requests;
@@ -39,8 +39,8 @@ export interface Society {
   readonly cards: Cards;
   readonly post: Post;
   readonly groups: Groups;
-  /** How the assistants in groups behave. */
-  readonly manners: { nameEachOther: boolean };
+  /** How those behave who answer by themselves. */
+  readonly manners: Manners;
   readonly makeId: () => string;
   readonly now: () => number;
   readonly computersOf: SocietyOptions['computersOf'];
@@ -59,6 +59,7 @@ export function createSociety({ clock, random, knows, isSignedIn, computersOf, a
   const makeId = () => makeUuid(chance);
   const now = clock.wall;
 
+  const manners: Manners = { nameEachOther: false, answerAlways: false };
   const ties = createTies(now);
   const bell = createBell(now, makeId);
   const reaches = (person: number) => {
@@ -102,6 +103,7 @@ export function createSociety({ clock, random, knows, isSignedIn, computersOf, a
   });
   const assistants = createGroupAssistants({
     clock,
+    manners,
     groups: () => groups,
     isAwake: (computer) => assistant(computer)?.isAwake() === true,
   });
@@ -113,7 +115,7 @@ export function createSociety({ clock, random, knows, isSignedIn, computersOf, a
     cards,
     post,
     groups,
-    manners: assistants.manners,
+    manners,
     makeId,
     now,
     computersOf,
@@ -139,7 +141,7 @@ export function createSociety({ clock, random, knows, isSignedIn, computersOf, a
       bell.ring(peer, owner, 'friend.device.revoked', computer);
     },
   };
-  const neighbours = createNeighbours({ clock, society, isSignedIn });
+  const neighbours = createNeighbours({ clock, society, isAway: (person) => manners.answerAlways || !isSignedIn(person) });
   tellPast(society);
   tellPastGroups(groups, now());
   isPast = false;
