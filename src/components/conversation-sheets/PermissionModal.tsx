@@ -84,11 +84,12 @@ export function PermissionModal({ request: open, active, queueCount, submitting,
 
 function Details({ text, room }: { readonly text: string; readonly room: number }) {
   const styles = useStyles();
-  const { width, fontScale } = useWindowDimensions();
+  const { fontScale } = useWindowDimensions();
+  const isRoomy = useIsRoomy();
   const [expanded, setExpanded] = useState(false);
   /** Of the whole text. */
   const [height, setHeight] = useState(0);
-  const { preview, end, truncated } = buildDetailsPreview(text, width / fontScale < NARROW ? SHORT_END : undefined);
+  const { preview, end, truncated } = buildDetailsPreview(text, isRoomy ? undefined : SHORT_END);
   const isLong = truncated || height > room;
   const isCut = isLong && !expanded;
   const lines = Math.floor((room - TOGGLE) / (LINE * fontScale)) - END_LINES;
@@ -141,7 +142,6 @@ const LINE = 19;
 const MOST_LINES = 5;
 const END_LINES = 3;
 /** With large letters the answers stay in sight too. */
-const NARROW = 300;
 const SHORT_END = 50;
 /** The button below a long text, with the distance above it. */
 const TOGGLE = 60;

@@ -1,4 +1,9 @@
 import { useWindowDimensions } from 'react-native';
 
-/** Whether the user's letters are small enough for a few words to stand side by side. */
-export const useIsRoomy = (): boolean => useWindowDimensions().fontScale < 1.5;
+const LEAST_WIDTH = 240;
+
+/** Whether the user's letters are small enough for a few words to stand side by side. A browser makes its window narrow instead. */
+export function useIsRoomy(): boolean {
+  const { width, fontScale } = useWindowDimensions();
+  return fontScale < 1.5 && width / fontScale >= LEAST_WIDTH;
+}
