@@ -26,13 +26,13 @@ export const computerCalls = (clock: Clock, random: Random) =>
     },
     uploadStaging(pc, body: string | Uint8Array, name: string, contentType: string, batch?: StagingBatch) {
       const headers = { 'Content-Type': contentType, 'X-Staging-Name': encodeURIComponent(name) || 'attachment' };
-      if (batch === undefined) return pc.call('pcRuntimeClient.uploadStaging', {}, undefined, { headers, body });
+      if (batch === undefined) return pc.call('pcRuntimeClient.uploadStaging', {}, undefined, { headers, body, timeoutMs: LONG_CALL_MS });
       const ofBatch = {
         'X-Orvo-Client-Capability': 's5-batch-v1',
         'X-Orvo-Relay-Mode': 'https-fallback',
         'X-Orvo-S5-Batch-Id': batch.batchId,
       };
-      const options = { headers: { ...headers, ...ofBatch }, body, signal: batch.signal, skipRtc: true };
+      const options = { headers: { ...headers, ...ofBatch }, body, signal: batch.signal, skipRtc: true, timeoutMs: LONG_CALL_MS };
       return pc.call('pcRuntimeClient.uploadStaging', {}, undefined, options);
     },
 
