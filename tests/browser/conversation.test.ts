@@ -3,10 +3,10 @@ import { startSandbox } from '../../sandbox/main';
 import { open, openHistory, signIn } from './app';
 
 it('sends, follows the answer, takes back what waits, and stops; markup in a message is text', async () => {
-  const { url, world, stop } = await startSandbox({ app: 'dist-web', seed: 1 });
+  const { addressOf, world, stop } = await startSandbox({ app: 'dist-web', seed: 1 });
   try {
     const page = await open();
-    await page.goto(url);
+    await page.goto(addressOf('orvo'));
     await signIn(page, '13800138001');
     await page.getByRole('button', { name: /晓禾的工作电脑/ }).click();
     await openHistory(page);

@@ -28,7 +28,7 @@ const takenBy = ({ world }: Sandbox, text: string) =>
     .filter((said) => said === text).length;
 
 const killOnce = (sandbox: Sandbox, session: string, text: string) =>
-  withProfile(sandbox.url, async (openPage): Promise<'sent' | 'failed' | 'written'> => {
+  withProfile(sandbox.addressOf('orvo'), async (openPage): Promise<'sent' | 'failed' | 'written'> => {
     const before = await openPage();
     await signIn(before.page, '13800138001');
     await before.page.getByRole('button', { name: /晓禾的工作电脑/ }).click();
