@@ -15,7 +15,7 @@ import { takeAsked } from './model/list-plan';
 import { previewAtOf, takePage } from './model/page-plan';
 import { withAsked } from './model/projection/asked';
 import { deriveOnce } from './model/projection/derive-once';
-import { failLost } from './model/projection/fail-lost';
+import { failLost, mayHaveLost } from './model/projection/fail-lost';
 import { mergeHistoryPages } from './model/projection/session-page';
 import { applyConversationHistoryPage, asMessagesPage, PAGE_SIZE, type PageRead } from './model/saved-page';
 import { directoryOf } from './model/state/conversation';
@@ -75,13 +75,16 @@ export function createPageReads(core: Core, ask: Ask<'computer' | 'sync'>, { sav
         patiently((timeoutMs) =>
           ask.computer.read((_, at) => {
             const inSession = at(directory);
+            const queue = optional(inSession.loadQueueSnapshot(sessionId).then(fieldsOf));
+            const readNewest = () => readPages(inSession, sessionId, wanted, { timeoutMs, onBytes });
             return Promise.all([
-              readPages(inSession, sessionId, wanted, { timeoutMs, onBytes }),
+              // What leaves the queue meanwhile is on the page then.
+              mayHaveLost(before) ? queue.then(readNewest) : readNewest(),
               inSession.listSessionStatuses(),
               inSession.listPendingPermissions(),
               inSession.listPendingQuestions(),
               optional(inSession.listSessionTodos(sessionId)),
-              optional(inSession.loadQueueSnapshot(sessionId).then(fieldsOf)),
+              queue,
             ]);
           }),
         ),

@@ -3,15 +3,20 @@ import { markOptimisticFailed, type OptimisticUser } from './optimistic-user';
 import { isLive, type SessionProjection } from './session-projection';
 import { traceIn } from './trace-in';
 
+const isTaken = ({ boundMessageId }: OptimisticUser) => boundMessageId !== undefined;
+
+/** Then the queue has to be read before the messages: what leaves it meanwhile is among them. */
+export const mayHaveLost = (before: SessionProjection | undefined) =>
+  before !== undefined && !isLive(before) && before.optimistic.some(isTaken);
+
 /** The session was read with its newest messages and its queue; `before` is what the phone knew when that began. */
 export function failLost(session: SessionProjection, before: SessionProjection | undefined): SessionProjection {
   if (isLive(session) || before === undefined) return session;
-  const times = Array.from(session.messages.values(), ({ createdAt }) => createdAt);
-  // Further back there may be more.
-  const oldest = session.historyCursor === null ? -Infinity : Math.min(...times);
-  const isLost = ({ localId, boundMessageId: id, ts }: OptimisticUser) =>
+  // Between what was known and what was read there may be more. The two clocks may differ, so times say nothing of that.
+  const isJoined = session.historyCursor === null || [...session.messages.keys()].some((id) => before.messages.has(id));
+  if (!isJoined) return session;
+  const isLost = ({ localId, boundMessageId: id }: OptimisticUser) =>
     id !== undefined &&
-    ts >= oldest &&
     traceIn(session, id, localId) === 'absent' &&
     traceIn(before, id, localId) !== 'settled' &&
     before.optimistic.some((bubble) => bubble.localId === localId && bubble.boundMessageId === id);
