@@ -36,9 +36,11 @@ describe.each(generations)('one session of a %s computer', (generation) => {
     await clock.advance(20_000);
     expect(phone.state()).toMatchObject(inStep);
     expect([titleOf(third), phone.state().activeSessionRows.length > 0]).toEqual(['新名字', how === 'slow']);
+    expect(phone.state().notice?.source).toBe(how === 'slow' ? undefined : 'conversation');
     world.faults.clear();
     await clock.advance(20_000);
     expect(phone.state().activeSessionRows.length).toBeGreaterThan(0);
+    expect(phone.state().notice).toBeNull();
   });
 
   it('is closed when it was deleted while the phone was away', async () => {

@@ -10,6 +10,8 @@ interface SessionFacts {
   /** The computer says that there is no such session. */
   readonly isMissing: boolean;
   readonly isLoadingOlder: boolean;
+  /** Why it could not be read; null when it was. */
+  readonly failure: string | null;
 }
 
 const SENT_HERE = 'opt_';
@@ -18,9 +20,9 @@ const SENT_HERE = 'opt_';
 export const requestIdOf = ({ id }: Pick<ChatRow, 'id'>): string | null => (id.startsWith(SENT_HERE) ? id.slice(SENT_HERE.length) : null);
 
 export function sessionNotice(
-  { rows, isMissing, isLoadingOlder }: SessionFacts,
-  { onQueryUnknown, onRetryFailed }: RowHandlers,
-  { outbox, deliveryActions }: Pick<ConnectionCopy, 'outbox' | 'deliveryActions'>,
+  { rows, isMissing, isLoadingOlder, failure }: SessionFacts,
+  { onQueryUnknown, onRetryFailed, onSync }: RowHandlers & { readonly onSync: () => void },
+  { outbox, deliveryActions, workHistory }: Pick<ConnectionCopy, 'outbox' | 'deliveryActions' | 'workHistory'>,
 ): ChatStatusNotice | null {
   const sentWith = (mark: 'unconfirmed' | 'failed') =>
     rows.find((row): row is UserRow => row.kind === 'user' && row[mark] === true && requestIdOf(row) !== null);
@@ -35,5 +37,7 @@ export function sessionNotice(
     return { kind: 'error', text: outbox.failed, details: deliveryActions.original, actions: [retry] };
   }
   if (isMissing) return { kind: 'error', text: texts.missing, details: texts.missingHere };
+  if (failure !== null)
+    return { kind: 'error', text: workHistory.failure, details: failure, actions: [{ label: workHistory.sync, onPress: onSync }] };
   return isLoadingOlder ? { kind: 'progress', text: texts.loadingOlder } : null;
 }

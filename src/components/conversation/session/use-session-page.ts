@@ -60,7 +60,12 @@ export function useSessionPage(id: string, quiet: boolean) {
   const canStop = useApp(({ stopEpisodeBySessionId }) => stopControlVisible(entryOf(stopEpisodeBySessionId, id), stops));
   const stopGeneration = useApp((state) => state.stopGeneration);
   const isMissing = live && conversation === undefined && settled && known.length === 0;
-  useChatStatusNotice(sessionNotice({ rows, isMissing: isMissing && connected, isLoadingOlder }, handlers, copy), {
+  const sync = useSessionSync(id, fail);
+  const failure = useApp(({ activeSessionId, notice }) =>
+    activeSessionId === id && notice?.source === 'conversation' ? notice.text : null,
+  );
+  const facts = { rows, isMissing: isMissing && connected, isLoadingOlder, failure: connected ? failure : null };
+  useChatStatusNotice(sessionNotice(facts, { ...handlers, onSync: sync.onPress }, copy), {
     surface: 'conversation',
     sessionId: id,
     active,
@@ -75,7 +80,7 @@ export function useSessionPage(id: string, quiet: boolean) {
   return {
     title: conversation?.title || kept?.title || untitled,
     vcs,
-    sync: useSessionSync(id, fail),
+    sync,
     rows,
     isLoadingOlder,
     isAtWork,

@@ -123,7 +123,8 @@ export function createConversations(
       const isNew = id !== null && owner !== null && !hasReceivedProjection(sessions.readProjection(id));
       // Looked for while the session before it is left.
       if (isNew) copyOf(id).catch(() => undefined);
-      await submit([known]);
+      // What could not be read was another session.
+      await submit([known, domains.ui.takeBack('conversation')]);
       if (!isCurrent() || read().activeSessionId !== id) return;
       const primed = id === null ? undefined : primeSessionFromCache(id);
       unread = quiet ? id : null;

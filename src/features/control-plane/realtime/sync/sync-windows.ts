@@ -75,6 +75,7 @@ export async function syncWindows(
     const result = await submit([
       sessions.publishSession(id, derive, present({ previewAt: said?.ts }), job.isCurrent),
       conversations.update(rowOfWindow(id, isBusy, said), job.isCurrent),
+      domains.ui.takeBack('conversation', job.isCurrent),
       ...(queue === undefined || isOvertaken ? [] : [interaction.acceptedStop(id, queue['stopEpisode'], false, job.isCurrent)]),
     ]);
     requireCommitted(result, 'stale_read_cancelled');
