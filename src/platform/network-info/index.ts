@@ -1,4 +1,4 @@
-import { addEventListener, configure, refresh, type NetInfoState } from '@react-native-community/netinfo';
+import { addEventListener, configure, NetInfoStateType, refresh, type NetInfoState } from '@react-native-community/netinfo';
 import type { NetworkEvent, NetworkInfo } from './port';
 
 // Left to itself the package asks a server abroad whether the internet is there.
@@ -15,7 +15,9 @@ function eventOf({ type, isConnected, details }: NetInfoState): NetworkEvent {
 export const networkInfo: NetworkInfo = {
   subscribe: (listener) =>
     addEventListener((state) => {
-      listener(eventOf(state));
+      // Android says so before it has looked, and to wait for it would keep the app from connecting.
+      const isUntold = state.type === NetInfoStateType.unknown && state.isConnected !== true;
+      if (!isUntold) listener(eventOf(state));
     }),
   refresh() {
     refresh().catch(() => undefined);

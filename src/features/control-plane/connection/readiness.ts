@@ -93,7 +93,10 @@ export function createReadiness(core: Core, ask: Ask<'ledger'>): Readiness {
 
   return {
     begin(begun) {
+      const { 'local-frame': shown } = evidence();
       attempt = { ...BEFORE_THE_FIRST, ...begun };
+      // What is on screen stays there.
+      if (shown !== undefined) seen = { by: witness(), evidence: { 'local-frame': shown } };
       traces.beginRecoveryTrace(attempt.reason, attempt.id, attempt.startedAt);
     },
     note(name) {

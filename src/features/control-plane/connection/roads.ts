@@ -54,7 +54,8 @@ export function createRoads(
 
   const identity = () => {
     const state = read();
-    return `${directScopeKey(identityOf(state), state)}|${state.runtimeConfig.pcBaseUrl}`;
+    // A phone may tell its network late: another one has another revision.
+    return `${directScopeKey(identityOf(state), { ...state, networkType: '' })}|${state.runtimeConfig.pcBaseUrl}`;
   };
 
   /** The computer is in reach over the road in use: the line opens on it, and what was missed is read. */

@@ -195,7 +195,7 @@ export function createWebRtcTransport(deps: TransportDeps, options: TransportOpt
       return line.waitingBytes;
     },
     get lastReceivedAgoMs() {
-      return heartbeat.silentMs();
+      return Math.round(heartbeat.silentMs());
     },
     get frameXray() {
       return traffic.xray();
