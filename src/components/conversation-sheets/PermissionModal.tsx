@@ -90,25 +90,24 @@ function Details({ text, room }: { readonly text: string; readonly room: number 
   /** Of the whole text. */
   const [height, setHeight] = useState(0);
   const { preview, end, truncated } = buildDetailsPreview(text, isRoomy ? undefined : SHORT_END);
-  const isLong = truncated || height > room;
+  const line = LINE * fontScale;
+  const lines = Math.min(Math.max(Math.floor((room - TOGGLE) / line) - END_LINES, LEAST_LINES), MOST_LINES);
+  // What would not become shorter stays whole; then all of the dialog scrolls.
+  const isLong = truncated || height > Math.max(room, (lines + END_LINES) * line + TOGGLE);
   const isCut = isLong && !expanded;
-  const lines = Math.floor((room - TOGGLE) / (LINE * fontScale)) - END_LINES;
+  // Cut inside a line, so that one sees that it goes on.
+  const unfolded = { maxHeight: PADDING + (Math.max(Math.floor((room - TOGGLE) / line), LEAST_LINES) + 0.5) * line };
   return (
-    <View style={[styles.details, !isCut && { maxHeight: room }]}>
+    <View style={styles.details}>
       <ScrollView
         nestedScrollEnabled
-        style={styles.scroll}
+        style={[styles.scroll, isLong && expanded && unfolded]}
         contentContainerStyle={[styles.scrolled, isLong && styles.above]}
         onContentSizeChange={(_width, whole) => {
           if (!isCut) setHeight((known) => Math.max(known, whole));
         }}
       >
-        <Text
-          variant="caption"
-          selectable
-          {...(isCut ? { numberOfLines: Math.min(Math.max(lines, 2), MOST_LINES) } : {})}
-          style={styles.command}
-        >
+        <Text variant="caption" selectable {...(isCut ? { numberOfLines: lines } : {})} style={styles.command}>
           {isCut ? preview : text}
         </Text>
         {isCut && (
@@ -138,7 +137,9 @@ function Details({ text, room }: { readonly text: string; readonly room: number 
 
 const MOST_HEIGHT = 260;
 const LINE = 19;
+const PADDING = 10;
 /** The beginning of a long text, and what its end takes for the most part. */
+const LEAST_LINES = 2;
 const MOST_LINES = 5;
 const END_LINES = 3;
 /** With large letters the answers stay in sight too. */
@@ -155,9 +156,9 @@ const useStyles = makeStyles(({ colors, spacing, radius, size, monoFont }) => ({
   off: { opacity: 0.4 },
   details: { marginHorizontal: spacing.xl, borderRadius: radius.sm, backgroundColor: colors.bgBase },
   scroll: { flexGrow: 0, flexShrink: 1 },
-  scrolled: { padding: 10 },
+  scrolled: { padding: PADDING },
   above: { paddingBottom: 0 },
   command: { fontFamily: monoFont, lineHeight: LINE, letterSpacing: -0.2 },
   end: { marginTop: spacing.xs },
-  toggle: { minHeight: size.touchMin, paddingHorizontal: 10, justifyContent: 'center' },
+  toggle: { minHeight: size.touchMin, paddingHorizontal: PADDING, justifyContent: 'center' },
 }));
