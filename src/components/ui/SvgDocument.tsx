@@ -1,12 +1,12 @@
 import type { ReactNode } from 'react';
 import { SvgXml } from 'react-native-svg';
-import { safeAskSvg } from '../../features/control-plane/prompts/model/ask/ask-svg';
+import { isQuickSvg, safeAskSvg } from '../../features/control-plane/prompts/model/ask/ask-svg';
 
 /**
  * A picture that somebody else wrote, drawn over the whole of its place; `fallback` where that cannot be done, or where it holds
  * more than a drawing: here every attribute becomes a property of a view, and every address is fetched.
  */
 export function SvgDocument({ xml, fallback }: { readonly xml: string; readonly fallback: ReactNode }) {
-  if (!safeAskSvg(xml)) return fallback;
+  if (!safeAskSvg(xml) || !isQuickSvg(xml)) return fallback;
   return <SvgXml xml={xml} width="100%" height="100%" fallback={<>{fallback}</>} onError={() => undefined} />;
 }

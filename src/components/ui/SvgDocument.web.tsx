@@ -1,16 +1,16 @@
 import { useMemo, useState, type ReactNode } from 'react';
 import { Image } from 'react-native';
-import { safeAskSvg } from '../../features/control-plane/prompts/model/ask/ask-svg';
+import { isQuickSvg, safeAskSvg } from '../../features/control-plane/prompts/model/ask/ask-svg';
 
 /**
  * As an image it can neither run scripts nor load anything; as markup of this page it could. But it could still take minutes to
  * draw, so it has to pass what it has to pass on the phone.
  */
 export function SvgDocument({ xml, fallback }: { readonly xml: string; readonly fallback: ReactNode }) {
-  const isSafe = useMemo(() => safeAskSvg(xml), [xml]);
+  const isDrawn = useMemo(() => safeAskSvg(xml) && isQuickSvg(xml), [xml]);
   const uri = `data:image/svg+xml;charset=utf-8,${encodeURIComponent(xml)}`;
   const [failed, setFailed] = useState<string | null>(null);
-  if (!isSafe || failed === uri) return fallback;
+  if (!isDrawn || failed === uri) return fallback;
   return (
     <Image
       source={{ uri }}

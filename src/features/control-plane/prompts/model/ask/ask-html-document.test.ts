@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { readAskHtmlDocument, safeAskImageSource } from './ask-html-document';
-import { safeAskSvg } from './ask-svg';
+import { isQuickSvg, safeAskSvg } from './ask-svg';
 
 const document = (...blocks: readonly object[]) => ({
   version: 1,
@@ -58,7 +58,7 @@ describe('a drawing', () => {
     [svg('<mask id="m"><rect fill="url(#g)"/></mask><g clip-path="url(#c)"><rect mask="url(#m)"/></g>'), 'masks beside each other'],
     [svg("<text x = '1'>a & b</text>"), 'text'],
   ])('is shown: %s', (markup) => {
-    expect(safeAskSvg(markup)).toBe(true);
+    expect([safeAskSvg(markup), isQuickSvg(markup)]).toEqual([true, true]);
   });
 
   it.each([
@@ -92,14 +92,18 @@ describe('a drawing', () => {
       '<text x="a>b"/>',
       'a > b',
       '\u0007',
-      // What would take minutes to draw, or would never end.
-      '<mask id="m" mask="url(#m)"/>',
-      '<clipPath id="a"><g><rect mask = "url(#m)"/></g></clipPath>',
-      '<g opacity="0.9">'.repeat(101) + '</g>'.repeat(101),
-      '<rect clip-path="url(#a)"/>'.repeat(101),
-      `<clipPath id="a">${'<rect/>'.repeat(101)}</clipPath>`,
     ].map(svg),
   ])('is refused: %s', (markup) => {
     expect(safeAskSvg(markup)).toBe(false);
+  });
+
+  it.each([
+    '<mask id="m" mask="url(#m)"/>',
+    '<clipPath id="a"><g><rect mask = "url(#m)"/></g></clipPath>',
+    '<g opacity="0.9">'.repeat(101) + '</g>'.repeat(101),
+    '<rect clip-path="url(#a)"/>'.repeat(101),
+    `<clipPath id="a">${'<rect/>'.repeat(101)}</clipPath>`,
+  ])('is safe, but left out because of the time that it takes: %#', (inside) => {
+    expect([safeAskSvg(svg(inside)), isQuickSvg(svg(inside))]).toEqual([true, false]);
   });
 });

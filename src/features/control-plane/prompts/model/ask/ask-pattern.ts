@@ -21,9 +21,9 @@ const RARE = /\\[1-9kq]|\(\?[ims-]/;
 const REPEATED_GROUP = /\)[*+{]/;
 
 /** More than any form needs, and over before a key stroke is felt. Beyond it the text is for the computer to judge. */
-const MOST_STEPS = 100_000;
+const MOST_STEPS = 20_000;
 /** The engine may have to try one way for each place of each repetition, and goes through the text on each. */
-const isTooMuch = (pattern: string, text: string) => text.length ** (1 + (pattern.match(/[*+?{|]/g) ?? []).length) > 10 * MOST_STEPS;
+const isTooMuch = (pattern: string, text: string) => text.length ** (1 + (pattern.match(/[*+?{|]/g) ?? []).length) > 50 * MOST_STEPS;
 
 const GROUP = /\((?:\?(?:[:=!]|<[=!]|<[^>]*>))?/y;
 const CHARACTER =

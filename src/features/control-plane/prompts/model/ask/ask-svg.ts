@@ -1,5 +1,5 @@
 // Decides whether a drawing may be shown. It is read tag by tag, and whatever is not known to be harmless refuses it: there is no
-// script, no style, no reference to anything outside the drawing, no way to hide one, and nothing that takes long to draw.
+// script, no style, no reference to anything outside the drawing and no way to hide one.
 
 const LENGTH = 32_768;
 const NAMESPACE = 'http://www.w3.org/2000/svg';
@@ -24,10 +24,6 @@ const CONTROL = /[\u0000-\u0008\u000b\u000c\u000e-\u001f]/;
 /** The name is taken whole: a long one would otherwise be tried at every length. */
 const TAG = /<(\/?)([a-z][a-z0-9]*)(?![a-z0-9])([^<>]*)>/gi;
 const ATTRIBUTE = /\s+([a-z][a-z0-9-]*)\s*=\s*(?:"([^"]*)"|'([^']*)')/giy;
-const CUT = /\s(?:mask|clip-path)\s*=/;
-const isCutter = (name: string) => name === 'mask' || name === 'clipPath';
-/** So many levels, shapes that are cut, and shapes that cut them: each of these is drawn for each of those. */
-const MOST_COSTLY = 100;
 const OWN_REFERENCE = /^url\(#[A-Za-z_][A-Za-z0-9_.-]*\)$/;
 
 function isSafeValue(name: string, value: string): boolean {
@@ -50,8 +46,6 @@ function hasSafeAttributes(text: string): boolean {
 export function safeAskSvg(markup: unknown): boolean {
   if (typeof markup !== 'string' || markup.length > LENGTH || CONTROL.test(markup) || !markup.trimStart().startsWith('<svg')) return false;
   const open: string[] = [];
-  let cut = 0;
-  let cutting = 0;
   let rootSeen = false;
   let end = 0;
   for (const { 0: tag, 1: slash, 2: name = '', 3: rest = '', index } of markup.matchAll(TAG)) {
@@ -66,16 +60,36 @@ export function safeAskSvg(markup: unknown): boolean {
       if (rootSeen || name !== 'svg') return false;
       rootSeen = true;
     }
+    const closesItself = rest.endsWith('/');
+    if (!hasSafeAttributes(closesItself ? rest.slice(0, -1) : rest)) return false;
+    if (!closesItself) open.push(name);
+  }
+  return rootSeen && open.length === 0 && markup.slice(end).trim() === '';
+}
+
+const CUT = /\s(?:mask|clip-path)\s*=/;
+const isCutter = (name: string) => name === 'mask' || name === 'clipPath';
+/** So many levels, shapes that are cut, and shapes that cut them: each of these is drawn for each of those. */
+const MOST_COSTLY = 100;
+
+/** Whether a safe drawing is also there soon: a few letters can ask for minutes, or for ever. Otherwise it is left out. */
+export function isQuickSvg(markup: string): boolean {
+  const open: string[] = [];
+  let cut = 0;
+  let cutting = 0;
+  for (const [, slash, name = '', rest = ''] of markup.matchAll(TAG)) {
+    if (slash === '/') {
+      open.pop();
+      continue;
+    }
     const isCut = CUT.test(rest);
     const cuts = isCutter(name) || open.some(isCutter);
     // One mask within another can lead back to the first, or have it drawn a million times.
     if (isCut && cuts) return false;
     cut += Number(isCut);
     cutting += Number(cuts);
+    if (!rest.endsWith('/')) open.push(name);
     if (Math.max(cut, cutting, open.length) > MOST_COSTLY) return false;
-    const closesItself = rest.endsWith('/');
-    if (!hasSafeAttributes(closesItself ? rest.slice(0, -1) : rest)) return false;
-    if (!closesItself) open.push(name);
   }
-  return rootSeen && open.length === 0 && markup.slice(end).trim() === '';
+  return true;
 }
