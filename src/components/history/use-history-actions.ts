@@ -74,7 +74,9 @@ export function useHistoryActions(active: boolean) {
     busy,
     isOutdated,
     async readAgain(): Promise<boolean> {
-      const isFresh = await store.getState().refreshConversations();
+      const { reachComputer, refreshConversations } = store.getState();
+      await reachComputer();
+      const isFresh = await refreshConversations();
       setOutdated(!isFresh);
       return isFresh;
     },

@@ -60,7 +60,7 @@ export function useSessionPage(id: string, quiet: boolean) {
   const canStop = useApp(({ stopEpisodeBySessionId }) => stopControlVisible(entryOf(stopEpisodeBySessionId, id), stops));
   const stopGeneration = useApp((state) => state.stopGeneration);
   const isMissing = live && conversation === undefined && settled && known.length === 0;
-  const sync = useSessionSync(id, fail);
+  const sync = useSessionSync(id, fail, notices.clear);
   const failure = useApp(({ activeSessionId, notice }) =>
     activeSessionId === id && notice?.source === 'conversation' ? notice.text : null,
   );

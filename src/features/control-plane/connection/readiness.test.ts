@@ -10,6 +10,7 @@ it('tells from when on a start has shown what was kept, reached the computer and
   await clock.advance(3000);
   const layers = next.state().readinessDiagnostics();
   const times = [layers['local-visible'], layers['network-ready'], layers['facts-ready']].map(Number);
+  expect(times).not.toContain(NaN);
   expect(times).toEqual(times.toSorted((one, other) => one - other));
   expect(new Set(times).size).toBeGreaterThan(1);
   next.host.dispose();
