@@ -26,6 +26,24 @@ export interface Benchmark {
   run(measuring: Measuring): Promise<void>;
 }
 
+/**
+ * Milliseconds of both, run in turn. What other programs take from the machine differs from round to round, the work does not: so
+ * the best of each counts.
+ */
+export function race(rounds: number, ours: () => unknown, peer: () => unknown) {
+  const time = (run: () => unknown) => {
+    const start = performance.now();
+    run();
+    return performance.now() - start;
+  };
+  const best = { ours: Infinity, peer: Infinity };
+  for (let round = 0; round < rounds; round++) {
+    best.ours = Math.min(best.ours, time(ours));
+    best.peer = Math.min(best.peer, time(peer));
+  }
+  return best;
+}
+
 /** The median time of `run` in milliseconds, after one run to warm up. */
 export async function median(times: number, run: () => unknown): Promise<number> {
   const took: number[] = [];

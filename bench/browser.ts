@@ -1,6 +1,14 @@
 // The browser that benchmarks measure in.
+import { execFileSync } from 'node:child_process';
 import { chromium, type Browser, type CDPSession, type Page } from 'playwright-core';
 import { browserPath } from '../tests/browser/browser-path';
+
+/** The app as it stands, in `output`. */
+export function buildApp(output: string, settings: Readonly<Record<string, string>> = {}): string {
+  const command = ['expo', 'export', '--platform', 'web', '--output-dir', output];
+  execFileSync('npx', command, { stdio: 'ignore', env: { ...process.env, CI: '1', ...settings } });
+  return output;
+}
 
 export const launchBrowser = async (): Promise<Browser> =>
   chromium.launch({ executablePath: await browserPath(), args: ['--disable-gpu'] });

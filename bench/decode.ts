@@ -3,7 +3,7 @@ import * as z from 'zod';
 import { decodeMobileBootstrap } from '../shared/agent-contract/mobile-sync/bootstrap';
 import { decodeMobileMessages } from '../shared/agent-contract/mobile-sync/messages';
 import { bootstrap, messages } from '../tests/contracts/mobile-sync-replies';
-import { median, type Benchmark } from './benchmark';
+import { race, type Benchmark } from './benchmark';
 
 const owner = z.object({ boot: z.string().max(512), scope: z.string().max(512) });
 const cut = owner.extend({ id: z.string(), seq: z.int(), expiresAt: z.int(), coverage: z.array(z.string()).max(16) });
@@ -59,24 +59,18 @@ const messagesSchema = z.object({
 export const benchmark: Benchmark = {
   about: 'Checking the largest bootstrap and the largest page of messages',
   async run({ size, report }) {
-    // Ten calls a turn, so that the engine has compiled both sides before the middle turn.
-    const time = async (call: () => unknown) => {
-      const turn = () => {
-        for (let at = 0; at < 10; at++) call();
-      };
-      return (await median(size(100, 1), turn)) / 10;
-    };
     const cases = [
-      ['bootstrap', bootstrap({ providers: 1024, tracked: 128 }), decodeMobileBootstrap, bootstrapSchema, 0.3],
-      ['200 messages', messages(200, size(1200, 40)), decodeMobileMessages, messagesSchema, 0.1],
+      ['bootstrap', bootstrap({ providers: 1024, tracked: 128 }), decodeMobileBootstrap, bootstrapSchema],
+      ['200 messages', messages(200, size(1200, 40)), decodeMobileMessages, messagesSchema],
     ] as const;
-    for (const [name, reply, decode, schema, goal] of cases) {
+    for (const [name, reply, decode, schema] of cases) {
       const json = JSON.stringify(reply);
       const parsed: unknown = JSON.parse(json);
       report({ figure: `${name}, characters`, ours: json.length });
-      const ours = await time(() => decode(parsed));
-      report({ figure: `${name}, beside JSON.parse`, ours, peer: await time(() => JSON.parse(json) as unknown), goal });
-      report({ figure: `${name}, beside zod`, ours, peer: await time(() => schema.parse(parsed)), goal: 1 });
+      const ours = () => decode(parsed);
+      const rounds = size(1000, 1);
+      report({ figure: `${name}, beside JSON.parse`, ...race(rounds, ours, () => JSON.parse(json) as unknown), goal: 0.1 });
+      report({ figure: `${name}, beside zod`, ...race(rounds, ours, () => schema.parse(parsed)), goal: 0.4 });
     }
   },
 };

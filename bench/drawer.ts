@@ -4,7 +4,7 @@ import { startSandbox } from '../sandbox/main';
 import { openHistory, signIn } from '../tests/browser/app';
 import { middle } from '../tests/middle';
 import type { Benchmark } from './benchmark';
-import { launchBrowser, slowDown } from './browser';
+import { buildApp, launchBrowser, slowDown } from './browser';
 
 /** Runs in the page: the time of the next press until the frame that holds the first row. */
 const watchTap = `globalThis.watchTap = () => new Promise((resolve) => {
@@ -36,7 +36,7 @@ export const benchmark: Benchmark = {
   about: 'opening the history of 2,000 sessions in 300 workspaces, in a slowed browser',
   heavy: true,
   async run({ size, report }) {
-    const sandbox = await startSandbox({ app: 'dist-web', seed: 1, kind: 'big' });
+    const sandbox = await startSandbox({ app: buildApp('dist-web'), seed: 1, kind: 'big' });
     const browser = await launchBrowser();
     try {
       const page = await browser.newPage({ viewport: { width: 412, height: 800 }, locale: 'zh-CN' });

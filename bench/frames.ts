@@ -3,8 +3,7 @@ import { Buffer } from 'node:buffer';
 import { sha256HexOfText } from '../lib/sha256';
 import { DcRequestChunkAssembler } from '../shared/mobile-net-core/dc-request-chunk-assembler';
 import { splitRequestChunks } from '../shared/mobile-net-core/split-request-chunks';
-import { middle } from '../tests/middle';
-import { median, type Benchmark } from './benchmark';
+import { race, type Benchmark } from './benchmark';
 
 export const benchmark: Benchmark = {
   about: 'Cutting a 2 MiB body into data-channel frames and putting it together again',
@@ -18,35 +17,34 @@ export const benchmark: Benchmark = {
       path: '/agent/asset/upload/chunk',
       sha256: sha256HexOfText(bodyText),
       bodyText,
+      bodyBytes: body.length,
     };
     const frames = [...splitRequestChunks(request)];
     report({ figure: 'frames', ours: frames.length });
 
-    const times = size(30, 1);
-    const longest: number[] = [];
-    const whole = await median(times, () => {
-      let block = 0;
+    const times = size(60, 1);
+    /** The best time of each frame. */
+    const blocks = frames.map(() => Infinity);
+    const cut = () => {
       let last = performance.now();
       for (const frame of splitRequestChunks(request)) {
         JSON.stringify(frame);
         const now = performance.now();
-        block = Math.max(block, now - last);
+        blocks[frame.seq] = Math.min(blocks[frame.seq] ?? 0, now - last);
         last = now;
       }
-      longest.push(block);
-    });
-    const block = middle(longest);
-    const native = await median(times, () => {
+    };
+    const cutting = race(times, cut, () => {
       for (let from = 0; from < body.length; from += 49_152)
         JSON.stringify({ from, data: Buffer.from(body.subarray(from, from + 49_152)).toString('base64') });
     });
-    report({ figure: 'cutting, beside the system’s own Base64', ours: whole, peer: native, goal: 8 });
-    report({ figure: 'longest block, beside cutting in one go', ours: block, peer: whole, goal: 0.15 });
+    report({ figure: 'cutting, beside the system’s own Base64', ...cutting, goal: 8 });
+    report({ figure: 'longest block, beside cutting in one go', ours: Math.max(...blocks), peer: cutting.ours, goal: 0.08 });
 
-    const joined = await median(times, () => {
+    const joining = () => {
       const assembler = new DcRequestChunkAssembler(() => 0);
       for (const frame of frames) assembler.accept(frame);
-    });
-    report({ figure: 'putting together, beside cutting', ours: joined, peer: whole, goal: 2 });
+    };
+    report({ figure: 'putting together, beside cutting', ...race(times, joining, cut), goal: 0.7 });
   },
 };

@@ -9,7 +9,7 @@ import type { sendPage } from '../tests/browser/send-page';
 import { serveModules } from '../tests/browser/serve-modules';
 import { middle } from '../tests/middle';
 import type { Benchmark, Measuring } from './benchmark';
-import { launchBrowser, slowDown } from './browser';
+import { buildApp, launchBrowser, slowDown } from './browser';
 
 /** Two messages in turn; each answer shows as twenty rows. */
 function fill({ addMessage, now, read }: SessionPen, messages: number): void {
@@ -84,7 +84,7 @@ export const benchmark: Benchmark = {
   heavy: true,
   async run(measuring) {
     const modules = await serveModules(['zustand', 'zustand/vanilla']);
-    const sandbox = await startSandbox({ app: 'dist-web', seed: 1, chores: 0, speed: 50 });
+    const sandbox = await startSandbox({ app: buildApp('dist-web'), seed: 1, chores: 0, speed: 50 });
     const browser = await launchBrowser();
     try {
       await measurePresses(browser, sandbox, measuring);

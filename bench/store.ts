@@ -5,8 +5,7 @@ import { createDefaultRuntimeHost } from '../src/features/control-plane/runtime/
 import type { OrvoState } from '../src/features/control-plane/runtime/published-state';
 import { buildServices } from '../src/features/control-plane/runtime/services';
 import { createMemoryRuntime } from '../tests/memory-runtime';
-import { median } from './benchmark';
-import type { Benchmark } from './benchmark';
+import { race, type Benchmark } from './benchmark';
 
 const SUBSCRIBERS = 50;
 const ROWS = 200;
@@ -91,13 +90,16 @@ export const benchmark: Benchmark = {
     report({ figure: 'listeners notified by a change that changes nothing', ours: notified, goal: 0 });
 
     listen(plain);
-    const ours = await median(size(15, 1), () => {
-      for (let at = 0; at < commits; at++) void change();
-    });
-    const peer = await median(size(15, 1), () => {
-      for (let at = 0; at < commits; at++) plain.setState(next());
-    });
-    report({ figure: `milliseconds for ${commits} changes`, ours, peer, goal: 3 });
+    const took = race(
+      size(100, 1),
+      () => {
+        for (let at = 0; at < commits; at++) void change();
+      },
+      () => {
+        for (let at = 0; at < commits; at++) plain.setState(next());
+      },
+    );
+    report({ figure: `milliseconds for ${commits} changes`, ...took, goal: 2.4 });
     end();
   },
 };

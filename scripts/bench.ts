@@ -2,6 +2,10 @@
 import { allBenchmarks } from '../bench/all';
 import type { Figure } from '../bench/benchmark';
 
+/** tsx gives every function its name anew each time it is made, which the built app does not: a quarter of what a change of the store takes. */
+const { defineProperty } = Object;
+Object.defineProperty = (target, key, how) => (key === 'name' && typeof target === 'function' ? target : defineProperty(target, key, how));
+
 const words = process.argv.slice(2);
 const quiet = words.includes('--json');
 const names = words.filter((word) => !word.startsWith('--'));

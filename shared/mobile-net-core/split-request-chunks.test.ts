@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest';
 import { createSeededRandom } from '../../lib/random';
 import { sha256HexOfText } from '../../lib/sha256';
+import { utf8ByteLength } from '../../lib/utf8';
 import { DC_CHUNK_V1, dcChunkCapability, parseDcChunkCapability, type RequestChunkFrame } from './dc-chunk-format';
 import { DcChunkAccountBudget } from './dc-chunk-account-budget';
 import { DcRequestChunkAssembler } from './dc-request-chunk-assembler';
@@ -20,6 +21,7 @@ const request = (requestId: string, bodyText: string) => ({
   headers: { 'content-type': 'text/plain' },
   sha256: sha256HexOfText(bodyText),
   bodyText,
+  bodyBytes: utf8ByteLength(bodyText),
 });
 const split = (requestId: string, length: number) => [...splitRequestChunks(request(requestId, text(length)), caps)] as [RequestChunkFrame];
 

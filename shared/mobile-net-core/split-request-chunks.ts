@@ -18,6 +18,8 @@ interface RequestToSplit extends ChunkedRequestMeta {
   readonly requestId: string;
   readonly chunkId: string;
   readonly bodyText: string;
+  /** What `bodyText` takes in UTF-8. Whoever sends has counted it already: to count a large one again would hold up the script. */
+  readonly bodyBytes: number;
 }
 
 export function createChunkId(now: number, random: Random): string {
@@ -29,8 +31,7 @@ export function createChunkId(now: number, random: Random): string {
  * What cannot be sent is refused here, before the first frame. They can be gone through again for another attempt.
  */
 export function splitRequestChunks(request: RequestToSplit, caps: DcChunkCaps = DC_CHUNK_V1): Iterable<RequestChunkFrame> {
-  const { requestId, chunkId, bodyText, sha256, query, headers } = request;
-  const bodyBytes = utf8ByteLength(bodyText);
+  const { requestId, chunkId, bodyText, bodyBytes, sha256, query, headers } = request;
   const total = Math.ceil(bodyBytes / caps.chunkBytes);
   if (!isChunkName(requestId)) throw new DcChunkError('dc_chunk_bad_request_id');
   if (request.method === '' || request.path === '') throw new DcChunkError('dc_chunk_bad_request');

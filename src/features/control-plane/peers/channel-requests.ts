@@ -44,7 +44,7 @@ export function createChannelRequests(options: ChannelRequestsOptions) {
     const sha256 = await digest.text(bodyText);
     const chunkId = createChunkId(clock.wall(), random);
     const frames = splitRequestChunks(
-      { requestId: id, chunkId, method, path, bodyText, sha256, ...present({ query, headers }) },
+      { requestId: id, chunkId, method, path, bodyText, bodyBytes: bytes, sha256, ...present({ query, headers }) },
       caps ?? DC_CHUNK_V1,
     );
     const main = {

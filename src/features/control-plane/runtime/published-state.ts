@@ -46,8 +46,8 @@ export function createPublishedState(data: RuntimeData, actions: RuntimeActions)
     getActiveSessionThinking: () => ofActiveSession(latest.sessionThinkingById),
   };
   const constant = { ...actions, ...getters };
-  /** Runs with every change, so that nothing is copied but the state, and that as a whole: one field after another takes much longer. */
-  const withActions = (state: RuntimeData) => Object.setPrototypeOf({ ...state }, constant) as OrvoState;
+  /** The state itself and no copy of it: this runs with every change. */
+  const withActions = (state: RuntimeData) => Object.setPrototypeOf(state, constant) as OrvoState;
   const first = withActions(data);
   let latest = first;
 
