@@ -1,6 +1,1 @@
-import { LaterPage } from '../src/components/shell/LaterPage';
-import { shellTexts } from '../src/components/shell/texts';
-
-export default function MessagesScreen() {
-  return <LaterPage title={shellTexts.pages.messages} />;
-}
+export { MessagesPage as default } from '../src/components/friends/MessagesPage';

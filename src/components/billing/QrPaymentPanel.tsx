@@ -10,7 +10,7 @@ import { hasRenderablePaymentQRCode, type Channel, type PaymentOrder } from './p
 import { payTexts as texts } from './texts';
 import { usePayHelpers } from './use-pay-helpers';
 
-const PayCode = lazyPart(() => import('./PayCode'));
+const QrCode = lazyPart(() => import('../ui/QrCode'));
 const CODE_SIZE = 208;
 
 interface QrPaymentPanelProps {
@@ -49,7 +49,7 @@ export function QrPaymentPanel({ order, channel, waiting, onCancel, onBack }: Qr
         </Text>
         <View role="img" aria-label={texts.code} style={styles.code}>
           <Suspense fallback={null}>
-            <PayCode value={order.qrCodeUrl} size={CODE_SIZE} />
+            <QrCode value={order.qrCodeUrl} size={CODE_SIZE} />
           </Suspense>
         </View>
         <Text variant="caption" tone="quiet" style={styles.note}>

@@ -29,7 +29,7 @@ export function usePayHelpers({ id, qrCodeUrl }: PaymentOrder, app: string) {
         dialogs.show(texts.notAllowed);
         return;
       }
-      const { qrCodePng } = await import('./qr-code');
+      const { qrCodePng } = await import('../ui/qr-code');
       // The service made the id: a separator in it would lead elsewhere.
       const uri = `${files.cacheDirectory}orvo-pay-qr-${encodeURIComponent(id.replace(/[\\/]/g, '_'))}.png`;
       if (files.info(uri) !== null) files.delete(uri);

@@ -5,6 +5,7 @@ import { makeStyles } from '../../theme/make-styles';
 import { Icon } from '../ui/Icon';
 import { IconButton } from '../ui/IconButton';
 import { Text } from '../ui/Text';
+import { MessagesBell } from './MessagesBell';
 import { homeTexts as texts } from './texts';
 
 interface HomeTopBarProps {
@@ -23,6 +24,7 @@ export function HomeTopBar({ vcs, onOpenHistory }: HomeTopBarProps) {
           {texts.title}
         </Text>
         <View style={[styles.side, styles.end]}>
+          <MessagesBell />
           <IconButton icon="sidebar" label={texts.openHistory} onPress={onOpenHistory} />
         </View>
       </View>

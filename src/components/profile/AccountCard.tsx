@@ -1,31 +1,26 @@
-import { LinearGradient } from 'expo-linear-gradient';
 import { View } from 'react-native';
 import type { AccountUser } from '../../features/control-plane/account/model/account-user';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { maskAccountPhone } from '../account/account-words';
 import { AvatarImage } from '../account/AvatarImage';
+import { InitialDisc } from '../ui/InitialDisc';
 import { Text } from '../ui/Text';
 import { accountTexts as texts } from './texts';
+
+const SIZE = 56;
 
 /** Who is signed in. */
 export function AccountCard({ user, accountBaseUrl }: { readonly user: AccountUser; readonly accountBaseUrl: string }) {
   const styles = useStyles();
-  const { ctaGradient } = useTheme();
-  const [initial = texts.initial] = Array.from(user.name.trim().toUpperCase());
+  const { radius } = useTheme();
   return (
     <View role="group" aria-label={texts.card} style={styles.card}>
       <AvatarImage
         avatar={user.avatar}
         accountBaseUrl={accountBaseUrl}
         style={styles.avatar}
-        fallback={
-          <LinearGradient colors={ctaGradient} start={{ x: 0, y: 0 }} end={{ x: 1, y: 1 }} style={[styles.avatar, styles.initial]}>
-            <Text variant="heading" tone="onAccent" aria-hidden>
-              {initial}
-            </Text>
-          </LinearGradient>
-        }
+        fallback={<InitialDisc name={user.name} size={SIZE} radius={radius.bubble} />}
       />
       <View style={styles.words}>
         <Text variant="title" numberOfLines={1}>
@@ -41,7 +36,6 @@ export function AccountCard({ user, accountBaseUrl }: { readonly user: AccountUs
 
 const useStyles = makeStyles(({ spacing, radius }) => ({
   card: { flexDirection: 'row', alignItems: 'center', gap: spacing.lg, paddingVertical: spacing.sm },
-  avatar: { width: 56, height: 56, borderRadius: radius.bubble },
-  initial: { alignItems: 'center', justifyContent: 'center' },
+  avatar: { width: SIZE, height: SIZE, borderRadius: radius.bubble },
   words: { flex: 1, gap: spacing.xxs },
 }));

@@ -13,7 +13,6 @@ export const profileTexts = {
 export const accountTexts = {
   card: '账户信息',
   /** Stands for a name that is not there. */
-  initial: 'O',
   balance: '积分余额',
   credits: '积分',
   noBalance: '—',

@@ -21,6 +21,9 @@ export function useDisplayRead<Payload>(request: DisplayReadRequest<Payload>, en
   const { displayReads: reads } = useCore();
   const owner = useApp((state) => snapshotOwnerFromState(state, request.scope));
   const read = useMemo(() => createReader(reads, request, owner), [reads, request, owner]);
+  const entry = useSyncExternalStore(reads.subscribe, read);
+  const { stale } = entry;
+  // Also when the copy becomes old while it is shown: something was done that has changed it.
   useEffect(() => {
     let mounted = true;
     void reads.hydrate(request).then(() => {
@@ -29,9 +32,9 @@ export function useDisplayRead<Payload>(request: DisplayReadRequest<Payload>, en
     return () => {
       mounted = false;
     };
-  }, [reads, request, owner, enabled]);
+  }, [reads, request, owner, enabled, stale]);
   return {
-    ...useSyncExternalStore(reads.subscribe, read),
+    ...entry,
     again() {
       reads.invalidate(request.scope, request.domain, request.key);
       return reads.refresh(request, true);

@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react';
 import { View } from 'react-native';
 import { makeStyles } from '../../theme/make-styles';
 import { IconButton } from './IconButton';
@@ -8,11 +9,14 @@ export function TopBar({
   title,
   back,
   centred = false,
+  end,
 }: {
   readonly title: string;
   readonly back: { readonly label: string; readonly onPress: () => void };
   /** For a page that one goes through from step to step. */
   readonly centred?: boolean;
+  /** Opposite the way back. */
+  readonly end?: ReactNode;
 }) {
   const styles = useStyles();
   return (
@@ -21,6 +25,7 @@ export function TopBar({
       <Text variant="title" role="heading" numberOfLines={1} inBar style={[styles.title, centred && styles.centred]}>
         {title}
       </Text>
+      {end}
     </View>
   );
 }

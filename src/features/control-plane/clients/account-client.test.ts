@@ -7,7 +7,6 @@ import { createReadEpochService } from '../realtime/read-epoch-service';
 import { createAccountClient, type AccountClient } from './account-client';
 import { createAccountRequests } from './account-requests';
 import { createCloudTransport, type ReadReply } from './cloud-transport';
-import { createFriendCommand } from './friend-command';
 import { createTokenRefresh } from './token-refresh';
 
 const service = 'https://account.test';
@@ -53,10 +52,9 @@ it.each<[(client: AccountClient) => Promise<unknown>, string]>([
 });
 
 it('never asks for another address than the one meant', async () => {
-  const { client, sent, request } = open();
+  const { client, sent } = open();
   await expect(client.getOtherProfile(service, 't', '..')).rejects.toThrow('agent_path_unsafe');
-  const command = createFriendCommand(request, () => ({ method: 'GET', path: '/api/v1/user/friends' }));
-  await expect(command('http://192.168.1.9', 't', 'list')).rejects.toThrow('account_transport_untrusted');
+  await expect(client.friendCommand('http://192.168.1.9', 't', 'list')).rejects.toThrow('account_transport_untrusted');
   expect(sent).toEqual([]);
 });
 

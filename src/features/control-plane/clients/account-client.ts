@@ -6,10 +6,11 @@ import { creditCalls } from './account-calls/credits';
 import { peopleCalls } from './account-calls/people';
 import { signInCalls } from './account-calls/sign-in';
 import type { AccountRequest } from './account-requests';
+import { createFriendCommand } from './friend-command';
 
 export function createAccountClient(request: AccountRequest) {
   const ask = createAskAccount(request);
-  return { ...signInCalls(ask), ...creditCalls(ask), ...peopleCalls(ask), ...cardCalls(ask) };
+  return { ...signInCalls(ask), ...creditCalls(ask), ...peopleCalls(ask), ...cardCalls(ask), friendCommand: createFriendCommand(request) };
 }
 export type AccountClient = ReturnType<typeof createAccountClient>;
 

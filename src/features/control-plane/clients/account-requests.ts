@@ -9,7 +9,7 @@ import { normalizeBaseUrl } from '../core/base-url';
 import type { CloudTransport, ReadReply } from './cloud-transport';
 import type { ReadEpoch } from './engine-requests';
 import { accountRefusal, readAccountReply } from './model/account-replies';
-import { FriendCommandError } from './model/friend-command-error';
+import { FriendCommandError } from '../../../../shared/friends/friend-command-error';
 import type { RequestMetering } from './request-metering';
 import type { TokenRefresh } from './token-refresh';
 

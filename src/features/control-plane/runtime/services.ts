@@ -4,6 +4,9 @@
 // It waits only for services above it in the list. Those below it are told (`ask.later`): nobody waits for them, and a failure of
 // theirs is logged here. So no two services can wait for each other.
 import { messageOf } from '../../../../lib/coded-error';
+import { createFriends } from '../../friends/friends';
+import { createInvitations } from '../../friends/invitations';
+import { createLetters } from '../../friends/letters';
 import { createAccount } from '../account/account';
 import { createAccountCalls } from '../account/account-calls';
 import { createDeviceChoice } from '../account/device-choice';
@@ -84,6 +87,9 @@ const creators = {
   account: createAccount,
   hydration: createSavedState,
   preferences: createPreferences,
+  friends: createFriends,
+  letters: createLetters,
+  invitations: createInvitations,
 };
 
 export type Services = { readonly [Name in keyof typeof creators]: ReturnType<(typeof creators)[Name]> };
@@ -139,6 +145,9 @@ export const actionsOf = ({
   account,
   hydration,
   preferences,
+  friends,
+  letters,
+  invitations,
 }: Services) => ({
   ensureQrDeviceIdentity: phone.ensureQrDeviceIdentity,
   askAccount: accountCalls.ask,
@@ -191,6 +200,9 @@ export const actionsOf = ({
   ...prompts,
   ...firstMessage,
   ...preferences,
+  ...friends,
+  ...letters,
+  ...invitations,
 });
 export type RuntimeActions = ReturnType<typeof actionsOf>;
 

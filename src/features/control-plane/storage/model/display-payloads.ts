@@ -149,7 +149,7 @@ const notification = {
 export const isNotificationPage = (value: unknown): value is NotificationPage =>
   has(value, { nextCursor: isCursor, unreadCount: isNumber, throughCursor: isText, items: isListOf(notification) });
 
-interface NotificationCount {
+export interface NotificationCount {
   readonly throughCursor: string;
   readonly unreadCount: number;
 }

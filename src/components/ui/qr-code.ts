@@ -1,4 +1,4 @@
-// A payment code as it is drawn and as a picture: the same squares in both.
+// A code for another phone's camera as it is drawn and as a picture: the same squares in both.
 import { zlibSync } from 'fflate';
 import { encodeQR } from 'qr';
 import { joinBytes } from '../../../lib/join-bytes';

@@ -1,4 +1,4 @@
-import { CodedError } from '../../../../../lib/coded-error';
+import { CodedError } from '../../lib/coded-error';
 
 /** A friend command that was refused before it was sent, or whose answer cannot be used. */
 export class FriendCommandError extends CodedError {

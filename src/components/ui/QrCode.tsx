@@ -2,7 +2,7 @@ import Svg, { Path } from 'react-native-svg';
 import { DARK, qrCodePath } from './qr-code';
 
 /** A code for another phone's camera. Loaded when it is shown. */
-export default function PayCode({ value, size }: { readonly value: string; readonly size: number }) {
+export default function QrCode({ value, size }: { readonly value: string; readonly size: number }) {
   const code = qrCodePath(value);
   return (
     <Svg width={size} height={size} viewBox={`0 0 ${code.size} ${code.size}`} aria-hidden>

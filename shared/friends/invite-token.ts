@@ -1,0 +1,16 @@
+// An invitation: 32 random bytes as the link and the code carry them.
+import { isText } from '../../lib/json';
+
+const LINK = 'zezovur://invite/';
+/** The last letter holds four bits only. */
+const TOKEN = /^[\w-]{42}[AEIMQUYcgkosw048]$/;
+
+export const inviteLink = (token: string): string => `${LINK}${token}`;
+
+/** The token alone, of itself or of its link; undefined for anything else. */
+export function inviteToken(value: unknown): string | undefined {
+  if (!isText(value)) return undefined;
+  const text = value.trim();
+  const token = text.startsWith(LINK) ? text.slice(LINK.length) : text;
+  return TOKEN.test(token) ? token : undefined;
+}

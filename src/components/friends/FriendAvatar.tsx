@@ -1,0 +1,47 @@
+import { StyleSheet, View } from 'react-native';
+import { normalizeFriendExternalUrl } from '../../features/friends/model/external-link';
+import { useTheme } from '../../theme/AppThemeProvider';
+import { AvatarImage } from '../account/AvatarImage';
+import { useApp } from '../shell/app-core';
+import { InitialDisc } from '../ui/InitialDisc';
+
+interface FriendAvatarProps {
+  /** As the account service gives it. */
+  readonly avatar: string | undefined;
+  readonly name: string | undefined;
+  readonly size?: number;
+  /** Draws a dot that says so; without it there is none. */
+  readonly online?: boolean | undefined;
+}
+
+/** Whoever chose the picture is told nothing of this phone's own network, nor asked for anything in it. */
+const harmless = (avatar = '') => (/^\s*https?:/i.test(avatar) ? (normalizeFriendExternalUrl(avatar.trim()) ?? '') : avatar);
+
+export function FriendAvatar({ avatar, name, size = 44, online }: FriendAvatarProps) {
+  const { colors } = useTheme();
+  const accountBaseUrl = useApp((state) => state.runtimeConfig.accountBaseUrl);
+  const dot = Math.max(10, Math.round(size * 0.26));
+  return (
+    <View style={{ width: size, height: size }}>
+      <AvatarImage
+        avatar={harmless(avatar)}
+        accountBaseUrl={accountBaseUrl}
+        style={{ width: size, height: size, borderRadius: size / 2 }}
+        fallback={<InitialDisc name={name} size={size} />}
+      />
+      {online !== undefined && (
+        <View
+          style={[
+            styles.dot,
+            { width: dot, height: dot, borderRadius: dot / 2, borderColor: colors.bgElevated },
+            { backgroundColor: online ? colors.ok : colors.text3 },
+          ]}
+        />
+      )}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  dot: { position: 'absolute', right: 0, bottom: 0, borderWidth: 2, boxSizing: 'content-box', margin: -2 },
+});

@@ -1,0 +1,89 @@
+import { Stack, useLocalSearchParams } from 'expo-router';
+import { useState } from 'react';
+import { View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { makeStyles } from '../../theme/make-styles';
+import { GroupsTab } from '../groups/GroupsTab';
+import { useApp } from '../shell/app-core';
+import { TitledPage } from '../shell/TitledPage';
+import { useSafeBack } from '../shell/use-safe-back';
+import { Button } from '../ui/Button';
+import { Icon } from '../ui/Icon';
+import { Text } from '../ui/Text';
+import { useTheme } from '../../theme/AppThemeProvider';
+import { AddTab } from './AddTab';
+import { ConversationsTab } from './ConversationsTab';
+import { DevicesTab } from './DevicesTab';
+import { FriendsTab } from './FriendsTab';
+import { HubHead } from './HubHead';
+import { NotificationsTab } from './NotificationsTab';
+import { hubTexts as texts } from './texts';
+import { mobileFriendText } from './words';
+
+const tabs = ['messages', 'groups', 'friends', 'devices', 'notifications', 'add'] as const;
+type Tab = (typeof tabs)[number];
+
+const labelOf = (name: Tab) => (name === 'groups' || name === 'devices' ? texts[name] : mobileFriendText(name));
+/** What a link may open. */
+const linked = (name: unknown) => (['notifications', 'devices', 'groups'] as const).find((tab) => tab === name);
+
+/** Everything between people. Whose rooms these are is part of their key: with another account all of them begin anew. */
+export function MessagesScreen() {
+  const user = useApp((state) => state.accountUser?.id);
+  return (
+    <>
+      <Stack.Screen options={{ headerShown: false }} />
+      {user === undefined ? <SignedOut /> : <Hub key={user} />}
+    </>
+  );
+}
+
+function Hub() {
+  const styles = useStyles();
+  const { top } = useSafeAreaInsets();
+  const { tab } = useLocalSearchParams();
+  const [asked, setAsked] = useState(tab);
+  const [chosen, choose] = useState<Tab>(linked(tab) ?? 'messages');
+  if (tab !== asked) {
+    setAsked(tab);
+    choose(linked(tab) ?? chosen);
+  }
+  return (
+    <View style={[styles.page, { paddingTop: top }]}>
+      <HubHead tabs={tabs.map((name) => ({ name, label: labelOf(name) }))} chosen={chosen} onChoose={choose} onBack={useSafeBack()} />
+      {chosen === 'messages' && <ConversationsTab />}
+      {chosen === 'groups' && <GroupsTab />}
+      {chosen === 'friends' && <FriendsTab />}
+      {chosen === 'devices' && <DevicesTab />}
+      {chosen === 'notifications' && <NotificationsTab />}
+      {chosen === 'add' && <AddTab />}
+    </View>
+  );
+}
+
+function SignedOut() {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const back = useSafeBack();
+  return (
+    <TitledPage centred title={mobileFriendText('title')} onBack={back}>
+      <View style={styles.guide}>
+        <View style={styles.bell}>
+          <Icon name="bell" size={26} color={colors.accentBright} />
+        </View>
+        <Text tone="quiet" style={styles.words}>
+          {texts.signedOut}
+        </Text>
+        <Button label={texts.signIn} onPress={back} style={styles.signIn} />
+      </View>
+    </TitledPage>
+  );
+}
+
+const useStyles = makeStyles(({ colors, spacing }) => ({
+  page: { flex: 1, backgroundColor: colors.bgBase },
+  guide: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: spacing.lg },
+  bell: { width: 64, height: 64, borderRadius: 32, alignItems: 'center', justifyContent: 'center', backgroundColor: colors.accentSoft },
+  words: { textAlign: 'center' },
+  signIn: { minWidth: 200, marginTop: spacing.md },
+}));

@@ -1,0 +1,11 @@
+// The words of the friends feature in the phone's language, as it is at the moment.
+import { friendFailureText } from '../../features/friends/model/friend-errors';
+import { friendNotificationText, friendStateText, friendText, type FriendText } from '../../features/friends/model/friend-texts';
+import { formatDateAndTime } from '../../features/friends/model/times';
+import { locale } from '../../platform/locale';
+
+export const mobileFriendText = (key: FriendText): string => friendText(locale.current(), key);
+export const stateText = (state: string): string => friendStateText(locale.current(), state);
+export const notificationText = (kind: string): string => friendNotificationText(locale.current(), kind);
+export const friendsErrorMessage = (error: unknown, fallback?: string): string => friendFailureText(locale.current(), error, fallback);
+export const dateAndTime = (at: unknown): string => formatDateAndTime(at, locale.current());

@@ -1,0 +1,24 @@
+import { useEffect, useEffectEvent } from 'react';
+import { wait } from '../../../lib/clock';
+import { abortError } from '../../../lib/coded-error';
+import { clock } from '../../platform/clock';
+
+/** Does the same again and again, each time so many milliseconds after the last one has ended; with `false` it rests. */
+export function useBeat(act: () => Promise<unknown>, every: number | false): void {
+  const beat = useEffectEvent(act);
+  useEffect(() => {
+    if (every === false) return undefined;
+    const life = new AbortController();
+    const go = async () => {
+      for (;;) {
+        await wait(clock, every, life.signal);
+        // Whoever beats tells a failure where it can be seen.
+        await beat().catch(() => undefined);
+      }
+    };
+    go().catch(() => undefined);
+    return () => {
+      life.abort(abortError('request_aborted'));
+    };
+  }, [every]);
+}

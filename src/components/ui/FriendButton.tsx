@@ -1,0 +1,57 @@
+import { View, type StyleProp, type ViewStyle } from 'react-native';
+import { makeStyles } from '../../theme/make-styles';
+import { Pressable } from './Pressable';
+import { Text } from './Text';
+
+interface FriendButtonProps {
+  readonly title: string;
+  readonly disabled?: boolean;
+  /** The chosen one of several, or the one that agrees. */
+  readonly selected?: boolean;
+  /** As wide as its share of the line. */
+  readonly grows?: boolean;
+  readonly style?: StyleProp<ViewStyle>;
+  readonly onPress: () => void;
+}
+
+/** One of several things that can be done with a person, a request or a list. */
+export function FriendButton({ title, disabled = false, selected = false, grows = false, style, onPress }: FriendButtonProps) {
+  const styles = useStyles();
+  return (
+    <Pressable
+      role="button"
+      aria-label={title}
+      aria-disabled={disabled}
+      aria-selected={selected}
+      disabled={disabled}
+      onPress={onPress}
+      style={[styles.target, grows && styles.grows, disabled && styles.disabled, style]}
+    >
+      <View style={[styles.button, grows && styles.narrow, selected && styles.selected]}>
+        <Text variant="caption" tone={selected ? 'accent' : 'plain'} style={styles.title}>
+          {title}
+        </Text>
+      </View>
+    </Pressable>
+  );
+}
+
+const useStyles = makeStyles(({ colors, size }) => ({
+  target: { minHeight: size.touchMin, justifyContent: 'center' },
+  grows: { flexGrow: 1 },
+  disabled: { opacity: 0.5 },
+  button: {
+    minHeight: 40,
+    alignItems: 'center',
+    justifyContent: 'center',
+    paddingHorizontal: 13,
+    paddingVertical: 6,
+    borderRadius: 20,
+    borderWidth: 1,
+    borderColor: colors.hairline,
+    backgroundColor: colors.bgPanel2,
+  },
+  narrow: { paddingHorizontal: 8 },
+  selected: { borderColor: 'transparent', backgroundColor: colors.accentSoft },
+  title: { fontWeight: '500', textAlign: 'center' },
+}));
