@@ -101,6 +101,15 @@ const answersOddly: Story = async (stage) => {
   }
 };
 
+const refuses: Story = async (stage) => {
+  const home = await enter(stage, 'The computer does not take the prompt:');
+  home.world.faults.add({ method: 'POST', path: '/prompt', answer: { status: 402 } });
+  await home.send('继续');
+  const why = home.state().activeSessionRows.flatMap((row) => (row.kind === 'user' ? (row.why ?? []) : []));
+  stage.say(`  it stands there with the reason, “${why.join()}”`);
+  deepEqual([home.shown('继续'), why], [['failed'], ['余额不足，请充值后重试']]);
+};
+
 const sendsTheSameTwice: Story = async (stage) => {
   const home = await enter(stage, 'The user writes the same words twice, and the network is slow:');
   const { world, state, finish, session, shown, taken, clock, saved } = home;
@@ -477,6 +486,7 @@ export const scenario: Scenario = {
       leavesItOpen,
       hasNoNetwork,
       answersOddly,
+      refuses,
       sendsTheSameTwice,
       changesTheComputer,
       beginsASession,

@@ -15,6 +15,7 @@ export const composerTexts = {
   draftNotSavedPlain: '草稿未保存',
   noteNotSaved: '视频说明草稿未保存',
   readAgain: '重新读取',
+  readAgainDetails: '先再读一次。仍然读不出来时，原文件另存，新消息照常发送。',
   sendFailed: '发送失败',
   preparationFailed: '发送准备失败，草稿已保留',
   cannotCarry: (name: string) => `当前版本还不能发送附件“${name}”，草稿已保留`,

@@ -31,7 +31,13 @@ export function useComposerNotices({ scope, enabled, isPreparing, error, clearEr
   };
   const notice: ChatStatusNotice =
     error === OUTBOX_UNREADABLE
-      ? { kind: 'error', priority: ABOVE_OTHER_ERRORS, text: error, actions: [{ label: texts.readAgain, onPress: readAgain }] }
+      ? {
+          kind: 'error',
+          priority: ABOVE_OTHER_ERRORS,
+          text: error,
+          details: texts.readAgainDetails,
+          actions: [{ label: texts.readAgain, onPress: readAgain }],
+        }
       : { kind: 'error', text: error, actions: [{ label: close, onPress: clearError, closes: true }] };
   useChatStatusNotice(error === '' ? null : notice, { surface: 'composer-error', ...surface });
 }

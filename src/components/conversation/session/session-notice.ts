@@ -34,7 +34,7 @@ export function sessionNotice(
   const failed = sentWith('failed');
   if (failed) {
     const retry = { label: deliveryActions.retry, onPress: () => onRetryFailed?.(failed) };
-    return { kind: 'error', text: outbox.failed, details: deliveryActions.original, actions: [retry] };
+    return { kind: 'error', text: outbox.failed, details: failed.why ?? deliveryActions.original, actions: [retry] };
   }
   if (isMissing) return { kind: 'error', text: texts.missing, details: texts.missingHere };
   if (failure !== null)

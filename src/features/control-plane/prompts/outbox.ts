@@ -66,7 +66,8 @@ export function createOutbox({ deps: { storage, drafts, platform }, domains, rea
     if (first?.clientRequestId !== id || (first.status !== 'unconfirmed' && first.status !== 'error')) return;
     const sessionId = first.sessionId ?? known ?? '';
     if (sessionId === '') return;
-    if (first.status === 'error' && !first.originalOutboxDurable) await takeFromHome(first.text, first.scope);
+    // Where that fails it stands there once more.
+    if (first.status === 'error' && !first.originalOutboxDurable) await takeFromHome(first.text, first.scope).catch(() => undefined);
     await submit([domains.prompt.ready(id, first.scope, sessionId)]);
   };
 

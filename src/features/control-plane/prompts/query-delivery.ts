@@ -4,7 +4,6 @@ import { fieldsOf, isName } from '../../../../lib/json';
 import { startJob, type Job } from '../../../../lib/job';
 import { canonicalUserMessageId } from '../../../../lib/sha256';
 import { createSingleFlight } from '../../../../lib/single-flight';
-import { failureCode } from '../clients/model/failure-code';
 import { outboxScopeKey } from '../core/owner-keys';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
@@ -61,10 +60,8 @@ export function createQueryDelivery(core: Core, ask: Ask<'outbox' | 'computer' |
       return sessionId;
     } catch (error) {
       const { status } = fieldsOf(caught(error));
-      if (status !== 404 && status !== 405) throw error;
-      const code = failureCode(error);
-      if (code !== undefined && code !== 'mobile.route_not_allowed' && !code.startsWith('http_')) return undefined;
-      throw tellUser(promptTexts.queryUnsupported, { cause: error });
+      if (isNowhere(error)) return undefined;
+      throw status === 404 || status === 405 ? tellUser(promptTexts.queryUnsupported, { cause: error }) : error;
     }
   };
 
@@ -82,9 +79,12 @@ export function createQueryDelivery(core: Core, ask: Ask<'outbox' | 'computer' |
     if (sessionId === undefined) return { sessionId, state: 'open' };
     if (ask.outbox.traceOf(sessionId, id) === 'settled') return { sessionId, state: 'settled' };
     try {
-      const trace = traceIn(await readSession(query, sessionId), canonicalUserMessageId(sessionId, id), id);
+      const session = await readSession(query, sessionId);
+      const trace = traceIn(session, canonicalUserMessageId(sessionId, id), id);
       const run = domains.mobileSync.cursor()?.boot ?? undefined;
-      return { sessionId, state: promptState(prompt, { trace, isFresh: true, run }) };
+      // A session that was made for the message, and has grown longer than what was read, began with it.
+      const hasBegun = prompt.creationArgs !== undefined && trace === 'absent' && typeof session?.historyCursor === 'string';
+      return { sessionId, state: hasBegun ? 'settled' : promptState(prompt, { trace, isFresh: true, run }) };
     } catch (error) {
       if (!isNowhere(caught(error))) throw error;
       return { sessionId, state: 'open', isGone: true };

@@ -54,13 +54,14 @@ export function createSend(
       if (options === undefined) await bubbles.show(prompt, isCurrent);
       const alignment = await ask.workHistory.align(sessionId, intent);
       if (alignment !== 'aligned') {
+        const why = deviceCopy().workHistory[unaligned[alignment]];
         // A text is in one place: in the composer until it is saved here.
         if (!isInComposer) {
           await ask.outbox.keep(prompt);
           await bubbles.show(prompt, isCurrent);
-          await bubbles.giveUp(sessionId, (session) => markOptimisticFailed(session, id), isCurrent);
+          await bubbles.giveUp(sessionId, (session) => markOptimisticFailed(session, id, why), isCurrent);
         }
-        await report(deviceCopy().workHistory[unaligned[alignment]], isCurrent);
+        await report(why, isCurrent);
         return;
       }
       if (options !== undefined) await bubbles.show(prompt, isCurrent);
@@ -81,9 +82,10 @@ export function createSend(
       const trace = ask.outbox.traceOf(sessionId, id);
       if (trace === 'settled') await ask.outbox.release(id);
       if (trace === 'settled' || trace === 'waits') return;
+      const why = promptFailure(error, promptTexts.sendFailed);
       const end = isInComposer ? dropOptimisticUser : markOptimisticFailed;
-      await bubbles.giveUp(sessionId, (session) => end(session, id), isCurrent);
-      await report(promptFailure(error, promptTexts.sendFailed), isCurrent);
+      await bubbles.giveUp(sessionId, (session) => end(session, id, why), isCurrent);
+      await report(why, isCurrent);
     } finally {
       underWay.delete(id);
       ask.later.readiness.note('operation');

@@ -10,6 +10,7 @@
 //   open     the computer surely has nothing: it never left, was refused, was never heard of or is lost. The user may send it again; of a
 //            first message the text goes back to where it was written
 import { fieldsOf } from '../../../../../lib/json';
+import { failureCode } from '../../clients/model/failure-code';
 import type { PromptTrace } from '../../sessions/model/projection/canonical-view';
 import type { OutboxEntry } from './outbox-entry';
 
@@ -46,5 +47,9 @@ export function isRefusal(error: unknown): boolean {
   return typeof status === 'number' && status >= 400 && status < 500 && !PASSING.includes(status);
 }
 
-/** The session is gone: nobody has what was sent there, and nobody will take more. */
-export const isNowhere = (error: unknown): boolean => fieldsOf(error)['status'] === 404;
+/** Whether the computer itself says that it knows nothing of what was asked for. Whoever stands in between has no name for that. */
+export function isNowhere(error: unknown): boolean {
+  const { status } = fieldsOf(error);
+  const code = failureCode(error);
+  return (status === 404 || status === 405) && code !== undefined && code !== 'mobile.route_not_allowed' && !code.startsWith('http_');
+}

@@ -18,6 +18,8 @@ export interface OptimisticUser {
   /** The engine's message, once it is known. */
   readonly boundMessageId?: string;
   readonly failed?: boolean;
+  /** What the user is told of the failure. */
+  readonly why?: string | undefined;
   readonly unconfirmed?: boolean;
   /** It has an entry of its own in the timeline. */
   readonly placed?: boolean;
@@ -58,8 +60,8 @@ export function bindOptimisticUser(projection: SessionProjection, localId: strin
   return place(changeBubbles(projection, isUnbound, { boundMessageId: messageId, placed: true }), bubble);
 }
 
-export function markOptimisticFailed(projection: SessionProjection, localId: string): SessionProjection {
-  return changeBubbles(projection, (bubble) => bubble.localId === localId, { failed: true });
+export function markOptimisticFailed(projection: SessionProjection, localId: string, why?: string): SessionProjection {
+  return changeBubbles(projection, (bubble) => bubble.localId === localId, { failed: true, why });
 }
 
 export function markOptimisticUnconfirmed(projection: SessionProjection, localId: string): SessionProjection {

@@ -27,6 +27,8 @@ export interface UserRow {
   /** The phone cannot tell whether the engine received it. */
   readonly unconfirmed?: true | undefined;
   readonly failed?: true | undefined;
+  /** The reason of a failure, where it is known. */
+  readonly why?: string | undefined;
   readonly deliveryState?: 'sending' | undefined;
 }
 

@@ -20,10 +20,10 @@ import { projectTodoDisplays } from '../projection/todo-snapshot';
 
 const HELD_LENGTH = 120;
 
-function bubbleRow({ localId, text, unconfirmed, failed, boundMessageId }: OptimisticUser): UserRow {
+function bubbleRow({ localId, text, unconfirmed, failed, why, boundMessageId }: OptimisticUser): UserRow {
   const base = { kind: 'user', id: bubbleEntryId(localId), parts: [{ type: 'text', text }] } as const;
   if (unconfirmed === true) return { ...base, unconfirmed };
-  if (failed === true) return { ...base, failed };
+  if (failed === true) return { ...base, failed, why };
   return boundMessageId === undefined ? { ...base, deliveryState: 'sending' } : base;
 }
 
