@@ -42,20 +42,23 @@ const losesTheReply: Story = async (stage) => {
 
 const leavesItOpen: Story = async (stage) => {
   const home = await enter(stage, 'The computer does not know yet whether it has the prompt:');
-  const { computer, clock, send, shown, arrivals, taken, saved, world, state } = home;
+  const { computer, clock, send, shown, arrivals, taken, saved, world, state, phone } = home;
   computer.engine.turns.doubtNext(20_000);
+  let answers = 0;
+  phone().host.store.subscribe(({ notice }, before) => {
+    if (notice !== before.notice && notice?.text.startsWith('暂时查不到')) answers++;
+  });
   await send('继续');
   tell(stage, home, '继续');
   deepEqual([shown('继续'), arrivals()], [['unconfirmed'], [1]]);
   await clock.advance(5000);
-  const asked = () => world.log.find({ method: 'GET', path: 'mobile-bootstrap-v1' }).length;
-  const questions = asked();
+  const questions = answers;
   await clock.advance(10_000);
-  equal(asked(), questions);
+  equal(answers, questions);
   world.lines.break();
   await clock.advance(3000);
-  stage.say(`  the computer was asked ${questions} time in the first stretch of good connection, and ${asked() - questions} in the next`);
-  deepEqual([questions, asked()], [1, 2]);
+  stage.say(`  the computer was asked ${questions} time in the first stretch of good connection, and ${answers - questions} in the next`);
+  deepEqual([questions, answers], [1, 2]);
   await clock.advance(10_000);
   tell(stage, home, '继续', 'after 20 s ');
   deepEqual([shown('继续'), arrivals(), taken('继续'), await saved(), state().notice], [['there'], [1], 1, [], null]);
