@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react';
 import { fieldsOf } from '../../../lib/json';
 import { isSameModel } from '../../../shared/agent-contract/home-defaults';
 import type { ModelSelection } from '../../../shared/agent-contract/mobile-sync/catalog';
+import { canStartAutomaticRead } from '../../features/control-plane/connection/model/healthy-road';
 import { parseSessionModelRef } from '../../features/control-plane/sessions/model/state/listed-metadata';
 import { useApp } from '../shell/app-core';
 import { modelTexts as texts } from './texts';
@@ -9,11 +10,11 @@ import { modelTexts as texts } from './texts';
 /** What the computer says of the model that a session runs with, asked while somebody looks. */
 export function useSessionCapabilities(sessionId: string, model: ModelSelection | null, isWanted: boolean) {
   const read = useApp((state) => state.readSessionCapabilities);
-  const isConnected = useApp((state) => state.connectionState === 'connected');
+  const canRead = useApp(canStartAutomaticRead);
   const [runtime, setRuntime] = useState<unknown>(null);
   const name = model === null ? null : `${model.providerId}/${model.modelId}`;
   useEffect(() => {
-    if (!isWanted || !isConnected || name === null) return undefined;
+    if (!isWanted || !canRead || name === null) return undefined;
     const asked = new AbortController();
     read(sessionId, asked.signal).then(
       (reply) => {
@@ -25,7 +26,7 @@ export function useSessionCapabilities(sessionId: string, model: ModelSelection 
     return () => {
       asked.abort();
     };
-  }, [sessionId, name, isWanted, isConnected, read]);
+  }, [sessionId, name, isWanted, canRead, read]);
   return { runtime, context: contextOf(runtime, model) };
 }
 

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { View } from 'react-native';
 import { createSerialQueue } from '../../../lib/serial-queue';
 import { OrvoRequestError } from '../../features/control-plane/clients/model/request-errors';
-import type { RuntimeData } from '../../features/control-plane/core/state';
+import { canStartAutomaticRead } from '../../features/control-plane/connection/model/healthy-road';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { RowGroup } from '../ui/rows/RowGroup';
@@ -15,10 +15,6 @@ import { Text } from '../ui/Text';
 import { sleepTexts as texts } from './texts';
 
 type Mode = (typeof texts.modes)[number]['value'];
-
-/** Connected and in step: the computer has time for questions that nobody waits for. */
-const canRead = ({ connectionState, realtimeHealth, realtimeSyncStatus }: RuntimeData) =>
-  connectionState === 'connected' && realtimeHealth === 'live' && (realtimeSyncStatus === 'ready' || realtimeSyncStatus === 'idle');
 
 const reasonOf = (error: unknown, otherwise: string) =>
   error instanceof OrvoRequestError && error.status === 404 ? texts.tooOld : otherwise;
@@ -63,7 +59,7 @@ function useChoice(change: Reading<Power>['change']) {
 function SleepChoice() {
   const styles = useStyles();
   const { colors, ink } = useTheme();
-  const readable = useApp(canRead);
+  const readable = useApp(canStartAutomaticRead);
   const getPcPowerMode = useApp((state) => state.getPcPowerMode);
   const { data, error, change } = useRead<Power>(async (_signal, shown) => {
     const power = await getPcPowerMode();

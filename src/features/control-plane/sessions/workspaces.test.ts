@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { connectedSeed, openCore } from '../../../../tests/core';
+import { connectedPhone } from '../../../../tests/whole-phone';
 import { createCheckpoints } from '../storage/checkpoints/checkpoints';
 import { CHECKPOINT_SELECTIONS } from '../storage/model/checkpoint-selections';
 import { createWorkspaces } from './workspaces';
@@ -102,4 +103,15 @@ describe('workspaces', () => {
     await workspaces.restore();
     expect([read().currentWorkspacePath, await kept()]).toEqual(['/kept', { version: 1, workspace: tooLong }]);
   });
+});
+
+it('hears of the version control of a workspace although another session is opened meanwhile', async () => {
+  const { clock, world, phone, resting } = await connectedPhone();
+  const directory = phone.state().conversations.find(({ id }) => id === resting[0])?.directory ?? '';
+  world.faults.add({ path: 'vcs', replyMs: 500, times: 1 });
+  const probe = phone.state().probeWorkspaceVcs(directory);
+  await clock.advance(100);
+  void phone.state().setActiveSession(resting[0] ?? null);
+  await phone.finish(probe);
+  expect(phone.state().vcsByWorkspace[directory]).toMatchObject([{}]);
 });

@@ -1,7 +1,7 @@
 // The computer's workspaces: what the user changes of them, and what is kept of them for the next start.
 //
 // What the computer tells of them goes into the change that it came with: `domains.workspace.display`.
-import { abortError, codedError, tellUser } from '../../../../lib/coded-error';
+import { abortError, codedError, isAbort, tellUser } from '../../../../lib/coded-error';
 import { startJob } from '../../../../lib/job';
 import { fieldsOf, isName, listOf } from '../../../../lib/json';
 import { entryOf, withEntry, withoutEntry } from '../../../../lib/records';
@@ -21,7 +21,7 @@ const SUPERSEDED = 'workspace_selection_superseded';
 const NOT_KEPT = '工作区私有缓存持久化失败（本轮未落盘）';
 
 export function createWorkspaces(core: Core, ask: Ask<'computer' | 'checkpoints', 'conversations'>) {
-  const { domains, read, submit, reading, active, authentication, cacheOwner, log, deps } = core;
+  const { domains, read, submit, reading, active, authentication, cacheOwner, gates, log, deps } = core;
   const { workspace } = domains;
   const probing = new Set<string>();
   let selections = 0;
@@ -100,9 +100,11 @@ export function createWorkspaces(core: Core, ask: Ask<'computer' | 'checkpoints'
     /** Asks once under which version control a workspace is. */
     async probeWorkspaceVcs(path: string): Promise<void> {
       const directory = path.trim();
-      const probe = `${cacheOwner()} ${directory}`;
+      const owner = cacheOwner();
+      const probe = `${owner} ${directory}`;
       if (directory === '' || entryOf(read().vcsByWorkspace, directory) !== undefined || probing.has(probe)) return;
       probing.add(probe);
+      let isCutOff = false;
       try {
         const job = reading();
         const found = await ask.computer.read((calls) => calls.getWorkspaceVcs(directory).catch(() => []));
@@ -110,11 +112,13 @@ export function createWorkspaces(core: Core, ask: Ask<'computer' | 'checkpoints'
         await submit([
           workspace.update(({ vcsByWorkspace }) => ({ vcsByWorkspace: withEntry(vcsByWorkspace, directory, entries) }), job.isCurrent),
         ]);
-      } catch {
-        // Whoever asks next tries again.
+      } catch (error) {
+        // Another session was opened meanwhile, perhaps in the same workspace. After a failure whoever asks next tries again.
+        isCutOff = isAbort(error) && active() && owner === cacheOwner() && gates.isForeground();
       } finally {
         probing.delete(probe);
       }
+      if (isCutOff) await workspaces.probeWorkspaceVcs(path);
     },
 
     /** Shows what was kept, until the computer tells more. The first copy that can be read counts. */
