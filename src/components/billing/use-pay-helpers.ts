@@ -42,8 +42,7 @@ export function usePayHelpers({ id, qrCodeUrl }: PaymentOrder, app: string) {
   });
   const [opening, openApp] = useWork(async () => {
     try {
-      if (await links.canOpen(qrCodeUrl)) await links.open(qrCodeUrl);
-      else dialogs.show(texts.notOpened);
+      await links.open(qrCodeUrl);
     } catch {
       dialogs.show(texts.notOpened);
     }

@@ -2,7 +2,6 @@ import { Linking } from 'react-native';
 import type { Links } from './port';
 
 export const links: Links = {
-  canOpen: (url) => Linking.canOpenURL(url),
   async open(url) {
     await Linking.openURL(url);
   },

@@ -5,7 +5,6 @@ import type { Links } from './port';
 const opens = (url: string) => /^(https?|mailto|tel|sms):/i.test(url);
 
 export const links: Links = {
-  canOpen: (url) => Promise.resolve(opens(url)),
   async open(url) {
     if (!opens(url)) throw codedError('link_refused');
     window.open(url, '_blank', 'noopener');
