@@ -24,6 +24,7 @@ import type { Http } from '../src/platform/http/port';
 import type { PeerConnections } from '../src/platform/peer-connection/port';
 import { createMemorySecureStore } from '../src/platform/secure-store/memory';
 import { createMemoryNetworkInfo } from '../src/platform/network-info/memory';
+import { createMemorySites } from '../src/platform/sites/memory';
 import type { StorageProcess } from '../src/platform/storage-faults';
 import { createDiagnostics } from '../src/features/control-plane/diagnostics/create-diagnostics';
 import { createTransportLog } from '../src/features/control-plane/diagnostics/transport-log';
@@ -98,13 +99,14 @@ export function createMemoryRuntime(
     peerConnections,
     networkInfo,
     device: createMemoryDeviceIdentity(),
+    files: savedFiles,
+    sites: createMemorySites(),
     proofs: null,
   };
   const transportLog = createTransportLog({ clock, load: storage.loadTransportEvents, save: storage.saveTransportEvents });
   const tickets = { clock, storage, log: transportLog.logTransportEvent };
   const diagnostics = createDiagnostics({
     ...platform,
-    files: savedFiles,
     timing,
     log: transportLog.logTransportEvent,
   });

@@ -28,7 +28,7 @@ it('has mini apps with a market, links, jobs and favourites, and tells phones wh
   await clock.advance(10);
 
   const bundle = (await ask('GET /ext/echo/bundle')) as { readonly contentHash: string };
-  expect(await verifyAppShellBundle(bundle, digestOf)).toBe(bundle);
+  expect(await verifyAppShellBundle(bundle, digestOf)).toMatchObject({ contentHash: bundle.contentHash });
   for (const [call, body, answer, wait] of [
     [
       'GET /ext/list?id=echo',

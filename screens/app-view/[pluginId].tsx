@@ -1,6 +1,7 @@
-import { LaterPage } from '../../src/components/shell/LaterPage';
-import { shellTexts } from '../../src/components/shell/texts';
+import { useLocalSearchParams } from 'expo-router';
+import { AppRoute } from '../../src/components/mini-apps/AppRoute';
 
 export default function AppViewShim() {
-  return <LaterPage title={shellTexts.pages.app} />;
+  const { pluginId } = useLocalSearchParams();
+  return <AppRoute id={typeof pluginId === 'string' ? pluginId : ''} />;
 }

@@ -23,7 +23,8 @@ it('refuses a large reply unless it came over a direct road', () => {
 it('passes a package and an icon on only when their bytes are what was declared', async () => {
   const sha256 = sha256Hex(Uint8Array.of(65)).toUpperCase();
   const reply = { sha256, zipBase64: 'QQ==', version: '1' };
-  await expect(verifyAppShellBundle(reply, sha256Hex)).resolves.toBe(reply);
+  const read = { archive: Uint8Array.of(65), sha256: sha256.toLowerCase(), version: '1', contentHash: '', files: undefined };
+  await expect(verifyAppShellBundle(reply, sha256Hex)).resolves.toEqual(read);
   for (const zipBase64 of ['QR==', 'QQ=A', 'Q===', 'QQ', 'QQ= ', '', 'QQ==QQ==', undefined])
     await expect(verifyAppShellBundle({ sha256, zipBase64 }, sha256Hex)).rejects.toThrow('应用静态包编码无效');
   for (const wrong of [undefined, { ...reply, sha256: sha256.slice(1) }, { ...reply, zipBase64: 'Qg==' }])

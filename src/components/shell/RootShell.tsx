@@ -20,6 +20,8 @@ import { deviceGateRouteExempt, routes } from './routes';
 import { useRootRightBack } from './use-edge-back';
 import { useUiForensics } from './use-ui-forensics';
 
+const readAppViews = () => import('../mini-apps/AppViewHost');
+const AppViewHost = lazyPart(readAppViews);
 const readFailureHistory = () => import('../diagnostics/OwnFailureHistory');
 const OwnFailureHistory = lazyPart(readFailureHistory);
 
@@ -27,7 +29,7 @@ const OwnFailureHistory = lazyPart(readFailureHistory);
 const PRELOAD_AFTER_MS = 1000;
 const preload = () =>
   clock.schedule(() => {
-    for (const load of [ConversationPage.load, WorkspacePage.load, readFailureHistory]) load().catch(() => undefined);
+    for (const load of [ConversationPage.load, WorkspacePage.load, readAppViews, readFailureHistory]) load().catch(() => undefined);
   }, PRELOAD_AFTER_MS);
 
 /** The page where a computer is chosen. Whoever is there already gets the list itself. */
@@ -43,6 +45,7 @@ export function RootShell() {
   const path = usePathname();
   const { appViews } = useCore();
   const activeView = useAppViews((pool) => pool.activeId);
+  const hasApps = useAppViews((pool) => pool.order.some((id) => id !== LINK_METRICS_VIEW));
   const openFailureHistory = useOpenFailureHistory();
   const swipes = useRootRightBack();
   const touches = useUiForensics(path);
@@ -57,6 +60,11 @@ export function RootShell() {
       </NavigationTheme>
       {activeView !== LINK_METRICS_VIEW && !deviceGateRouteExempt(path) && (
         <DeviceSelectionGate websiteUrl={websiteUrl} onFailureHistory={openFailureHistory} />
+      )}
+      {hasApps && (
+        <Suspense fallback={null}>
+          <AppViewHost />
+        </Suspense>
       )}
       {activeView === LINK_METRICS_VIEW && (
         <Suspense fallback={null}>

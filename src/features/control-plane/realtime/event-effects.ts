@@ -18,13 +18,13 @@ import type { EventFrame, EventSink, FrameIdentity } from './model/event-sink';
 import { type Known, type News, newsOf } from './model/news-of';
 import { createSessionCopies } from './session-copies';
 
+/** Who hears of events besides those that the state is about. */
+export type Told = 'catchUp' | 'conversations' | 'answers' | 'catalog' | 'speeds' | 'toolGroupStyle' | 'appMail' | 'openApps';
+
 const CANCELLED = 'realtime_scope_cancelled';
 const unchanged = () => ({});
 
-export function createEventEffects(
-  core: Core,
-  ask: Ask<'sessions' | 'outbox' | 'checkpoints', 'catchUp' | 'conversations' | 'answers' | 'catalog' | 'speeds' | 'toolGroupStyle'>,
-) {
+export function createEventEffects(core: Core, ask: Ask<'sessions' | 'outbox' | 'checkpoints', Told>) {
   const { clock, deps, domains, log, read, submit, cacheOwner } = core;
   const { sessions, interaction } = domains;
   const keepFacts = createFactKeeper(core, ask, createSessionCopies(core, ask));
@@ -64,11 +64,16 @@ export function createEventEffects(
     return commands;
   };
 
-  const tell = (sessionId: string, { tone, nextQuestion, endsSeries, readAgain, needsLine, changedConfig }: News) => {
+  const tell = (sessionId: string, at: unknown, news: News) => {
+    const { tone, nextQuestion, endsSeries, readAgain, needsLine, forApps, changedConfig } = news;
     if (endsSeries !== undefined) interaction.setSeries(null);
     if (nextQuestion !== undefined) ask.later.answers.answerNext(sessionId, nextQuestion);
     if (readAgain !== undefined) ask.later.conversations.readAgain(sessionId, readAgain);
     if (needsLine !== undefined) ask.later.catchUp.start();
+    if (forApps !== undefined) {
+      ask.later.appMail.hear(forApps.type, forApps.data, at);
+      ask.later.openApps.hear(forApps.type, forApps.data);
+    }
     if (changedConfig !== undefined) {
       ask.later.catalog.changed(changedConfig);
       ask.later.toolGroupStyle.changed(changedConfig);
@@ -170,7 +175,7 @@ export function createEventEffects(
       for (const id of new Set([sessionId, news.session?.id ?? ''])) if (id !== '') sessions.noteAppliedSequence(id, identity.seq ?? 0);
       if (news.previewAt !== undefined) sessions.notePreviewTime(sessionId, news.previewAt);
       if (news.receipts !== undefined) ask.checkpoints.noteReceipts(sessionId, news.receipts);
-      tell(sessionId, news);
+      tell(sessionId, data.ts, news);
       return news;
     };
     return change(news, identity)?.then(finish) ?? finish();

@@ -3,7 +3,7 @@ import { textOr } from '../../../../lib/json';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import type { SnapshotCursor } from '../storage/model/snapshot-format';
-import { createEventEffects } from './event-effects';
+import { createEventEffects, type Told } from './event-effects';
 import { isPieceOfText } from './model/effects-of';
 import type { ResyncReason, ResyncRequest } from './model/resync';
 import type { RealtimeFrame } from './model/realtime-frame';
@@ -30,10 +30,7 @@ const SIGNS_OF_LIFE: readonly unknown[] = ['server.connected', 'server.heartbeat
 /** After these the phone cannot know what it has missed. */
 const LOST_THREAD: ReadonlySet<ResyncReason> = new Set(['boot_changed', 'stream_reset']);
 
-export function createLedger(
-  core: Core,
-  ask: Ask<'sessions' | 'outbox' | 'checkpoints', 'catchUp' | 'conversations' | 'answers' | 'catalog' | 'speeds' | 'toolGroupStyle'>,
-): Ledger {
+export function createLedger(core: Core, ask: Ask<'sessions' | 'outbox' | 'checkpoints', Told>): Ledger {
   const { clock, deps, domains, eventScope, log, read, resources, submit } = core;
   const { mobileSync, sessions, catalog } = domains;
   const effects = createEventEffects(core, ask);

@@ -5,11 +5,13 @@ import type { Random } from '../../../../lib/random';
 import type { AppConfig } from '../../../platform/app-config/port';
 import type { AppState } from '../../../platform/app-state/port';
 import type { DeviceIdentity } from '../../../platform/device-identity/port';
+import type { Files } from '../../../platform/files/port';
 import type { NativeProofs } from '../../../platform/native-proofs/port';
 import type { Digest } from '../../../platform/digest/port';
 import type { Http } from '../../../platform/http/port';
 import type { NetworkInfo } from '../../../platform/network-info/port';
 import type { PeerConnections } from '../../../platform/peer-connection/port';
+import type { Sites } from '../../../platform/sites/port';
 import type { AppViews } from '../../app-shell/app-view-pool';
 import type { NotificationTones } from '../../app-shell/notification-tones';
 import type { SnapshotOwnerKind } from '../core/snapshot-owner';
@@ -32,6 +34,8 @@ interface RuntimePlatform {
   readonly peerConnections: PeerConnections;
   readonly device: DeviceIdentity;
   readonly digest: Digest;
+  readonly files: Files;
+  readonly sites: Sites;
   readonly proofs: NativeProofs | null;
 }
 

@@ -16,6 +16,7 @@ import { networkInfo } from '../../../platform/network-info';
 import { peerConnections } from '../../../platform/peer-connection';
 import { random } from '../../../platform/random';
 import { secureStore } from '../../../platform/secure-store';
+import { sites } from '../../../platform/sites';
 import { sound } from '../../../platform/sound';
 import { createAppViews } from '../../app-shell/app-view-pool';
 import { createNotificationTones } from '../../app-shell/notification-tones';
@@ -42,6 +43,8 @@ export function createProcessServices(): ProcessServices {
     peerConnections,
     device: deviceIdentity,
     digest,
+    files,
+    sites,
     proofs: nativeProofs,
   };
   const selectRangeCacheOwner = createRangeCacheOwner(loadOrvoAssetsNative);
@@ -56,7 +59,7 @@ export function createProcessServices(): ProcessServices {
     lanTickets: createLanTickets(tickets),
     turnCredentials: createTurnCredentials(tickets),
     transportLog,
-    diagnostics: createDiagnostics({ ...platform, files, timing: startupTiming, log: transportLog.logTransportEvent }),
+    diagnostics: createDiagnostics({ ...platform, timing: startupTiming, log: transportLog.logTransportEvent }),
     timing: startupTiming,
     notifications: createNotificationTones({ store: secureStore, sound, haptics, clock }),
     appViews: createAppViews(),

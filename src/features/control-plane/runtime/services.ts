@@ -7,6 +7,9 @@ import { messageOf } from '../../../../lib/coded-error';
 import { createFriends } from '../../friends/friends';
 import { createInvitations } from '../../friends/invitations';
 import { createLetters } from '../../friends/letters';
+import { createAppMail } from '../../mini-apps/app-mail';
+import { createOpenApps } from '../../mini-apps/open-apps';
+import { createPackages } from '../../mini-apps/packages';
 import { createAccount } from '../account/account';
 import { createAccountCalls } from '../account/account-calls';
 import { createDeviceChoice } from '../account/device-choice';
@@ -90,6 +93,9 @@ const creators = {
   friends: createFriends,
   letters: createLetters,
   invitations: createInvitations,
+  packages: createPackages,
+  appMail: createAppMail,
+  openApps: createOpenApps,
 };
 
 export type Services = { readonly [Name in keyof typeof creators]: ReturnType<(typeof creators)[Name]> };
@@ -148,6 +154,7 @@ export const actionsOf = ({
   friends,
   letters,
   invitations,
+  openApps,
 }: Services) => ({
   ensureQrDeviceIdentity: phone.ensureQrDeviceIdentity,
   askAccount: accountCalls.ask,
@@ -156,6 +163,8 @@ export const actionsOf = ({
   /** For keys, passwords and what people write to each other. */
   askSealed: computer.sealed,
   refreshApps: apps.refreshApps,
+  openAppOf: openApps.openAppOf,
+  dressApps: openApps.dressApps,
   connect: recovery.connect,
   reachComputer: () => reach.computer(),
   reconcileForegroundTransport: recovery.reconcileForegroundTransport,

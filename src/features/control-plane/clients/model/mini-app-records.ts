@@ -15,7 +15,7 @@ interface ExtPage {
   readonly kind?: 'detail';
 }
 
-interface ExtItem<Links extends AppLinks = AppLinks> {
+export interface ExtItem<Links extends AppLinks = AppLinks> {
   readonly id: string;
   readonly installationState: 'installed';
   readonly stage?: 'release' | 'beta' | 'dev';

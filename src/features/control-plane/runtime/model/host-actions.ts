@@ -34,6 +34,8 @@ const immediateActions: Readonly<Record<Immediate, true>> = {
   readinessDiagnostics: true,
   buildTransportDiagnostics: true,
   getTransportEvents: true,
+  openAppOf: true,
+  dressApps: true,
 };
 
 export const isManualAction = (name: ActionName, args: readonly unknown[]) =>

@@ -1,0 +1,30 @@
+import { useIsFocused } from 'expo-router';
+import { useEffect, useRef } from 'react';
+import { View } from 'react-native';
+import { useApp, useAppViews, useCore } from '../shell/app-core';
+import { useSafeBack } from '../shell/use-safe-back';
+
+/** The address of an app: it opens the app, which lies above all pages, and is left with it. */
+export function AppRoute({ id }: { readonly id: string }) {
+  const { appViews } = useCore();
+  const isFocused = useIsFocused();
+  const goBack = useSafeBack();
+  const generation = useAppViews((pool) => pool.generation);
+  const activeId = useAppViews((pool) => pool.activeId);
+  const hasComputer = useApp(({ accountUser, runtimeConfig }) => accountUser !== null && runtimeConfig.deviceId !== '');
+  /** How often one of the app's own pages had come in front when this app was opened here. */
+  const openedAt = useRef<number | null>(null);
+
+  // Another account or computer has emptied the pool: it gets the app, too.
+  useEffect(() => {
+    if (!isFocused || id === '' || !hasComputer) return;
+    appViews.getState().open(id);
+    openedAt.current = appViews.getState().nativeNavigationRevision;
+  }, [appViews, generation, hasComputer, id, isFocused]);
+
+  useEffect(() => {
+    const isLeft = appViews.getState().activeId === null && openedAt.current === appViews.getState().nativeNavigationRevision;
+    if (isFocused && (isLeft || !hasComputer)) goBack();
+  }, [activeId, appViews, goBack, hasComputer, isFocused]);
+  return <View />;
+}

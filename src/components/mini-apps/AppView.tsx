@@ -1,0 +1,92 @@
+import { useEffect } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { useStore } from 'zustand';
+import type { OpenApp } from '../../features/mini-apps/open-app';
+import { appScreen } from '../../features/mini-apps/model/app-screen';
+import { clipboard } from '../../platform/clipboard';
+import { useBackButton } from '../../platform/back-button';
+import { WebPage } from '../../platform/web-page';
+import { makeStyles } from '../../theme/make-styles';
+import { useApp, useAppViews } from '../shell/app-core';
+import { useKeyboardDock } from '../shell/use-keyboard-dock';
+import { AppBar } from './AppBar';
+import { AppNotice } from './AppNotice';
+import { appTexts } from './texts';
+import { useDiagnosis } from './use-diagnosis';
+
+/** A page's own entries replace the system's, and nobody wants to do without this one. */
+const copyEntry = { key: 'copy', label: '复制' };
+
+interface AppViewProps {
+  readonly id: string;
+  readonly isInFront: boolean;
+}
+
+export function AppView({ id, isInFront }: AppViewProps) {
+  const app = useApp((state) => state.openAppOf)(id);
+  return app === undefined ? null : <RunningApp id={id} isInFront={isInFront} app={app} />;
+}
+
+function RunningApp({ id, isInFront, app }: AppViewProps & { readonly app: OpenApp }) {
+  const styles = useStyles();
+  const { bottom } = useSafeAreaInsets();
+  const close = useAppViews((pool) => pool.close);
+  const title = useAppViews((pool) => pool.names[id]) ?? appTexts.untitled;
+  const facts = useStore(app.facts);
+  const isConnected = useApp(({ connectionState, runtimeConfig }) => connectionState === 'connected' && runtimeConfig.deviceId !== '');
+  const { host, onLayout, keyboardBottom } = useKeyboardDock(0);
+  const diagnosis = useDiagnosis(id, facts.failure?.message);
+  useBackButton(isInFront ? app.goBack : undefined);
+  useEffect(() => {
+    if (isInFront) app.setKeyboard(keyboardBottom);
+  }, [app, isInFront, keyboardBottom]);
+
+  const { access, origin, about, failure, selectionMenu } = facts;
+  const screen = appScreen({ ...facts, hasPage: origin !== null }, isInFront, isConnected);
+  const name = about?.name ?? title;
+  const leave = { label: appTexts.back, onPress: close };
+  const asking =
+    access.status === 'refused' ? (
+      <AppNotice icon="lock" text={access.why} action={{ label: appTexts.retry, onPress: app.retryAccess }} leave={leave} />
+    ) : (
+      <AppNotice text={appTexts.checking} leave={leave} />
+    );
+  if (screen === 'nothing') return null;
+  if (screen === 'gone') return <AppNotice icon="grid" text={appTexts.gone} leave={leave} />;
+  if (screen === 'access') return asking;
+  if (screen === 'failure') return <AppNotice icon="wifi-off" text={failure?.text ?? ''} action={diagnosis} leave={leave} />;
+  if (screen === 'waiting' || origin === null)
+    return (
+      <View style={styles.app}>
+        <AppBar name={name} onBack={close} />
+        <AppNotice icon="grid" text={isConnected ? appTexts.opening : appTexts.notOpened} quiet />
+      </View>
+    );
+  return (
+    <View style={styles.app}>
+      <AppBar name={name} facts={facts} onBack={app.goBack} onReconnect={app.retryRoad} />
+      <View ref={host} onLayout={onLayout} style={[styles.page, { paddingBottom: bottom }]}>
+        <WebPage
+          key={origin}
+          origin={origin}
+          path="/index.html"
+          selectionMenu={selectionMenu.length === 0 ? selectionMenu : [copyEntry, ...selectionMenu]}
+          onPage={app.attach}
+          onMessage={app.hear}
+          onSelectionEntry={(key, text) => {
+            if (key === copyEntry.key) void clipboard.setText(text);
+            else app.pickSelectionEntry(key);
+          }}
+          onFailure={app.failed}
+        />
+      </View>
+      {screen === 'covered page' && <View style={StyleSheet.absoluteFill}>{asking}</View>}
+    </View>
+  );
+}
+
+const useStyles = makeStyles(({ colors }) => ({
+  app: { flex: 1, backgroundColor: colors.bgBase },
+  page: { flex: 1, backgroundColor: colors.bgElevated, borderTopWidth: 1, borderTopColor: colors.hairline },
+}));

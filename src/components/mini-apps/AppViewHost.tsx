@@ -1,0 +1,34 @@
+import { useEffect } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { LINK_METRICS_VIEW } from '../../features/app-shell/app-view-pool';
+import { useThemeContext } from '../../theme/AppThemeProvider';
+import { useApp, useAppViews } from '../shell/app-core';
+import { AppView } from './AppView';
+import { pageColors } from './page-colors';
+
+/** The mini apps that run. They lie above all pages, and only the one in front is seen. */
+export default function AppViewHost() {
+  const { theme, mode } = useThemeContext();
+  const dressApps = useApp((state) => state.dressApps);
+  const generation = useAppViews((pool) => pool.generation);
+  const activeId = useAppViews((pool) => pool.activeId);
+  const order = useAppViews((pool) => pool.order);
+  useEffect(() => {
+    dressApps({ mode, vars: pageColors(theme) });
+  }, [dressApps, mode, theme]);
+  // Always in the same order: a frame that moves in the document begins anew.
+  const ids = order.filter((id) => id !== LINK_METRICS_VIEW).sort();
+  return ids.map((id) => {
+    const isInFront = id === activeId;
+    return (
+      <View key={`${generation}:${id}`} aria-hidden={!isInFront} style={[styles.layer, !isInFront && styles.behind]}>
+        <AppView id={id} isInFront={isInFront} />
+      </View>
+    );
+  });
+}
+
+const styles = StyleSheet.create({
+  layer: StyleSheet.absoluteFill,
+  behind: { opacity: 0, zIndex: -1, pointerEvents: 'none' },
+});

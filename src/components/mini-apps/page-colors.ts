@@ -1,0 +1,32 @@
+import type { PageTheme } from '../../features/mini-apps/page-scripts';
+import type { Theme } from '../../theme/theme';
+
+/** What pages call the colours of the app around them. */
+const names = {
+  'bg-base': 'bgBase',
+  'bg-elevated': 'bgElevated',
+  'bg-hover': 'bgPanel2',
+  'bg-panel': 'bgPanel',
+  'bg-panel2': 'bgPanel2',
+  'bg-tab': 'bgTab',
+  border: 'hairline',
+  'border-strong': 'hairlineStrong',
+  text: 'text1',
+  'text-dim': 'text2',
+  faint: 'text3',
+  accent: 'accent',
+  'accent-bright': 'accentBright',
+  'accent-soft': 'accentSoft',
+  'accent-dim': 'accentDeep',
+  ok: 'ok',
+  'ok-soft': 'okSoft',
+  warn: 'warn',
+  err: 'danger',
+  'err-soft': 'dangerSoft',
+  overlay: 'overlay',
+  'input-fill': 'inputFill',
+  'input-fill-focus': 'inputFillFocus',
+} as const satisfies Readonly<Record<string, keyof Theme['colors']>>;
+
+export const pageColors = ({ colors }: Theme): PageTheme['vars'] =>
+  Object.fromEntries(Object.entries(names).map(([name, color]) => [`--orvo-${name}`, colors[color]]));

@@ -1,0 +1,332 @@
+// One open mini app, from the tap to the running page: may the user open it, is it on the phone, is it still the one that the computer has.
+import { createStore, type StoreApi } from 'zustand/vanilla';
+import { abortError, isAbort, messageOf } from '../../../lib/coded-error';
+import { startJob } from '../../../lib/job';
+import { type JsonRecord, present } from '../../../lib/json';
+import { lastingRead } from '../../../lib/lasting-read';
+import { DEFAULT_REQUEST_TIMEOUT_MS, RequestBudget } from '../../../lib/request-budget';
+import type { SelectionEntry, WebPageControl } from '../../platform/web-page/port';
+import type { ExtItem } from '../control-plane/clients/model/mini-app-records';
+import { resolveTransportCapabilities } from '../control-plane/connection/model/transport-capabilities';
+import { failureText } from '../control-plane/core/failure-text';
+import type { Core, Reading } from '../control-plane/runtime/core';
+import type { Ask } from '../control-plane/runtime/services';
+import { type AppPage, createAppPage } from './app-page';
+import { askAccess } from './ask-access';
+import { createDispatch } from './bridge/dispatch';
+import type { AppKnown } from './model/app-screen';
+import { wordsFor } from './model/failure-words';
+import { appOfRecord, isOutdated } from './model/package-record';
+import type { InstalledPackage } from './packages';
+import type { PageTheme } from './page-scripts';
+
+/** What is drawn of an open app. */
+export interface AppFacts extends Omit<AppKnown, 'hasPage'> {
+  /** Where its page lies; null while there is none. */
+  readonly origin: string | null;
+  readonly about: ExtItem | null;
+  /** The page that it reported last. */
+  readonly pageId: string | null;
+  /** Its place among the app's main pages; a detail page leaves it where it was. */
+  readonly tab: number;
+  /** It can call nobody, and no way was found. */
+  readonly lacksRoad: boolean;
+  readonly selectionMenu: readonly SelectionEntry[];
+}
+
+export interface OpenApp {
+  readonly facts: StoreApi<AppFacts>;
+  attach(page: WebPageControl | null): void;
+  hear(text: string): void;
+  /** The page goes back. Where there is none, or it has nowhere to go, the app is left. */
+  goBack(): void;
+  retryAccess(): void;
+  retryRoad(): void;
+  setKeyboard(height: number): void;
+  pickSelectionEntry(key: string): void;
+  /** The page could not be loaded. */
+  failed(code: number | undefined, description: string): void;
+}
+
+/** What the list of open apps tells each of them. */
+interface Told {
+  cameToFront(): void;
+  wentBehind(): void;
+  mailCame(): void;
+  hearEvent(type: string, data: JsonRecord): void;
+  themeChanged(): void;
+  close(): void;
+}
+
+export type Neighbours = Ask<'computer' | 'direct' | 'packages' | 'apps' | 'appMail'>;
+
+const first: AppFacts = {
+  isGone: false,
+  access: { status: 'asking' },
+  failure: null,
+  origin: null,
+  about: null,
+  pageId: null,
+  tab: 0,
+  lacksRoad: false,
+  selectionMenu: [],
+};
+
+/** What a page is told of its app before its scripts run: when that changes, the page has to begin anew. */
+const isToldTheSame = (one: ExtItem, other: ExtItem) =>
+  (['mobilePages', 'mobileCapabilities', 'appLinks'] as const).every((name) => JSON.stringify(one[name]) === JSON.stringify(other[name]));
+
+export const mainPages = (about: ExtItem | null) => (about?.mobilePages ?? []).filter(({ kind }) => kind !== 'detail');
+
+export function createOpenApp(core: Core, ask: Neighbours, id: string, theme: () => PageTheme): OpenApp & Told {
+  const { clock, deps, log, read } = core;
+  const { appViews, diagnostics, storage } = deps;
+  const { appState } = deps.platform;
+  const pool = appViews.getState;
+  const owner = pool().owner ?? '';
+  const facts = createStore<AppFacts>(() => first);
+  const { getState: known, setState: note } = facts;
+
+  let page: AppPage | undefined;
+  let installed: InstalledPackage | null = null;
+  const end = new AbortController();
+  const isOver = () => end.signal.aborted;
+  /** Ends when the computer no longer has the app. Should it come back, that is another life. */
+  let life = new AbortController();
+  /** The last coming to the front after which the phone knew that this is the right page. */
+  let settled = -1;
+  let returns = 0;
+  let access = new AbortController();
+  let road = new AbortController();
+
+  const isInFront = () => !isOver() && pool().activeId === id;
+  const isSeen = () => isInFront() && appState.current() === 'active';
+  const isConnected = () => read().connectionState === 'connected' && read().runtimeConfig.deviceId.trim() !== '';
+  const canCall = () => resolveTransportCapabilities(read()).appRpcCapable;
+
+  const working = (): Reading => {
+    const own = life;
+    return { ...startJob(() => life === own && !isOver(), 'app_not_installed'), signal: own.signal };
+  };
+  const endLife = () => {
+    life.abort(abortError('app_not_installed'));
+    life = new AbortController();
+  };
+
+  const show = async (next: InstalledPackage, about: ExtItem) => {
+    installed = next;
+    note({ about, isGone: false });
+    const origin = await page?.open(next, () => known().about ?? about);
+    if (isOver() || origin === undefined) return;
+    note({ origin, failure: null });
+    if (isInFront()) void storage.recordRecentApp(id);
+  };
+
+  const dispatch = createDispatch(core, ask, {
+    id,
+    about: () => known().about,
+    working,
+    setSelectionMenu(selectionMenu) {
+      note({ selectionMenu });
+    },
+    takeMail: async (document) => (await page?.takeMail(document)) ?? [],
+  });
+
+  const start = async () => {
+    const [place, found] = await Promise.all([storage.loadAppPageState(id, owner), ask.packages.find(id)]);
+    if (isOver()) return;
+    page = createAppPage(core, ask, {
+      id,
+      owner,
+      place,
+      theme,
+      isInFront,
+      isSettled: () => settled >= pool().activation,
+      onCall: dispatch,
+      onDocument() {
+        if (known().selectionMenu.length > 0) note({ selectionMenu: [] });
+      },
+      onPlace(pageId) {
+        const tab = mainPages(known().about).findIndex((main) => main.id === pageId);
+        note({ pageId, ...(tab === -1 ? {} : { tab }) });
+        diagnostics.traffic.setSurface(`app:${id}:${pageId}`);
+      },
+      onExit: () => {
+        pool().close();
+      },
+    });
+    if (found !== null) await show(found, appOfRecord(found.record));
+  };
+  const fail = (error: unknown) => {
+    const message = messageOf(error);
+    note({ failure: { message, text: failureText(error, wordsFor(message)) } });
+  };
+  const started = start().catch(fail);
+
+  const leaveComputer = () => {
+    endLife();
+    page?.closeSite();
+    note({ isGone: true, origin: null, about: null });
+  };
+
+  const freshen = async () => {
+    await started;
+    if (!isSeen() || !isConnected()) return;
+    const about = await lastingRead(() => ask.computer.sealed((calls) => calls.getExt(id)), isOver);
+    if (isOver()) return;
+    if (about?.hasMobileUi !== true) {
+      leaveComputer();
+      return;
+    }
+    if (installed === null || isOutdated(installed.record, about)) {
+      const next = await ask.packages.install(about);
+      if (!isOver()) await show(next, about);
+      return;
+    }
+    const before = known().about;
+    if (before !== null && known().origin !== null && isToldTheSame(before, about)) {
+      note({ about });
+      return;
+    }
+    const { mobilePages: pages, mobileCapabilities: capabilities, appLinks } = about;
+    await ask.packages.amend(id, { pages, capabilities, ...present({ appLinks }) });
+    await show(installed, about);
+  };
+
+  let flight: Promise<void> | undefined;
+  /** What waits for the page is handed over when this is known. */
+  const settle = async () => {
+    const { activation } = pool();
+    flight ??= freshen()
+      .catch((error: unknown) => {
+        if (!isOver() && !isAbort(error) && known().origin === null) fail(error);
+      })
+      .finally(() => {
+        flight = undefined;
+      });
+    await flight;
+    settled = Math.max(settled, activation);
+    page?.deliver();
+  };
+
+  const checkAccess = async () => {
+    access.abort();
+    const run = new AbortController();
+    access = run;
+    note({ access: { status: 'asking' } });
+    await started;
+    const { about } = known();
+    const told = [installed?.record.visibility, about?.visibility];
+    const visibility = told.includes('private') ? 'private' : told.find((one) => one !== undefined);
+    try {
+      const found = await askAccess(
+        core,
+        { id, ...present({ source: about?.source, stage: about?.stage }), visibility },
+        (listed) => {
+          if (!run.signal.aborted && listed !== installed?.record.visibility) void ask.packages.amend(id, { visibility: listed });
+        },
+        run.signal,
+      );
+      if (!run.signal.aborted) note({ access: { status: 'allowed', visibility: found } });
+    } catch (error) {
+      if (!run.signal.aborted) note({ access: { status: 'refused', why: failureText(error, accessUnknown) } });
+    }
+  };
+
+  const findRoad = async () => {
+    road.abort();
+    const run = new AbortController();
+    road = run;
+    const { generation, activation } = pool();
+    const intent = JSON.stringify([owner, generation, id, activation, returns]);
+    const budget = new RequestBudget(clock, DEFAULT_REQUEST_TIMEOUT_MS, [run.signal]);
+    const found = canCall() || (await ask.direct.prepareDirectTransport(budget, intent, run.signal));
+    budget.dispose();
+    if (!run.signal.aborted) note({ lacksRoad: !found });
+  };
+
+  const cameToFront = () => {
+    returns++;
+    diagnostics.traffic.setSurface(`app:${id}`);
+    if (known().origin !== null) void storage.recordRecentApp(id);
+    page?.cameToFront();
+    void checkAccess();
+    void findRoad();
+    void settle();
+  };
+
+  const stopListening = [
+    appState.subscribe((state) => {
+      if (!isInFront()) return;
+      if (state === 'active') cameToFront();
+      else road.abort();
+    }),
+    core.subscribe((state, previous) => {
+      if (state.accountAccessToken !== previous.accountAccessToken && isSeen()) void checkAccess();
+      const [now, before] = [state, previous].map((one) => resolveTransportCapabilities(one).appRpcCapable);
+      if (now !== before) {
+        page?.onlineChanged();
+        if (now === true) note({ lacksRoad: false });
+        else if (isSeen()) void findRoad();
+      }
+      if (state.connectionState === 'connected' && previous.connectionState !== 'connected' && isSeen()) void settle();
+    }),
+  ];
+
+  return {
+    facts,
+    cameToFront,
+    attach(control) {
+      page?.attach(control);
+    },
+    hear(text) {
+      page?.hear(text);
+    },
+    goBack() {
+      if (page?.goBack() !== true) pool().close();
+    },
+    retryAccess() {
+      void checkAccess();
+    },
+    retryRoad() {
+      returns++;
+      void findRoad();
+    },
+    setKeyboard(height) {
+      page?.setKeyboard(height);
+    },
+    pickSelectionEntry(key) {
+      page?.pickSelectionEntry(key);
+    },
+    failed(code, description) {
+      const why = `页面加载失败${code === undefined ? '' : `（${code}）`}${description === '' ? '' : `：${description.slice(0, 240)}`}`;
+      log('app', `${id} WebView事件 ${why}`);
+      page?.closeSite();
+      fail(new Error(why));
+      note({ origin: null });
+    },
+    wentBehind() {
+      road.abort();
+      page?.wentBehind();
+      diagnostics.traffic.setSurface('other');
+    },
+    mailCame() {
+      if (isSeen() && isConnected()) void settle();
+      else page?.deliver();
+    },
+    hearEvent(type, data) {
+      page?.hearEvent(type, data);
+    },
+    themeChanged() {
+      page?.themeChanged();
+    },
+    close() {
+      end.abort();
+      for (const stop of stopListening) stop();
+      for (const { abort } of [access, road, life]) abort();
+      page?.close();
+    },
+  };
+}
+
+const accessUnknown = '无法确认应用权限，请联网后重试';

@@ -1,0 +1,120 @@
+// The pages of mini apps on the phone. Each package has a directory of its own and counts once its record lies there, which is
+// written last: whenever the process ends, it is there whole or not at all, and until then the one before it is.
+import { listOf, isText, present } from '../../../lib/json';
+import { lastingRead } from '../../../lib/lasting-read';
+import { createKeyedQueue } from '../../../lib/serial-queue';
+import { saveStateFile } from '../../../lib/state-file';
+import { placeOf } from '../../platform/files/place-of';
+import type { ExtItem } from '../control-plane/clients/model/mini-app-records';
+import type { Core } from '../control-plane/runtime/core';
+import type { Ask } from '../control-plane/runtime/services';
+import { appFolder, isNewer, isOutdated, packageFolder, type PackageRecord, readPackageRecord, RECORD_FILE } from './model/package-record';
+import { isSafePath, readArchive, refusedPackage } from './model/read-archive';
+import { unpack } from './unpack';
+
+export interface InstalledPackage {
+  readonly record: PackageRecord;
+  /** Ends in "/". */
+  readonly directory: string;
+}
+
+interface Packages {
+  /** The app's newest package. */
+  find(appId: string): Promise<InstalledPackage | null>;
+  /** Takes the package that the computer names. `app` has to come from a sealed list. */
+  install(app: ExtItem): Promise<InstalledPackage>;
+  /** The computer says something else of the app than when its package was taken. */
+  amend(appId: string, changes: Partial<PackageRecord>): Promise<void>;
+}
+
+const FETCH_MS = 35_000;
+
+export function createPackages({ deps, clock, signal }: Core, ask: Ask<'computer'>): Packages {
+  const { files } = deps.platform;
+  const root = `${files.documentDirectory}apps/`;
+  const installs = createKeyedQueue<string>();
+  const directoryOf = (appId: string) => `${placeOf(root, appFolder(appId))}/`;
+
+  /** Of one app, whole ones only. */
+  const packagesOf = (appId: string): readonly InstalledPackage[] => {
+    const above = directoryOf(appId);
+    if (files.info(above) === null) return [];
+    return files.list(above).flatMap((name) => {
+      const directory = `${above}${name}/`;
+      const place = directory + RECORD_FILE;
+      const record = files.info(place) === null ? null : readPackageRecord(files.readText(place), appId);
+      return record === null ? [] : [{ record, directory }];
+    });
+  };
+  const newestOf = (appId: string) =>
+    packagesOf(appId).reduce<InstalledPackage | null>(
+      (best, one) => (best === null || isNewer(one.record, best.record) ? one : best),
+      null,
+    );
+
+  const saveRecord = (directory: string, record: PackageRecord) => {
+    saveStateFile(files, directory + RECORD_FILE, JSON.stringify(record));
+  };
+
+  /** A slow line brings a package in half a minute; meanwhile the user may open other things. */
+  const fetchPackage = async ({ id, mobileContentHash }: ExtItem) => {
+    const bundle = await lastingRead(
+      () => ask.computer.read((calls) => calls.fetchExtBundle(id), FETCH_MS),
+      () => signal.aborted,
+    );
+    // In the home network somebody could slip in a package together with its digest, but not the list that names the digest.
+    if (bundle.sha256 === mobileContentHash?.toLowerCase()) return bundle;
+    return ask.computer.sealed((calls) => calls.fetchExtBundle(id), FETCH_MS);
+  };
+
+  const install = async (app: ExtItem): Promise<InstalledPackage> => {
+    await files.ready();
+    const known = newestOf(app.id);
+    if (known !== null && !isOutdated(known.record, app)) return known;
+    const { archive, files: declared, version, contentHash } = await fetchPackage(app);
+    const entries = readArchive(archive);
+    if (entries.length === 0) throw refusedPackage('bundle 解包为空');
+    const names = new Set(entries.map(({ name }) => name));
+    for (const path of listOf(declared)) {
+      if (!isText(path) || !isSafePath(path) || path.endsWith('/')) throw refusedPackage('bundle 声明含非法文件路径');
+      if (!names.has(path)) throw refusedPackage(`bundle 声明文件缺失：${path}`);
+    }
+    const above = directoryOf(app.id);
+    const name = packageFolder(version, contentHash);
+    let directory = `${above}${name}/`;
+    for (let again = 2; files.info(directory) !== null; again++) directory = `${above}${name}.${again}/`;
+    const { stage, source, visibility, appLinks } = app;
+    const record: PackageRecord = {
+      ...present({ stage, source, visibility, appLinks }),
+      pluginId: app.id,
+      name: app.name,
+      version,
+      contentHash,
+      installedAt: clock.wall(),
+      files: [...names],
+      pages: app.mobilePages,
+      capabilities: app.mobileCapabilities,
+    };
+    try {
+      await unpack({ files, clock }, archive, entries, directory);
+      saveRecord(directory, record);
+    } catch (error) {
+      if (files.info(directory) !== null) files.delete(directory);
+      throw error;
+    }
+    for (const other of files.list(above)) if (`${above}${other}/` !== directory) files.delete(`${above}${other}/`);
+    return { record, directory };
+  };
+
+  return {
+    async find(appId) {
+      await files.ready();
+      return newestOf(appId);
+    },
+    install: (app) => installs.run(app.id, () => install(app)),
+    async amend(appId, changes) {
+      await files.ready();
+      for (const { directory, record } of packagesOf(appId)) saveRecord(directory, { ...record, ...changes });
+    },
+  };
+}
