@@ -13,7 +13,9 @@ import type { FileEntries } from '../src/platform/files/file-tree';
 import { createMemoryFiles } from '../src/platform/files/memory';
 import { createMemoryDeviceIdentity } from '../src/platform/device-identity/memory';
 import { memoryDigest } from '../src/platform/digest/memory';
-import { createScriptAssets } from '../src/platform/native-assets/create-script-assets';
+import { createMemoryTransfers } from '../src/platform/file-transfers/memory';
+import { createMemoryLargeFiles } from '../src/platform/large-files/memory';
+import { createShelf } from '../src/features/control-plane/assets/shelf';
 import { createAppViews } from '../src/features/app-shell/app-view-pool';
 import { createNotificationTones } from '../src/features/app-shell/notification-tones';
 import { createLanTickets } from '../src/features/control-plane/peers/lan-tickets';
@@ -86,9 +88,8 @@ export function createMemoryRuntime(
     contentCache,
     files: savedFiles,
     clock,
-    selectRangeCacheOwner: () => Promise.resolve(),
   });
-  const assets = createScriptAssets(savedFiles, memoryDigest, () => Promise.reject(new Error('not a file of the app')));
+  const largeFiles = createMemoryLargeFiles(savedFiles, memoryDigest);
   const platform = {
     clock,
     random,
@@ -102,6 +103,8 @@ export function createMemoryRuntime(
     files: savedFiles,
     sites: createMemorySites(),
     proofs: null,
+    largeFiles,
+    fileTransfers: createMemoryTransfers(http, largeFiles),
   };
   const transportLog = createTransportLog({ clock, load: storage.loadTransportEvents, save: storage.saveTransportEvents });
   const tickets = { clock, storage, log: transportLog.logTransportEvent };
@@ -116,12 +119,12 @@ export function createMemoryRuntime(
     snapshots: createDisplaySnapshots({ contentCache, clock, random, nativeProofs: null, buildStamp: 'test' }),
     drafts: createDrafts({
       contentCache,
-      files: savedFiles,
-      loadAssets: () => Promise.resolve(assets),
+      files: largeFiles,
       loadOutbox: storage.loadOutbox,
       clock,
       random,
     }),
+    shelf: createShelf({ files: savedFiles, largeFiles, clock }),
     lanTickets: createLanTickets(tickets),
     turnCredentials: createTurnCredentials(tickets),
     transportLog,

@@ -2,8 +2,9 @@
 import { sha256HexOfText } from '../../lib/sha256';
 import { digest } from '../../src/platform/digest';
 import { createBrowserFiles } from '../../src/platform/files/indexed-db.web';
+import { largeFiles } from '../../src/platform/large-files/index.web';
 import { createBrowserTextStore } from '../../src/platform/text-store/indexed-db.web';
-import { filesContract, textStoreContract } from '../contracts/platform-storage';
+import { filesContract, largeFilesContract, textStoreContract } from '../contracts/platform-storage';
 
 /** Given by the test. */
 declare function confirmWrite(store: 'texts' | 'files', number: number): Promise<void>;
@@ -33,6 +34,7 @@ async function keepContracts(): Promise<string[]> {
     await keep(() => openTexts(name)).catch(note(promise));
   }
   for (const [promise, keep] of Object.entries(filesContract)) await keep(openFiles).catch(note(promise));
+  for (const [promise, keep] of Object.entries(largeFilesContract)) await keep(() => largeFiles).catch(note(promise));
   const texts = ['', '{"a":"你好 😀"}', '会'.repeat(80_000), 'x'.repeat(400_000), 'y'];
   const digests = await Promise.all(texts.map(digest.text));
   if (digests.join() !== texts.map(sha256HexOfText).join()) broken.push('digests texts of every size, also at once');

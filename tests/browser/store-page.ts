@@ -7,8 +7,7 @@ import { files } from '../../src/platform/files';
 import { secureStore } from '../../src/platform/secure-store';
 import { createMemoryRuntime } from '../memory-runtime';
 
-const selectRangeCacheOwner = () => Promise.resolve();
-const storage = createStorageFacade({ secureStore, contentCache, files, clock, selectRangeCacheOwner });
+const storage = createStorageFacade({ secureStore, contentCache, files, clock });
 const host = createDefaultRuntimeHost(createMemoryRuntime(undefined, { storage }).deps);
 host.start();
 

@@ -7,8 +7,12 @@ import { createDeviceFiles } from '../../src/platform/files/create-device-files'
 import type { FileEntries } from '../../src/platform/files/file-tree';
 import { createBrowserFiles } from '../../src/platform/files/indexed-db.web';
 import { createMemoryFiles } from '../../src/platform/files/memory';
+import { memoryDigest } from '../../src/platform/digest/memory';
+import { createBlobFiles } from '../../src/platform/large-files/blob-files.web';
+import { createMemoryLargeFiles } from '../../src/platform/large-files/memory';
+import type { LargeFiles } from '../../src/platform/large-files/port';
 import { createNodeFileSystem } from './node-file-system';
-import { filesContract, textStoreContract, type Reopen } from './platform-storage';
+import { filesContract, largeFilesContract, textStoreContract, type Reopen } from './platform-storage';
 import { textStores } from './text-stores';
 
 const folder = mkdtempSync(join(tmpdir(), 'orvo-storage-'));
@@ -44,6 +48,20 @@ const fileTrees: Readonly<Record<string, () => Reopen<ReturnType<typeof createMe
   },
 };
 
+const largeFiles: Readonly<Record<string, () => Reopen<LargeFiles>>> = {
+  device() {
+    const files = createDeviceFiles(createNodeFileSystem(newPlace()));
+    return () => createMemoryLargeFiles(files, memoryDigest);
+  },
+  browser() {
+    vi.stubGlobal('IDBKeyRange', IDBKeyRange);
+    const factory = new IDBFactory();
+    let id = 0;
+    const estimateFreeBytes = () => Promise.resolve(1);
+    return () => createBlobFiles({ databases: () => factory, digest: memoryDigest, newId: () => `${++id}`, estimateFreeBytes });
+  },
+};
+
 describe.each(Object.entries(textStores(newPlace)))('texts by key: %s', (_name, create) => {
   it.each(Object.entries(textStoreContract))('%s', async (_promise, keep) => {
     await expect(keep(create())).resolves.toBeUndefined();
@@ -52,6 +70,12 @@ describe.each(Object.entries(textStores(newPlace)))('texts by key: %s', (_name, 
 
 describe.each(Object.entries(fileTrees))('files: %s', (_name, create) => {
   it.each(Object.entries(filesContract))('%s', async (_promise, keep) => {
+    await expect(keep(create())).resolves.toBeUndefined();
+  });
+});
+
+describe.each(Object.entries(largeFiles))('large files: %s', (_name, create) => {
+  it.each(Object.entries(largeFilesContract))('%s', async (_promise, keep) => {
     await expect(keep(create())).resolves.toBeUndefined();
   });
 });

@@ -1,4 +1,5 @@
 import type { Files } from '../../src/platform/files/port';
+import type { LargeFiles } from '../../src/platform/large-files/port';
 import type { TextStore } from '../../src/platform/text-store/port';
 import { fails, same, type Contract } from './contract';
 
@@ -108,5 +109,27 @@ export const filesContract: Contract<Reopen<Files>> = {
     const next = await open();
     same([next.info(`${home}two/inner/x`), next.info(`${home}old`)], [null, null]);
     await fails(() => next.readText(`${home}old`));
+  },
+};
+
+export const largeFilesContract: Contract<Reopen<LargeFiles>> = {
+  async 'grows a file piece by piece, goes on from a place before its end, and proves and renames it'(open) {
+    const files = await open();
+    const place = `${files.directory}shelf/part`;
+    const piece = Uint8Array.from({ length: 1000 }, (_, at) => at % 251);
+    for (const offset of [0, 1000, 2000, 1500]) await files.write(place, offset, piece);
+    await fails(() => files.write(place, 9000, piece));
+    const { size, sha256 } = await files.copy(place, `${files.directory}drafts/copy`);
+    await files.write(`${files.directory}shelf/whole`, 0, piece);
+    await files.move(place, `${files.directory}shelf/whole`);
+    for (const now of [files, await open()]) {
+      same([await now.size(place), (await now.size(`${files.directory}shelf/whole`)) === size], [null, true]);
+      same(Array.from(await now.read(`${files.directory}drafts/copy`, 1498, 4)), [piece[498], piece[499], 0, 1]);
+      same(await now.sha256(`${files.directory}shelf/whole`), sha256);
+    }
+    await files.delete(`${files.directory}drafts/copy`);
+    await files.delete(`${files.directory}drafts/copy`);
+    same(await (await open()).size(`${files.directory}drafts/copy`), null);
+    await fails(() => files.sha256(`${files.directory}drafts/copy`));
   },
 };

@@ -12,8 +12,7 @@ import type { ComposerAttachment } from '../../src/features/control-plane/prompt
 import { clock } from '../../src/platform/clock';
 import { contentCache } from '../../src/platform/content-cache';
 import { DialogHost } from '../../src/components/status/DialogHost';
-import { files } from '../../src/platform/files';
-import { loadOrvoAssetsNative } from '../../src/platform/native-assets';
+import { largeFiles } from '../../src/platform/large-files';
 import { random } from '../../src/platform/random';
 import { useTheme } from '../../src/theme/AppThemeProvider';
 import { SampleCore } from '../screens/sample-core';
@@ -21,8 +20,7 @@ import { connectedTo, createSampleStore } from '../screens/sample-store';
 
 const drafts = createDrafts({
   contentCache,
-  files,
-  loadAssets: loadOrvoAssetsNative,
+  files: largeFiles,
   loadOutbox: () => Promise.resolve([]),
   clock,
   random,

@@ -8,12 +8,15 @@ import type { DeviceIdentity } from '../../../platform/device-identity/port';
 import type { Files } from '../../../platform/files/port';
 import type { NativeProofs } from '../../../platform/native-proofs/port';
 import type { Digest } from '../../../platform/digest/port';
+import type { FileTransfers } from '../../../platform/file-transfers/port';
 import type { Http } from '../../../platform/http/port';
+import type { LargeFiles } from '../../../platform/large-files/port';
 import type { NetworkInfo } from '../../../platform/network-info/port';
 import type { PeerConnections } from '../../../platform/peer-connection/port';
 import type { Sites } from '../../../platform/sites/port';
 import type { AppViews } from '../../app-shell/app-view-pool';
 import type { NotificationTones } from '../../app-shell/notification-tones';
+import type { Shelf } from '../assets/shelf';
 import type { SnapshotOwnerKind } from '../core/snapshot-owner';
 import type { Diagnostics } from '../diagnostics/create-diagnostics';
 import type { TransportLog } from '../diagnostics/transport-log';
@@ -37,6 +40,8 @@ interface RuntimePlatform {
   readonly files: Files;
   readonly sites: Sites;
   readonly proofs: NativeProofs | null;
+  readonly largeFiles: LargeFiles;
+  readonly fileTransfers: FileTransfers;
 }
 
 /** All documents of a domain, or one of them. */
@@ -51,6 +56,8 @@ export interface ProcessServices {
   readonly storage: StorageFacade;
   readonly snapshots: SnapshotCheckpointStore;
   readonly drafts: Drafts;
+  /** The computers' files on the phone. */
+  readonly shelf: Shelf;
   readonly lanTickets: LanTickets;
   readonly turnCredentials: TurnCredentialsCache;
   readonly transportLog: TransportLog;

@@ -7,10 +7,11 @@ import { clock } from '../../../platform/clock';
 import { contentCache } from '../../../platform/content-cache';
 import { deviceIdentity } from '../../../platform/device-identity';
 import { digest } from '../../../platform/digest';
+import { fileTransfers } from '../../../platform/file-transfers';
 import { files } from '../../../platform/files';
 import { haptics } from '../../../platform/haptics';
 import { http } from '../../../platform/http';
-import { loadOrvoAssetsNative } from '../../../platform/native-assets';
+import { largeFiles } from '../../../platform/large-files';
 import { nativeProofs } from '../../../platform/native-proofs';
 import { networkInfo } from '../../../platform/network-info';
 import { peerConnections } from '../../../platform/peer-connection';
@@ -20,6 +21,7 @@ import { sites } from '../../../platform/sites';
 import { sound } from '../../../platform/sound';
 import { createAppViews } from '../../app-shell/app-view-pool';
 import { createNotificationTones } from '../../app-shell/notification-tones';
+import { createShelf } from '../assets/shelf';
 import { buildStampOf } from '../core/build-stamp';
 import { createDiagnostics } from '../diagnostics/create-diagnostics';
 import { createTransportLog } from '../diagnostics/transport-log';
@@ -27,7 +29,6 @@ import { createLanTickets } from '../peers/lan-tickets';
 import { createTurnCredentials } from '../peers/turn-credentials';
 import { createDrafts } from '../prompts/drafts/create-drafts';
 import { createDisplaySnapshots } from '../storage/display-snapshots';
-import { createRangeCacheOwner } from '../storage/range-cache-owner';
 import { createStorageFacade } from '../storage/storage-facade';
 import type { ProcessServices } from './dependencies';
 import { startupTiming } from './startup-timing';
@@ -46,16 +47,18 @@ export function createProcessServices(): ProcessServices {
     files,
     sites,
     proofs: nativeProofs,
+    largeFiles,
+    fileTransfers,
   };
-  const selectRangeCacheOwner = createRangeCacheOwner(loadOrvoAssetsNative);
-  const storage = createStorageFacade({ secureStore, contentCache, files, clock, selectRangeCacheOwner });
+  const storage = createStorageFacade({ secureStore, contentCache, files, clock });
   const transportLog = createTransportLog({ clock, load: storage.loadTransportEvents, save: storage.saveTransportEvents });
   const tickets = { clock, storage, log: transportLog.logTransportEvent };
   return {
     platform,
     storage,
     snapshots: createDisplaySnapshots({ contentCache, clock, random, nativeProofs, buildStamp: buildStampOf(appConfig) }),
-    drafts: createDrafts({ contentCache, files, loadAssets: loadOrvoAssetsNative, loadOutbox: storage.loadOutbox, clock, random }),
+    drafts: createDrafts({ contentCache, files: largeFiles, loadOutbox: storage.loadOutbox, clock, random }),
+    shelf: createShelf({ files, largeFiles, clock }),
     lanTickets: createLanTickets(tickets),
     turnCredentials: createTurnCredentials(tickets),
     transportLog,

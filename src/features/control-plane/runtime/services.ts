@@ -16,6 +16,7 @@ import { createDeviceChoice } from '../account/device-choice';
 import { createDeviceRoster } from '../account/device-roster';
 import { createPhoneIdentity } from '../account/phone-identity';
 import { createApps } from '../apps/apps';
+import { createAssets } from '../assets/assets';
 import { createCatalog } from '../catalog/catalog';
 import { createComputerSettings } from '../catalog/computer-settings';
 import { createHomeModel } from '../catalog/home-model';
@@ -59,6 +60,7 @@ const creators = {
   reach: createReach,
   lan: createLan,
   computer: createComputer,
+  assets: createAssets,
   checkpoints: createCheckpoints,
   sessions: createSessions,
   workspaces: createWorkspaces,

@@ -26,13 +26,7 @@ const keys = {
   device: 'orvo.mobile.device-session',
 } as const;
 
-interface AccountRecordsDeps {
-  readonly store: SecureStore;
-  /** Tells the phone's file cache that nobody is signed in any more. */
-  readonly releaseFiles: () => Promise<void>;
-}
-
-export function createAccountRecords({ store, releaseFiles }: AccountRecordsDeps) {
+export function createAccountRecords(store: SecureStore) {
   const write = (key: string, record: unknown) => store.set(key, JSON.stringify(record));
   /**
    * A store that cannot be read now fails the read: taken for empty, it would sign the user out and make the phone another one
@@ -50,9 +44,7 @@ export function createAccountRecords({ store, releaseFiles }: AccountRecordsDeps
 
     loadAccountSession: () => readRecord(keys.account) as Promise<Partial<AccountSession> | null>,
     saveAccountSession: (session: AccountSession) => write(keys.account, session),
-    async clearAccountSession(): Promise<void> {
-      await Promise.all([store.delete(keys.account), releaseFiles().catch(() => undefined)]);
-    },
+    clearAccountSession: () => store.delete(keys.account),
 
     async loadDeviceSession(): Promise<DeviceSession | null> {
       const session = await readRecord(keys.device);

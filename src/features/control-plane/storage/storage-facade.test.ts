@@ -4,7 +4,6 @@ import { createMemoryContentCache } from '../../../platform/content-cache/memory
 import { createMemoryFiles } from '../../../platform/files/memory';
 import { createMemorySecureStore } from '../../../platform/secure-store/memory';
 import { createStorageProcess, type StorageFault } from '../../../platform/storage-faults';
-import { createRangeCacheOwner } from './range-cache-owner';
 import { createStorageFacade, type StorageFacade } from './storage-facade';
 
 const clock = createManualClock(1_000);
@@ -16,7 +15,6 @@ function open(texts: Record<string, string> = {}, decide?: () => StorageFault | 
     contentCache: createMemoryContentCache(),
     files: createMemoryFiles(),
     clock,
-    selectRangeCacheOwner: () => Promise.reject(new Error('no module')),
   });
   return { values, storage };
 }
@@ -85,26 +83,4 @@ it('keeps the computers of other accounts when the store cannot be read', async 
   fault = undefined;
   await storage.saveKnownDevices('mine', []);
   expect(await storage.loadKnownDevices('other')).toEqual(computers);
-});
-
-it('signs out although the file cache does not answer, and clears it before the next owner', async () => {
-  const { values, storage } = open({ 'orvo.mobile.account-session': '{}' });
-  await storage.clearAccountSession();
-  expect(values.size).toBe(0);
-
-  const sent: (string | null)[] = [];
-  let broken = true;
-  const select = createRangeCacheOwner(() =>
-    Promise.resolve({
-      setRangeCacheOwner(owner) {
-        if (broken) return Promise.reject(new Error('busy'));
-        sent.push(owner);
-        return Promise.resolve();
-      },
-    }),
-  );
-  await expect(select(null)).rejects.toThrow('busy');
-  broken = false;
-  await Promise.all([select('a'), select('a')]);
-  expect(sent).toEqual([null, 'a']);
 });

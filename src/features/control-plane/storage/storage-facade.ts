@@ -23,15 +23,13 @@ interface StorageDeps {
   readonly contentCache: ContentCache;
   readonly files: Files;
   readonly clock: Pick<Clock, 'wall'>;
-  /** Tells the phone's file cache whose files it may keep. */
-  readonly selectRangeCacheOwner: (owner: string | null) => Promise<void>;
 }
 
 export type StorageFacade = ReturnType<typeof createStorageFacade>;
 
-export function createStorageFacade({ secureStore, contentCache, files, clock, selectRangeCacheOwner }: StorageDeps) {
+export function createStorageFacade({ secureStore, contentCache, files, clock }: StorageDeps) {
   const store = new ContentCacheStore(contentCache, new SecureStoreRaw(secureStore));
-  const accounts = createAccountRecords({ store: secureStore, releaseFiles: () => selectRangeCacheOwner(null) });
+  const accounts = createAccountRecords(secureStore);
   return {
     ...accounts,
     /** For work that reads the saved login and then writes it: one page of the app after another. */

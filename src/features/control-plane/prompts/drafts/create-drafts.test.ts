@@ -7,7 +7,7 @@ import { createMemoryContentCache } from '../../../../platform/content-cache/mem
 import { memoryDigest } from '../../../../platform/digest/memory';
 import type { FileEntries } from '../../../../platform/files/file-tree';
 import { createMemoryFiles } from '../../../../platform/files/memory';
-import { createScriptAssets } from '../../../../platform/native-assets/create-script-assets';
+import { createMemoryLargeFiles } from '../../../../platform/large-files/memory';
 import { createStorageProcess } from '../../../../platform/storage-faults';
 import type { StorageFault } from '../../../../platform/storage-faults';
 import { OUTBOX_KEY } from '../../storage/content-cache-store';
@@ -36,11 +36,9 @@ function start({ fault, freeBytes = 2 ** 36 }: { fault?: (key: string) => Storag
   const files = createMemoryFiles(entries, process, { freeBytes: () => freeBytes });
   const outbox = createOutboxStore({ read: contentCache.readContentCache, write: contentCache.writeContentCache }, contentCache.takeTurn);
   if (files.info(picked) === null) files.writeText(picked, 'a plan');
-  const assets = createScriptAssets(files, memoryDigest, () => Promise.reject(new Error('not a file of the app')));
   const drafts = createDrafts({
     contentCache,
-    files,
-    loadAssets: () => Promise.resolve(assets),
+    files: createMemoryLargeFiles(files, memoryDigest),
     loadOutbox: outbox.loadOutbox,
     clock: createManualClock(),
     random: createSeededRandom(entries.size),

@@ -3,8 +3,7 @@
 import type { Clock } from '../../../../../lib/clock';
 import type { Random } from '../../../../../lib/random';
 import type { ContentCache } from '../../../../platform/content-cache/port';
-import type { Files } from '../../../../platform/files/port';
-import type { LoadNativeAssets } from '../../../../platform/native-assets/port';
+import type { LargeFiles } from '../../../../platform/large-files/port';
 import type { OutboxStore } from '../../storage/outbox-store';
 import type { AttachmentLease } from '../model/prompt-attachment';
 import { createComposerDraftStore } from './composer-draft-store';
@@ -18,8 +17,7 @@ import { recoverDraftBytes } from './recover-draft-bytes';
 
 interface DraftsDeps {
   readonly contentCache: ContentCache;
-  readonly files: Files;
-  readonly loadAssets: LoadNativeAssets;
+  readonly files: LargeFiles;
   readonly loadOutbox: OutboxStore['loadOutbox'];
   readonly clock: Pick<Clock, 'wall' | 'schedule'>;
   readonly random: Random;
@@ -27,9 +25,9 @@ interface DraftsDeps {
 
 export type Drafts = ReturnType<typeof createDrafts>;
 
-export function createDrafts({ contentCache: cache, files, loadAssets, loadOutbox, clock, random }: DraftsDeps) {
+export function createDrafts({ contentCache: cache, files, loadOutbox, clock, random }: DraftsDeps) {
   const drafts = createComposerDraftStore(cache, clock.wall);
-  const bytes = createDraftByteStore({ cache, files: createDraftFiles({ files, loadAssets }), clock, random });
+  const bytes = createDraftByteStore({ cache, files: createDraftFiles(files), clock, random });
   let recovery: Promise<Recovered> | undefined;
   /** Once in the life of the process; everybody shares its outcome. */
   const recover = () => (recovery ??= recoverDraftBytes({ bytes, drafts, loadOutbox }));

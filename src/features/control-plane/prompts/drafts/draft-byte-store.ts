@@ -56,16 +56,17 @@ export function createDraftByteStore({ cache, files, clock, random, maximumBytes
   /** One piece of work at a time, for all owners. */
   const inTurn = <T>(work: () => Promise<T>): Promise<T> => cache.takeTurn(LEASE_INDEX_PLACE, work);
 
-  const checkCopy = async (ownerKey: string, lease: ReadyLease, place: CopyPlace, withDigest = true) => {
-    if (place.relocated) return files.prove(ownerKey, lease, place);
-    const isUnchanged = files.size(place.uri) === lease.size && (!withDigest || (await files.hash(place.uri)) === lease.sha256);
+  const checkCopy = async (lease: ReadyLease, place: CopyPlace, withDigest = true) => {
+    if (place.relocated) return files.prove(lease, place);
+    const isUnchanged = (await files.size(place.uri)) === lease.size && (!withDigest || (await files.hash(place.uri)) === lease.sha256);
     if (!isUnchanged) throw new DraftIntegrityError('draft_attachment_missing_or_changed');
   };
 
   const requireRoom = async (size: number) => {
     let taken = size;
     for (const owner of await book.owners()) for (const lease of (await book.open(owner)).all()) taken += lease.size;
-    if (taken > maximumBytes || files.freeBytes() < size + FREE_MARGIN_BYTES) throw new DraftIntegrityError('draft_attachment_quota');
+    if (taken > maximumBytes || (await files.freeBytes()) < size + FREE_MARGIN_BYTES)
+      throw new DraftIntegrityError('draft_attachment_quota');
   };
 
   const newLeaseId = (journal: LeaseJournal): string => {
@@ -79,13 +80,12 @@ export function createDraftByteStore({ cache, files, clock, random, maximumBytes
     await book.addOwner(ownerKey);
     const leaseId = newLeaseId(journal);
     const uri = files.uriOf(ownerKey, leaseId);
-    if (files.size(uri) !== null) throw new DraftIntegrityError('draft_copy_collision');
+    if ((await files.size(uri)) !== null) throw new DraftIntegrityError('draft_copy_collision');
     const begun: Lease = { leaseId, uri, size, state: 'copying', holders: [holder], ...present({ shareImport }) };
     allocated.add(leaseId);
     await journal.put(begun);
     try {
-      const sha256 = await files.copy(source, ownerKey, begun);
-      if (files.size(uri) !== size) throw new DraftIntegrityError('draft_attachment_copy_invalid');
+      const sha256 = await files.copy(source, begun);
       const lease: ReadyLease = { ...begun, state: 'ready', sha256 };
       await journal.put(lease);
       return toLocalRef(ownerKey, lease);
@@ -115,7 +115,7 @@ export function createDraftByteStore({ cache, files, clock, random, maximumBytes
         if (known !== undefined && known.size !== size) throw new DraftIntegrityError('draft_share_import_conflict');
         if (isReady(known)) {
           const place = journal.locate(known);
-          await checkCopy(ownerKey, known, place);
+          await checkCopy(known, place);
           await journal.hold(known, draftHolder(key));
           return toLocalRef(ownerKey, { ...known, uri: place.uri });
         }
@@ -133,7 +133,7 @@ export function createDraftByteStore({ cache, files, clock, random, maximumBytes
         const lease = journal.all().find((one) => isReady(one) && sameShare(one.shareImport, share));
         if (!isReady(lease)) return null;
         const place = journal.locate(lease);
-        await files.prove(ownerKey, lease, place);
+        await files.prove(lease, place);
         return toLocalRef(ownerKey, { ...lease, uri: place.uri });
       });
     },
@@ -142,7 +142,7 @@ export function createDraftByteStore({ cache, files, clock, random, maximumBytes
     resolve: (ref: AttachmentLease, withDigest = true): Promise<AttachmentLease> =>
       inTurn(async () => {
         const { lease, place } = (await book.open(ref.ownerKey)).find(ref);
-        await checkCopy(ref.ownerKey, lease, place, withDigest);
+        await checkCopy(lease, place, withDigest);
         return { ...ref, uri: place.uri };
       }),
 
@@ -152,7 +152,7 @@ export function createDraftByteStore({ cache, files, clock, random, maximumBytes
       await inTurn(async () => {
         const journal = await book.open(ref.ownerKey);
         const { lease, place } = journal.find(ref);
-        await files.prove(ref.ownerKey, lease, place);
+        await files.prove(lease, place);
         await journal.hold(lease, outboxHolder(clientRequestId));
       });
     },

@@ -22,7 +22,6 @@ export function createLeaseBook(cache: ContentCache, files: DraftFiles) {
 
   /** The leases of one owner; each change is written at once. */
   const open = async (ownerKey: string) => {
-    await files.ready();
     let leases: Leases = decodeLeases(await cache.readContentCache(journalPlace(ownerKey)), ownerKey);
     const locate = ({ leaseId, uri }: Pick<Lease, 'leaseId' | 'uri'>) => files.locate(ownerKey, leaseId, uri);
     Object.values(leases).forEach(locate);
@@ -36,7 +35,7 @@ export function createLeaseBook(cache: ContentCache, files: DraftFiles) {
     const drop = (leaseId: string) => save(withoutEntry(leases, leaseId));
     const remove = async (lease: Lease) => {
       const place = locate(lease);
-      await files.prove(ownerKey, lease, place);
+      await files.prove(lease, place);
       await put({ ...lease, state: 'released' });
       await files.delete(place.uri);
       await drop(lease.leaseId);

@@ -1,0 +1,107 @@
+// Files between the phone and the computer, each named by the SHA-256 of its content. They take direct roads only; what is on the
+// phone's shelf needs none.
+import { tellUser } from '../../../../lib/coded-error';
+import { RequestBudget } from '../../../../lib/request-budget';
+import { isSha256, sha256Hex } from '../../../../lib/sha256';
+import { createSingleFlight } from '../../../../lib/single-flight';
+import { deviceCopy } from '../core/copy/copy';
+import type { Core } from '../runtime/core';
+import type { Ask } from '../runtime/services';
+import { addressAtHome, carrierOf } from './carrier';
+import { fetchFile } from './fetch-file';
+import { refusalText } from './model/way-words';
+import { sendFile, type FileToSend } from './send-file';
+import type { Staged } from './shelf';
+
+interface SendOptions {
+  readonly signal?: AbortSignal;
+  /** Even if the computer has had the same file before. */
+  readonly anew?: boolean;
+  /** Bytes that have gone so far. */
+  readonly onSent?: (bytes: number) => void;
+}
+
+/** What a page of a mini app may put on the shelf as data. */
+const MOST_PUT_BYTES = 262_144;
+
+interface Assets {
+  /** Its size when it is on the phone; null when it is not. */
+  probe(id: string): Promise<number | null>;
+  /** Where the file lies on the phone (`largeFiles`), fetched first if need be. `owner`: who uses it. */
+  file(id: string, owner?: string): Promise<string>;
+  /** Under which an image view or a player finds it at once. At home that is the computer itself. */
+  address(id: string, mime: string, owner?: string): Promise<string>;
+  send(file: FileToSend, options?: SendOptions): Promise<Staged>;
+  /** Puts what the phone has made on the shelf, where it stays. */
+  put(bytes: Uint8Array, owner: string): Promise<{ readonly assetId: string; readonly size: number }>;
+}
+
+export function createAssets(core: Core, ask: Ask<'computer'>): Assets {
+  const { shelf, platform } = core.deps;
+  const { largeFiles } = platform;
+  const loads = createSingleFlight<string>();
+
+  const check = (id: string) => {
+    if (!isSha256(id)) throw tellUser('资产引用非法', { code: 'invalid_asset' });
+  };
+  /** What carries a file on the road of the moment. */
+  const carrierFor = (job: ReturnType<Core['carrying']>, owner: string, otherwise: string) => {
+    const carrier = carrierOf(core, ask, job, owner);
+    if (carrier !== null) return carrier;
+    const isRelayed = job.road === 'relay' || job.road === 'tunnel';
+    const why = isRelayed || job.road === 'lan' || job.road === 'direct' ? otherwise : refusalText(job.road);
+    throw tellUser(why, { code: 'not_available_on_relay' });
+  };
+
+  const file = async (id: string, owner = 'session-image'): Promise<string> => {
+    check(id);
+    const here = await shelf.find(id, owner);
+    if (here !== null) return here;
+    const job = core.carrying();
+    const carrier = carrierFor(job, owner, '文件未缓存，连接WiFi或P2P后可用');
+    const uri = await loads.join(id, () => fetchFile(id, { shelf, largeFiles, carrier, job, owner }));
+    // Whoever joined is a user of its own.
+    return (await shelf.find(id, owner)) ?? uri;
+  };
+
+  return {
+    async probe(id) {
+      check(id);
+      return shelf.probe(id);
+    },
+    file,
+    async address(id, mime, owner = 'session-image') {
+      check(id);
+      const here = await shelf.find(id, owner);
+      if (here !== null) return largeFiles.address(here, mime);
+      const job = core.carrying();
+      if (job.road === 'lan') return (await addressAtHome(core, ask, job, id, owner)).url;
+      return largeFiles.address(await file(id, owner), mime);
+    },
+    async send(source, { signal, anew = false, onSent = () => undefined } = {}) {
+      const owner = core.cacheOwner();
+      if (owner === null) throw tellUser(deviceCopy().attachments.cannotUpload, { code: 'asset_scope_unavailable' });
+      const carrying = core.carrying();
+      const budget = new RequestBudget(core.clock, Infinity, [carrying.signal, signal]);
+      const job = { ...carrying, signal: budget.signal };
+      try {
+        const refusal = '文件上传只走 LAN/蜂窝直连(不经云端中转);切到 WiFi 或蜂窝直连后重试';
+        const carrier = carrierFor(job, 'session-attach', refusal);
+        return await sendFile(source, { shelf, carrier, job, owner, anew, onSent }, ask);
+      } finally {
+        budget.dispose();
+      }
+    },
+    async put(bytes, owner) {
+      if (bytes.length > MOST_PUT_BYTES) throw tellUser('filePut超过256KiB，请使用文件句柄', { code: 'too_large' });
+      const assetId = sha256Hex(bytes);
+      await loads.join(`put:${assetId}`, async () => {
+        if ((await shelf.find(assetId, owner)) !== null) return shelf.retain(assetId);
+        await shelf.drop(assetId);
+        await largeFiles.write(shelf.partOf(assetId), 0, bytes);
+        await shelf.publish(assetId, owner, true);
+      });
+      return { assetId, size: bytes.length };
+    },
+  };
+}

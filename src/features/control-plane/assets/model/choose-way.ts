@@ -1,0 +1,43 @@
+// Which way a file goes to the computer, or why it cannot go. The road decides first, then the size.
+import type { RoadForFiles } from '../../connection/model/road-for-files';
+import { SMALL_IMAGE_MAX_BYTES } from '../../prompts/model/small-prompt-image';
+
+/** What one day's allowance of the relay is for. */
+const MEDIUM_BYTES = 2_097_152;
+/** What the paid pool takes. */
+const POOL_BYTES = 500_000_000;
+export const MOST_IMAGES = 4;
+
+/**
+ * "direct": nobody in between, any size. "small": with the prompt, or past the computer's own connection when that is lost.
+ * "relay": counted against the day's allowance. "pool": paid.
+ */
+type Way = 'direct' | 'small' | 'relay' | 'pool';
+
+export type WayRefusal = 'images' | 'size' | 'congested' | Exclude<RoadForFiles, 'lan' | 'direct' | 'relay' | 'tunnel'>;
+
+interface FileFacts {
+  readonly size: number;
+  readonly isImage: boolean;
+}
+
+interface Now {
+  readonly road: RoadForFiles;
+  /** That the prompt holds already. */
+  readonly images: number;
+  /** The relay carries less than usual. */
+  readonly congested?: boolean;
+}
+
+type Choice = { readonly way: Way } | { readonly refused: WayRefusal };
+
+export function chooseWay({ size, isImage }: FileFacts, { road, images, congested = false }: Now): Choice {
+  if (isImage && images >= MOST_IMAGES) return { refused: 'images' };
+  if (road === 'lan' || road === 'direct') return { way: 'direct' };
+  if (road !== 'relay' && road !== 'tunnel') return { refused: road };
+  if (size > POOL_BYTES) return { refused: 'size' };
+  const isSmall = size <= SMALL_IMAGE_MAX_BYTES;
+  if (size > MEDIUM_BYTES || (!isSmall && road === 'tunnel') || (isSmall && !isImage)) return { way: 'pool' };
+  if (congested) return { refused: 'congested' };
+  return { way: isSmall ? 'small' : 'relay' };
+}

@@ -1,0 +1,58 @@
+// Large files in a file system that keeps them out of the script's memory by itself: the phone's, and that of tests.
+import { codedError } from '../../../lib/coded-error';
+import type { Files } from '../files/port';
+import type { LargeFiles } from './port';
+
+interface FileWork {
+  copy(source: string, uri: string): Promise<void>;
+  sha256(uri: string): Promise<string>;
+}
+
+export function createLargeFiles(files: Files, { copy, sha256 }: FileWork): LargeFiles {
+  /** A failure of the file system comes as that of a promise. */
+  const later = async <T>(work: () => T): Promise<T> => {
+    await files.ready();
+    return work();
+  };
+  const sizeOf = (uri: string) => {
+    const info = files.info(uri);
+    return info === null || info.directory ? null : info.size;
+  };
+  const makeRoom = (uri: string) => {
+    files.makeDirectory(uri.slice(0, uri.lastIndexOf('/')));
+  };
+  return {
+    directory: files.documentDirectory,
+    size: (uri) => later(() => sizeOf(uri)),
+    read: (uri, offset, length) => later(() => files.readBytes(uri, offset, length)),
+    write: (uri, offset, bytes) =>
+      later(() => {
+        makeRoom(uri);
+        files.writeBytes(uri, offset, bytes);
+      }),
+    async copy(source, uri) {
+      await later(() => {
+        makeRoom(uri);
+      });
+      await copy(source, uri);
+      await files.flushed();
+      const size = sizeOf(uri);
+      if (size === null) throw codedError('file_missing');
+      return { size, sha256: await sha256(uri) };
+    },
+    move: (from, to) =>
+      later(() => {
+        makeRoom(to);
+        files.move(from, to);
+      }),
+    async delete(uri) {
+      await later(() => {
+        if (files.info(uri) !== null) files.delete(uri);
+      });
+      await files.flushed();
+    },
+    sha256,
+    freeBytes: () => later(() => files.freeBytes()),
+    address: (uri) => Promise.resolve(uri),
+  };
+}

@@ -1,0 +1,96 @@
+import type { ImagePickerAsset, ImagePickerOptions } from 'expo-image-picker';
+import { files } from '../files';
+import type { PickedFile, Pickers } from './port';
+
+const images = () => import('expo-image-picker');
+
+interface Drawing {
+  resize(size: { readonly width: number } | { readonly height: number }): Drawing;
+  renderAsync(): Promise<{
+    saveAsync(options: { readonly compress: number; readonly format: string }): Promise<Pick<PickedFile, 'uri' | 'width' | 'height'>>;
+    release(): void;
+  }>;
+  release(): void;
+}
+
+// One of the two type checks reads the package's types for the browser, which lack all this.
+const manipulate = async (uri: string) => {
+  const { ImageManipulator } = (await import('expo-image-manipulator')) as unknown as {
+    readonly ImageManipulator: { manipulate(uri: string): Drawing };
+  };
+  return ImageManipulator.manipulate(uri);
+};
+
+/** The system's figures are those of the original, or missing. */
+const sizeOf = (uri: string) => files.info(uri)?.size ?? 0;
+
+const fromLibrary = ({ uri, fileName, mimeType, width, height, duration, type }: ImagePickerAsset): PickedFile => ({
+  uri,
+  name: fileName ?? '',
+  mime: mimeType ?? (type === 'video' ? 'video/mp4' : 'image/jpeg'),
+  size: sizeOf(uri),
+  width,
+  height,
+  ...(duration === undefined || duration === null ? {} : { seconds: duration / 1000 }),
+});
+
+const asTheyAre: ImagePickerOptions = { mediaTypes: ['images', 'videos'], quality: 1, exif: false };
+
+export const pickers: Pickers = {
+  async prepare() {
+    await Promise.all([images(), import('expo-image-manipulator'), import('expo-document-picker')]);
+  },
+  async library(selectionLimit) {
+    const { launchImageLibraryAsync } = await images();
+    const { assets } = await launchImageLibraryAsync({
+      ...asTheyAre,
+      allowsMultipleSelection: true,
+      selectionLimit,
+      orderedSelection: true,
+    });
+    return (assets ?? []).map(fromLibrary);
+  },
+  async camera() {
+    const { launchCameraAsync, requestCameraPermissionsAsync } = await images();
+    if (!(await requestCameraPermissionsAsync()).granted) return 'refused';
+    const { assets } = await launchCameraAsync({ ...asTheyAre, mediaTypes: ['images'] });
+    return assets?.[0] === undefined ? null : fromLibrary(assets[0]);
+  },
+  async document() {
+    const { getDocumentAsync } = await import('expo-document-picker');
+    const { assets } = await getDocumentAsync({ type: '*/*', copyToCacheDirectory: true, multiple: false });
+    const [file] = assets ?? [];
+    if (file === undefined) return null;
+    const { uri, name, mimeType = 'application/octet-stream' } = file;
+    return { uri, name, mime: mimeType, size: sizeOf(uri), width: 0, height: 0 };
+  },
+  async lost() {
+    const { getPendingResultAsync } = await images();
+    const result = await getPendingResultAsync();
+    return result !== null && 'assets' in result ? (result.assets ?? []).map(fromLibrary) : [];
+  },
+  async toJpeg({ uri, name, width, height }, { longEdge, quality }) {
+    const context = await manipulate(uri);
+    try {
+      if (Math.max(width, height) > longEdge) context.resize(width >= height ? { width: longEdge } : { height: longEdge });
+      const picture = await context.renderAsync();
+      try {
+        const saved = await picture.saveAsync({ compress: quality, format: 'jpeg' });
+        return { uri: saved.uri, name, mime: 'image/jpeg', size: sizeOf(saved.uri), width: saved.width, height: saved.height };
+      } finally {
+        picture.release();
+      }
+    } finally {
+      context.release();
+    }
+  },
+  async firstPicture({ uri, name }, quality) {
+    const { getThumbnailAsync } = await import('expo-video-thumbnails');
+    const frame = await getThumbnailAsync(uri, { time: 0, quality });
+    return { uri: frame.uri, name, mime: 'image/jpeg', size: sizeOf(frame.uri), width: frame.width, height: frame.height };
+  },
+  discard({ uri }) {
+    if (uri.startsWith('file:') && files.info(uri) !== null) files.delete(uri);
+    return Promise.resolve();
+  },
+};

@@ -1,0 +1,38 @@
+export interface PickedFile {
+  /** A copy of our own, until it is discarded. */
+  readonly uri: string;
+  /** Empty when the system names none. */
+  readonly name: string;
+  readonly mime: string;
+  /** Of the copy, in bytes. */
+  readonly size: number;
+  /** 0 when unknown. */
+  readonly width: number;
+  readonly height: number;
+  /** Of a video. */
+  readonly seconds?: number;
+}
+
+interface JpegOptions {
+  /** In pixels; a smaller picture keeps its size. */
+  readonly longEdge: number;
+  /** 0 to 1 */
+  readonly quality: number;
+}
+
+/** What the user takes outside the app. Whoever goes back without taking anything has picked nothing. */
+export interface Pickers {
+  /** Loads what the pickers need: a browser opens them only right after a tap. */
+  prepare(): Promise<void>;
+  /** Pictures and videos, as they are. */
+  library(limit: number): Promise<readonly PickedFile[]>;
+  /** "refused" when the user does not let the app use the camera. */
+  camera(): Promise<PickedFile | 'refused' | null>;
+  document(): Promise<PickedFile | null>;
+  /** What the user took while the system had ended the app. */
+  lost(): Promise<readonly PickedFile[]>;
+  toJpeg(picture: PickedFile, options: JpegOptions): Promise<PickedFile>;
+  /** The first picture of a video. */
+  firstPicture(video: PickedFile, quality: number): Promise<PickedFile>;
+  discard(file: PickedFile): Promise<void>;
+}
