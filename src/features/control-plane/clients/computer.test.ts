@@ -66,7 +66,7 @@ describe('a call to the computer', () => {
     ['read', new TypeError('network'), 'reads again', ['LAN 请求网络错误']],
     ['read', new LanTransportLostError(), 'reads again', []],
     ['read', new Error('refused'), 'refused', []],
-    ['write', new TypeError('network'), 'network', ['reach']],
+    ['write', new TypeError('network'), 'network', ['reach', 'LAN 请求网络错误']],
   ] as const)('%s, when the local network answers %s: %s', async (kind, failure, outcome, expected) => {
     const { computer, told } = open(onLan);
     let asked = 0;

@@ -99,7 +99,9 @@ export function createComputer({ read, subscribe, calls, clock, signal }: Core, 
         return await attempt();
       } catch (error) {
         const failure = job.caught(error);
-        if (!isRepeatable || !job.take(await isRoadLost(failure, wasLan)) || accessNow(read()).token === '') throw failure;
+        // A write does not go out again, but the user's next try takes the other road.
+        const isLost = job.take(await isRoadLost(failure, wasLan));
+        if (!isRepeatable || !isLost || accessNow(read()).token === '') throw failure;
         return await attempt();
       }
     } finally {
