@@ -1,34 +1,18 @@
-import type { Block, Inline } from './parse-markdown';
-import { pictureName } from './picture-name';
-import { NO_MARKDOWN, readMarkdown } from './read-markdown';
+// The beginning of an answer where there is room for a line. Lists show many of them before any answer is drawn, so this does without
+// the reader of markdown: it takes away the marks that people would stumble over.
 
-export const wordsOf = (content: readonly Inline[]): string =>
-  content
-    .map((part) => {
-      if (typeof part === 'string') return part;
-      if (part.kind === 'code') return part.text;
-      return part.kind === 'picture' ? pictureName(part) : wordsOf(part.content);
-    })
-    .join('');
+const marks: readonly (readonly [RegExp, string])[] = [
+  [/^\s*(?:```.*|~~~.*|(?:[-*_]\s*){3,}|\|?(?:\s*:?-+:?\s*\|)+\s*:?-*:?\s*)$/gm, ' '],
+  [/^\s*(?:#{1,6}\s+|>\s?|[-*+]\s+(?:\[[ x]\]\s+)?|\d+[.)]\s+)+/gm, ''],
+  [/!?\[([^\]]*)\]\([^)]*\)/g, '$1'],
+  [/\*\*|__|~~|`+/g, ''],
+  [/\|/g, ' '],
+  [/(?<![\w*])\*(?=\S)([^*\n]+)(?<=\S)\*(?![\w*])/g, '$1'],
+];
 
-function linesOf(block: Block): readonly string[] {
-  switch (block.kind) {
-    case 'paragraph':
-    case 'heading':
-      return [wordsOf(block.content)];
-    case 'code':
-      return [block.text];
-    case 'quote':
-      return block.blocks.flatMap(linesOf);
-    case 'list':
-      return block.items.flatMap(({ blocks }) => blocks.flatMap(linesOf));
-    case 'table':
-      return block.rows.flat().map(wordsOf);
-    case 'rule':
-      return [];
-  }
-}
-
-/** The beginning of a text without its marks, on one line. */
+/** A text without its marks, on one line. */
 export const plainText = (markdown: string): string =>
-  readMarkdown(markdown, '', true, NO_MARKDOWN).blocks.flatMap(linesOf).join(' ').replace(/\s+/g, ' ').trim();
+  marks
+    .reduce((text, [mark, place]) => text.replace(mark, place), markdown)
+    .replace(/\s+/g, ' ')
+    .trim();

@@ -1,5 +1,14 @@
 import type { Inline } from './parse-markdown';
-import { wordsOf } from './plain-text';
+import { pictureName } from './picture-name';
+
+const wordsOf = (content: readonly Inline[]): string =>
+  content
+    .map((part) => {
+      if (typeof part === 'string') return part;
+      if (part.kind === 'code') return part.text;
+      return part.kind === 'picture' ? pictureName(part) : wordsOf(part.content);
+    })
+    .join('');
 
 /** A name before an "@" is not where an address leads. */
 const HOST = /^https?:\/\/(?:[^/\\?#]*@)?(?:www\.)?([^/\\?#:]+)/i;
