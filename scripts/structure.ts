@@ -35,10 +35,6 @@ const awaitingCallers: readonly string[] = [
   `${core}/core/session-target.ts`,
   `${core}/prompts/model/ask/ask-selection-state.ts`,
   `${core}/storage/model/display-payloads.ts`,
-  'src/components/friends/FriendAvatar.tsx',
-  'src/components/friends/open-conversation.ts',
-  'src/components/friends/words.ts',
-  'src/components/ui/FriendButton.tsx',
 ];
 
 /** Subsystems that work for an owner: after a wait, the account, the computer or the session may be another. */

@@ -1,6 +1,1 @@
-import { LaterPage } from '../../src/components/shell/LaterPage';
-import { shellTexts } from '../../src/components/shell/texts';
-
-export default function InviteClaimScreen() {
-  return <LaterPage title={shellTexts.pages.invite} />;
-}
+export { InvitePage as default } from '../../src/components/friends/InvitePage';

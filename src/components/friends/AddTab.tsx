@@ -1,4 +1,80 @@
-import { shellTexts } from '../shell/texts';
-import { ScreenState } from '../ui/ScreenState';
+import { useState } from 'react';
+import { ScrollView, View } from 'react-native';
+import { showDialog } from '../../platform/dialog';
+import { makeStyles } from '../../theme/make-styles';
+import { useApp } from '../shell/app-core';
+import { usePress } from '../shell/use-press';
+import { Button } from '../ui/Button';
+import { Text } from '../ui/Text';
+import { TextField } from '../ui/TextField';
+import { FriendRequests } from './FriendRequests';
+import { ManagementSection } from './ManagementSection';
+import { useTabStyles } from './tab-styles';
+import { tellFriendFailure } from './use-friend-action';
+import { claimText, mobileFriendText as f } from './words';
 
-export const AddTab = () => <ScreenState kind="empty" title={shellTexts.later} />;
+interface AddTabProps {
+  readonly onShowMyCard: () => void;
+  readonly onShowScan: () => void;
+}
+
+/** Ways to become friends, and what came of those taken before. */
+export function AddTab({ onShowMyCard, onShowScan }: AddTabProps) {
+  const tab = useTabStyles();
+  const styles = useStyles();
+  const claimInvite = useApp((state) => state.claimInvite);
+  const [text, setText] = useState('');
+  const { busy, press } = usePress<'claim'>();
+  const claim = () => {
+    if (text.trim() === '') return;
+    void press('claim', () => claimInvite(text), {
+      done(status) {
+        setText((now) => (now === text ? '' : now));
+        showDialog({ title: claimText(status), dismissable: true });
+      },
+      failed: tellFriendFailure,
+    });
+  };
+  return (
+    <ScrollView keyboardShouldPersistTaps="handled" style={tab.scroll} contentContainerStyle={tab.content}>
+      <View style={styles.claim}>
+        <Text variant="title" role="heading">
+          {f('add')}
+        </Text>
+        <Text variant="caption" tone="quiet">
+          {f('searchHint')}
+        </Text>
+        <TextField
+          aria-label={f('token')}
+          placeholder={f('token')}
+          value={text}
+          onChangeText={setText}
+          maxLength={100}
+          autoCapitalize="none"
+          autoCorrect={false}
+          returnKeyType="send"
+          onSubmitEditing={claim}
+        />
+        <Button label={f('claim')} busy={busy !== null} disabled={text.trim() === ''} onPress={claim} />
+        <Text variant="caption" tone="faint">
+          {f('permissionsHint')}
+        </Text>
+      </View>
+      <View style={styles.ways}>
+        <Button kind="secondary" icon="user" label={f('myCard')} onPress={onShowMyCard} style={styles.way} />
+        <Button kind="secondary" icon="scan" label={f('scan')} onPress={onShowScan} style={styles.way} />
+      </View>
+      <FriendRequests />
+      <View style={styles.claim}>
+        <ManagementSection kind="invites" />
+        <ManagementSection kind="blocks" />
+      </View>
+    </ScrollView>
+  );
+}
+
+const useStyles = makeStyles(({ spacing, radius, size }) => ({
+  claim: { gap: spacing.sm },
+  ways: { flexDirection: 'row', flexWrap: 'wrap', gap: spacing.sm },
+  way: { flexGrow: 1, flexBasis: 140, minHeight: size.inputPill, borderRadius: radius.xl },
+}));

@@ -1,4 +1,16 @@
+import { ScrollView } from 'react-native';
 import { shellTexts } from '../shell/texts';
-import { ScreenState } from '../ui/ScreenState';
+import { FriendRequests } from './FriendRequests';
+import { ListNote } from './ListNote';
+import { useTabStyles } from './tab-styles';
 
-export const ConversationsTab = () => <ScreenState kind="empty" title={shellTexts.later} />;
+/** Who wants to talk, and whom one talks to. */
+export function ConversationsTab() {
+  const tab = useTabStyles();
+  return (
+    <ScrollView style={tab.scroll} contentContainerStyle={tab.content}>
+      <FriendRequests />
+      <ListNote kind="nothing" text={shellTexts.later} />
+    </ScrollView>
+  );
+}

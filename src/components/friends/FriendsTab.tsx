@@ -1,4 +1,153 @@
-import { shellTexts } from '../shell/texts';
-import { ScreenState } from '../ui/ScreenState';
+import { useState } from 'react';
+import { FlatList, View } from 'react-native';
+import type { Friend } from '../../features/control-plane/storage/model/display-payloads';
+import { personName } from '../../features/friends/model/person-name';
+import { showDialog } from '../../platform/dialog';
+import { makeStyles } from '../../theme/make-styles';
+import { useTheme } from '../../theme/AppThemeProvider';
+import { useFocusedForeground } from '../shell/use-focused-foreground';
+import { FriendButton } from '../ui/FriendButton';
+import { IconButton } from '../ui/IconButton';
+import { Text } from '../ui/Text';
+import { TextField } from '../ui/TextField';
+import { friendList } from './friend-lists';
+import { FriendRow, type FriendDeed } from './FriendRow';
+import { ListEnd } from './ListEnd';
+import { ListNote } from './ListNote';
+import { RemarkDialog } from './RemarkDialog';
+import { useTabStyles } from './tab-styles';
+import { useFriendAction } from './use-friend-action';
+import { useFriendList } from './use-friend-list';
+import { mobileFriendText as f } from './words';
 
-export const FriendsTab = () => <ScreenState kind="empty" title={shellTexts.later} />;
+interface FriendsTabProps {
+  readonly onOpenProfile: (userId: string) => void;
+  readonly onShowMyCard: () => void;
+  readonly onGoAdd: () => void;
+}
+
+/** The user's friends, and what can be done with each of them. */
+export function FriendsTab({ onOpenProfile, onShowMyCard, onGoAdd }: FriendsTabProps) {
+  const tab = useTabStyles();
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const [query, setQuery] = useState('');
+  const [kind, setKind] = useState<'orvoId' | 'phone'>('orvoId');
+  const [searched, setSearched] = useState('{}');
+  const [named, setNamed] = useState<Friend | null>(null);
+  const list = useFriendList(friendList, searched, useFocusedForeground());
+  const { busy, act } = useFriendAction();
+
+  const search = () => {
+    const text = query.trim();
+    const next = JSON.stringify(text === '' ? {} : { [kind]: text });
+    if (next === searched) list.refresh();
+    else setSearched(next);
+  };
+  const mutate = (deed: FriendDeed, { userId: peer }: Friend, params = {}, done?: () => void) => {
+    act(`${peer} ${deed}`, { operation: deed, params: { peer, ...params }, thenRead: list.again, ...(done && { done }) });
+  };
+  const begin = (deed: FriendDeed, friend: Friend) => {
+    if (deed === 'remark') {
+      setNamed(friend);
+      return;
+    }
+    const name = personName(friend.remark, friend.nickname, friend.userId);
+    showDialog({
+      title: `${f(deed)} · ${name}`,
+      message: f(deed === 'remove' ? 'removeConfirm' : 'blockConfirm'),
+      buttons: [
+        { text: f('cancel'), style: 'cancel' },
+        {
+          text: f(deed),
+          style: 'destructive',
+          onPress: () => {
+            mutate(deed, friend);
+          },
+        },
+      ],
+    });
+  };
+  return (
+    <>
+      <FlatList
+        data={list.items}
+        keyExtractor={friendList.idOf}
+        renderItem={({ item }) => <FriendRow friend={item} busy={busy} onOpenProfile={onOpenProfile} onDo={begin} />}
+        keyboardShouldPersistTaps="handled"
+        style={tab.scroll}
+        contentContainerStyle={styles.content}
+        ListHeaderComponent={
+          <View style={styles.head}>
+            <View style={tab.block}>
+              <Text variant="title" role="heading">
+                {f('friends')}
+              </Text>
+              <Text variant="caption" tone="quiet">
+                {f('permissionsHint')}
+              </Text>
+              <View style={tab.buttons}>
+                <FriendButton title={f('refresh')} disabled={list.isLoading} onPress={list.refresh} />
+                <FriendButton title={f('add')} onPress={onGoAdd} />
+                <FriendButton title={f('myCard')} onPress={onShowMyCard} />
+              </View>
+            </View>
+            <View style={tab.block}>
+              <View style={tab.buttons}>
+                {(['orvoId', 'phone'] as const).map((name) => (
+                  <FriendButton
+                    key={name}
+                    title={f(name)}
+                    selected={name === kind}
+                    onPress={() => {
+                      setKind(name);
+                    }}
+                  />
+                ))}
+              </View>
+              <TextField
+                aria-label={f('search')}
+                placeholder={f('search')}
+                value={query}
+                onChangeText={setQuery}
+                maxLength={128}
+                autoCapitalize="none"
+                autoCorrect={false}
+                returnKeyType="search"
+                onSubmitEditing={search}
+                trailing={<IconButton icon="search" label={f('search')} color={colors.accentBright} onPress={search} />}
+              />
+              <Text variant="caption" tone="faint">
+                {f('searchHint')}
+              </Text>
+            </View>
+            {list.hasFailed && <ListNote kind="trouble" />}
+            {!list.isLoading && !list.hasFailed && list.items.length === 0 && (
+              <ListNote kind="nothing" text={f(query === '' ? 'noFriends' : 'noResults')} />
+            )}
+          </View>
+        }
+        ListFooterComponent={<ListEnd {...list} />}
+      />
+      {named !== null && (
+        <RemarkDialog
+          remark={named.remark}
+          isSaving={busy === `${named.userId} remark`}
+          onSave={(name) => {
+            mutate('remark', named, { name }, () => {
+              setNamed(null);
+            });
+          }}
+          onClose={() => {
+            setNamed(null);
+          }}
+        />
+      )}
+    </>
+  );
+}
+
+const useStyles = makeStyles(({ spacing }) => ({
+  content: { gap: spacing.md, padding: spacing.lg, paddingBottom: spacing.xxl },
+  head: { gap: spacing.md },
+}));

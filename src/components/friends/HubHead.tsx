@@ -5,7 +5,7 @@ import { useApp } from '../shell/app-core';
 import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
 import { TopBar } from '../ui/TopBar';
-import { hubTexts as texts } from './texts';
+import { dotColors, hubTexts as texts } from './texts';
 import { mobileFriendText } from './words';
 
 interface HubHeadProps<Name extends string> {
@@ -78,6 +78,6 @@ const useStyles = makeStyles(({ colors, spacing, size }) => ({
     borderRadius: 12,
     backgroundColor: colors.inputFill,
   },
-  dot: { width: size.statusDot, height: size.statusDot, borderRadius: size.statusDot, backgroundColor: '#eab308' },
-  on: { backgroundColor: '#22c55e' },
+  dot: { width: size.statusDot, height: size.statusDot, borderRadius: size.statusDot, backgroundColor: dotColors.away },
+  on: { backgroundColor: dotColors.on },
 }));

@@ -16,7 +16,10 @@ import { ConversationsTab } from './ConversationsTab';
 import { DevicesTab } from './DevicesTab';
 import { FriendsTab } from './FriendsTab';
 import { HubHead } from './HubHead';
+import { MyCard } from './MyCard';
 import { NotificationsTab } from './NotificationsTab';
+import { ProfileCard } from './ProfileCard';
+import { ScanSheet } from './ScanSheet';
 import { hubTexts as texts } from './texts';
 import { mobileFriendText } from './words';
 
@@ -48,15 +51,53 @@ function Hub() {
     setAsked(tab);
     choose(linked(tab) ?? chosen);
   }
+  const [profile, setProfile] = useState<string | null>(null);
+  const [sheet, setSheet] = useState<'my card' | 'scan' | null>(null);
+  const showMyCard = () => {
+    setSheet('my card');
+  };
+  const showScan = () => {
+    setSheet('scan');
+  };
+  const closeSheet = () => {
+    setSheet(null);
+  };
   return (
     <View style={[styles.page, { paddingTop: top }]}>
       <HubHead tabs={tabs.map((name) => ({ name, label: labelOf(name) }))} chosen={chosen} onChoose={choose} onBack={useSafeBack()} />
       {chosen === 'messages' && <ConversationsTab />}
       {chosen === 'groups' && <GroupsTab />}
-      {chosen === 'friends' && <FriendsTab />}
+      {chosen === 'friends' && (
+        <FriendsTab
+          onOpenProfile={setProfile}
+          onShowMyCard={showMyCard}
+          onGoAdd={() => {
+            choose('add');
+          }}
+        />
+      )}
       {chosen === 'devices' && <DevicesTab />}
       {chosen === 'notifications' && <NotificationsTab />}
-      {chosen === 'add' && <AddTab />}
+      {chosen === 'add' && <AddTab onShowMyCard={showMyCard} onShowScan={showScan} />}
+      {sheet === 'my card' && <MyCard onClose={closeSheet} />}
+      {sheet === 'scan' && (
+        <ScanSheet
+          onClose={closeSheet}
+          onResolvedUser={setProfile}
+          onInviteClaimed={() => {
+            choose('messages');
+          }}
+        />
+      )}
+      {profile !== null && (
+        <ProfileCard
+          key={profile}
+          userId={profile}
+          onClose={() => {
+            setProfile(null);
+          }}
+        />
+      )}
     </View>
   );
 }

@@ -5,7 +5,9 @@ import { formatDateAndTime } from '../../features/friends/model/times';
 import { locale } from '../../platform/locale';
 
 export const mobileFriendText = (key: FriendText): string => friendText(locale.current(), key);
-export const stateText = (state: string): string => friendStateText(locale.current(), state);
+/** What has become of an invitation that was claimed. */
+export const claimText = (status: string): string =>
+  status === 'pending' ? mobileFriendText('pendingSent') : friendStateText(locale.current(), status);
 export const notificationText = (kind: string): string => friendNotificationText(locale.current(), kind);
 export const friendsErrorMessage = (error: unknown, fallback?: string): string => friendFailureText(locale.current(), error, fallback);
 export const dateAndTime = (at: unknown): string => formatDateAndTime(at, locale.current());

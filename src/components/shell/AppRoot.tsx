@@ -3,6 +3,7 @@ import { useEffect } from 'react';
 import { otherPages } from '../../platform/other-pages';
 import { reloadApp } from '../../platform/reload';
 import { AppThemeProvider } from '../../theme/AppThemeProvider';
+import { WaitingInvite } from '../friends/WaitingInvite';
 import { ChatStatusProvider } from '../status/ChatStatusProvider';
 import { useCore } from './app-core';
 import { themeChoice } from './first-screen';
@@ -15,6 +16,7 @@ export function AppRoot() {
     <AppThemeProvider choice={themeChoice}>
       <ChatStatusProvider route={usePathname()}>
         <RootShell />
+        <WaitingInvite />
       </ChatStatusProvider>
     </AppThemeProvider>
   );

@@ -8,7 +8,7 @@ import type {
 import { useApp, useCore } from './app-core';
 
 interface SavedReading<Payload> extends DisplayReadEntry<Payload> {
-  again(): Promise<unknown>;
+  again(): Promise<DisplayReadEntry<Payload>>;
   /** Takes in what an action has brought, and saves it: it is newer than every read under way. */
   change(update: (now: DisplayReadEntry<Payload>) => Payload | null): void;
 }

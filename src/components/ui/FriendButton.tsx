@@ -1,11 +1,14 @@
-import { View, type StyleProp, type ViewStyle } from 'react-native';
+import { StyleSheet, View, type StyleProp, type ViewStyle } from 'react-native';
 import { makeStyles } from '../../theme/make-styles';
 import { Pressable } from './Pressable';
+import { Spinner } from './Spinner';
 import { Text } from './Text';
 
 interface FriendButtonProps {
   readonly title: string;
   readonly disabled?: boolean;
+  /** It has begun something: it shows so in its place and takes no press. */
+  readonly busy?: boolean;
   /** The chosen one of several, or the one that agrees. */
   readonly selected?: boolean;
   /** As wide as its share of the line. */
@@ -15,22 +18,36 @@ interface FriendButtonProps {
 }
 
 /** One of several things that can be done with a person, a request or a list. */
-export function FriendButton({ title, disabled = false, selected = false, grows = false, style, onPress }: FriendButtonProps) {
+export function FriendButton({
+  title,
+  disabled = false,
+  busy = false,
+  selected = false,
+  grows = false,
+  style,
+  onPress,
+}: FriendButtonProps) {
   const styles = useStyles();
   return (
     <Pressable
       role="button"
       aria-label={title}
-      aria-disabled={disabled}
+      aria-disabled={disabled || busy}
+      aria-busy={busy}
       aria-selected={selected}
-      disabled={disabled}
+      disabled={disabled || busy}
       onPress={onPress}
-      style={[styles.target, grows && styles.grows, disabled && styles.disabled, style]}
+      style={[styles.target, grows && styles.grows, disabled && !busy && styles.disabled, style]}
     >
       <View style={[styles.button, grows && styles.narrow, selected && styles.selected]}>
-        <Text variant="caption" tone={selected ? 'accent' : 'plain'} style={styles.title}>
+        <Text variant="caption" tone={selected ? 'accent' : 'plain'} style={[styles.title, busy && styles.hidden]}>
           {title}
         </Text>
+        {busy && (
+          <View style={styles.spinner}>
+            <Spinner size={16} />
+          </View>
+        )}
       </View>
     </Pressable>
   );
@@ -54,4 +71,6 @@ const useStyles = makeStyles(({ colors, size }) => ({
   narrow: { paddingHorizontal: 8 },
   selected: { borderColor: 'transparent', backgroundColor: colors.accentSoft },
   title: { fontWeight: '500', textAlign: 'center' },
+  hidden: { opacity: 0 },
+  spinner: { ...StyleSheet.absoluteFill, alignItems: 'center', justifyContent: 'center' },
 }));

@@ -1,18 +1,53 @@
 // Claims invitations to be somebody's friend, each of them once. One that was opened before anybody had signed in waits on disk.
-import { fieldsOf, textOr } from '../../../lib/json';
+import { fieldsOf, isNumber, textOr } from '../../../lib/json';
 import { createSingleFlight } from '../../../lib/single-flight';
+import { inviteToken } from '../../../shared/friends/invite-token';
 import type { Core } from '../control-plane/runtime/core';
 import type { Ask } from '../control-plane/runtime/services';
 
 interface Invitations {
-  /** Answers what became of it: "pending" until the inviter accepts. */
-  claimInvite(ticket: string): Promise<string>;
+  /** Takes the token or its link, and answers what became of it: "pending" until the inviter accepts. */
+  claimInvite(invitation: string): Promise<string>;
+  /** For the next login; a later one takes its place. */
+  keepInvite(token: string): Promise<void>;
+  waitingInvite(): Promise<string | null>;
+  dropInvite(): Promise<void>;
 }
 
-export function createInvitations(_core: Core, ask: Ask<'friends'>): Invitations {
+/** Refused for good: not for want of a login, of time or of patience. */
+const isFinal = (error: unknown) => {
+  const { status } = fieldsOf(error);
+  return isNumber(status) && status >= 400 && status < 500 && ![401, 408, 429].includes(status);
+};
+
+export function createInvitations({ deps: { storage } }: Core, ask: Ask<'friends'>): Invitations {
   const claims = createSingleFlight<string>();
+  const waitingInvite = () => storage.loadPendingInviteTicket().catch(() => null);
+  /** What is left behind is only asked about once more. */
+  const dropInvite = async () => {
+    await storage.clearPendingInviteTicket().catch(() => undefined);
+  };
+  const settle = async (token: string) => {
+    if ((await waitingInvite()) === token) await dropInvite();
+  };
   return {
-    claimInvite: (ticket) =>
-      claims.join(ticket, async () => textOr(fieldsOf(await ask.friends.friendCommand('add', { invite: ticket }))['status'], '')),
+    claimInvite(invitation) {
+      const token = inviteToken(invitation) ?? invitation;
+      return claims.join(token, async () => {
+        try {
+          const { status } = fieldsOf(await ask.friends.friendCommand('add', { invite: token }));
+          await settle(token);
+          return textOr(status, '');
+        } catch (error) {
+          if (isFinal(error)) await settle(token);
+          throw error;
+        }
+      });
+    },
+    async keepInvite(token) {
+      await storage.savePendingInviteTicket(token);
+    },
+    waitingInvite,
+    dropInvite,
   };
 }

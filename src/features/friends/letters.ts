@@ -1,7 +1,41 @@
 // Talks with friends and with the assistants of computers, through the user's own computer.
+import { codedError } from '../../../lib/coded-error';
+import { fieldsOf, isRecord, textOr, type JsonRecord } from '../../../lib/json';
+import type { FriendOperation } from '../../../shared/friends/friend-commands';
 import type { Core } from '../control-plane/runtime/core';
 import type { Ask } from '../control-plane/runtime/services';
 
-export function createLetters(_core: Core, _ask: Ask<'computer' | 'accountCalls' | 'friends'>) {
-  return {};
+export type AskBridge = (path: string, body?: JsonRecord) => Promise<unknown>;
+
+interface Letters {
+  /** Asks the friends' service of the computer. Fails at once with "pc_bridge_offline" while that is away. */
+  askBridge: AskBridge;
+  /** The same for a friend command, which the computer answers from its own mailbox where the account service has none. */
+  bridgeCommand(operation: FriendOperation, params?: JsonRecord): Promise<unknown>;
+}
+
+export function createLetters(_core: Core, ask: Ask<'computer' | 'accountCalls' | 'friends'>): Letters {
+  const askBridge: AskBridge = async (path, body) => {
+    const send = (to = path) => ask.computer.sealed((calls, accountId) => calls.callFriendsBridge(to, accountId, body));
+    try {
+      return unwrap(await send());
+    } catch (error) {
+      // Only a question renews the token that has run out. What was refused has done nothing, so it may go out again.
+      if (fieldsOf(error)['status'] !== 401) throw error;
+      await send('chat/me');
+      return unwrap(await send());
+    }
+  };
+  return {
+    askBridge,
+    bridgeCommand: (operation, params = {}) => askBridge('command', { operation, params }),
+  };
+}
+
+/** The computer may put its answer into an envelope that says whether it went well. */
+function unwrap(reply: unknown): unknown {
+  if (!isRecord(reply) || !('ok' in reply)) return reply;
+  const { ok, error, data } = reply;
+  if (ok === false) throw codedError(textOr(error, textOr(fieldsOf(error)['code'], 'friend_bridge_failed')));
+  return 'data' in reply ? data : reply;
 }

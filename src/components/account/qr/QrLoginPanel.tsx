@@ -1,8 +1,6 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { View } from 'react-native';
 import { useStore } from 'zustand';
-import { camera } from '../../../platform/camera';
-import type { CameraAccess } from '../../../platform/camera/port';
 import { DarkTheme } from '../../../theme/AppThemeProvider';
 import { makeStyles } from '../../../theme/make-styles';
 import { useCore } from '../../shell/app-core';
@@ -12,6 +10,7 @@ import { QrConfirmCard } from './QrConfirmCard';
 import { QrMessage } from './QrMessage';
 import { QrWayOn } from './QrWayOn';
 import { ScanView } from './ScanView';
+import { useCameraAccess } from './use-camera-access';
 import type { SignInMode } from '../sign-in-rules';
 import { qrLoginTexts as texts } from '../texts';
 
@@ -74,28 +73,6 @@ export function QrLoginPanel({ onSwitchMode }: { readonly onSwitchMode: (mode: S
       </View>
     </View>
   );
-}
-
-/** Asks the user at once, and again for as long as the system would ask. */
-function useCameraAccess() {
-  const [access, setAccess] = useState<CameraAccess | null>(null);
-  const adopt = (reading: Promise<CameraAccess>) => {
-    reading.then(setAccess, () => {
-      setAccess({ granted: false, mayAsk: false });
-    });
-  };
-  useEffect(() => {
-    adopt(camera.access());
-  }, []);
-  useEffect(() => {
-    if (access !== null && !access.granted && access.mayAsk) adopt(camera.ask());
-  }, [access]);
-  return {
-    access,
-    ask: () => {
-      adopt(camera.ask());
-    },
-  };
 }
 
 const useStyles = makeStyles(({ colors, spacing, radius }) => ({

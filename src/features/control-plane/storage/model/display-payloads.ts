@@ -67,12 +67,12 @@ export const isUsageStats = (value: unknown): value is UsageStats =>
     byModel: isListOf({ model: isText, tokens: isNumber, costCny: isNumberOrNull, costUsd: isNumberOrNull }),
   });
 
-interface Page<Item> {
+export interface Page<Item> {
   readonly nextCursor?: string | null;
   readonly items: readonly Item[];
 }
 
-interface Friend {
+export interface Friend {
   readonly userId: string;
   readonly nickname: string;
   readonly avatar: string;
@@ -94,10 +94,14 @@ const friend = {
 
 export const isFriendPage = (value: unknown): value is Page<Friend> => has(value, { nextCursor: isCursor, items: isListOf(friend) });
 
-interface FriendRequest {
+export interface FriendRequest {
   readonly id: string;
   readonly requesterId: string;
   readonly recipientId: string;
+  readonly requesterName?: unknown;
+  readonly recipientName?: unknown;
+  readonly requesterOrvoId?: unknown;
+  readonly recipientOrvoId?: unknown;
   readonly status: 'pending' | 'accepted' | 'declined' | 'withdrawn' | 'expired';
   readonly createdAt: number;
   readonly expiresAt: number;
@@ -116,7 +120,7 @@ const friendRequest = {
 export const isFriendRequestPage = (value: unknown): value is Page<FriendRequest> =>
   has(value, { nextCursor: isCursor, items: isListOf(friendRequest) });
 
-interface FriendNotification {
+export interface FriendNotification {
   readonly id: string;
   readonly sequence: string;
   readonly peerId: string;
@@ -128,7 +132,7 @@ interface FriendNotification {
   readonly read: boolean;
 }
 
-interface NotificationPage extends Page<FriendNotification> {
+export interface NotificationPage extends Page<FriendNotification> {
   readonly unreadCount: number;
   /** Up to where the list was read; marks everything until there as seen. */
   readonly throughCursor: string;

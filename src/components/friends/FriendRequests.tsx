@@ -1,0 +1,138 @@
+import { useState } from 'react';
+import { View } from 'react-native';
+import { fieldsOf, textOr } from '../../../lib/json';
+import type { FriendRequest } from '../../features/control-plane/storage/model/display-payloads';
+import { personName } from '../../features/friends/model/person-name';
+import { clock } from '../../platform/clock';
+import { makeStyles } from '../../theme/make-styles';
+import { useFocusedForeground } from '../shell/use-focused-foreground';
+import { FriendButton } from '../ui/FriendButton';
+import { Text } from '../ui/Text';
+import { requestList } from './friend-lists';
+import { ListEnd } from './ListEnd';
+import { ListNote } from './ListNote';
+import { useFriendAction } from './use-friend-action';
+import { useFriendList } from './use-friend-list';
+import { dateAndTime, mobileFriendText as f } from './words';
+
+type Direction = 'incoming' | 'outgoing';
+type Answer = 'accept' | 'decline' | 'withdraw';
+
+const answers: Readonly<Record<Direction, readonly Answer[]>> = { incoming: ['decline', 'accept'], outgoing: ['withdraw'] };
+const becomes = { accept: 'accepted', decline: 'declined', withdraw: 'withdrawn' } as const;
+
+/** Who asks to be a friend, and whom the user has asked. */
+export function FriendRequests() {
+  const styles = useStyles();
+  const [direction, setDirection] = useState<Direction>('incoming');
+  const list = useFriendList(requestList, direction, useFocusedForeground());
+  const { busy, act } = useFriendAction();
+  const respond = (request: FriendRequest, answer: Answer) => {
+    act(`${request.id} ${answer}`, {
+      operation: `requests.${answer}`,
+      params: { id: request.id },
+      thenRead: list.again,
+      // Answered before, on another phone or by a press whose answer was lost.
+      forgives: async (error) => {
+        if (fieldsOf(error)['code'] !== 'friend_request_state') return false;
+        const { data } = await list.again();
+        return data?.items.find(({ id }) => id === request.id)?.status === becomes[answer];
+      },
+    });
+  };
+  return (
+    <View style={styles.panel}>
+      <View style={styles.head}>
+        <Text variant="title" role="heading" style={styles.title}>
+          {f('requests')}
+        </Text>
+        <View style={styles.buttons}>
+          {(['incoming', 'outgoing'] as const).map((name) => (
+            <FriendButton
+              key={name}
+              title={f(name)}
+              selected={name === direction}
+              disabled={busy !== null}
+              onPress={() => {
+                setDirection(name);
+              }}
+            />
+          ))}
+          <FriendButton title={f('refresh')} disabled={list.isLoading} onPress={list.refresh} />
+        </View>
+      </View>
+      {list.hasFailed && <ListNote kind="trouble" />}
+      {!list.isLoading && list.items.length === 0 && <ListNote kind="nothing" text={f('noRequests')} />}
+      {list.items.map((request) => (
+        <RequestRow key={request.id} request={request} direction={direction} busy={busy} onAnswer={respond} />
+      ))}
+      <ListEnd {...list} />
+    </View>
+  );
+}
+
+interface RequestRowProps {
+  readonly request: FriendRequest;
+  readonly direction: Direction;
+  readonly busy: string | null;
+  readonly onAnswer: (request: FriendRequest, answer: Answer) => void;
+}
+
+function RequestRow({ request, direction, busy, onAnswer }: RequestRowProps) {
+  const styles = useStyles();
+  const side = direction === 'incoming' ? 'requester' : 'recipient';
+  const [id, orvoId] = [request[`${side}Id`], personName(textOr(request[`${side}OrvoId`], ''))];
+  const name = personName(textOr(request[`${side}Name`], ''), orvoId, id);
+  const isOpen = request.status === 'pending' && request.expiresAt > clock.wall();
+  return (
+    <View style={styles.row}>
+      <View style={styles.words}>
+        <Text numberOfLines={1} style={styles.name}>
+          {name}
+        </Text>
+        <Text variant="caption" tone="quiet" numberOfLines={1}>
+          {orvoId === '' ? id : `${orvoId} · ${id}`}
+        </Text>
+        <Text variant="caption" tone="faint">
+          {f(request.status)} · {dateAndTime(request.createdAt)}
+        </Text>
+      </View>
+      {isOpen && (
+        <View style={styles.buttons}>
+          {answers[direction].map((answer) => (
+            <FriendButton
+              key={answer}
+              title={f(answer)}
+              selected={answer === 'accept'}
+              busy={busy === `${request.id} ${answer}`}
+              disabled={busy !== null}
+              onPress={() => {
+                onAnswer(request, answer);
+              }}
+            />
+          ))}
+        </View>
+      )}
+    </View>
+  );
+}
+
+const useStyles = makeStyles(({ colors, spacing, radius, size }) => ({
+  panel: {
+    gap: spacing.sm,
+    paddingTop: spacing.xs,
+    paddingBottom: spacing.md,
+    paddingLeft: spacing.lg,
+    paddingRight: spacing.md,
+    borderRadius: radius.xl,
+    borderWidth: 1,
+    borderColor: colors.hairline,
+    backgroundColor: colors.bgPanel,
+  },
+  head: { minHeight: size.touchMin, flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: spacing.sm },
+  title: { flexGrow: 1 },
+  buttons: { flexDirection: 'row', flexWrap: 'wrap', columnGap: spacing.sm },
+  row: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: spacing.md },
+  words: { flexGrow: 1, flexShrink: 1, flexBasis: 140 },
+  name: { fontWeight: '600' },
+}));

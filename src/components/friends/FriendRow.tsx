@@ -1,0 +1,87 @@
+import { View } from 'react-native';
+import type { Friend } from '../../features/control-plane/storage/model/display-payloads';
+import { personName } from '../../features/friends/model/person-name';
+import { makeStyles } from '../../theme/make-styles';
+import { FriendButton } from '../ui/FriendButton';
+import { Pressable } from '../ui/Pressable';
+import { Text } from '../ui/Text';
+import { FriendAvatar } from './FriendAvatar';
+import { openConversation } from './open-conversation';
+import { mobileFriendText as f } from './words';
+
+const deeds = ['remark', 'remove', 'block'] as const;
+export type FriendDeed = (typeof deeds)[number];
+
+interface FriendRowProps {
+  readonly friend: Friend;
+  /** What is being done, as "<id> <deed>". */
+  readonly busy: string | null;
+  readonly onOpenProfile: (userId: string) => void;
+  readonly onDo: (deed: FriendDeed, friend: Friend) => void;
+}
+
+export function FriendRow({ friend, busy, onOpenProfile, onDo }: FriendRowProps) {
+  const styles = useStyles();
+  const { userId, nickname, avatar, orvoId, remark } = friend;
+  const name = personName(remark, nickname, userId);
+  return (
+    <View role="group" aria-label={name} style={styles.panel}>
+      <Pressable
+        role="button"
+        aria-label={name}
+        onPress={() => {
+          onOpenProfile(userId);
+        }}
+        style={styles.person}
+      >
+        <FriendAvatar avatar={avatar} name={remark || nickname} size={40} />
+        <View style={styles.words}>
+          <Text variant="reading" numberOfLines={1} style={styles.name}>
+            {name}
+          </Text>
+          <Text variant="caption" tone="quiet" numberOfLines={1}>
+            {personName(orvoId, userId)}
+          </Text>
+        </View>
+      </Pressable>
+      <View style={styles.buttons}>
+        <FriendButton
+          grows
+          title={f('send')}
+          onPress={() => {
+            openConversation({ peerId: userId, nickname, avatar, remark });
+          }}
+        />
+        {deeds.map((deed) => (
+          <FriendButton
+            key={deed}
+            grows
+            title={f(deed)}
+            busy={busy === `${userId} ${deed}`}
+            disabled={busy !== null}
+            onPress={() => {
+              onDo(deed, friend);
+            }}
+          />
+        ))}
+      </View>
+    </View>
+  );
+}
+
+const useStyles = makeStyles(({ colors, spacing, radius }) => ({
+  panel: {
+    gap: spacing.xxs,
+    paddingTop: spacing.sm,
+    paddingHorizontal: spacing.md,
+    paddingBottom: 10,
+    borderRadius: radius.xl,
+    borderWidth: 1,
+    borderColor: colors.hairline,
+    backgroundColor: colors.bgPanel,
+  },
+  person: { minHeight: 52, flexDirection: 'row', alignItems: 'center', gap: spacing.md },
+  words: { flex: 1 },
+  name: { fontWeight: '600' },
+  buttons: { flexDirection: 'row', flexWrap: 'wrap', columnGap: spacing.sm },
+}));

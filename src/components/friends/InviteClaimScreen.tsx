@@ -1,0 +1,75 @@
+import { router, useLocalSearchParams } from 'expo-router';
+import { useEffect, useEffectEvent, useState } from 'react';
+import { View } from 'react-native';
+import { inviteToken } from '../../../shared/friends/invite-token';
+import { showDialog } from '../../platform/dialog';
+import { makeStyles } from '../../theme/make-styles';
+import { useCore, useApp } from '../shell/app-core';
+import { usePress } from '../shell/use-press';
+import { Spinner } from '../ui/Spinner';
+import { Text } from '../ui/Text';
+import { askAboutInvite } from './ask-about-invite';
+import { inviteTexts as texts } from './texts';
+import { claimText, friendsErrorMessage } from './words';
+
+const goHome = () => {
+  router.replace('/');
+};
+
+/** Where an invitation's link leads. It acts once. */
+export function InviteClaimScreen() {
+  const styles = useStyles();
+  const { ticket } = useLocalSearchParams();
+  const { store } = useCore();
+  const hydrated = useApp((state) => state.hydrated);
+  const { busy, press } = usePress<'claim'>();
+  const [hasFailed, setFailed] = useState(false);
+
+  const act = useEffectEvent(async () => {
+    const token = inviteToken(ticket);
+    const { accountUser, accountAccessToken, claimInvite, keepInvite } = store.getState();
+    if (token === undefined) {
+      showDialog(texts.invalid);
+      goHome();
+      return;
+    }
+    if (accountUser === null || !accountAccessToken) {
+      const isKept = await keepInvite(token).then(
+        () => true,
+        () => false,
+      );
+      showDialog(isKept ? texts.signIn : texts.notKept);
+      goHome();
+      return;
+    }
+    if (!(await askAboutInvite())) {
+      goHome();
+      return;
+    }
+    await press('claim', () => claimInvite(token), {
+      done(status) {
+        showDialog({ title: claimText(status), dismissable: true });
+        router.replace('/messages');
+      },
+      failed(error) {
+        setFailed(true);
+        showDialog({ title: texts.notAdded, message: friendsErrorMessage(error), buttons: [{ text: texts.understood, onPress: goHome }] });
+      },
+    });
+  });
+  useEffect(() => {
+    if (hydrated) void act();
+  }, [hydrated]);
+
+  return (
+    <View style={styles.page}>
+      {busy !== null && <Spinner size="large" />}
+      {(busy !== null || hasFailed) && <Text tone="quiet">{hasFailed ? texts.failed : texts.working}</Text>}
+    </View>
+  );
+}
+
+const useStyles = makeStyles(({ colors, spacing }) => ({
+  // Above the middle, where a dialog does not cover the words.
+  page: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: spacing.lg, paddingBottom: 244, backgroundColor: colors.bgBase },
+}));

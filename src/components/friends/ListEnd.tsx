@@ -1,0 +1,31 @@
+import { View } from 'react-native';
+import { makeStyles } from '../../theme/make-styles';
+import { FriendButton } from '../ui/FriendButton';
+import { ListNote } from './ListNote';
+import { mobileFriendText } from './words';
+
+interface ListEndProps {
+  readonly isLoading: boolean;
+  readonly hasMore: boolean;
+  /** Why there is no further page. */
+  readonly moreFailed: unknown;
+  readonly more: () => void;
+}
+
+/** Below the rows: what is still being read, and the way to further ones. */
+export function ListEnd({ isLoading, hasMore, moreFailed, more }: ListEndProps) {
+  const styles = useStyles();
+  return (
+    <>
+      {moreFailed !== null && !isLoading && <ListNote kind="trouble" text={mobileFriendText('error')} />}
+      {hasMore && (
+        <View style={styles.more}>
+          <FriendButton title={mobileFriendText('more')} busy={isLoading} onPress={more} />
+        </View>
+      )}
+      {isLoading && !hasMore && <ListNote kind="waiting" />}
+    </>
+  );
+}
+
+const useStyles = makeStyles(({ spacing }) => ({ more: { alignItems: 'center', paddingTop: spacing.sm } }));

@@ -1,0 +1,33 @@
+import { View } from 'react-native';
+import { useTheme } from '../../theme/AppThemeProvider';
+import { makeStyles } from '../../theme/make-styles';
+import { Icon } from '../ui/Icon';
+import { Spinner } from '../ui/Spinner';
+import { Text } from '../ui/Text';
+import { mobileFriendText } from './words';
+
+interface ListNoteProps {
+  readonly kind: 'waiting' | 'trouble' | 'nothing';
+  /** Default: that it is read, or that the last result is shown. */
+  readonly text?: string;
+}
+
+/** One quiet line about a list, in the place of its rows or above them. */
+export function ListNote({ kind, text }: ListNoteProps) {
+  const styles = useStyles();
+  const { ink } = useTheme();
+  return (
+    <View {...(kind === 'trouble' && { role: 'alert' })} style={styles.line}>
+      {kind === 'waiting' && <Spinner size={16} />}
+      {kind === 'trouble' && <Icon name="alert-circle" size={16} color={ink.warn} />}
+      <Text tone="quiet" style={styles.words}>
+        {text ?? mobileFriendText(kind === 'waiting' ? 'loading' : 'stale')}
+      </Text>
+    </View>
+  );
+}
+
+const useStyles = makeStyles(({ spacing }) => ({
+  line: { minHeight: 32, flexDirection: 'row', alignItems: 'center', gap: spacing.sm },
+  words: { flexShrink: 1 },
+}));

@@ -1,0 +1,75 @@
+import { View } from 'react-native';
+import { fieldsOf, textOr } from '../../../lib/json';
+import { personName } from '../../features/friends/model/person-name';
+import { makeStyles } from '../../theme/make-styles';
+import { useApp } from '../shell/app-core';
+import { useRead } from '../shell/use-read';
+import { DialogCard } from '../status/DialogCard';
+import { StatusModal } from '../status/StatusModal';
+import { Button } from '../ui/Button';
+import { Text } from '../ui/Text';
+import { FriendAvatar } from './FriendAvatar';
+import { ListNote } from './ListNote';
+import { openConversation } from './open-conversation';
+import { mobileFriendText as f } from './words';
+
+interface ProfileCardProps {
+  readonly userId: string;
+  /** Where one is writing to this person already, there is no other way to. */
+  readonly isOpenAlready?: boolean;
+  readonly onClose: () => void;
+}
+
+/** Who somebody is, a friend or not, and the way to write to them. Drawn under the person's id. */
+export function ProfileCard({ userId, isOpenAlready = false, onClose }: ProfileCardProps) {
+  const styles = useStyles();
+  const ask = useApp((state) => state.friendCommand);
+  const { data, loading } = useRead(async () => fieldsOf(await ask('show', { peer: userId })), true);
+  const [nickname = '', avatar = '', remark = '', orvoId = ''] = ['nickname', 'avatar', 'remark', 'orvoId'].map((name) =>
+    textOr(data?.[name], ''),
+  );
+  const name = personName(remark, nickname, userId);
+  return (
+    <StatusModal transparent animationType="fade" onRequestClose={onClose}>
+      <DialogCard label={data === null ? f('details') : name} beside={{ label: f('close'), onPress: onClose }} style={styles.card}>
+        {data !== null ? (
+          <>
+            <View style={styles.person}>
+              <FriendAvatar avatar={avatar} name={nickname} size={48} />
+              <View style={styles.words}>
+                <Text variant="title" role="heading" numberOfLines={2}>
+                  {name}
+                </Text>
+                <Text variant="line" tone="quiet" numberOfLines={1}>
+                  {personName(orvoId, userId)}
+                </Text>
+              </View>
+            </View>
+            <Text tone="quiet">{f('permissionsHint')}</Text>
+          </>
+        ) : (
+          <ListNote kind={loading ? 'waiting' : 'nothing'} text={f(loading ? 'loading' : 'unavailable')} />
+        )}
+        <View>
+          {data !== null && (
+            <Button
+              label={f('send')}
+              onPress={() => {
+                onClose();
+                if (!isOpenAlready) openConversation({ peerId: userId, nickname, avatar, remark });
+              }}
+            />
+          )}
+          <Button kind="plain" size="large" label={f('close')} onPress={onClose} style={styles.close} />
+        </View>
+      </DialogCard>
+    </StatusModal>
+  );
+}
+
+const useStyles = makeStyles(({ spacing, size }) => ({
+  card: { gap: spacing.md, paddingBottom: spacing.sm },
+  person: { flexDirection: 'row', alignItems: 'center', gap: 14 },
+  words: { flex: 1 },
+  close: { minHeight: size.inputPill },
+}));

@@ -1,0 +1,46 @@
+import { router } from 'expo-router';
+import { useEffect, useEffectEvent, useRef } from 'react';
+import { isAbort } from '../../../lib/coded-error';
+import { showDialog } from '../../platform/dialog';
+import { useApp, useCore } from '../shell/app-core';
+import { askAboutInvite } from './ask-about-invite';
+import { inviteTexts as texts } from './texts';
+import { claimText, friendsErrorMessage } from './words';
+
+/** Claims an invitation that was opened before anybody had signed in, as soon as somebody has. */
+export function WaitingInvite() {
+  const { store } = useCore();
+  const hydrated = useApp((state) => state.hydrated);
+  const user = useApp((state) => state.accountUser?.id);
+  const token = useApp((state) => state.accountAccessToken);
+  const isBusy = useRef(false);
+  /** Who has said yes to which one. */
+  const agreed = useRef('');
+
+  const claim = useEffectEvent(async () => {
+    const { waitingInvite, claimInvite, dropInvite } = store.getState();
+    const ticket = await waitingInvite();
+    if (ticket === null) return;
+    const question = `${user} ${ticket}`;
+    if (agreed.current !== question && !(await askAboutInvite())) {
+      await dropInvite();
+      return;
+    }
+    agreed.current = question;
+    try {
+      showDialog({ title: claimText(await claimInvite(ticket)), dismissable: true });
+      router.push('/messages');
+    } catch (error) {
+      if (isAbort(error)) return;
+      showDialog({ title: texts.notAdded, message: friendsErrorMessage(error), buttons: [{ text: texts.understood }] });
+    }
+  });
+  useEffect(() => {
+    if (!hydrated || user === undefined || !token || isBusy.current) return;
+    isBusy.current = true;
+    void claim().finally(() => {
+      isBusy.current = false;
+    });
+  }, [hydrated, user, token]);
+  return null;
+}

@@ -1,0 +1,45 @@
+import { isAbort } from '../../../lib/coded-error';
+import type { JsonRecord } from '../../../lib/json';
+import type { FriendOperation } from '../../../shared/friends/friend-commands';
+import { showDialog } from '../../platform/dialog';
+import { useApp } from '../shell/app-core';
+import { usePress } from '../shell/use-press';
+import { friendsErrorMessage, mobileFriendText } from './words';
+
+export function tellFriendFailure(error: unknown): void {
+  if (isAbort(error)) return;
+  const message = friendsErrorMessage(error, '');
+  showDialog({ title: mobileFriendText('error'), ...(message !== '' && { message }), dismissable: true });
+}
+
+interface Action {
+  readonly operation: FriendOperation;
+  readonly params?: JsonRecord;
+  /** Reads what the page shows of it; the button waits for that. */
+  readonly thenRead?: () => Promise<unknown>;
+  readonly done?: (reply: unknown) => void;
+  /** Answers whether all is well nevertheless. */
+  readonly forgives?: (error: unknown) => Promise<boolean>;
+}
+
+/** A button that sends a friend command: one at a time, `busy` names it, and a failure is told. */
+export function useFriendAction() {
+  const ask = useApp((state) => state.friendCommand);
+  const { busy, press } = usePress<string>();
+  const act = (name: string, { operation, params, thenRead, done, forgives }: Action) =>
+    void press(
+      name,
+      async () => {
+        let reply: unknown;
+        try {
+          reply = await ask(operation, params);
+        } catch (error) {
+          if ((await forgives?.(error)) !== true) throw error;
+        }
+        await thenRead?.();
+        return reply;
+      },
+      { ...(done && { done }), failed: tellFriendFailure },
+    );
+  return { busy, act };
+}
