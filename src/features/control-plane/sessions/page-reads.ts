@@ -142,6 +142,8 @@ export function createPageReads(core: Core, ask: Ask<'computer' | 'sync'>, { sav
     let fallback = '消息校订失败';
     // Of the others such a computer is asked when they are opened.
     if (isInReach(read()) && mobileSync.isModern() && read().activeSessionId !== sessionId) return false;
+    // An older computer is asked in the session's workspace, which only its row tells.
+    const isKnown = directoryOf(read(), sessionId) !== '' || sessions.readProjection(sessionId) !== undefined;
     try {
       const isSynced = await syncOpen(job, budget);
       fallback = '刷新消息失败';
@@ -151,7 +153,7 @@ export function createPageReads(core: Core, ask: Ask<'computer' | 'sync'>, { sav
     } catch (error) {
       if (!job.isCurrent()) return false;
       onRead(sessionId, false);
-      if (isDeleted(error)) await submit(forgetSession(domains, sessionId, job.isCurrent));
+      if (isKnown && isDeleted(error)) await submit(forgetSession(domains, sessionId, job.isCurrent));
       else report(job, error, fallback);
       return false;
     }
