@@ -121,6 +121,8 @@ export function createSwitches(world: World): readonly Switch[] {
     rarely(once('refuse-file', 'Files', 'The next address of a file is not good any more', next(troubles.refuseFile()))),
     rarely(once('damage-file', 'Files', 'The next file arrives damaged', next(troubles.damageFile()))),
     rarely(once('stale', 'Network', 'The next read comes too late for its cut', next(troubles.staleCut()))),
+    lasting('slow-speech', 'Assistants', 'Speech takes 7 seconds', troubles.slowSpeech()),
+    once('refuse-speech', 'Assistants', 'Speech fails once', next(troubles.refuseSpeech())),
     once('expire', 'Account', 'The sign-in is old: 401 until it is refreshed', account.tokens.expireAccess),
     once('sign-out', 'Account', 'Sign everybody out', () => {
       for (const { id } of account.people) account.tokens.revoke(id);

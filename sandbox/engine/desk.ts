@@ -15,6 +15,9 @@ interface DeskOptions {
   readonly emit: (event: EngineEvent) => void;
 }
 
+/** What it hears, whatever is said: a noise now and then is no words. */
+const sentences = ['帮我看看今天的订单有没有异常，', '有的话按金额排一下，', '  ', '最后把结果发到群里。'];
+
 export function createDesk({ platform, projects, now, emit }: DeskOptions) {
   const separator = platform === 'win32' ? '\\' : '/';
   const folders = new Set(projects.flatMap((path) => ['src', 'docs', 'assets'].map((name) => `${path}${separator}${name}`)));
@@ -22,6 +25,7 @@ export function createDesk({ platform, projects, now, emit }: DeskOptions) {
   let powerMode = 'default';
   const homeDefaults = new Map<string, JsonRecord>();
   const egressSince = { at: now() };
+  let heard = 0;
 
   /** The folders directly inside one. */
   const inside = (path: string) => {
@@ -121,7 +125,7 @@ export function createDesk({ platform, projects, now, emit }: DeskOptions) {
     },
     'POST /agent/asr': ({ body }) => {
       if (body.length === 0) throw new Refusal(json({ error: 'empty_audio' }, 400));
-      return json({ text: '帮我看看今天的订单有没有异常' });
+      return json({ text: sentences[heard++ % sentences.length] });
     },
   };
   return { workspace: () => workspace, routes };

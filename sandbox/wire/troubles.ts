@@ -101,6 +101,9 @@ export const troubles = {
     answer: answer(200, { ok: false, error: { code: 'enterprise_account_restricted' } }),
   }),
 
+  refuseSpeech: (): FaultRule => ({ path: '/agent/asr', times: 1, answer: answer(400, { error: 'speech_unclear' }) }),
+  slowSpeech: (times = Infinity): FaultRule => ({ path: '/agent/asr', delayMs: 7000, times }),
+
   /** The computer does what it is asked, and the phone never hears of it. */
   loseReply: (path: string, times = 1): FaultRule => ({ door: 'tunnel', path, times, lose: 'reply' }),
   /** It does it, and says that only a part of it worked. */

@@ -205,6 +205,9 @@ export function createMedia({ surroundings, cache, give, goAside }: MediaOptions
     stop() {
       if (this.isRecording) writeFileSync(fileURLToPath(this.uri), 'spoken words');
       this.since = undefined;
+      setTimeout(() => {
+        this.emit('recordingStatusUpdate', give({ isFinished: true, hasError: false }));
+      });
       return Promise.resolve();
     }
   }

@@ -56,6 +56,28 @@ export function StopButton({ disabled, onPress }: { readonly disabled: boolean; 
   );
 }
 
+interface VoiceSwitchProps {
+  readonly icon: 'mic' | 'keyboard';
+  readonly label: string;
+  /** Something waits behind it. */
+  readonly lit?: boolean;
+  readonly disabled: boolean;
+  readonly onPress: () => void;
+}
+
+/** Between speaking and writing; in both its place is the lower right corner of the box. */
+export function VoiceSwitch({ icon, label, lit = false, disabled, onPress }: VoiceSwitchProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  return (
+    <Pressable role="button" aria-label={label} aria-disabled={disabled} disabled={disabled} onPress={onPress} style={styles.switch}>
+      <View style={[styles.sign, lit && styles.lit]}>
+        <Icon name={icon} size={22} color={disabled ? colors.text3 : lit ? colors.accentBright : colors.text2} />
+      </View>
+    </Pressable>
+  );
+}
+
 const useStyles = makeStyles(({ colors, size }) => ({
   send: {
     width: size.inputPill,
@@ -69,5 +91,8 @@ const useStyles = makeStyles(({ colors, size }) => ({
   resting: { opacity: 0.6 },
   stopTarget: { width: size.touchMin, height: size.touchMin, margin: 3, marginLeft: -11, alignItems: 'center', justifyContent: 'center' },
   stop: { width: 36, height: 36, borderRadius: 18, alignItems: 'center', justifyContent: 'center', backgroundColor: colors.inputFillFocus },
+  switch: { width: size.touchMin, height: size.touchMin, margin: 3, marginLeft: 0, alignItems: 'center', justifyContent: 'center' },
+  sign: { width: 36, height: 36, borderRadius: 18, alignItems: 'center', justifyContent: 'center' },
+  lit: { backgroundColor: colors.accentSoft },
   square: { width: 11, height: 11, borderRadius: 2, backgroundColor: colors.text1 },
 }));

@@ -5,12 +5,14 @@ import { useShallow } from 'zustand/react/shallow';
 import { makeStyles } from '../../theme/make-styles';
 import { AppMentionPicker, type KeyHandler } from './AppMentionPicker';
 import { AttachmentsBar } from './AttachmentsBar';
-import { SendButton, StopButton } from './ComposerButtons';
+import { SendButton, StopButton, VoiceSwitch } from './ComposerButtons';
 import { InlineAppTextInput } from './InlineAppTextInput';
 import type { OnSend } from './send-draft';
-import { composerTexts as texts } from './texts';
+import { composerTexts as texts, voiceTexts } from './texts';
 import { useComposerEditor, type DraftProps } from './use-composer-editor';
 import { useComposerNotices } from './use-composer-notices';
+import { useVoice } from './voice/use-voice';
+import { VoiceLine } from './voice/VoiceLine';
 
 export interface ComposerProps extends DraftProps {
   /** Orvo is answering: what is sent waits for the end. */
@@ -39,14 +41,19 @@ export function ComposerPane(props: ComposerPaneProps) {
   const { placeholder = texts.placeholder, onSend, onStop, onError, focused, enabled, ...draft } = props;
   const styles = useStyles();
   const [writing, setWriting] = useState(false);
+  const [speaks, setSpeaks] = useState(false);
+  const [held, setHeld] = useState(false);
   const [failure, setFailure] = useState({ scope: '', text: '' });
   const report = (text: string) => {
     setFailure({ scope, text });
   };
   const { editor, attaching, send, scope } = useComposerEditor({ ...draft, focused, report: onError ?? report });
-  const { hasContent, attachments, sending, isShown, loading } = useStore(
+  const voice = useVoice(editor, focused ? scope : '');
+  const isWritingDown = useStore(voice.store, ({ phase }) => phase === 'transcribing');
+  const { hasText, hasContent, attachments, sending, isShown, loading } = useStore(
     editor.store,
     useShallow((state) => ({
+      hasText: /\S/.test(state.text),
       hasContent: state.attachments.length > 0 || /\S/.test(state.text),
       attachments: state.attachments,
       sending: state.sending,
@@ -58,6 +65,7 @@ export function ComposerPane(props: ComposerPaneProps) {
     scope,
     enabled,
     isPreparing: sending === 'preparing',
+    isWritingDown,
     error: failure.scope === scope ? failure.text : '',
     clearError() {
       report('');
@@ -81,7 +89,7 @@ export function ComposerPane(props: ComposerPaneProps) {
           keys.current = handler;
         }}
       />
-      <View style={[styles.box, disabled && styles.resting, writing && styles.writing]}>
+      <View style={[styles.box, disabled && styles.resting, writing && styles.writing, held && styles.held]}>
         {isShown && attachments.length > 0 && (
           <AttachmentsBar
             attachments={attachments}
@@ -91,28 +99,60 @@ export function ComposerPane(props: ComposerPaneProps) {
             }}
           />
         )}
-        <View style={styles.line}>
-          <InlineAppTextInput
-            key={scope}
-            editor={editor}
-            isShown={isShown}
-            placeholder={placeholder}
-            editable={!disabled && !loading}
-            sending={sending !== 'no'}
-            focused={writing}
-            onMentionKey={(key) => keys.current?.(key) === true}
-            onFocus={() => {
-              setWriting(true);
-            }}
-            onBlur={() => {
-              setWriting(false);
-              void editor.flush((reason) => reason || texts.draftNotSavedPlain);
+        {speaks ? (
+          <VoiceLine
+            voice={voice}
+            disabled={disabled}
+            hasText={hasText}
+            held={held}
+            onHold={setHeld}
+            onKeyboard={() => {
+              // What was said before still arrives.
+              if (voice.store.getState().phase === 'recording') voice.cancel();
+              setSpeaks(false);
             }}
           />
-          {(stopActive || (busy && !writing)) && <StopButton disabled={stopDisabled} onPress={onStop} />}
-        </View>
+        ) : (
+          <View style={styles.line}>
+            <InlineAppTextInput
+              key={scope}
+              editor={editor}
+              isShown={isShown}
+              placeholder={placeholder}
+              editable={!disabled && !loading}
+              sending={sending !== 'no'}
+              focused={writing}
+              onMentionKey={(key) => keys.current?.(key) === true}
+              onFocus={() => {
+                setWriting(true);
+              }}
+              onBlur={() => {
+                setWriting(false);
+                void editor.flush((reason) => reason || texts.draftNotSavedPlain);
+              }}
+            />
+            {!writing && (
+              <VoiceSwitch
+                icon="mic"
+                label={voiceTexts.toVoice}
+                disabled={disabled || sending !== 'no'}
+                onPress={() => {
+                  setSpeaks(true);
+                }}
+              />
+            )}
+            {(stopActive || (busy && !writing)) && <StopButton disabled={stopDisabled} onPress={onStop} />}
+          </View>
+        )}
       </View>
-      <SendButton label={busy ? texts.sendQueued : texts.send} enabled={isReady && maySend()} sending={sending !== 'no'} onPress={press} />
+      {!speaks && (
+        <SendButton
+          label={busy ? texts.sendQueued : texts.send}
+          enabled={isReady && maySend()}
+          sending={sending !== 'no'}
+          onPress={press}
+        />
+      )}
     </View>
   );
 }
@@ -131,5 +171,6 @@ const useStyles = makeStyles(({ colors, spacing, size }) => ({
   },
   resting: { borderColor: colors.hairline },
   writing: { borderColor: colors.accent },
+  held: { borderColor: colors.accent, backgroundColor: colors.accentSoft },
   line: { flexDirection: 'row', alignItems: 'flex-end' },
 }));

@@ -21,6 +21,18 @@ export const composerTexts = {
   cannotCarry: (name: string) => `当前版本还不能发送附件“${name}”，草稿已保留`,
 } as const;
 
+export const voiceTexts = {
+  toVoice: '切换语音输入',
+  toKeyboard: '切换键盘输入',
+  holdLabel: '按住说话',
+  hold: '按住 说话',
+  letGo: '松开 结束',
+  transcribing: '语音输入',
+  writing: '正在转写语音…',
+  refused: '需要麦克风权限才能语音输入',
+  failed: '语音转写失败，请重试',
+} as const;
+
 export const mentionTexts = {
   list: '选择应用',
   mention: (name: string) => `提及${name}`,

@@ -4,13 +4,15 @@ import { useApp } from '../shell/app-core';
 import type { ChatStatusNotice } from '../status/chat-status-registry';
 import { useChatStatusNotice } from '../status/use-chat-status-notice';
 import { usePreparationNotice } from '../status/use-preparation-notice';
-import { composerTexts as texts } from './texts';
+import { composerTexts as texts, voiceTexts } from './texts';
 
 interface ComposerNotices {
   /** Whose notices they are: those of another draft never show. */
   readonly scope: string;
   readonly enabled: boolean;
   readonly isPreparing: boolean;
+  /** Speech is on its way to become text. */
+  readonly isWritingDown: boolean;
   readonly error: string;
   readonly clearError: () => void;
 }
@@ -19,10 +21,11 @@ interface ComposerNotices {
 const ABOVE_OTHER_ERRORS = 105;
 
 /** Says why something failed, and what takes long. */
-export function useComposerNotices({ scope, enabled, isPreparing, error, clearError }: ComposerNotices): void {
+export function useComposerNotices({ scope, enabled, isPreparing, isWritingDown, error, clearError }: ComposerNotices): void {
   const surface = { sessionId: scope, active: enabled };
   const isSlow = usePreparationNotice(isPreparing, { enabled, scopeKey: scope });
-  useChatStatusNotice(isSlow ? { kind: 'progress', text: texts.preparing } : null, { surface: 'composer-preparation', ...surface });
+  const progress = isSlow ? texts.preparing : isWritingDown ? voiceTexts.writing : null;
+  useChatStatusNotice(progress === null ? null : { kind: 'progress', text: progress }, { surface: 'composer-preparation', ...surface });
   const { close } = deviceCopy().relayReceipt;
   const mendOutbox = useApp((state) => state.mendOutbox);
   const readAgain = () => {
