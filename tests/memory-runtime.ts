@@ -40,13 +40,14 @@ export interface MemoryRuntime {
   /** What the secure store holds. */
   readonly saved: Map<string, string>;
   readonly files: Files;
+  readonly sites: ReturnType<typeof createMemorySites>;
 }
 
 /** What several runtimes can share: the time, the services outside, and what the phone has kept. */
 export interface Surroundings {
   readonly clock?: ManualClock;
   readonly http?: Http;
-  readonly settings?: Pick<AppConfig, 'accountBaseUrl' | 'serverBaseUrl'>;
+  readonly settings?: Partial<AppConfig>;
   /** What the content cache holds. */
   readonly texts?: Map<string, string>;
   readonly files?: FileEntries;
@@ -81,6 +82,7 @@ export function createMemoryRuntime(
   // A later start draws other names.
   const random = createSeededRandom(clock.wall());
   const timing = {};
+  const sites = createMemorySites();
   const contentCache = createMemoryContentCache(texts, process);
   const savedFiles = createMemoryFiles(files, process);
   const storage = createStorageFacade({
@@ -101,7 +103,7 @@ export function createMemoryRuntime(
     networkInfo,
     device: createMemoryDeviceIdentity(),
     files: savedFiles,
-    sites: createMemorySites(),
+    sites,
     proofs: null,
     largeFiles,
     fileTransfers: createMemoryTransfers(http, largeFiles),
@@ -141,5 +143,5 @@ export function createMemoryRuntime(
     warn: () => undefined,
     ...changes,
   };
-  return { deps, clock, saved, files: savedFiles };
+  return { deps, clock, saved, files: savedFiles, sites };
 }

@@ -1,10 +1,12 @@
 // The whole core of the app, as screens see it, in front of the sandbox. What the phone has kept outlasts each start.
+import { present } from '../lib/json';
 import { createManualClock, type ManualClock } from '../lib/manual-clock';
 import { createSeededRandom } from '../lib/random';
 import { createWorld, type World } from '../sandbox/world';
 import type { StorageProcess } from '../src/platform/storage-faults';
 import { createDefaultRuntimeHost } from '../src/features/control-plane/runtime/host';
 import { actionsOf, createServices, type Services } from '../src/features/control-plane/runtime/services';
+import type { FileEntries } from '../src/platform/files/file-tree';
 import { createMemoryAppState } from '../src/platform/app-state/memory';
 import { createMemoryNetworkInfo } from '../src/platform/network-info/memory';
 import { createMemoryRuntime } from './memory-runtime';
@@ -14,9 +16,10 @@ export interface KeptByPhone {
   readonly saved: Map<string, string>;
   /** In the content cache. */
   readonly texts: Map<string, string>;
+  readonly files?: FileEntries;
 }
 
-export const newPhone = (): KeptByPhone => ({ saved: new Map(), texts: new Map() });
+export const newPhone = (): KeptByPhone => ({ saved: new Map(), texts: new Map(), files: new Map() });
 
 /** Starts the app and has it read what was kept. `process` decides which calls on storage fail. */
 export function startPhone(
@@ -25,12 +28,12 @@ export function startPhone(
   kept = newPhone(),
   process?: StorageProcess,
 ) {
-  const { saved, texts } = kept;
+  const { saved, texts, files: entries } = kept;
   const appState = createMemoryAppState();
   const networkInfo = createMemoryNetworkInfo();
   const { http, settings, peerConnections } = world;
-  const place = { clock, http, settings, peerConnections, texts, appState, networkInfo };
-  const { deps, files } = createMemoryRuntime(saved, {}, { ...place, ...(process === undefined ? {} : { process }) });
+  const place = { clock, http, settings, peerConnections, texts, ...present({ files: entries }), appState, networkInfo };
+  const { deps, files, sites } = createMemoryRuntime(saved, {}, { ...place, ...(process === undefined ? {} : { process }) });
   let services: Services | undefined;
   const host = createDefaultRuntimeHost(deps, {}, (core) => {
     services = createServices(core);
@@ -47,6 +50,7 @@ export function startPhone(
     networkInfo,
     deps,
     files,
+    sites,
     /** Those of the present generation. */
     services(): Services {
       if (services === undefined) throw new Error('no generation');

@@ -40,7 +40,7 @@ export function AppBar({ name, facts, onBack, onReconnect }: AppBarProps) {
               </Text>
             )}
           </View>
-          {facts !== undefined && (
+          {facts !== undefined && line !== name && (
             <Text variant="tiny" tone="faint" numberOfLines={1} inBar>
               {line}
             </Text>

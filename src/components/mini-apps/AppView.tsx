@@ -24,7 +24,7 @@ interface AppViewProps {
 }
 
 export function AppView({ id, isInFront }: AppViewProps) {
-  const app = useApp((state) => state.openAppOf)(id);
+  const app = useApp((state) => state.openAppOf(id));
   return app === undefined ? null : <RunningApp id={id} isInFront={isInFront} app={app} />;
 }
 

@@ -323,7 +323,7 @@ export function createOpenApp(core: Core, ask: Neighbours, id: string, theme: ()
     close() {
       end.abort();
       for (const stop of stopListening) stop();
-      for (const { abort } of [access, road, life]) abort();
+      for (const work of [access, road, life]) work.abort();
       page?.close();
     },
   };

@@ -6,6 +6,7 @@ import { createOpenApp, type Neighbours, type OpenApp } from './open-app';
 import type { PageTheme } from './page-scripts';
 
 interface OpenApps {
+  /** Undefined for one that does not run. */
   openAppOf(id: string): OpenApp | undefined;
   /** For the pages' own colours. */
   dressApps(theme: PageTheme): void;
@@ -27,14 +28,16 @@ export function createOpenApps(core: Core, ask: Neighbours): OpenApps {
       open.delete(id);
     }
   };
+  const run = (id: string) => {
+    const running = open.get(id);
+    if (running !== undefined || id === LINK_METRICS_VIEW) return running;
+    const app = createOpenApp(core, ask, id, () => theme);
+    open.set(id, app);
+    return app;
+  };
   const follow = (pool: AppViewPool, previous: AppViewPool) => {
     close(pool.generation === previous.generation ? pool.order : []);
-    for (const id of pool.order)
-      if (id !== LINK_METRICS_VIEW && !open.has(id))
-        open.set(
-          id,
-          createOpenApp(core, ask, id, () => theme),
-        );
+    pool.order.forEach(run);
     const { activeId, activation } = pool;
     if (previous.activeId !== null && previous.activeId !== activeId) open.get(previous.activeId)?.wentBehind();
     if (activeId !== null && activation !== previous.activation) open.get(activeId)?.cameToFront();
@@ -46,7 +49,14 @@ export function createOpenApps(core: Core, ask: Neighbours): OpenApps {
   });
 
   return {
-    openAppOf: (id) => open.get(id),
+    openAppOf(id) {
+      const { order, activeId } = appViews.getState();
+      if (open.has(id) || !order.includes(id)) return open.get(id);
+      // It was opened before a fault ended the services of then.
+      const app = run(id);
+      if (activeId === id) app?.cameToFront();
+      return app;
+    },
     dressApps(next) {
       theme = next;
       for (const app of open.values()) app.themeChanged();

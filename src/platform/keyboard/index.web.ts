@@ -3,7 +3,8 @@ import type { FollowKeyboard } from './port';
 /** A browser's own bars come and go by less than this; what takes more is a keyboard. */
 const leastKeyboard = 120;
 
-const isTyping = () => document.activeElement?.matches('input, textarea, [contenteditable]') === true;
+/** What has the focus within a mini app's frame cannot be seen from here. */
+const isTyping = () => document.activeElement?.matches('input, textarea, [contenteditable], iframe') === true;
 
 /** A browser does not speak of its keyboard, but the page, or the part of it that one can see, shrinks while one types. */
 export const followKeyboard: FollowKeyboard = (listener) => {

@@ -1,0 +1,75 @@
+import { deepEqual, equal, ok } from 'node:assert/strict';
+import type { OpenApp } from '../../src/features/mini-apps/open-app';
+import { loadPage } from '../page-without-browser';
+import { connectedPhone, startPhone, type WholePhone } from '../whole-phone';
+import type { Scenario } from './scenario';
+
+export const scenario: Scenario = {
+  about: 'mini apps: taken to the phone, opened without a network, brought up to date while they run, refused, and gone',
+  async run({ say }) {
+    const { phone, world, clock, kept, computer } = await connectedPhone();
+    const { apps } = computer.engine;
+    const pool = () => phone.deps.appViews.getState();
+    const appOn = (on: WholePhone, id: string): OpenApp => {
+      const app = on.state().openAppOf(id);
+      if (app === undefined) throw new Error(`${id} does not run.`);
+      return app;
+    };
+    const openOn = async (on: WholePhone, id: string) => {
+      on.deps.appViews.getState().open(id);
+      const app = appOn(on, id);
+      const { getState } = app.facts;
+      for (let waited = 0; getState().origin === null && getState().failure === null && waited < 9000; waited += 100)
+        await clock.advance(100);
+      return app;
+    };
+    const shownBy = (app: OpenApp) => [app.facts.getState().access.status, app.facts.getState().origin !== null];
+
+    const echo = await openOn(phone, 'echo');
+    const before = clock.wall();
+    const page = await loadPage(echo, phone.sites, clock);
+    await clock.advance(1000);
+    deepEqual(shownBy(echo), ['allowed', true]);
+    deepEqual(page.see('[OrvoMobile.pluginId, OrvoMobile.pages().length, OrvoMobile.online].join()'), 'echo,3,true');
+    say(`a tap brings the app from the computer; its page runs ${clock.wall() - before} ms later and knows who it is`);
+
+    const [first] = [echo.facts.getState().origin];
+    for (const id of ['links', 'stubborn']) await openOn(phone, id);
+    equal((await openOn(phone, 'echo')).facts.getState().origin, first);
+    for (const id of ['lantern-stock', 'tea-timer', 'links']) await openOn(phone, id);
+    deepEqual(pool().order, ['links', 'tea-timer', 'lantern-stock']);
+    equal(await phone.sites.fetch(`${first ?? ''}/index.html`), null);
+    say('three apps run side by side; a fourth ends the one that was left longest ago, and its address leads nowhere');
+
+    const again = await openOn(phone, 'echo');
+    await clock.advance(1000);
+    const old = again.facts.getState().origin;
+    pool().close();
+    apps.publish('echo');
+    apps.tell('ext.intent.received', 'echo', { intent: 'greeting' });
+    await clock.advance(1000);
+    equal(again.facts.getState().origin, old);
+    await openOn(phone, 'echo');
+    await clock.advance(2000);
+    ok(again.facts.getState().origin !== old, 'another site');
+    ok((await phone.sites.fetch(`${again.facts.getState().origin ?? ''}/index.html`))?.includes('1.2.1'));
+    say('a new version that was published while the app was left is there when the user returns');
+
+    const hall = await openOn(phone, 'family-budget');
+    await clock.advance(1000);
+    deepEqual(hall.facts.getState().access, { status: 'allowed', visibility: 'private' });
+    world.faults.add({ path: '/api/apps/', lose: 'request' });
+    phone.host.dispose();
+    const offline = startPhone({ ...world, http: { request: () => Promise.reject(new TypeError('no network')) } }, clock, kept);
+    await clock.advance(3000);
+    const left = await openOn(offline, 'echo');
+    await clock.advance(6000);
+    deepEqual(shownBy(left), ['allowed', true]);
+    const refused = await openOn(offline, 'family-budget');
+    await clock.advance(6000);
+    deepEqual(refused.facts.getState().access, { status: 'refused', why: '无法确认应用权限，请联网后重试' });
+    equal((await openOn(offline, 'tea-timer')).facts.getState().origin !== null, true);
+    say('without a network the apps on the phone open after a restart, too; a private one says why it does not');
+    offline.host.dispose();
+  },
+};
