@@ -62,7 +62,6 @@ export function createCallingPhone({ http, clock, settings }: Surroundings) {
       currentReadEpoch,
       random: createSeededRandom(1),
       digest: (bytes) => Promise.resolve(sha256Hex(bytes)),
-      readAppLinkContract: () => ({ actions: [], errors: [] }),
     }),
     /** Ends every read under way, as a change of account or computer does. */
     rotateReadEpoch() {

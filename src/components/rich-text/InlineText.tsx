@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { Text } from 'react-native';
-import { parseAppDeepLink } from '../../features/app-shell/app-deep-link';
+import { parseAppDeepLink } from '../../../shared/app-links/app-deep-link';
 import { makeStyles } from '../../theme/make-styles';
 import { LinkText } from './LinkText';
 import type { Inline } from './parse-markdown';

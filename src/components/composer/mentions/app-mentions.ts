@@ -1,5 +1,5 @@
 // Apps in a text: for the engine a link, for the user the app's name.
-import { appMarkdown, parseAppDeepLink } from '../../../features/app-shell/app-deep-link';
+import { appMarkdown, parseAppDeepLink } from '../../../../shared/app-links/app-deep-link';
 import { markdownSpans } from './markdown-spans';
 
 export interface Mention {

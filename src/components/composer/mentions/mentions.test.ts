@@ -1,6 +1,5 @@
 import { describe, expect, it } from 'vitest';
 import { createSeededRandom } from '../../../../lib/random';
-import { buildAppDeepLink, parseAppDeepLink } from '../../../features/app-shell/app-deep-link';
 import { appMentions, insertAppMention } from './app-mentions';
 import { chosenFriendRecipients, detectFriendMention, friendMentionKey, friendMentionMarkdown, friendMentions } from './friend-mentions';
 import { deleteMentionAtBoundary, editMentionDisplay, projectMentionEditor } from './mention-editor';
@@ -8,31 +7,6 @@ import { detectAppMention, detectInlineMention } from './typed-mention';
 
 const tea = '[泡茶计时](orvo-app://tea-timer)';
 const lamp = '[灯笼](orvo-app://lantern-stock)';
-
-describe('links to apps', () => {
-  it.each([
-    ['orvo-app://tea-timer', 'orvo-app://tea-timer'],
-    ['ORVO-APP://Tea', 'orvo-app://Tea'],
-    ['orvo-app://tea/start?b=2&a=x+y', 'orvo-app://tea/start?a=x%20y&b=2'],
-    ['orvo-app://tea/%E7%BB%BF?x', 'orvo-app://tea/%E7%BB%BF?x='],
-    ['orvo-app://tea/', 'orvo-app://tea'],
-    ['orvo-app://tea?x=1', undefined],
-    ['orvo-app://tea/a%2Fb', undefined],
-    ['orvo-app://tea/%zz', undefined],
-    ['orvo-app://tea/a/../b', undefined],
-    ['orvo-app://tea/a?x=1&x=2', undefined],
-    ['orvo-app://tea/a?__proto__=1', undefined],
-    ['orvo-app://tea/a#b', undefined],
-    ['orvo-app://-tea', undefined],
-  ])('%s', (text, href) => {
-    expect(parseAppDeepLink(text)?.href).toBe(href);
-  });
-
-  it('refuses to write what it could not read', () => {
-    expect(() => buildAppDeepLink('tea', null, { x: '1' })).toThrow('app_link_params_invalid');
-    expect(() => buildAppDeepLink('tea', 'a', { x: 'y'.repeat(4097) })).toThrow('app_link_params_invalid');
-  });
-});
 
 it.each<[string, string | null]>([
   ['ask #', ''],

@@ -17,14 +17,13 @@ import { promptCalls } from './calls/prompts';
 import { sessionCalls, type SessionCallsDeps } from './calls/sessions';
 import { workspaceCalls } from './calls/workspaces';
 import { addressOperation } from './model/engine-address';
-import type { AppLinks } from './model/mini-app-records';
 
-interface PcRuntimeClientDeps<Links extends AppLinks> extends SessionCallsDeps, MiniAppCallsDeps<Links> {
+interface PcRuntimeClientDeps extends SessionCallsDeps, MiniAppCallsDeps {
   readonly clock: Clock;
   readonly random: Random;
 }
 
-export function createPcRuntimeClient<Links extends AppLinks>(deps: PcRuntimeClientDeps<Links>) {
+export function createPcRuntimeClient(deps: PcRuntimeClientDeps) {
   const { engine, clock, random, transports } = deps;
   const methods = {
     ...sessionCalls(deps),
@@ -48,4 +47,4 @@ export function createPcRuntimeClient<Links extends AppLinks>(deps: PcRuntimeCli
   };
 }
 
-export type PcRuntimeClient<Links extends AppLinks = AppLinks> = ReturnType<typeof createPcRuntimeClient<Links>>;
+export type PcRuntimeClient = ReturnType<typeof createPcRuntimeClient>;

@@ -36,8 +36,6 @@ export function createCalls({ platform, diagnostics, transportLog, turnCredentia
       transports,
       currentReadEpoch,
       digest: digest.bytes,
-      // Nothing reads the links that apps offer to each other yet.
-      readAppLinkContract: () => ({ actions: [], errors: [] }),
     });
   return {
     refresh,

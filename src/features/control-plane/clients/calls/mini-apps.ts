@@ -9,28 +9,27 @@ import { dataChannelRoute } from '../../connection/model/transport-capabilities'
 import type { EngineRequests } from '../engine-requests';
 import type { EngineTransports } from '../engine-transports';
 import { buildAgentPath, resolveAgentBaseUrl } from '../model/engine-address';
-import { mapExtList, type AppLinks } from '../model/mini-app-records';
+import { mapExtList } from '../model/mini-app-records';
 import { OrvoRequestError } from '../model/request-errors';
 import { engineCalls, LONG_CALL_MS } from './engine-caller';
 
-export interface MiniAppCallsDeps<Links extends AppLinks> {
+export interface MiniAppCallsDeps {
   readonly engine: EngineRequests;
   readonly transports: Pick<EngineTransports, 'getWebRtcTransport'>;
   /** SHA-256 in lower-case hexadecimal digits. */
   readonly digest: (bytes: Uint8Array) => Promise<string>;
-  readonly readAppLinkContract: (manifest: JsonRecord) => Links;
 }
 
-export function miniAppCalls<Links extends AppLinks>({ engine, transports, digest, readAppLinkContract }: MiniAppCallsDeps<Links>) {
+export function miniAppCalls({ engine, transports, digest }: MiniAppCallsDeps) {
   const shellRead = () => appShellReadOptions(() => dataChannelRoute(transports.getWebRtcTransport()) === 'direct');
   const controlled = (bytes: number, limit: number) => {
     if (bytes > limit) throw new Error('mobile.control_too_large');
   };
 
   return engineCalls({
-    listExt: async (pc) => mapExtList(await pc.call('pcRuntimeClient.listExt', {}, undefined, shellRead()), readAppLinkContract),
+    listExt: async (pc) => mapExtList(await pc.call('pcRuntimeClient.listExt', {}, undefined, shellRead())),
     async getExt(pc, id: string) {
-      const items = mapExtList(await pc.call('pcRuntimeClient.getExt', { id }, undefined, shellRead()), readAppLinkContract);
+      const items = mapExtList(await pc.call('pcRuntimeClient.getExt', { id }, undefined, shellRead()));
       return items.find((item) => item.id === id) ?? null;
     },
     fetchExtBundle: async (pc, pluginId: string) =>

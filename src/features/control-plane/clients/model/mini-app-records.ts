@@ -1,13 +1,8 @@
 // Mini apps as the engine lists them: those installed on the computer, and those that the market offers.
 import { tellUser } from '../../../../../lib/coded-error';
-import { fieldsOf, isRecord, isText, type JsonRecord, listOf, present, textOr } from '../../../../../lib/json';
+import { fieldsOf, isRecord, isText, listOf, present, textOr } from '../../../../../lib/json';
+import { type AppLinkContract, readAppLinkContract } from '../../../../../shared/app-links/app-link-contract';
 import { isRelayCommandText, MAX_RELAY_COMMANDS } from '../../../../../shared/mobile-net-core/mobile-relay';
-
-/** The links that an app offers to others. Mini apps define what stands in the lists. */
-export interface AppLinks {
-  readonly actions: readonly unknown[];
-  readonly errors: readonly unknown[];
-}
 
 interface ExtPage {
   readonly id: string;
@@ -15,13 +10,14 @@ interface ExtPage {
   readonly kind?: 'detail';
 }
 
-export interface ExtItem<Links extends AppLinks = AppLinks> {
+export interface ExtItem {
   readonly id: string;
   readonly installationState: 'installed';
   readonly stage?: 'release' | 'beta' | 'dev';
   readonly source?: string;
   readonly visibility?: 'private' | 'public';
-  readonly appLinks?: Links;
+  /** What others may open in it. */
+  readonly appLinks?: AppLinkContract;
   readonly name: string;
   readonly version: string;
   readonly description: string;
@@ -63,14 +59,14 @@ function stageOf(stage: unknown): ExtItem['stage'] {
 }
 
 /** An installed app, or null for an entry without an id. */
-function mapExtItem<Links extends AppLinks>(value: unknown, readLinks: (manifest: JsonRecord) => Links): ExtItem<Links> | null {
+function mapExtItem(value: unknown): ExtItem | null {
   const item = fieldsOf(value);
   const manifest = isRecord(item['manifest']) ? item['manifest'] : item;
   const id = textOr(item['id'], textOr(manifest['id'], '')).trim();
   if (id === '') return null;
   const { visibility } = item;
   const { pages, capabilities } = fieldsOf(fieldsOf(manifest['ui'])['mobile']);
-  const links = readLinks({ ...manifest, id });
+  const links = readAppLinkContract({ ...manifest, id });
   return {
     id,
     installationState: 'installed',
@@ -93,9 +89,9 @@ function mapExtItem<Links extends AppLinks>(value: unknown, readLinks: (manifest
   };
 }
 
-export function mapExtList<Links extends AppLinks>(reply: unknown, readLinks: (manifest: JsonRecord) => Links): readonly ExtItem<Links>[] {
+export function mapExtList(reply: unknown): readonly ExtItem[] {
   const items = Array.isArray(reply) ? reply : fieldsOf(reply)['items'];
-  return listOf(items).flatMap((item) => mapExtItem(item, readLinks) ?? []);
+  return listOf(items).flatMap((item) => mapExtItem(item) ?? []);
 }
 
 /** An app of the market, or null for an entry without an id. */

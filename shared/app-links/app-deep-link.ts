@@ -1,10 +1,9 @@
 // Links to mini apps: "orvo-app://", the app's id, and perhaps an action with parameters. Two links that mean the same have the
-// same canonical form.
-import { codedError } from '../../../lib/coded-error';
-import { isText } from '../../../lib/json';
-import { validAppId } from '../../../shared/app-links/app-id';
+// same canonical form. The pages of the apps run this, too, on phones of any age.
+import { isText } from '../../lib/json';
+import { validAppId } from './app-id';
 
-interface AppDeepLink {
+export interface AppDeepLink {
   readonly appId: string;
   readonly action: string | null;
   readonly params: Readonly<Record<string, string>>;
@@ -17,39 +16,42 @@ const MAX_PARAMS = 64;
 
 const LINK = /^orvo-app:\/\/([^/?#]+)(?:\/([^?#]*))?(?:\?([^#]*))?$/i;
 // oxlint-disable-next-line no-control-regex
-const CONTROL = /[\0-\x1f\x7f]/;
+export const CONTROL = /[\0-\x1f\x7f]/;
 const forbiddenNames: readonly string[] = ['__proto__', 'prototype', 'constructor'];
 
-const isAction = (action: string) =>
+export const isActionName = (action: unknown): action is string =>
+  isText(action) &&
   action.length <= 512 &&
   !CONTROL.test(action) &&
   !/[\\?#]/.test(action) &&
   action.split('/').every((segment) => segment !== '' && segment !== '.' && segment !== '..' && segment.trim() === segment);
-const isParamName = (name: string) => name !== '' && name.length <= 128 && !CONTROL.test(name) && !forbiddenNames.includes(name);
-const isParamValue = (value: string) => value.length <= 4096 && !value.includes('\0');
+export const isParamName = (name: string): boolean =>
+  name !== '' && name.length <= 128 && !CONTROL.test(name) && !forbiddenNames.includes(name);
+export const isParamValue = (value: unknown): value is string => isText(value) && value.length <= 4096 && !value.includes('\0');
 
 /** Percent-encodes all but letters, digits, "-", "_", "." and "~". */
 const encode = (part: string) =>
   encodeURIComponent(part).replace(/[!'()*]/g, (sign) => `%${sign.charCodeAt(0).toString(16).toUpperCase()}`);
 
-function require(condition: boolean, code: string): void {
-  if (!condition) throw codedError(code);
+/** For whoever writes an app: the sentences stand in its log. */
+export function demand(holds: boolean, sentence: string): asserts holds {
+  if (!holds) throw new Error(sentence);
 }
 
 /** The canonical link. */
 export function buildAppDeepLink(appId: string, action: string | null = null, params: Readonly<Record<string, string>> = {}): string {
-  require(validAppId(appId), 'app_link_app_invalid');
-  require(action === null || isAction(action), 'app_link_action_invalid');
+  demand(validAppId(appId), 'Invalid application id');
+  demand(action === null || isActionName(action), 'Invalid application action');
   const names = Object.keys(params).sort();
-  require(names.length <= (action === null ? 0 : MAX_PARAMS), 'app_link_params_invalid');
+  demand(names.length <= (action === null ? 0 : MAX_PARAMS), 'Invalid application parameters');
   const query = names.map((name) => {
-    const value = params[name] ?? '';
-    require(isParamName(name) && isParamValue(value), 'app_link_params_invalid');
+    const value = params[name];
+    demand(isParamName(name) && isParamValue(value), 'Invalid application parameter');
     return `${encode(name)}=${encode(value)}`;
   });
   const path = action === null ? '' : `/${action.split('/').map(encode).join('/')}`;
   const link = `orvo-app://${appId}${path}${query.length === 0 ? '' : `?${query.join('&')}`}`;
-  require(link.length <= MAX_LINK, 'app_link_too_long');
+  demand(link.length <= MAX_LINK, 'Application link is too long');
   return link;
 }
 
@@ -72,7 +74,7 @@ export function parseAppDeepLink(text: unknown): AppDeepLink | null {
 function paramsOf(query: string): Readonly<Record<string, string>> | null {
   const params = Object.create(null) as Record<string, string>;
   for (const part of query === '' ? [] : query.split('&')) {
-    const [name = '', value = ''] = part.split(/=(.*)/s, 2).map((piece) => decodeURIComponent(piece.replaceAll('+', ' ')));
+    const [name = '', value = ''] = part.split(/=([^]*)/, 2).map((piece) => decodeURIComponent(piece.replace(/\+/g, ' ')));
     if (!isParamName(name) || name in params) return null;
     params[name] = value;
   }
@@ -81,6 +83,5 @@ function paramsOf(query: string): Readonly<Record<string, string>> | null {
 
 /** An app in a text: its name, which leads to it. */
 export function appMarkdown(appId: string, name: string): string {
-  if (!validAppId(appId)) throw new Error('Invalid application id');
-  return `[${name.replace(/[\\[\]]/g, '\\$&').replace(/[\r\n]/g, ' ')}](orvo-app://${appId})`;
+  return `[${name.replace(/[\\[\]]/g, '\\$&').replace(/[\r\n]/g, ' ')}](${buildAppDeepLink(appId)})`;
 }
