@@ -44,6 +44,8 @@ interface AppPageDeps {
 /** Of these only the last counts for a page that nobody sees. */
 const HELD: readonly string[] = ['ext.data.changed', 'ext.code.changed'];
 const MAIL_MS = 5000;
+/** Whoever still wants to go back then gets out of an app that does not answer. */
+const MOST_SILENCES = 2;
 
 interface LivePage extends PageDocument {
   readonly key: string;
@@ -65,7 +67,7 @@ export function createAppPage(core: Core, ask: Ask<'appMail'>, deps: AppPageDeps
   let isOver = false;
   let closeSite = () => undefined as void;
   const held = new Map<string, string>();
-  /** Calls that wait until mail may be handed over. */
+  /** Calls that wait until mail may be handed over. They come before the page's listeners: a page may have only one of the two. */
   const waiting = new Set<() => void>();
 
   /** A page that still loads learns the same from what stands in front of its script, or when it has loaded. */
@@ -77,8 +79,9 @@ export function createAppPage(core: Core, ask: Ask<'appMail'>, deps: AppPageDeps
     ask(request) {
       tell(backScript(request));
     },
-    onSilence() {
+    onSilence(times) {
       log('app', `返回等待超时 ${id}：保留当前页面，可重试`, false);
+      if (times === MOST_SILENCES) deps.onExit();
     },
   });
 
@@ -270,23 +273,22 @@ export function createAppPage(core: Core, ask: Ask<'appMail'>, deps: AppPageDeps
     pickSelectionEntry(key: string) {
       tell(selectionScript(key));
     },
-    async takeMail({ number }: PageDocument): Promise<readonly Letter[]> {
-      if (!mayHaveMail())
-        await new Promise<void>((resolve) => {
-          const wake = () => {
-            if (document?.number === number && !mayHaveMail() && !late) return;
-            stop();
-            waiting.delete(wake);
-            resolve();
-          };
-          let late = false;
-          const stop = clock.schedule(() => {
-            late = true;
-            wake();
-          }, MAIL_MS);
-          waiting.add(wake);
-        });
-      return document?.number === number && mayHaveMail() ? ask.appMail.take(id, number) : [];
+    takeMail({ number }: PageDocument): Promise<readonly Letter[]> {
+      const isWaiting = () => document?.number === number && !mayHaveMail();
+      const take = () => (document?.number === number && mayHaveMail() ? ask.appMail.take(id, number) : []);
+      if (!isWaiting()) return Promise.resolve(take());
+      return new Promise((resolve) => {
+        const wake = (isLate = false) => {
+          if (isWaiting() && !isLate) return;
+          stop();
+          waiting.delete(wake);
+          resolve(take());
+        };
+        const stop = clock.schedule(() => {
+          wake(true);
+        }, MAIL_MS);
+        waiting.add(wake);
+      });
     },
   };
 }

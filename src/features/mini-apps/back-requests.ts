@@ -1,4 +1,5 @@
-// Going back is the page's first. It says whether it went, or wants to be left; a page that says nothing stays.
+// Going back is the page's first. It says whether it went, or wants to be left; a page that says nothing stays, but it holds nobody
+// for good.
 import type { Clock } from '../../../lib/clock';
 
 const ANSWER_MS = 400;
@@ -14,15 +15,18 @@ interface BackRequests {
 interface BackRequestsDeps {
   readonly clock: Pick<Clock, 'schedule'>;
   readonly ask: (request: number) => void;
-  readonly onSilence: () => void;
+  /** How many requests in a row the page has not answered. */
+  readonly onSilence: (times: number) => void;
 }
 
 export function createBackRequests({ clock, ask, onSilence }: BackRequestsDeps): BackRequests {
   let last = 0;
+  let silences = 0;
   let current: { readonly number: number; isWaiting: boolean; readonly stop: () => void } | undefined;
   const cancel = () => {
     current?.stop();
     current = undefined;
+    silences = 0;
   };
   return {
     begin() {
@@ -33,7 +37,7 @@ export function createBackRequests({ clock, ask, onSilence }: BackRequestsDeps):
         isWaiting: true,
         stop: clock.schedule(() => {
           request.isWaiting = false;
-          onSilence();
+          onSilence(++silences);
         }, ANSWER_MS),
       };
       current = request;
