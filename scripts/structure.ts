@@ -26,10 +26,6 @@ const rooms: Readonly<Record<string, readonly string[]>> = {
 
 /** Files with something that no caller needs yet. The list only gets shorter: a file that needs it no longer is reported. */
 const awaitingCallers: readonly string[] = [
-  'src/platform/pickers/index.ts',
-  'src/platform/pickers/index.web.ts',
-  'src/platform/pickers/port.ts',
-  'src/platform/pickers/small-jpeg.ts',
   `${core}/connection/model/transport-capabilities.ts`,
   `${core}/core/owner-keys.ts`,
   `${core}/core/session-target.ts`,

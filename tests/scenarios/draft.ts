@@ -7,7 +7,7 @@ import { insertAppMention } from '../../src/components/composer/mentions/app-men
 import { projectMentionEditor, readMentionEdit } from '../../src/components/composer/mentions/mention-editor';
 import { detectAppMention } from '../../src/components/composer/mentions/typed-mention';
 import { createSender } from '../../src/components/composer/send-draft';
-import { stageUnsentDraftAttachment } from '../../src/components/composer/stage-attachment';
+import { createBringing } from '../../src/components/composer/bring-files';
 import { snapshotOwnerFromState } from '../../src/features/control-plane/core/snapshot-owner';
 import { composerDraftKey } from '../../src/features/control-plane/prompts/drafts/model/draft-key';
 import type { DraftHandoff } from '../../src/features/control-plane/prompts/model/draft-handoff';
@@ -102,7 +102,7 @@ export const scenario: Scenario = {
     equal(last.editor.store.getState().text, '把  改轻一点');
     say(`and works again:         ${last.shown()}`);
     const handed: DraftHandoff[] = [];
-    const send = createSender(last.editor, last.phone.deps.drafts, stageUnsentDraftAttachment);
+    const send = createSender(last.editor, last.phone.deps.drafts, createBringing(last.phone.state));
     await send((_text, _attachments, handoff) => {
       if (handoff !== undefined) handed.push(handoff);
     });

@@ -6,11 +6,13 @@ import { makeStyles } from '../../theme/make-styles';
 import { Icon } from '../ui/Icon';
 import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
+import type { Progress } from './bring-files';
 import { keepFocus } from './keep-focus';
 import { composerTexts as texts } from './texts';
 
 interface AttachmentsBarProps {
   readonly attachments: readonly ComposerAttachment[];
+  readonly progress: Progress;
   readonly disabled: boolean;
   readonly onRemove: (attachment: ComposerAttachment) => void;
 }
@@ -19,7 +21,7 @@ interface AttachmentsBarProps {
 const ENDING = 9;
 
 /** What goes with the text; it scrolls sideways inside the box. */
-export function AttachmentsBar({ attachments, disabled, onRemove }: AttachmentsBarProps) {
+export function AttachmentsBar({ attachments, progress, disabled, onRemove }: AttachmentsBarProps) {
   const styles = useStyles();
   return (
     <ScrollView horizontal showsHorizontalScrollIndicator={false} keyboardShouldPersistTaps="always" contentContainerStyle={styles.bar}>
@@ -27,6 +29,7 @@ export function AttachmentsBar({ attachments, disabled, onRemove }: AttachmentsB
         <FileChip
           key={composerAttachmentKey(attachment)}
           attachment={attachment}
+          uploaded={progress[composerAttachmentKey(attachment)]}
           disabled={disabled}
           onRemove={() => {
             onRemove(attachment);
@@ -39,11 +42,13 @@ export function AttachmentsBar({ attachments, disabled, onRemove }: AttachmentsB
 
 interface FileChipProps {
   readonly attachment: ComposerAttachment;
+  /** From 0 to 1, while it is on its way. */
+  readonly uploaded: number | undefined;
   readonly disabled: boolean;
   readonly onRemove: () => void;
 }
 
-function FileChip({ attachment: { name, kind, stagingId }, disabled, onRemove }: FileChipProps) {
+function FileChip({ attachment: { name, kind, stagingId }, uploaded, disabled, onRemove }: FileChipProps) {
   const styles = useStyles();
   const { colors, ink } = useTheme();
   return (
@@ -55,9 +60,9 @@ function FileChip({ attachment: { name, kind, stagingId }, disabled, onRemove }:
         </Text>
         <Text variant="caption">{name.slice(-ENDING)}</Text>
       </View>
-      {stagingId === '' && (
-        <Text variant="caption" tone="quiet">
-          {texts.notUploaded}
+      {(stagingId === '' || uploaded !== undefined) && (
+        <Text variant="caption" tone="quiet" style={styles.state}>
+          {uploaded === undefined || uploaded === 0 ? texts.notUploaded : texts.uploaded(Math.floor(uploaded * 100))}
         </Text>
       )}
       <Pressable
@@ -88,6 +93,7 @@ const useStyles = makeStyles(({ colors, spacing, radius, size }) => ({
   },
   name: { flexShrink: 1, flexDirection: 'row', marginLeft: 6 },
   beginning: { flexShrink: 1 },
+  state: { fontVariant: ['tabular-nums'] },
   // Easier to hit than it looks.
   remove: { width: size.touchMin, height: size.touchMin, margin: -6, alignItems: 'center', justifyContent: 'center' },
 }));

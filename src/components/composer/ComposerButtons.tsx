@@ -6,17 +6,18 @@ import { Icon } from '../ui/Icon';
 import { Pressable } from '../ui/Pressable';
 import { Spinner } from '../ui/Spinner';
 import { keepFocus } from './keep-focus';
-import { composerTexts as texts } from './texts';
+import { attachTexts, composerTexts as texts } from './texts';
 
 interface SendButtonProps {
   readonly label: string;
   readonly enabled: boolean;
   readonly sending: boolean;
+  /** Within the box, while nobody writes. */
+  readonly small?: boolean;
   readonly onPress: () => void;
 }
 
-/** The round place beside the box. It never moves; only what stands in it changes. */
-export function SendButton({ label, enabled, sending, onPress }: SendButtonProps) {
+export function SendButton({ label, enabled, sending, small = false, onPress }: SendButtonProps) {
   const styles = useStyles();
   const { colors, ctaGradient } = useTheme();
   return (
@@ -28,10 +29,36 @@ export function SendButton({ label, enabled, sending, onPress }: SendButtonProps
       aria-busy={sending}
       disabled={!enabled}
       onPress={onPress}
-      style={styles.send}
+      style={small ? styles.stopTarget : styles.side}
     >
-      {enabled && <LinearGradient colors={ctaGradient} start={{ x: 0, y: 0 }} end={{ x: 1, y: 1 }} style={StyleSheet.absoluteFill} />}
-      <View>{sending ? <Spinner /> : <Icon name="arrow-up" size={24} color={enabled ? '#FFFFFF' : colors.text3} />}</View>
+      <View style={[styles.send, small && styles.small]}>
+        {enabled && <LinearGradient colors={ctaGradient} start={{ x: 0, y: 0 }} end={{ x: 1, y: 1 }} style={StyleSheet.absoluteFill} />}
+        <View>
+          {sending ? (
+            <Spinner size={small ? 18 : 'small'} />
+          ) : (
+            <Icon name="arrow-up" size={small ? 20 : 24} color={enabled ? '#FFFFFF' : colors.text3} />
+          )}
+        </View>
+      </View>
+    </Pressable>
+  );
+}
+
+/** Stands beside the box while nobody writes, in the place of the button that sends. */
+export function AddButton({ disabled, onPress }: { readonly disabled: boolean; readonly onPress: () => void }) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  return (
+    <Pressable
+      role="button"
+      aria-label={attachTexts.open}
+      aria-disabled={disabled}
+      disabled={disabled}
+      onPress={onPress}
+      style={[styles.side, styles.add, disabled && styles.resting]}
+    >
+      <Icon name="plus" size={24} color={colors.text1} />
     </Pressable>
   );
 }
@@ -79,6 +106,9 @@ export function VoiceSwitch({ icon, label, lit = false, disabled, onPress }: Voi
 }
 
 const useStyles = makeStyles(({ colors, size }) => ({
+  // The round place beside the box never moves; only what stands in it changes.
+  side: { width: size.inputPill, height: size.inputPill, borderRadius: size.inputPill / 2, alignItems: 'center', justifyContent: 'center' },
+  add: { borderWidth: 1, borderColor: colors.hairlineStrong, backgroundColor: colors.bgPanel },
   send: {
     width: size.inputPill,
     height: size.inputPill,
@@ -88,6 +118,7 @@ const useStyles = makeStyles(({ colors, size }) => ({
     backgroundColor: colors.inputFill,
     overflow: 'hidden',
   },
+  small: { width: 36, height: 36, borderRadius: 18 },
   resting: { opacity: 0.6 },
   stopTarget: { width: size.touchMin, height: size.touchMin, margin: 3, marginLeft: -11, alignItems: 'center', justifyContent: 'center' },
   stop: { width: 36, height: 36, borderRadius: 18, alignItems: 'center', justifyContent: 'center', backgroundColor: colors.inputFillFocus },

@@ -5,7 +5,8 @@ import { useShallow } from 'zustand/react/shallow';
 import { makeStyles } from '../../theme/make-styles';
 import { AppMentionPicker, type KeyHandler } from './AppMentionPicker';
 import { AttachmentsBar } from './AttachmentsBar';
-import { SendButton, StopButton, VoiceSwitch } from './ComposerButtons';
+import { AttachSheet } from './AttachSheet';
+import { AddButton, SendButton, StopButton, VoiceSwitch } from './ComposerButtons';
 import { InlineAppTextInput } from './InlineAppTextInput';
 import type { OnSend } from './send-draft';
 import { composerTexts as texts, voiceTexts } from './texts';
@@ -47,7 +48,11 @@ export function ComposerPane(props: ComposerPaneProps) {
   const report = (text: string) => {
     setFailure({ scope, text });
   };
-  const { editor, attaching, send, scope } = useComposerEditor({ ...draft, focused, report: onError ?? report });
+  const { editor, attaching, picking, progress, send, scope, mayAttach } = useComposerEditor({
+    ...draft,
+    focused,
+    report: onError ?? report,
+  });
   const voice = useVoice(editor, focused ? scope : '');
   const isWritingDown = useStore(voice.store, ({ phase }) => phase === 'transcribing');
   const { hasText, hasContent, attachments, sending, isShown, loading } = useStore(
@@ -72,6 +77,9 @@ export function ComposerPane(props: ComposerPaneProps) {
     },
   });
   const keys = useRef<KeyHandler | null>(null);
+  const uploads = useStore(progress);
+  const [choosing, setChoosing] = useState(false);
+  const [original, setOriginal] = useState(false);
 
   const isReady = !disabled && sending === 'no' && isShown && hasContent;
   const maySend = () => !(typeof sendDisabled === 'function' ? sendDisabled() : sendDisabled);
@@ -80,6 +88,10 @@ export function ComposerPane(props: ComposerPaneProps) {
     report('');
     void send(onSend);
   };
+
+  const showsStop = stopActive || (busy && !writing);
+  const maySendNow = isReady && maySend();
+  const sendButton = { label: busy ? texts.sendQueued : texts.send, enabled: maySendNow, sending: sending !== 'no', onPress: press };
 
   return (
     <View style={styles.composer}>
@@ -93,6 +105,7 @@ export function ComposerPane(props: ComposerPaneProps) {
         {isShown && attachments.length > 0 && (
           <AttachmentsBar
             attachments={attachments}
+            progress={uploads}
             disabled={sending !== 'no'}
             onRemove={(attachment) => {
               void attaching.remove(attachment);
@@ -141,16 +154,30 @@ export function ComposerPane(props: ComposerPaneProps) {
                 }}
               />
             )}
-            {(stopActive || (busy && !writing)) && <StopButton disabled={stopDisabled} onPress={onStop} />}
+            {showsStop && <StopButton disabled={stopDisabled} onPress={onStop} />}
+            {!writing && !showsStop && (maySendNow || sending !== 'no') && <SendButton small {...sendButton} />}
           </View>
         )}
       </View>
-      {!speaks && (
-        <SendButton
-          label={busy ? texts.sendQueued : texts.send}
-          enabled={isReady && maySend()}
-          sending={sending !== 'no'}
-          onPress={press}
+      {writing && !speaks ? (
+        <SendButton {...sendButton} />
+      ) : (
+        <AddButton
+          disabled={disabled || sending !== 'no' || !mayAttach}
+          onPress={() => {
+            report('');
+            setChoosing(true);
+          }}
+        />
+      )}
+      {choosing && (
+        <AttachSheet
+          picking={picking}
+          original={original}
+          onOriginal={setOriginal}
+          onClose={() => {
+            setChoosing(false);
+          }}
         />
       )}
     </View>

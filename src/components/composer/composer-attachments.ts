@@ -16,34 +16,36 @@ export function createAttaching({ store, desk }: ComposerEditor, drafts: Drafts)
   const without = (key: string) => store.getState().attachments.filter((one) => composerAttachmentKey(one) !== key);
 
   return {
-    /** Shows the attachment at once; when the draft cannot take it, it goes again. */
-    async attach(attachment: ComposerAttachment): Promise<void> {
+    /** Shows the attachment at once; when the draft cannot take it, it goes again. Answers whether it stays. */
+    async attach(attachment: ComposerAttachment): Promise<boolean> {
       const { attachments, scope } = store.getState();
       const { context, report } = props();
       const key = composerAttachmentKey(attachment);
       // Whoever attaches it may have put it into the draft already, so that it stands here before.
       if (attachment.kind === 'image' && without(key).filter(({ kind }) => kind === 'image').length >= SMALL_IMAGE_MAX_PER_PROMPT) {
         report(imageLimitText());
-        return;
+        return false;
       }
       const next = putAttachment(attachments, attachment);
       if (context === null) {
         await edit({ attachments: next });
-        return;
+        return true;
       }
       store.setState({ attachments: next });
       try {
         await drafts.changeComposerDraft(context.ownerKey, context.key, { kind: 'attachment', attachment });
+        return true;
       } catch (error) {
-        if (!isCurrentScope(scope)) return;
+        if (!isCurrentScope(scope)) return false;
         const before = attachments.find((one) => composerAttachmentKey(one) === key);
         store.setState({ attachments: before === undefined ? without(key) : putAttachment(store.getState().attachments, before) });
         report(attachmentErrorText(error));
+        return false;
       }
     },
 
     /** Small pictures that travel in the prompt, all or none. Its failures are the caller's. */
-    async attachInline(batch: readonly ComposerAttachment[], assertAllowed: () => void): Promise<void> {
+    async attachInline(batch: readonly ComposerAttachment[], signal: AbortSignal): Promise<void> {
       const attachments = appendInlineBatch(store.getState().attachments, batch, SMALL_IMAGE_MAX_PER_PROMPT);
       const { context } = props();
       if (context === null) {
@@ -51,7 +53,7 @@ export function createAttaching({ store, desk }: ComposerEditor, drafts: Drafts)
         return;
       }
       await desk.flush();
-      assertAllowed();
+      signal.throwIfAborted();
       await drafts.changeComposerDraft(context.ownerKey, context.key, { kind: 'inline-batch', attachments: batch });
     },
 

@@ -1,14 +1,15 @@
 import { deviceCopy } from '../../features/control-plane/core/copy/copy';
 import { beforeEach, expect, it } from 'vitest';
+import { tellUser } from '../../../lib/coded-error';
 import { createManualClock } from '../../../lib/manual-clock';
 import { owner as ownerKey, picture, scope } from '../../../tests/sample-draft';
 import type { DraftHandoff } from '../../features/control-plane/prompts/model/draft-handoff';
 import { createStorageProcess } from '../../platform/storage-faults';
 import { createMemoryRuntime } from '../../../tests/memory-runtime';
+import type { StageAttachment } from './bring-files';
 import { createAttaching } from './composer-attachments';
 import { createComposerEditor, type EditorProps } from './composer-editor';
 import { createSender, type OnSend } from './send-draft';
-import { stageUnsentDraftAttachment, type StageAttachment } from './stage-attachment';
 
 const context = { ownerKey, key: 'home:/w' };
 
@@ -18,7 +19,7 @@ beforeEach(() => {
 });
 
 /** A composer on a phone that may have been used before. */
-function open(more: Partial<EditorProps> = {}, stage: StageAttachment = stageUnsentDraftAttachment) {
+function open(more: Partial<EditorProps> = {}, stage: StageAttachment = (attachment) => Promise.resolve(attachment)) {
   let failing = false;
   const process = createStorageProcess(() => (failing ? 'fail' : undefined));
   const clock = createManualClock();
@@ -36,7 +37,7 @@ function open(more: Partial<EditorProps> = {}, stage: StageAttachment = stageUns
     told,
     state,
     attaching: createAttaching(editor, drafts),
-    send: createSender(editor, drafts, stage),
+    send: createSender(editor, drafts, { admit: () => undefined, stage }),
     /** Until everything is saved. */
     settle: () => clock.advance(500),
     fail(next: boolean) {
@@ -148,7 +149,7 @@ it('is empty for whoever comes back while the prompt is being saved', async () =
 });
 
 it.each<[string, OnSend, readonly string[], string]>([
-  ['is refused', () => Promise.reject(new Error('工作区已变化，草稿已保留')), ['工作区已变化，草稿已保留'], 'go'],
+  ['is refused', () => Promise.reject(tellUser('工作区已变化，草稿已保留')), ['工作区已变化，草稿已保留'], 'go'],
   ['fails without a word', () => Promise.reject(new Error('')), ['发送准备失败，草稿已保留'], 'go'],
   ['is given up', () => Promise.reject(Object.assign(new Error('x'), { name: 'AbortError' })), [], 'go'],
   ['is taken at once', () => undefined, [], ''],
@@ -182,7 +183,7 @@ it('sends nothing that was changed meanwhile, except by the send itself', async 
 
   // Whoever had begun to bring it there saves the same outcome a moment later.
   change = () => {
-    void Promise.resolve().then(() => drafts.changeComposerDraft(ownerKey, context.key, { kind: 'attachment', attachment: staged }));
+    void Promise.resolve().then(() => drafts.changeComposerDraft(ownerKey, context.key, { kind: 'staged', attachment: staged }));
     return Promise.resolve();
   };
   await send(onSend);
@@ -202,13 +203,4 @@ it('takes four pictures, and the fourth also when the draft has brought it befor
   fail(true);
   await attaching.attach(picture('e'));
   expect(state().attachments.map(({ name }) => name)).toEqual(['b.png', 'c.png', 'd.png']);
-});
-
-it('says that a file of the phone cannot be sent yet, and keeps it', async () => {
-  const localRef = { schema: 1, ownerKey, leaseId: 'blob-0001', uri: 'file:///x', size: 3, sha256: 'a'.repeat(64) } as const;
-  const { attaching, send, settle, told, state } = open();
-  await settle();
-  await attaching.attach({ stagingId: '', name: 'film.mov', mime: 'video/quicktime', size: 3, kind: 'video', localRef });
-  await send(() => undefined);
-  expect([told, state().attachments.length]).toEqual([['当前版本还不能发送附件“film.mov”，草稿已保留'], 1]);
 });

@@ -12,9 +12,7 @@ import { createDraftLoadGuard } from '../../features/control-plane/prompts/draft
 import type { ComposerDraft, DraftContent } from '../../features/control-plane/prompts/drafts/model/composer-draft';
 import { applyDraftChange } from '../../features/control-plane/prompts/drafts/model/draft-change';
 import type { DraftNews } from '../../features/control-plane/prompts/drafts/model/draft-change';
-import { composerAttachmentKey } from '../../features/control-plane/prompts/model/composer-attachment';
 import type { DraftSelection } from '../../features/control-plane/prompts/model/draft-selection';
-import type { ComposerAttachment } from '../../features/control-plane/prompts/model/prompt-attachment';
 import { MEDIUM_RELAY_STAGING_REF } from '../../features/control-plane/prompts/model/small-prompt-image';
 import { reasonOf } from './composer-errors';
 import { composerTexts as texts } from './texts';
@@ -67,8 +65,6 @@ export function createComposerEditor(drafts: Drafts) {
   let endVisit = () => undefined as void;
   /** What stands there is the draft's, or newer: it may be saved. */
   let loaded = false;
-  /** What a send has brought to the computer: hearing of it again is no edit. */
-  let staged: readonly ComposerAttachment[] = [];
   let injectedText: Nonce | undefined;
 
   const isCurrentScope = (scope: string) => scopeOf(props.context) === scope;
@@ -115,9 +111,8 @@ export function createComposerEditor(drafts: Drafts) {
       return;
     }
     const { text, attachments } = applyDraftChange(state(), change, ownerKey);
-    const isKnown = (one: ComposerAttachment) =>
-      staged.some((known) => known.stagingId === one.stagingId && composerAttachmentKey(known) === composerAttachmentKey(one));
-    if (change.kind === 'attachment' && isKnown(change.attachment)) set({ attachments });
+    // What has come to the computer is still the same attachment, also for a send under way.
+    if (change.kind === 'staged') set({ attachments });
     // Whatever is added stands behind the cursor.
     else void edit({ text, attachments, moved: state().selection });
   };
@@ -229,9 +224,6 @@ export function createComposerEditor(drafts: Drafts) {
       save,
       flush: autosave.flush,
       isCurrentScope,
-      expect(attachments: readonly ComposerAttachment[]): void {
-        staged = attachments;
-      },
       /** In memory only: the stored draft goes with its prompt. */
       clear(): void {
         set(nothing);

@@ -1,15 +1,20 @@
 import { deviceCopy } from '../../features/control-plane/core/copy/copy';
-import { SMALL_IMAGE_MAX_PER_PROMPT } from '../../features/control-plane/prompts/drafts/model/draft-change';
+import { failureText } from '../../features/control-plane/core/failure-text';
+import { MOST_IMAGES } from '../../features/control-plane/assets/model/choose-way';
+import { composerTexts as texts } from './texts';
 
 /** What a failure says for itself; nothing when it is no error. */
 export const reasonOf = (error: unknown): string => (error instanceof Error ? error.message : '');
 
 const copy = () => deviceCopy().attachments;
 
-export const imageLimitText = (): string => copy().imageLimit(SMALL_IMAGE_MAX_PER_PROMPT);
+export const imageLimitText = (): string => copy().imageLimit(MOST_IMAGES);
 
 /** Why an attachment is not in the draft, or still in it. */
-export const attachmentErrorText = (error: unknown): string =>
-  error instanceof Error && 'code' in error && error.code === 'draft_image_limit'
-    ? imageLimitText()
-    : reasonOf(error) || copy().draftNotSaved;
+export const attachmentErrorText = (error: unknown, fallback = copy().draftNotSaved): string =>
+  failureText(error, fallback, {
+    draft_image_limit: imageLimitText(),
+    draft_attachment_quota: texts.phoneFull,
+    draft_attachment_missing_or_changed: copy().sourceChanged,
+    draft_attachment_owner: copy().accountChangedDraftSaved,
+  });

@@ -7,23 +7,23 @@ import { isAbort } from '../../../lib/coded-error';
 import type { Drafts } from '../../features/control-plane/prompts/drafts/create-drafts';
 import type { DraftHandoff } from '../../features/control-plane/prompts/model/draft-handoff';
 import type { ComposerAttachment } from '../../features/control-plane/prompts/model/prompt-attachment';
+import type { Bringing } from './bring-files';
 import type { ComposerEditor, DraftContext } from './composer-editor';
-import { reasonOf } from './composer-errors';
-import type { StageAttachment } from './stage-attachment';
+import { attachmentErrorText } from './composer-errors';
 import { composerTexts as texts } from './texts';
 
 /** Nothing returned: it was taken at once. A promise settles when the prompt is safe, or fails with a text for the user. */
 export type OnSend = (text: string, attachments: readonly ComposerAttachment[], draftHandoff?: DraftHandoff) => void | Promise<unknown>;
 
-export function createSender({ store, desk }: ComposerEditor, drafts: Drafts, stage: StageAttachment) {
+export function createSender({ store, desk }: ComposerEditor, drafts: Drafts, { admit, stage }: Bringing) {
   const { guard, isCurrentScope } = desk;
 
   const sendDraft = async ({ ownerKey, key }: DraftContext, onSend: OnSend, signal: AbortSignal) => {
     guard.edited();
     const token = guard.capture();
     const content = desk.snapshot();
+    admit(content.attachments);
     const attachments = await Promise.all(content.attachments.map((attachment) => stage(attachment, ownerKey, signal)));
-    desk.expect(attachments);
     if (!guard.current(token)) return;
     await desk.flush();
     if (!guard.current(token)) return;
@@ -63,10 +63,9 @@ export function createSender({ store, desk }: ComposerEditor, drafts: Drafts, st
       }
     } catch (error) {
       const fallback = context === null ? texts.sendFailed : texts.preparationFailed;
-      if (isCurrentScope(scope) && !isAbort(error)) desk.props().report(reasonOf(error) || fallback);
+      if (isCurrentScope(scope) && !isAbort(error)) desk.props().report(attachmentErrorText(error, fallback));
     } finally {
       controller.abort();
-      desk.expect([]);
       store.setState({ sending: 'no' });
     }
   };

@@ -1,4 +1,5 @@
 // What people read while they write to Orvo.
+import { MOST_IMAGES } from '../../features/control-plane/assets/model/choose-way';
 
 export const composerTexts = {
   placeholder: '给 Orvo 发消息…',
@@ -9,6 +10,8 @@ export const composerTexts = {
   preparing: '正在准备发送…',
   removeAttachment: (name: string) => `移除附件 ${name}`,
   notUploaded: ' · 待上传',
+  uploaded: (percent: number) => ` · ${percent}%`,
+  phoneFull: '手机可用空间不足，附件未保存',
 
   draftUnreadable: (reason: string) => `草稿无法读取：${reason || '请重试'}`,
   draftNotSaved: (reason: string) => `草稿未保存：${reason || '请重试'}`,
@@ -18,7 +21,24 @@ export const composerTexts = {
   readAgainDetails: '先再读一次。仍然读不出来时，原文件另存，新消息照常发送。',
   sendFailed: '发送失败',
   preparationFailed: '发送准备失败，草稿已保留',
-  cannotCarry: (name: string) => `当前版本还不能发送附件“${name}”，草稿已保留`,
+} as const;
+
+export const attachTexts = {
+  open: '添加附件',
+  closeBeside: '关闭附件面板',
+  original: '发送原图',
+  camera: { name: '拍照', hint: '调用相机' },
+  library: { name: '相册', hint: `图片（≤${MOST_IMAGES} 张）/ 视频（1 个，自动抽帧）` },
+  document: { name: '文件', hint: 'PDF / 文档 / 压缩包' },
+  cancel: '取消',
+  tooLarge: (megabytes: number) => `文件超过 ${megabytes}MB 上限`,
+  originalTooLarge: (megabytes: number) => `原图超过 ${megabytes}MB 上限`,
+  originalUnreadable: '无法读取原图大小，请重新选择图片',
+  originalUnknown: '无法识别原图格式，请通过文件发送',
+  unnamedVideo: '未命名视频',
+  video: (name: string, details: readonly string[]) => `〔视频 ${name}${details.length === 0 ? '' : `(${details.join('/')})`}〕`,
+  seconds: (value: string) => `时长 ${value}s`,
+  megabytes: (value: string) => `大小 ${value}MB`,
 } as const;
 
 export const voiceTexts = {

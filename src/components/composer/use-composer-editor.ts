@@ -3,10 +3,14 @@ import { snapshotOwnerFromState } from '../../features/control-plane/core/snapsh
 import { composerDraftKey } from '../../features/control-plane/prompts/drafts/model/draft-key';
 import { appState } from '../../platform/app-state';
 import { useApp, useCore } from '../shell/app-core';
+import { clock } from '../../platform/clock';
+import { pickers } from '../../platform/pickers';
+import { random } from '../../platform/random';
+import { createBringing } from './bring-files';
 import { createAttaching } from './composer-attachments';
 import { createComposerEditor, scopeOf, type DraftContext, type EditorProps } from './composer-editor';
+import { createPicking } from './pick-files';
 import { createSender } from './send-draft';
-import { stageUnsentDraftAttachment } from './stage-attachment';
 import { composerTexts as texts } from './texts';
 
 export interface DraftProps extends Pick<EditorProps, 'draftSelection' | 'injectText' | 'onDraftRestored'> {
@@ -18,10 +22,14 @@ export interface DraftProps extends Pick<EditorProps, 'draftSelection' | 'inject
 
 /** One editor for as long as the composer lives. It saves when the app goes to the back, and when the composer goes away. */
 export function useComposerEditor({ sessionId, draftContext, ...props }: DraftProps & Pick<EditorProps, 'focused' | 'report'>) {
-  const { drafts } = useCore();
+  const { drafts, store } = useCore();
   const [editor] = useState(() => createComposerEditor(drafts));
   const [attaching] = useState(() => createAttaching(editor, drafts));
-  const [send] = useState(() => createSender(editor, drafts, stageUnsentDraftAttachment));
+  const [bringing] = useState(() => createBringing(store.getState));
+  const [send] = useState(() => createSender(editor, drafts, bringing));
+  const [picking] = useState(() =>
+    createPicking(editor, attaching, { pickers, drafts, actions: store.getState, stage: bringing.stage, now: clock.wall, random }),
+  );
   const ownerKey = useApp((state) => snapshotOwnerFromState(state));
   const workspacePath = useApp((state) => state.runtimeConfig.workspacePath);
 
@@ -33,6 +41,11 @@ export function useComposerEditor({ sessionId, draftContext, ...props }: DraftPr
     editor.place({ ...props, context });
   });
   useLayoutEffect(() => editor.leave, [editor]);
+  const mayAttach = context !== null;
+  useEffect(() => {
+    if (mayAttach) void picking.recover();
+    return picking.cancel;
+  }, [picking, mayAttach]);
   useEffect(
     () =>
       appState.subscribe((name) => {
@@ -40,5 +53,5 @@ export function useComposerEditor({ sessionId, draftContext, ...props }: DraftPr
       }),
     [editor],
   );
-  return { editor, attaching, send, scope: scopeOf(context) };
+  return { editor, attaching, picking, progress: bringing.progress, send, scope: scopeOf(context), mayAttach };
 }

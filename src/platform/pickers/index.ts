@@ -36,6 +36,9 @@ const fromLibrary = ({ uri, fileName, mimeType, width, height, duration, type }:
 
 const asTheyAre: ImagePickerOptions = { mediaTypes: ['images', 'videos'], quality: 1, exif: false };
 
+/** The system keeps one result, of the time before this start. */
+let hasAsked = false;
+
 export const pickers: Pickers = {
   async prepare() {
     await Promise.all([images(), import('expo-image-manipulator'), import('expo-document-picker')]);
@@ -65,6 +68,8 @@ export const pickers: Pickers = {
     return { uri, name, mime: mimeType, size: sizeOf(uri), width: 0, height: 0 };
   },
   async lost() {
+    if (hasAsked) return [];
+    hasAsked = true;
     const { getPendingResultAsync } = await images();
     const result = await getPendingResultAsync();
     return result !== null && 'assets' in result ? (result.assets ?? []).map(fromLibrary) : [];
@@ -89,6 +94,7 @@ export const pickers: Pickers = {
     const frame = await getThumbnailAsync(uri, { time: 0, quality });
     return { uri: frame.uri, name, mime: 'image/jpeg', size: sizeOf(frame.uri), width: frame.width, height: frame.height };
   },
+  bytes: ({ uri, size }) => Promise.resolve(files.readBytes(uri, 0, size)),
   discard({ uri }) {
     if (uri.startsWith('file:') && files.info(uri) !== null) files.delete(uri);
     return Promise.resolve();

@@ -108,6 +108,7 @@ export const pickers: Pickers = {
     const video = await openVideo(uri);
     return drawn(video, { width: video.videoWidth, height: video.videoHeight }, quality, name);
   },
+  bytes: async ({ uri }) => new Uint8Array(await (await fetch(uri)).arrayBuffer()),
   discard({ uri }) {
     URL.revokeObjectURL(uri);
     return Promise.resolve();

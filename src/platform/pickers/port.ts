@@ -34,5 +34,7 @@ export interface Pickers {
   toJpeg(picture: PickedFile, options: JpegOptions): Promise<PickedFile>;
   /** The first picture of a video. */
   firstPicture(video: PickedFile, quality: number): Promise<PickedFile>;
+  /** All of a small one. */
+  bytes(file: PickedFile): Promise<Uint8Array>;
   discard(file: PickedFile): Promise<void>;
 }

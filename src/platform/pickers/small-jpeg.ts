@@ -1,7 +1,7 @@
 import type { PickedFile, Pickers } from './port';
 
 /** So small a picture goes on every road. */
-export const SMALL_BYTES = 200_000;
+const SMALL_BYTES = 200_000;
 
 const TRIES = [
   { longEdge: 2048, quality: 0.8 },

@@ -1,7 +1,6 @@
-import { View } from 'react-native';
-import { makeStyles } from '../../../theme/make-styles';
 import { ListRow, type ListRowProps } from './ListRow';
 import { Pressable } from '../Pressable';
+import { Switch } from '../Switch';
 
 interface SwitchRowProps extends Pick<ListRowProps, 'icon' | 'title' | 'subtitle' | 'first'> {
   /** What a screen reader calls the switch. */
@@ -12,7 +11,6 @@ interface SwitchRowProps extends Pick<ListRowProps, 'icon' | 'title' | 'subtitle
 
 /** Something that is on or off. The whole row turns it. */
 export function SwitchRow({ spoken, on, onTurn, ...row }: SwitchRowProps) {
-  const styles = useStyles();
   return (
     <Pressable
       role="switch"
@@ -22,21 +20,7 @@ export function SwitchRow({ spoken, on, onTurn, ...row }: SwitchRowProps) {
         onTurn(!on);
       }}
     >
-      <ListRow
-        {...row}
-        right={
-          <View style={[styles.track, on && styles.on]}>
-            <View style={[styles.knob, on && styles.knobOn]} />
-          </View>
-        }
-      />
+      <ListRow {...row} right={<Switch on={on} />} />
     </Pressable>
   );
 }
-
-const useStyles = makeStyles(({ colors, radius }) => ({
-  track: { width: 48, height: 28, padding: 2, borderRadius: radius.full, backgroundColor: colors.hairlineStrong },
-  on: { backgroundColor: colors.accentDeep },
-  knob: { width: 24, height: 24, borderRadius: radius.full, backgroundColor: '#FFFFFF' },
-  knobOn: { alignSelf: 'flex-end' },
-}));

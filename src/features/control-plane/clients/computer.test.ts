@@ -18,7 +18,7 @@ function open(seed: Partial<RuntimeData> = {}, answer: () => MemoryReply | Promi
   const { submit, domains } = world.core;
   const tell = (name: string) => () => void told.push(name);
   const recovery = { request: tell('connect') };
-  const reach = { computer: () => Promise.resolve(tell('reach')()) };
+  const reach = { settled: () => Promise.resolve(), computer: () => Promise.resolve(tell('reach')()) };
   const lan = {
     async dropToTunnel(why: string) {
       told.push(why);

@@ -33,5 +33,12 @@ export function createReach(core: Core, { link, later }: Ask<'link', 'recovery'>
       }
       budget.dispose();
     },
+
+    /** Settles when the computer is followed again, or one call's time has passed. */
+    async settled(left: AbortSignal): Promise<void> {
+      const budget = link.budget(DEFAULT_REQUEST_TIMEOUT_MS, [left]);
+      await untilState(core, ({ realtimeHealth }) => realtimeHealth === 'live', budget.signal);
+      budget.dispose();
+    },
   };
 }

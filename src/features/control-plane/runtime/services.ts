@@ -17,6 +17,7 @@ import { createDeviceRoster } from '../account/device-roster';
 import { createPhoneIdentity } from '../account/phone-identity';
 import { createApps } from '../apps/apps';
 import { createAssets } from '../assets/assets';
+import { createAttachments } from '../assets/attachments';
 import { createCatalog } from '../catalog/catalog';
 import { createComputerSettings } from '../catalog/computer-settings';
 import { createHomeModel } from '../catalog/home-model';
@@ -61,6 +62,7 @@ const creators = {
   lan: createLan,
   computer: createComputer,
   assets: createAssets,
+  attachments: createAttachments,
   checkpoints: createCheckpoints,
   sessions: createSessions,
   workspaces: createWorkspaces,
@@ -130,6 +132,7 @@ export const actionsOf = ({
   accountCalls,
   reach,
   computer,
+  attachments,
   workspaces,
   catalog,
   toolGroupStyle,
@@ -164,6 +167,7 @@ export const actionsOf = ({
   writeComputer: computer.write,
   /** For keys, passwords and what people write to each other. */
   askSealed: computer.sealed,
+  ...attachments,
   refreshApps: apps.refreshApps,
   openAppOf: openApps.openAppOf,
   dressApps: openApps.dressApps,

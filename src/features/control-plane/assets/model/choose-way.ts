@@ -12,11 +12,11 @@ export const MOST_IMAGES = 4;
  * "direct": nobody in between, any size. "small": with the prompt, or past the computer's own connection when that is lost.
  * "relay": counted against the day's allowance. "pool": paid.
  */
-type Way = 'direct' | 'small' | 'relay' | 'pool';
+export type Way = 'direct' | 'small' | 'relay' | 'pool';
 
 export type WayRefusal = 'images' | 'size' | 'congested' | Exclude<RoadForFiles, 'lan' | 'direct' | 'relay' | 'tunnel'>;
 
-interface FileFacts {
+export interface FileFacts {
   readonly size: number;
   readonly isImage: boolean;
 }

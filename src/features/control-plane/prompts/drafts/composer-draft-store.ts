@@ -66,16 +66,16 @@ export function createComposerDraftStore(cache: ContentCache, now: () => number)
     },
 
     /** Changes the draft in place of the composer, which hears of it once it is saved. */
-    async applyChange(ownerKey: string, key: string, change: DraftChange): Promise<ComposerDraft> {
+    async applyChange(ownerKey: string, key: string, change: DraftChange): Promise<DraftContent> {
       if (ownerKey === '' || key === '') throw new DraftIntegrityError('draft_payload_invalid');
       const place = draftPlace(ownerKey, key);
       return inTurn(place, async () => {
         const stored = await read(ownerKey, key);
         const content = applyDraftChange(stored ?? empty, change, ownerKey);
-        if (stored !== null && sameContent(stored, content)) return stored;
-        const draft = await write(ownerKey, key, stored, content);
+        if (sameContent(stored ?? empty, content)) return content;
+        await write(ownerKey, key, stored, content);
         tell(place, change);
-        return draft;
+        return content;
       });
     },
 

@@ -12,6 +12,8 @@ export type DraftNews = DraftChange | { readonly kind: 'sent'; readonly text: st
 
 export type DraftChange =
   | { readonly kind: 'attachment'; readonly attachment: ComposerAttachment }
+  /** An attachment that it holds has come to the computer. */
+  | { readonly kind: 'staged'; readonly attachment: ComposerAttachment }
   | { readonly kind: 'inline-batch'; readonly attachments: readonly ComposerAttachment[] }
   | { readonly kind: 'note'; readonly note: string };
 
@@ -20,9 +22,12 @@ type Attachments = readonly ComposerAttachment[];
 /** Answers the very same content when the change is already in it. */
 export function applyDraftChange(content: DraftContent, change: DraftChange, ownerKey: string): DraftContent {
   switch (change.kind) {
+    case 'staged':
     case 'attachment': {
       const { attachment } = change;
       if (!isComposerAttachment(attachment, ownerKey)) throw new DraftIntegrityError('draft_payload_invalid');
+      // The user may have taken it out meanwhile.
+      if (change.kind === 'staged' && !holds(content.attachments, attachment)) return content;
       return isKnownShare(content.attachments, attachment)
         ? content
         : { ...content, attachments: putAttachment(content.attachments, attachment) };
@@ -35,6 +40,9 @@ export function applyDraftChange(content: DraftContent, change: DraftChange, own
       return { ...content, text: withNote(content.text, change.note) };
   }
 }
+
+const holds = (held: Attachments, attachment: ComposerAttachment): boolean =>
+  held.some((one) => composerAttachmentKey(one) === composerAttachmentKey(attachment));
 
 /** In the place of the same attachment, or at the end. */
 export function putAttachment(held: Attachments, attachment: ComposerAttachment): Attachments {

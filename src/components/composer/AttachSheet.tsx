@@ -1,0 +1,105 @@
+import { useEffect } from 'react';
+import { View } from 'react-native';
+import { useTheme } from '../../theme/AppThemeProvider';
+import { makeStyles } from '../../theme/make-styles';
+import { useOpenModal } from '../shell/use-open-modal';
+import { StatusModal } from '../status/StatusModal';
+import { Button } from '../ui/Button';
+import { Icon } from '../ui/Icon';
+import type { IconName } from '../ui/icon-shapes';
+import { Pressable } from '../ui/Pressable';
+import { Sheet } from '../ui/Sheet';
+import { Switch } from '../ui/Switch';
+import { Text } from '../ui/Text';
+import type { Picking, Source } from './pick-files';
+import { attachTexts as texts } from './texts';
+
+interface AttachSheetProps {
+  readonly picking: Picking;
+  readonly original: boolean;
+  readonly onOriginal: (original: boolean) => void;
+  readonly onClose: () => void;
+}
+
+const sources: readonly (readonly [Source, IconName])[] = [
+  ['camera', 'camera'],
+  ['library', 'image'],
+  ['document', 'file-text'],
+];
+
+/** Where the user takes pictures and files from. It closes with the choice; what is picked shows in the box. */
+export function AttachSheet({ picking, original, onOriginal, onClose }: AttachSheetProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  useOpenModal('attach');
+  useEffect(() => {
+    // What is on its way ends with a new pick. The browser opens its own window only right after a tap.
+    picking.cancel();
+    void picking.prepare();
+  }, [picking]);
+  return (
+    <StatusModal transparent animationType="fade" onRequestClose={onClose}>
+      <Sheet title={texts.open} dismiss={{ label: texts.closeBeside, onPress: onClose }}>
+        <Pressable
+          role="switch"
+          aria-label={texts.original}
+          aria-checked={original}
+          onPress={() => {
+            onOriginal(!original);
+          }}
+          style={styles.original}
+        >
+          <Text variant="reading" style={styles.fill}>
+            {texts.original}
+          </Text>
+          <Switch on={original} />
+        </Pressable>
+        <View style={styles.rule} />
+        {sources.map(([source, icon]) => (
+          <Pressable
+            key={source}
+            role="button"
+            aria-label={texts[source].name}
+            onPress={() => {
+              void picking.pick(source, original);
+              onClose();
+            }}
+            style={styles.source}
+          >
+            <View style={styles.sign}>
+              <Icon name={icon} size={22} color={colors.text1} />
+            </View>
+            <View style={styles.words}>
+              <Text variant="reading" style={styles.name}>
+                {texts[source].name}
+              </Text>
+              <Text variant="caption" tone="quiet">
+                {texts[source].hint}
+              </Text>
+            </View>
+          </Pressable>
+        ))}
+        <Button label={texts.cancel} kind="secondary" size="large" onPress={onClose} style={styles.cancel} />
+      </Sheet>
+    </StatusModal>
+  );
+}
+
+const useStyles = makeStyles(({ colors, radius, spacing, size }) => ({
+  original: { minHeight: 52, marginTop: -spacing.sm, flexDirection: 'row', alignItems: 'center', gap: spacing.md },
+  fill: { flex: 1 },
+  rule: { height: 1, marginTop: -spacing.sm, marginBottom: spacing.xs, backgroundColor: colors.hairline },
+  source: { minHeight: 60, marginTop: -spacing.sm, flexDirection: 'row', alignItems: 'center', gap: 14 },
+  sign: {
+    width: size.touchMin,
+    height: size.touchMin,
+    borderRadius: 14,
+    alignItems: 'center',
+    justifyContent: 'center',
+    backgroundColor: colors.inputFill,
+  },
+  // With large letters the hint goes below the name.
+  words: { flex: 1, flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', justifyContent: 'space-between', columnGap: spacing.md },
+  name: { fontWeight: '600' },
+  cancel: { minHeight: 48, marginTop: 36, borderRadius: radius.pill },
+}));

@@ -1,0 +1,42 @@
+// How the files of a draft get to the computer, and how far each has come.
+import { createStore } from 'zustand/vanilla';
+import { composerAttachmentKey } from '../../features/control-plane/prompts/model/composer-attachment';
+import type { ComposerAttachment } from '../../features/control-plane/prompts/model/prompt-attachment';
+import type { RuntimeActions } from '../../features/control-plane/runtime/services';
+
+export type FileActions = Pick<RuntimeActions, 'admitFiles' | 'roadForFiles' | 'sendSmallPicture' | 'stageAttachment'>;
+
+/** Brings the bytes of an attachment to where its prompt can refer to them. */
+export type StageAttachment = (attachment: ComposerAttachment, ownerKey: string, signal: AbortSignal) => Promise<ComposerAttachment>;
+
+export interface Bringing {
+  /** Fails with the reason unless all of them can go now. */
+  readonly admit: (attachments: readonly ComposerAttachment[]) => void;
+  readonly stage: StageAttachment;
+}
+
+/** From 0 to 1, by the attachment's name in its draft. */
+export type Progress = Readonly<Record<string, number>>;
+
+export function createBringing(actions: () => FileActions) {
+  const progress = createStore<Progress>(() => ({}));
+  return {
+    progress,
+    admit(attachments) {
+      const waiting = attachments.filter(({ relayReservationId }) => relayReservationId === undefined);
+      actions().admitFiles(waiting.map(({ size, kind }) => ({ size, isImage: kind === 'image' })));
+    },
+    async stage(attachment, ownerKey, signal) {
+      const key = composerAttachmentKey(attachment);
+      const onProgress = (share: number) => {
+        progress.setState({ [key]: share });
+      };
+      try {
+        return await actions().stageAttachment(attachment, ownerKey, { signal, onProgress });
+      } finally {
+        const { [key]: _gone, ...others } = progress.getState();
+        progress.setState(others, true);
+      }
+    },
+  } satisfies Bringing & { readonly progress: unknown };
+}

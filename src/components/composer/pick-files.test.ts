@@ -1,0 +1,119 @@
+import { expect, it } from 'vitest';
+import { openComposer } from '../../../tests/composer';
+import { connectedPhone } from '../../../tests/whole-phone';
+import { deviceCopy } from '../../features/control-plane/core/copy/copy';
+
+const words = deviceCopy().attachments;
+type Place = 'home' | 'hotel' | 'cellar';
+const picture = (name: string) => ({ name, bytes: new Uint8Array(5000).fill(name.length) });
+
+/** At home, behind a relay, or where only the tunnel leads to the computer. */
+async function arrive(place: Place = 'home', jpegBytes?: number) {
+  const home = await connectedPhone();
+  const { phone, clock, world, computer, resting } = home;
+  const [session = ''] = resting;
+  const go = async (next: Place) => {
+    world.faults.clear();
+    if (next !== 'home') world.faults.add({ door: 'lan', lose: 'request' });
+    computer.direct.available = next !== 'cellar';
+    computer.terrain.route = next === 'hotel' ? 'relay' : 'direct';
+    computer.direct.cut();
+    world.lines.break();
+    phone.networkInfo.set({ type: next === 'home' ? 'wifi' : 'cellular', connected: true });
+    await clock.advance(30_000);
+  };
+  await home.open(session);
+  await go(place);
+  const composer = openComposer(phone, session, jpegBytes);
+  await clock.advance(1000);
+  const { finish } = phone;
+  return {
+    ...home,
+    ...composer,
+    go,
+    pick: (...args: Parameters<typeof composer.picking.pick>) => finish(composer.picking.pick(...args)),
+    write: (text: string) => {
+      composer.editor.write(text, text.length);
+    },
+    /** What stands in the newest message. */
+    shown: () =>
+      phone
+        .state()
+        .activeSessionRows.findLast((row) => row.kind === 'user')
+        ?.parts.map((part) => (part.type === 'text' ? part.text : part.type === 'image' ? part.name : part.file.name)),
+  };
+}
+
+it('two photos are in the box at once, and go out together although they were still on their way', async () => {
+  const { taken, picking, write, send, phone, clock, world, inBox, told, shown } = await arrive();
+  const ease = world.faults.add({ path: '/upload/', delayMs: 1000 });
+  taken.push([picture('a.heic'), picture('bb.heic')]);
+  const picked = picking.pick('library', false);
+  await clock.advance(500);
+  expect(inBox()).toEqual(['a.jpg 待上传', 'bb.jpg 待上传']);
+  write('see');
+  const sent = phone.finish(send());
+  await clock.advance(4000);
+  ease();
+  await Promise.all([sent, phone.finish(picked)]);
+  await clock.advance(2000);
+  expect([told, inBox(), shown()]).toEqual([[], [], ['see', 'a.jpg', 'bb.jpg']]);
+});
+
+it('a file that the user takes out while it travels does not come back', async () => {
+  const { taken, picking, attaching, editor, phone, clock, world, inBox, told } = await arrive();
+  const ease = world.faults.add({ path: '/upload/', delayMs: 1000 });
+  taken.push([{ name: 'plan.pdf', mime: 'application/pdf', bytes: new Uint8Array(10) }]);
+  const picked = picking.pick('document', false);
+  await clock.advance(500);
+  const [attachment] = editor.store.getState().attachments;
+  if (attachment !== undefined) await phone.finish(attaching.remove(attachment));
+  ease();
+  await phone.finish(picked);
+  expect([inBox(), told]).toEqual([[], []]);
+});
+
+it.each<
+  [
+    string,
+    Place,
+    'camera' | 'library' | 'document',
+    names: readonly string[],
+    jpegBytes: number,
+    inBox: readonly string[],
+    told: readonly string[],
+  ]
+>([
+  ['five pictures', 'home', 'library', ['a', 'b', 'c', 'd', 'e'], 1000, [], [words.imageLimit(4)]],
+  ['a small photo over a relay', 'hotel', 'library', ['a'], 1000, ['a.jpg'], []],
+  ['a small photo through the tunnel', 'cellar', 'library', ['a'], 1000, ['a.jpg'], []],
+  ['a large photo through the tunnel', 'cellar', 'library', ['a'], 300_000, [], [words.channelUnavailable]],
+  [
+    'the same from the camera',
+    'cellar',
+    'camera',
+    ['a'],
+    300_000,
+    ['a.jpg 待上传'],
+    ['文件上传只走 LAN/蜂窝直连(不经云端中转);切到 WiFi 或蜂窝直连后重试'],
+  ],
+  ['a larger photo over a relay', 'hotel', 'library', ['a'], 300_000, ['a.jpg 待上传'], [words.quotaNotReady]],
+])('%s is picked at the %s from the %s', async (_, place, source, names, jpegBytes, expected, reasons) => {
+  const { taken, pick, inBox, told } = await arrive(place, jpegBytes);
+  taken.push(names.map(picture));
+  await pick(source, true);
+  expect([inBox(), told]).toEqual([expected, reasons]);
+});
+
+it('what could not go waits in the box, and goes from home', async () => {
+  const { taken, pick, send, phone, clock, go, inBox, told, shown, write } = await arrive('hotel', 300_000);
+  taken.push([picture('a.heic')]);
+  await pick('library', false);
+  write('see');
+  await phone.finish(send());
+  expect([inBox(), told.length]).toEqual([['a.jpg 待上传'], 2]);
+  await go('home');
+  await phone.finish(send());
+  await clock.advance(2000);
+  expect([inBox(), shown()]).toEqual([[], ['see', 'a.jpg']]);
+});

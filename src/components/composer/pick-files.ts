@@ -1,0 +1,223 @@
+// What the user takes with the camera, from the library or among the files, on its way into the draft and to the computer.
+//
+//   picked ──▶ made ready ──▶ all may go ──▶ kept and in the box ──▶ on the computer
+//
+// Nothing leaves before all of a pick may go. Once a file is in the box it stays there, whatever becomes of its way: the next send
+// carries on. A new pick ends the one before.
+import { abortError, isAbort, tellUser } from '../../../lib/coded-error';
+import type { Random } from '../../../lib/random';
+import type { Drafts } from '../../features/control-plane/prompts/drafts/create-drafts';
+import { composerAttachmentKey } from '../../features/control-plane/prompts/model/composer-attachment';
+import type { ComposerAttachment } from '../../features/control-plane/prompts/model/prompt-attachment';
+import { deviceCopy } from '../../features/control-plane/core/copy/copy';
+import { MOST_IMAGES } from '../../features/control-plane/assets/model/choose-way';
+import type { PickedFile, Pickers } from '../../platform/pickers/port';
+import { smallJpeg } from '../../platform/pickers/small-jpeg';
+import type { FileActions, StageAttachment } from './bring-files';
+import type { createAttaching } from './composer-attachments';
+import { scopeOf, type ComposerEditor, type DraftContext } from './composer-editor';
+import { attachmentErrorText, imageLimitText } from './composer-errors';
+import { attachTexts as texts } from './texts';
+import { videoNote } from './video-note';
+
+export type Source = 'camera' | 'library' | 'document';
+
+/** 4 GiB, as much as a draft holds. */
+const MOST_BYTES = 4_294_967_296;
+const MOST_MEGABYTES = MOST_BYTES / 1_048_576;
+const FRAME_QUALITY = 0.8;
+
+interface Ready {
+  readonly file: PickedFile;
+  readonly kind: ComposerAttachment['kind'];
+}
+
+/** One pick, from the tap to the last byte. */
+interface Pick {
+  readonly source: Source;
+  readonly original: boolean;
+  readonly context: DraftContext;
+  /** Fails when it is over. */
+  readonly check: () => void;
+  readonly signal: AbortSignal;
+}
+
+interface PickingDeps {
+  readonly pickers: Pickers;
+  readonly drafts: Drafts;
+  readonly actions: () => FileActions;
+  readonly stage: StageAttachment;
+  /** Milliseconds. */
+  readonly now: () => number;
+  readonly random: Random;
+}
+
+export type Picking = ReturnType<typeof createPicking>;
+
+export function createPicking({ store, desk }: ComposerEditor, attaching: ReturnType<typeof createAttaching>, deps: PickingDeps) {
+  const { pickers, drafts, actions, stage, now, random } = deps;
+  const copy = () => deviceCopy().attachments;
+  const imagesInBox = () => store.getState().attachments.filter(({ kind }) => kind === 'image').length;
+  const isInBox = (attachment: ComposerAttachment) =>
+    store.getState().attachments.some((one) => composerAttachmentKey(one) === composerAttachmentKey(attachment));
+  let running: AbortController | undefined;
+
+  const takeFrom = async (source: Source): Promise<readonly PickedFile[]> => {
+    if (source === 'library') return pickers.library(MOST_IMAGES + 1);
+    if (source === 'camera' && imagesInBox() >= MOST_IMAGES) throw tellUser(imageLimitText());
+    const taken = source === 'camera' ? await pickers.camera() : await pickers.document();
+    if (taken === 'refused') throw tellUser(copy().cameraPermission);
+    return taken === null ? [] : [taken];
+  };
+
+  const jpegOf = async (file: PickedFile, kind: Ready['kind']): Promise<Ready> => {
+    const name = `${file.name.replace(/\.[^.]*$/, '') || `${kind === 'video' ? 'video' : 'photo'}-${now()}`}.jpg`;
+    return { file: { ...(await smallJpeg(pickers, file)), name }, kind };
+  };
+  const checkOriginal = ({ size, mime }: PickedFile) => {
+    if (size === 0) throw tellUser(texts.originalUnreadable);
+    if (size > MOST_BYTES) throw tellUser(texts.originalTooLarge(MOST_MEGABYTES));
+    if (!mime.startsWith('image/')) throw tellUser(texts.originalUnknown);
+  };
+  /** The first picture of a video; nothing when there is none to be had. */
+  const frameOf = async (video: PickedFile): Promise<readonly Ready[]> => {
+    if (video.size > MOST_BYTES) throw tellUser(copy().videoSizeLimit(MOST_MEGABYTES));
+    try {
+      const frame = await pickers.firstPicture(video, FRAME_QUALITY);
+      const ready = await jpegOf({ ...frame, width: 0, height: 0 }, 'video');
+      await pickers.discard(frame);
+      return [ready];
+    } catch (error) {
+      desk.props().report(copy().videoThumbnailFailed(attachmentErrorText(error)));
+      return [];
+    }
+  };
+
+  /** The draft names the file only once its own copy is there. */
+  const keep = async ({ file, kind }: Ready, { ownerKey, key }: DraftContext): Promise<ComposerAttachment | null> => {
+    const { name, mime, size } = file;
+    const localRef = await drafts.retainDraftAttachmentBytes(ownerKey, key, file.uri, size);
+    const attachment = { stagingId: '', name, mime, size, kind, localRef };
+    if (await attaching.attach(attachment)) return attachment;
+    await drafts.releaseDraftAttachmentBytes(localRef, key);
+    return null;
+  };
+
+  /** Nothing while they have to wait. A photo exists nowhere else: it waits in the box for a better moment. */
+  const waysOf = (ready: readonly Ready[], source: Source) => {
+    try {
+      const facts = ready.map(({ file, kind }) => ({ size: file.size, isImage: kind !== 'file' }));
+      const ways = actions().admitFiles(facts, imagesInBox());
+      if (ways.includes('pool')) throw tellUser(copy().channelUnavailable);
+      return ways;
+    } catch (error) {
+      if (source !== 'camera') throw error;
+      return [];
+    }
+  };
+
+  /** As they will travel. */
+  const makeReady = async (taken: readonly PickedFile[], { source, original, check, signal }: Pick): Promise<readonly Ready[]> => {
+    if (source === 'document') {
+      if (taken.some(({ size }) => size > MOST_BYTES)) throw tellUser(texts.tooLarge(MOST_MEGABYTES));
+      return taken.map((file) => ({ file, kind: 'file' }));
+    }
+    const [video, ...more] = taken.filter(isVideo);
+    const pictures = taken.filter((file) => !isVideo(file));
+    if (more.length > 0) desk.props().report(copy().extraVideos);
+    if (imagesInBox() + pictures.length > MOST_IMAGES) throw tellUser(imageLimitText());
+    // Another app was in front: the phone may be looking for its road.
+    const road = await actions().roadForFiles(signal);
+    const sendsOriginal = original && road !== 'relay' && road !== 'tunnel';
+    const ready: Ready[] = [];
+    for (const picture of pictures) {
+      check();
+      if (sendsOriginal) checkOriginal(picture);
+      ready.push(sendsOriginal ? { file: picture, kind: 'image' } : await jpegOf(picture, 'image'));
+    }
+    check();
+    return video === undefined ? ready : [...ready, ...(await frameOf(video))];
+  };
+
+  /** Answers what still has to travel. */
+  const putInBox = async (ready: readonly Ready[], { source, context, check, signal }: Pick): Promise<readonly ComposerAttachment[]> => {
+    const ways = waysOf(ready, source);
+    const batchId = `photo-${now()}-${random().toString(36).slice(2)}`;
+    const small: ComposerAttachment[] = [];
+    const kept: ComposerAttachment[] = [];
+    for (const [index, one] of ready.entries()) {
+      check();
+      if (ways[index] === 'small' && one.kind !== 'file') {
+        const { name, mime } = one.file;
+        const bytes = await pickers.bytes(one.file);
+        small.push(await actions().sendSmallPicture({ id: `${batchId}:${index}`, batchId, name, mime, bytes, kind: one.kind }, signal));
+      } else {
+        const attachment = await keep(one, context);
+        if (attachment !== null) kept.push(attachment);
+      }
+    }
+    check();
+    if (small.length > 0) await attaching.attachInline(small, signal);
+    return kept;
+  };
+
+  const bring = async (attachment: ComposerAttachment, { context: { ownerKey, key }, check, signal }: Pick) => {
+    check();
+    const staged = await stage(attachment, ownerKey, signal).catch((error: unknown) => {
+      // Nobody waits any more for what was taken out of the box.
+      if (isInBox(attachment)) throw error;
+    });
+    if (staged !== undefined) await drafts.changeComposerDraft(ownerKey, key, { kind: 'staged', attachment: staged });
+  };
+
+  const run = async (take: () => Promise<readonly PickedFile[]>, pick: Pick) => {
+    const taken = await take();
+    let ready: readonly Ready[] = [];
+    let kept: readonly ComposerAttachment[] = [];
+    try {
+      pick.check();
+      if (taken.length === 0) return;
+      ready = await makeReady(taken, pick);
+      kept = await putInBox(ready, pick);
+      const video = pick.source === 'document' ? undefined : taken.find(isVideo);
+      if (video !== undefined) await attaching.addNote(videoNote(video));
+    } finally {
+      for (const file of new Set([...taken, ...ready.map((one) => one.file)])) await pickers.discard(file).catch(() => undefined);
+    }
+    for (const attachment of kept) await bring(attachment, pick);
+  };
+
+  const begin = async (take: () => Promise<readonly PickedFile[]>, source: Source, original: boolean) => {
+    const { context, report } = desk.props();
+    if (context === null) return;
+    running?.abort();
+    const controller = new AbortController();
+    const { signal } = controller;
+    const scope = scopeOf(context);
+    running = controller;
+    const check = () => {
+      signal.throwIfAborted();
+      // Another draft is in front: what was picked was not meant for it.
+      if (!desk.isCurrentScope(scope)) throw abortError('draft_attachment_scope_changed');
+    };
+    try {
+      await run(take, { source, original, context, check, signal });
+    } catch (error) {
+      if (!signal.aborted && !isAbort(error)) report(attachmentErrorText(error));
+    }
+  };
+
+  return {
+    prepare: pickers.prepare,
+    /** Ends without a word what is picked and on its way. */
+    cancel(): void {
+      running?.abort();
+    },
+    /** `original`: photos go as they are, where nobody is in between. */
+    pick: (source: Source, original: boolean): Promise<void> => begin(() => takeFrom(source), source, original),
+    /** A photo that was taken while the system had ended the app behind the camera. */
+    recover: (): Promise<void> => begin(pickers.lost, 'camera', false),
+  };
+}
+
+const isVideo = ({ mime }: PickedFile) => mime.startsWith('video/');

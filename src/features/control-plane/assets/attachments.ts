@@ -1,0 +1,136 @@
+// Brings the files of a draft to the computer before its prompt goes. A file has one run at a time, which ends with the last who
+// waits for it; what was cut off goes on with the next one.
+import { isAbort, tellUser } from '../../../../lib/coded-error';
+import { fieldsOf, textOr } from '../../../../lib/json';
+import { createSingleFlight } from '../../../../lib/single-flight';
+import { failureCode } from '../clients/model/failure-code';
+import type { RoadForFiles } from '../connection/model/road-for-files';
+import { deviceCopy } from '../core/copy/copy';
+import { failureText } from '../core/failure-text';
+import { pcIdentityOf } from '../core/owner-keys';
+import { DraftIntegrityError } from '../prompts/model/draft-integrity-error';
+import { inlineRelaySmallImage } from '../prompts/model/inline-image';
+import type { ComposerAttachment } from '../prompts/model/prompt-attachment';
+import { MEDIUM_RELAY_STAGING_REF, S5_STAGING_REF } from '../prompts/model/small-prompt-image';
+import type { Core } from '../runtime/core';
+import type { Ask } from '../runtime/services';
+import { chooseWay, type FileFacts, type Way } from './model/choose-way';
+import { refusalText } from './model/way-words';
+
+interface StageOptions {
+  readonly signal?: AbortSignal;
+  /** From 0 to 1. Who joins a run that is under way hears nothing. */
+  readonly onProgress?: (share: number) => void;
+}
+
+interface SmallPicture {
+  /** Names it in its draft. */
+  readonly id: string;
+  /** Of the pick that it belongs to. */
+  readonly batchId: string;
+  readonly name: string;
+  readonly mime: string;
+  readonly bytes: Uint8Array;
+  readonly kind: 'image' | 'video';
+}
+
+const isThere = ({ submitted, localRef, stagingId, needsRestage }: ComposerAttachment) =>
+  submitted === true || localRef === undefined || (stagingId !== '' && (needsRestage !== true || MEDIUM_RELAY_STAGING_REF.test(stagingId)));
+
+export function createAttachments(core: Core, ask: Ask<'reach' | 'assets'>) {
+  const { cacheOwner, calls, deps, read } = core;
+  const runs = createSingleFlight<string>({ abortWhenLeft: true });
+  const words = () => deviceCopy().attachments;
+
+  const checkOwner = (ownerKey: string) => {
+    const owner = cacheOwner();
+    if (owner === null || pcIdentityOf(owner) !== pcIdentityOf(ownerKey)) throw new DraftIntegrityError('draft_attachment_owner');
+  };
+
+  const bring = async (attachment: ComposerAttachment, ownerKey: string, signal: AbortSignal, onProgress: (share: number) => void) => {
+    const { localRef, name, mime, size, kind, needsRestage = false } = attachment;
+    if (localRef === undefined) return attachment;
+    const copy = await deps.drafts.resolveDraftAttachmentBytes(localRef, false);
+    checkOwner(ownerKey);
+    const choice = chooseWay({ size, isImage: kind !== 'file' }, { road: core.carrying().road, images: 0 });
+    if ('way' in choice && choice.way === 'relay') throw tellUser(words().quotaNotReady);
+    if ('way' in choice && choice.way === 'pool' && kind === 'file') throw tellUser(words().channelUnavailable);
+    const { stagingRef, assetId } = await ask.assets.send(
+      { uri: copy.uri, name, mime, size, sha256: copy.sha256 },
+      {
+        signal,
+        anew: needsRestage,
+        onSent(bytes) {
+          onProgress(size === 0 ? 0 : bytes / size);
+        },
+      },
+    );
+    checkOwner(ownerKey);
+    return { ...attachment, localRef: copy, stagingId: stagingRef, assetId, needsRestage: false };
+  };
+
+  return {
+    /** The road that a file would take. After another app was in front the phone looks for it anew, which is waited for. */
+    async roadForFiles(signal: AbortSignal): Promise<RoadForFiles> {
+      await ask.reach.settled(signal);
+      return core.carrying().road;
+    },
+
+    /** Which way each of them goes now; fails with the reason when one cannot go. `images`: those that the prompt holds already. */
+    admitFiles(files: readonly FileFacts[], images = 0): readonly Way[] {
+      const { road } = core.carrying();
+      let before = images;
+      return files.map((file) => {
+        const choice = chooseWay(file, { road, images: before });
+        if ('refused' in choice) throw tellUser(refusalText(choice.refused));
+        if (file.isImage) before++;
+        return choice.way;
+      });
+    },
+
+    /** Answers the attachment with what names it in a prompt. The draft is the caller's to change. */
+    async stageAttachment(attachment: ComposerAttachment, ownerKey: string, options: StageOptions = {}): Promise<ComposerAttachment> {
+      const { signal, onProgress = () => undefined } = options;
+      const { localRef } = attachment;
+      if (localRef !== undefined && localRef.ownerKey !== ownerKey) throw new DraftIntegrityError('draft_attachment_owner');
+      if (localRef === undefined || isThere(attachment)) return attachment;
+      try {
+        return await runs.join(localRef.leaseId, (left) => bring(attachment, ownerKey, left, onProgress), signal);
+      } catch (error) {
+        // Only whoever has left wants to hear nothing.
+        if (signal?.aborted === true && isAbort(error)) throw error;
+        throw tellUser(failureText(error, words().routeChanged), { cause: error, ...codeOf(error) });
+      }
+    },
+
+    /** A small picture needs no direct road: it goes in the prompt, and where that has to pass through the cloud, ahead of it. */
+    async sendSmallPicture({ id, batchId, bytes, ...facts }: SmallPicture, signal: AbortSignal): Promise<ComposerAttachment> {
+      const job = core.carrying();
+      if (job.road !== 'tunnel') return inlineRelaySmallImage({ id, bytes, ...facts });
+      const { accountAccessToken, runtimeConfig } = read();
+      if (accountAccessToken === null) throw tellUser(words().smallImageAccountChanged);
+      const { name, mime, kind } = facts;
+      const reply = fieldsOf(
+        job.take(
+          await calls.computer
+            .uploadStaging(runtimeConfig, accountAccessToken, bytes, name, mime, { batchId, signal })
+            .catch((error: unknown) => {
+              const { status } = fieldsOf(error);
+              if (typeof status !== 'number') throw error;
+              throw tellUser(words().smallImageUploadFailed(failureCode(error) ?? String(status)), { cause: error });
+            }),
+        ),
+      );
+      const stagingId = `s5:${textOr(reply['stagingId'], '')}`;
+      const kept = textOr(reply['mime'], '');
+      if (!S5_STAGING_REF.test(stagingId) || reply['size'] !== bytes.length || !kept.startsWith('image/'))
+        throw tellUser(words().smallImageReceiptInvalid);
+      return { stagingId, name, mime: kept, size: bytes.length, kind, selectionId: id };
+    },
+  };
+}
+
+function codeOf(error: unknown): { readonly code?: string } {
+  const code = failureCode(error);
+  return code === undefined ? {} : { code };
+}

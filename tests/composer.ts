@@ -1,0 +1,43 @@
+// A composer on a phone, with the user's pickers in the test's hand.
+import { createAttaching } from '../src/components/composer/composer-attachments';
+import { createBringing } from '../src/components/composer/bring-files';
+import { createComposerEditor } from '../src/components/composer/composer-editor';
+import { createPicking } from '../src/components/composer/pick-files';
+import { createSender } from '../src/components/composer/send-draft';
+import { sendInSession, sessionDraft } from '../src/components/conversation/session/send-in-session';
+import { createMemoryPickers } from '../src/platform/pickers/memory';
+import type { WholePhone } from './whole-phone';
+
+export function openComposer({ deps, files, state }: WholePhone, sessionId: string, jpegBytes?: number) {
+  const { drafts, platform } = deps;
+  const editor = createComposerEditor(drafts);
+  const attaching = createAttaching(editor, drafts);
+  const bringing = createBringing(state);
+  const { pickers, taken } = createMemoryPickers(files, jpegBytes === undefined ? {} : { jpegBytes });
+  const told: string[] = [];
+  const context = sessionDraft(state(), sessionId);
+  const selection = { model: null };
+  editor.place({ context, focused: true, draftSelection: selection, report: (text) => told.push(text) });
+  const picking = createPicking(editor, attaching, {
+    pickers,
+    drafts,
+    actions: state,
+    stage: bringing.stage,
+    now: platform.clock.wall,
+    random: platform.random,
+  });
+  const send = createSender(editor, drafts, bringing);
+  return {
+    editor,
+    attaching,
+    picking,
+    taken,
+    told,
+    /** As the page of the session does it. */
+    send: () =>
+      send((text, attachments, handoff) =>
+        sendInSession(state(), { text, attachments, handoff }, { sessionId, context, selection, isFocused: true }),
+      ),
+    inBox: () => editor.store.getState().attachments.map(({ name, stagingId }) => (stagingId === '' ? `${name} 待上传` : name)),
+  };
+}
