@@ -49,7 +49,8 @@ const guardedByCaller = [
   'sessions/sessions.ts',
 ].map((file) => `${core}/${file}`);
 
-const entries = /^(screens|tests|bench|scripts)\/|^sandbox\/main\.ts$|\.test\.tsx?$|\.config\.m?ts$|^index(\.web)?\.ts$|\.d\.ts$/;
+const entries =
+  /^(screens|tests|bench|scripts)\/|^sandbox\/main\.ts$|^src\/features\/mini-apps\/page\/main\.ts$|\.test\.tsx?$|\.config\.m?ts$|^index(\.web)?\.ts$|\.d\.ts$/;
 
 const files = execFileSync('git', ['ls-files', '--cached', '--others', '--exclude-standard', '*.ts', '*.tsx', '*.mts'], {
   encoding: 'utf8',
@@ -168,8 +169,12 @@ for (const name of known) if (!pages.includes(name)) problems.push(`${routeTable
 
 if (order.length === 0) problems.push(`${serviceList}: the list of services was not found`);
 
-/** Time, chance and the network come in as arguments, so that a run can be repeated. Only these places may touch them. */
-const free = /^(src\/platform|tests|bench|scripts|sandbox\/serve)\/|^sandbox\/main\.ts$|^lib\/manual-clock\.ts$|\.test\.tsx?$/;
+/**
+ * Time, chance and the network come in as arguments, so that a run can be repeated. Only these places may touch them, among them the
+ * script that runs in the pages of mini apps.
+ */
+const free =
+  /^(src\/platform|src\/features\/mini-apps\/page|tests|bench|scripts|sandbox\/serve)\/|^src\/features\/mini-apps\/page-script\.ts$|^sandbox\/main\.ts$|^lib\/manual-clock\.ts$|\.test\.tsx?$/;
 const touches = /\bDate\.now\(|new Date\(\)|\bMath\.random\(|\bperformance\.now\(|(?<![.\w])(?:setTimeout|setInterval|fetch)\(/;
 for (const [file, text] of texts) {
   const found = free.test(file) ? null : touches.exec(text);

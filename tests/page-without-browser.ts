@@ -5,7 +5,9 @@ import type { Clock } from '../lib/clock';
 import type { OpenApp } from '../src/features/mini-apps/open-app';
 import type { createMemorySites } from '../src/platform/sites/memory';
 
-function timersOf({ schedule }: Pick<Clock, 'schedule'>) {
+type PageClock = Pick<Clock, 'schedule' | 'wall'>;
+
+function timersOf({ schedule }: PageClock) {
   const stops = new Map<number, () => void>();
   let last = 0;
   const begin = (run: () => void, ms = 0, again = false, id = ++last) => {
@@ -28,17 +30,34 @@ function timersOf({ schedule }: Pick<Clock, 'schedule'>) {
   };
 }
 
+/** An empty document. `hear` gets what its scripts post to the phone. */
+export function openWindow(address: string, clock: PageClock, hear?: (text: string) => void) {
+  const window = new Window({ url: address });
+  const timers = timersOf(clock);
+  const phone = hear === undefined ? {} : { ReactNativeWebView: { postMessage: hear } };
+  const context = Object.assign(window, timers, phone) as unknown as Context;
+  const run = (script: string): unknown => runInContext(script, context);
+  Object.assign(run('Date') as object, { now: clock.wall });
+  return {
+    window,
+    /** What a script of the page would see. */
+    run,
+    /** The process behind it is gone. */
+    async end() {
+      timers.stopAll();
+      await window.happyDOM.close();
+    },
+  };
+}
+
 /** Loads what lies at the app's address, as often as it is asked for: each is a document of its own. */
-export async function loadPage(app: OpenApp, sites: Pick<ReturnType<typeof createMemorySites>, 'fetch'>, clock: Pick<Clock, 'schedule'>) {
+export async function loadPage(app: OpenApp, sites: Pick<ReturnType<typeof createMemorySites>, 'fetch'>, clock: PageClock) {
   const { origin } = app.facts.getState();
   if (origin === null) throw new Error('The app has no page.');
   const address = `${origin}/index.html`;
   const html = await sites.fetch(address);
   if (html === null) throw new Error('The page is not there.');
-  const window = new Window({ url: address });
-  const timers = timersOf(clock);
-  const context = Object.assign(window, timers, { ReactNativeWebView: { postMessage: app.hear } }) as unknown as Context;
-  const run = (script: string): unknown => runInContext(script, context);
+  const { window, run, end } = openWindow(address, clock, app.hear);
   app.attach({ run: (script) => void run(script) });
 
   window.document.documentElement.innerHTML = html;
@@ -54,17 +73,12 @@ export async function loadPage(app: OpenApp, sites: Pick<ReturnType<typeof creat
   }
   window.dispatchEvent(new window.Event('load'));
   return {
-    /** What a script of the page would see. */
-    see: (expression: string): unknown => run(expression),
+    see: run,
+    end,
     press(button: string) {
       const found = Array.from(window.document.querySelectorAll('button')).find(({ textContent }) => textContent === button);
       if (found === undefined) throw new Error(`There is no button "${button}".`);
       found.click();
-    },
-    /** The process behind it is gone. */
-    async end() {
-      timers.stopAll();
-      await window.happyDOM.close();
     },
   };
 }

@@ -24,7 +24,7 @@ interface ViewPage {
   readonly description: string;
 }
 
-interface AppLinkAction {
+export interface AppLinkAction {
   readonly action: string;
   readonly description: string;
   readonly params: ParamRules;

@@ -4,7 +4,8 @@ import { codedError } from '../../../../lib/coded-error';
 import { fieldsOf, isRecord, parseJson } from '../../../../lib/json';
 import { loadStateFile, saveStateFile } from '../../../../lib/state-file';
 import type { Files } from '../../../platform/files/port';
-import { appDataStorageKey, readAppNavigation, snapshotPageState } from './model/app-page-state';
+import { readAppNavigation } from '../../../../shared/app-pages/app-navigation';
+import { appDataStorageKey, snapshotPageState } from './model/app-page-state';
 import type { AppPageData } from './model/app-page-state';
 
 interface PageStateDeps {
