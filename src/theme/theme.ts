@@ -49,6 +49,8 @@ interface Ink {
   readonly ok: string;
   readonly warn: string;
   readonly danger: string;
+  /** Beside a ring that is amber in both palettes. */
+  readonly amber: string;
   /** Under a message whose fate is open, and under one that did not leave. */
   readonly waiting: string;
   readonly unsent: string;
@@ -82,7 +84,7 @@ export const charcoalTheme: Theme = {
     inputFill: 'rgba(255,255,255,0.06)',
     inputFillFocus: 'rgba(255,255,255,0.09)',
   },
-  ink: { faint: '#8484A0', ok: '#34D399', warn: '#FBBF24', danger: '#F87171', waiting: '#C98A2E', unsent: '#E05D5D' },
+  ink: { faint: '#8484A0', ok: '#34D399', warn: '#FBBF24', danger: '#F87171', amber: '#E8A13C', waiting: '#C98A2E', unsent: '#E05D5D' },
 };
 
 export const paperWhiteTheme: Theme = {
@@ -111,5 +113,5 @@ export const paperWhiteTheme: Theme = {
     inputFill: 'rgba(0,0,0,0.05)',
     inputFillFocus: 'rgba(0,0,0,0.08)',
   },
-  ink: { faint: '#626275', ok: '#056A4A', warn: '#92400E', danger: '#B91C1C', waiting: '#8A5A12', unsent: '#B91C1C' },
+  ink: { faint: '#626275', ok: '#056A4A', warn: '#92400E', danger: '#B91C1C', amber: '#92400E', waiting: '#8A5A12', unsent: '#B91C1C' },
 };

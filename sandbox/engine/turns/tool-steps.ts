@@ -73,27 +73,28 @@ export function* spawnAgents({ spawn, agents }: SpawnStep, { pen, makeId }: Play
     return { ...agent, subagentId, startedAt };
   });
   for (const [at, { subagentId, summary, startedAt, calls = 3 + at, ends }] of started.entries()) {
-    for (const half of [0.5, 1]) {
+    for (const [place, half] of [0.5, 1].entries()) {
       const toolCount = Math.ceil(calls * half);
       const [currentTool, currentToolDetail] = usedTools[toolCount % usedTools.length] ?? usedTools[0];
+      const said = { id: `sa_${subagentId}_${place}`, sessionId: pen.read().id, role: 'assistant', createdAt: pen.now() };
+      const say = (fields: object) => {
+        pen.note({}, { type: 'subagent.message', data: { subagentId, message: { ...said, ...fields } } });
+      };
+      say({ parts: [] });
       yield { ms: 700 };
+      const lastText = summary.slice(0, Math.ceil(summary.length * half));
       pen.changeSubagent(subagentId, 'subagent.progress', {
         currentTool,
         currentToolDetail,
         toolCount,
         contextTokens: 2700 * toolCount,
         tokens: 3100 * toolCount,
-        lastText: summary.slice(0, Math.ceil(summary.length * half)),
+        lastText,
       });
+      const usage = { inputTokens: 900, outputTokens: 240 };
+      say({ parts: [{ id: 'p_0', kind: 'text', text: lastText }], usage, finishReason: 'stop' });
     }
-    const said = { id: `sa_${subagentId}_1`, sessionId: pen.read().id, role: 'assistant', createdAt: pen.now() };
-    const say = (fields: object) => {
-      pen.note({}, { type: 'subagent.message', data: { subagentId, message: { ...said, ...fields } } });
-    };
-    say({ parts: [] });
     yield { ms: 900 };
-    const usage = { inputTokens: 900, outputTokens: 240 };
-    say({ parts: [{ id: 'p_0', kind: 'text', text: summary }], usage, finishReason: 'stop' });
     pen.endSubagent(subagentId, ends, { summary, durationMs: Math.max(0, pen.now() - startedAt) });
   }
   pen.endTool(parentToolCallId, { status: 'success' });

@@ -5,6 +5,7 @@ import { formatTurnDuration } from '../../features/control-plane/sessions/model/
 import { makeStyles } from '../../theme/make-styles';
 import { Markdown } from '../rich-text/Markdown';
 import { Text } from '../ui/Text';
+import { HeldMark } from './HeldMark';
 import { Blinking } from './motions';
 import { rowTexts as texts } from './texts';
 
@@ -40,6 +41,7 @@ export const AssistantRow = memo(function AssistantRow({ row, part }: AssistantR
           {texts.turnTook(formatTurnDuration(row.turnTiming.durationMs))}
         </Text>
       )}
+      <HeldMark first={first} last={last} corner="left" />
     </View>
   );
 });

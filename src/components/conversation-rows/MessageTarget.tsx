@@ -4,6 +4,7 @@ import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { Icon } from '../ui/Icon';
 import { Pressable } from '../ui/Pressable';
+import { HoldableRow } from './HeldMark';
 import { rowTexts as texts } from './texts';
 
 interface MessageTargetProps {
@@ -31,7 +32,7 @@ export function MessageTarget({ row, goesOn = false, onPress, onLongPressRow, ch
       {...(onPress === undefined ? {} : { onPress })}
       {...(open === undefined ? {} : { onLongPress: open })}
     >
-      {children}
+      <HoldableRow id={row.id}>{children}</HoldableRow>
       {open !== undefined && !goesOn && <ActionsKey isLeft={row.kind !== 'assistant'} onPress={open} />}
     </Pressable>
   );

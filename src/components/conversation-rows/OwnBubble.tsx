@@ -4,6 +4,7 @@ import { StyleSheet, View } from 'react-native';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { createMotion } from '../ui/create-motion';
+import { HeldMark } from './HeldMark';
 
 interface OwnBubbleProps {
   /** "pale": on its way; "grey": it waits at the computer. */
@@ -36,6 +37,7 @@ export function OwnBubble({ ground = 'full', children, caption }: OwnBubbleProps
           </Ground>
         )}
         {children}
+        <HeldMark corner="right" />
       </View>
       {caption}
     </View>

@@ -1,13 +1,15 @@
 import type { ReactNode } from 'react';
-import { View } from 'react-native';
+import { View, type LayoutChangeEvent } from 'react-native';
 import type { SessionExtras, UsageLine } from '../../features/control-plane/sessions/model/rows/chat-row';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
+import type { ExtrasKind } from '../conversation-sheets/extras/ExtrasSheet';
 import { Icon } from '../ui/Icon';
 import type { IconName } from '../ui/icon-shapes';
 import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
 import { CtxRing } from './CtxRing';
+import { signsOf, waitingCount } from './signs';
 import { conversationTexts as texts } from './texts';
 
 interface ConversationToolsProps {
@@ -15,16 +17,25 @@ interface ConversationToolsProps {
   readonly onOpenModels?: (() => void) | undefined;
   readonly extras: SessionExtras;
   readonly usage: UsageLine | null;
+  readonly onOpenExtras: (kind: ExtrasKind) => void;
+  readonly onOpenUsage: () => void;
+  readonly onLayout?: (event: LayoutChangeEvent) => void;
 }
 
 /** The model, and what the session has to show for itself. Signs join from the right end, so that none pushes another. */
-export function ConversationTools({ model, onOpenModels, extras, usage }: ConversationToolsProps) {
+export function ConversationTools({ model, onOpenModels, extras, usage, onOpenExtras, onOpenUsage, onLayout }: ConversationToolsProps) {
   const styles = useStyles();
-  const { queued, queuedEngine, todos, subagents, changes } = extras;
-  const waiting = queuedEngine + queued.length;
+  const { todos, subagents, changes } = extras;
+  const signs = signsOf(extras, usage);
+  const waiting = waitingCount(extras);
   const helping = subagents.some(({ status }) => status === 'running');
+  const sign = (kind: ExtrasKind) => ({
+    onPress() {
+      onOpenExtras(kind);
+    },
+  });
   return (
-    <View style={styles.tools}>
+    <View onLayout={onLayout} style={styles.tools}>
       <View style={styles.model}>
         <Pressable
           role="button"
@@ -40,16 +51,18 @@ export function ConversationTools({ model, onOpenModels, extras, usage }: Conver
           </View>
         </Pressable>
       </View>
-      {waiting > 0 && <Sign icon="list" label={texts.queueCount(waiting)} count={waiting} />}
-      {todos.length > 0 && <Sign icon="check-square" label={texts.todoCount(todos.length)} count={todos.length} />}
-      {subagents.length > 0 && <Sign icon="users" label={texts.subagentCount(subagents.length)} count={subagents.length} lit={helping} />}
-      {(changes.additions > 0 || changes.deletions > 0) && (
-        <Sign icon="edit" label={texts.changes(changes.additions, changes.deletions)}>
+      {signs.queue && <Sign {...sign('queue')} icon="list" label={texts.queueCount(waiting)} count={waiting} />}
+      {signs.todo && <Sign {...sign('todo')} icon="check-square" label={texts.todoCount(todos.length)} count={todos.length} />}
+      {signs.subagent && (
+        <Sign {...sign('subagent')} icon="users" label={texts.subagentCount(subagents.length)} count={subagents.length} lit={helping} />
+      )}
+      {signs.changes && (
+        <Sign {...sign('changes')} icon="edit" label={texts.changes(changes.additions, changes.deletions)}>
           <Figure tone="ok">{`+${changes.additions}`}</Figure>
           <Figure tone="danger">{`-${changes.deletions}`}</Figure>
         </Sign>
       )}
-      {usage !== null && Number.isFinite(usage.contextLimit) && usage.contextLimit > 0 && <CtxRing pct={usage.ctxPercent} />}
+      {signs.usage && <CtxRing pct={usage?.ctxPercent ?? null} onPress={onOpenUsage} />}
     </View>
   );
 }
@@ -60,18 +73,19 @@ interface SignProps {
   readonly count?: number;
   /** Something of it goes on right now. */
   readonly lit?: boolean;
+  readonly onPress: () => void;
   readonly children?: ReactNode;
 }
 
-function Sign({ icon, label, count, lit = false, children }: SignProps) {
+function Sign({ icon, label, count, lit = false, onPress, children }: SignProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   return (
-    <View accessible role="img" aria-label={label} style={styles.sign}>
+    <Pressable role="button" aria-label={label} onPress={onPress} style={styles.sign}>
       <Icon name={icon} size={18} color={lit ? colors.accentBright : colors.text2} />
       {count !== undefined && <Figure tone={lit ? 'accent' : 'quiet'}>{String(count)}</Figure>}
       {children}
-    </View>
+    </Pressable>
   );
 }
 

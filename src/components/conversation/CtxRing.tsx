@@ -1,38 +1,50 @@
 import { View } from 'react-native';
 import Svg, { Circle } from 'react-native-svg';
 import { useTheme } from '../../theme/AppThemeProvider';
-import { conversationTexts as texts } from './texts';
+import { makeStyles } from '../../theme/make-styles';
+import { Pressable } from '../ui/Pressable';
+import { Text } from '../ui/Text';
+import { usageTexts as texts } from './texts';
+import { CTX_RING_CIRCUMFERENCE, CTX_RING_RADIUS, CTX_WARN_COLOR, formatCtxPercent, isContextNearlyFull, ringDashoffset } from './usage';
 
-const SIZE = 22;
-const RADIUS = 8.5;
-const ROUND = 2 * Math.PI * RADIUS;
-/** From here on little room is left. */
-const FULL = 70;
+interface CtxRingProps {
+  readonly pct: number | null;
+  readonly onPress: () => void;
+}
 
 /** How much of what the assistant can keep in mind is taken. */
-export function CtxRing({ pct }: { readonly pct: number | null }) {
-  const { colors } = useTheme();
-  const taken = Math.min(100, Math.max(0, pct ?? 0));
-  const pen = { cx: SIZE / 2, cy: SIZE / 2, r: RADIUS, fill: 'none', strokeWidth: 2.6 };
+export function CtxRing({ pct, onPress }: CtxRingProps) {
+  const styles = useStyles();
+  const { colors, ink } = useTheme();
+  const isFull = isContextNearlyFull(pct);
+  const pen = { cx: 8, cy: 8, r: CTX_RING_RADIUS, fill: 'none', strokeWidth: 2.5 };
   return (
-    <View
-      accessible
-      role="img"
-      aria-label={texts.context(pct ?? 0)}
-      style={{ width: 40, height: 40, marginRight: -6, alignItems: 'center', justifyContent: 'center' }}
-    >
-      <Svg width={SIZE} height={SIZE} viewBox={`0 0 ${SIZE} ${SIZE}`}>
-        <Circle {...pen} stroke={colors.hairlineStrong} />
-        {taken > 0 && (
-          <Circle
-            {...pen}
-            stroke={taken >= FULL ? colors.warn : colors.accentBright}
-            strokeLinecap="round"
-            strokeDasharray={`${(ROUND * taken) / 100} ${ROUND}`}
-            transform={`rotate(-90 ${SIZE / 2} ${SIZE / 2})`}
-          />
-        )}
-      </Svg>
-    </View>
+    <Pressable role="button" aria-label={texts.open(pct ?? 0)} onPress={onPress} style={styles.ring}>
+      <View aria-hidden>
+        <Svg width={16} height={16} viewBox="0 0 16 16">
+          <Circle {...pen} stroke={colors.hairlineStrong} />
+          {/* A round end would show where nothing is taken. */}
+          {(pct ?? 0) > 0 && (
+            <Circle
+              {...pen}
+              stroke={isFull ? CTX_WARN_COLOR : ink.faint}
+              strokeLinecap="round"
+              strokeDasharray={CTX_RING_CIRCUMFERENCE}
+              strokeDashoffset={ringDashoffset(pct)}
+              transform="rotate(-90 8 8)"
+            />
+          )}
+        </Svg>
+      </View>
+      <Text variant="tiny" tone="faint" inBar style={[styles.percent, isFull && styles.full]}>
+        {formatCtxPercent(pct)}
+      </Text>
+    </Pressable>
   );
 }
+
+const useStyles = makeStyles(({ ink, monoFont }) => ({
+  ring: { minHeight: 40, flexDirection: 'row', alignItems: 'center', gap: 5, paddingLeft: 6, paddingRight: 2 },
+  percent: { fontFamily: monoFont, fontWeight: '700' },
+  full: { color: ink.amber },
+}));

@@ -2,6 +2,8 @@ import { useRef, useState } from 'react';
 import { Keyboard } from 'react-native';
 import { Composer } from '../composer/Composer';
 import { ConversationDialogs } from '../conversation-sheets/ConversationDialogs';
+import { ExtrasSheet } from '../conversation-sheets/extras/ExtrasSheet';
+import { HeldRowId } from '../conversation-rows/HeldMark';
 import { SessionModelSheet } from '../models/SessionModelSheet';
 import { useApp } from '../shell/app-core';
 import { useKeyboardDock } from '../shell/use-keyboard-dock';
@@ -18,6 +20,8 @@ import { TAIL_CLOSES_MS, TailListRow } from './TailListRow';
 import { TextSelectSheet } from './TextSelectSheet';
 import { ToNewest } from './ToNewest';
 import { conversationTexts } from './texts';
+import { signsOf } from './signs';
+import { UsageDetailSheet } from './UsageDetailSheet';
 import { useLinger } from './use-linger';
 import { useSessionPage } from './session/use-session-page';
 import { useUnsent } from './session/use-unsent';
@@ -46,6 +50,13 @@ export function SessionScreen({ id, quiet }: SessionScreenProps) {
   const showsTail = useLinger(page.isAtWork, 2 * TAIL_CLOSES_MS);
   const [showsModels, setShowsModels] = useState(false);
   const toNewest = () => list.current?.toNewest();
+  const toolsEnd = useRef(0);
+  const [usageTop, setUsageTop] = useState(0);
+  const [behindSign, setBehindSign] = useState<keyof ReturnType<typeof signsOf> | null>(null);
+  if (behindSign !== null && !signsOf(extras, usage)[behindSign]) setBehindSign(null);
+  const closeSign = () => {
+    setBehindSign(null);
+  };
 
   if (page.isMissing) return <BarePage why={conversationTexts.missingHere} unsent={unsent} onBack={back} />;
   return (
@@ -64,6 +75,18 @@ export function SessionScreen({ id, quiet }: SessionScreenProps) {
           }}
           extras={extras}
           usage={usage}
+          onOpenExtras={(kind) => {
+            Keyboard.dismiss();
+            setBehindSign(kind);
+          }}
+          onOpenUsage={() => {
+            Keyboard.dismiss();
+            setUsageTop(toolsEnd.current);
+            setBehindSign('usage');
+          }}
+          onLayout={({ nativeEvent: { layout } }) => {
+            toolsEnd.current = layout.y + layout.height;
+          }}
         />
       }
       floating={<ToNewest shown={!isAtNewest} onPress={toNewest} />}
@@ -91,21 +114,37 @@ export function SessionScreen({ id, quiet }: SessionScreenProps) {
           {rows.length === 0 && page.isWaiting && <WaitingBubble />}
           {rows.length > 0 && (
             <FollowedToolGroupStyle>
-              <ConversationList
-                ref={list}
-                rows={rows}
-                handlers={page.handlers}
-                retryableErrorId={retryableErrorRowId(rows)}
-                tail={showsTail ? tail : null}
-                endSpace={endSpace}
-                onOldest={() => void loadOlder(id)}
-                isLoadingOlder={page.isLoadingOlder}
-                onNewest={setAtNewest}
-              />
+              <HeldRowId value={sheets.held?.id ?? null}>
+                <ConversationList
+                  ref={list}
+                  rows={rows}
+                  handlers={page.handlers}
+                  retryableErrorId={retryableErrorRowId(rows)}
+                  tail={showsTail ? tail : null}
+                  endSpace={endSpace}
+                  onOldest={() => void loadOlder(id)}
+                  isLoadingOlder={page.isLoadingOlder}
+                  onNewest={setAtNewest}
+                />
+              </HeldRowId>
             </FollowedToolGroupStyle>
           )}
           <MessageActionSheet row={sheets.held} onSelect={sheets.select} onClose={sheets.close} />
           <TextSelectSheet text={sheets.selecting} onClose={sheets.close} />
+          <ExtrasSheet
+            kind={behindSign === 'usage' ? null : behindSign}
+            extras={extras}
+            onStop={page.handlers.onStopSubagent}
+            onClose={closeSign}
+          />
+          {behindSign === 'usage' && usage !== null && (
+            <UsageDetailSheet
+              line={usage}
+              speedOf={{ sessionId: id, model: page.selection.model, subagents: extras.subagents }}
+              top={usageTop}
+              onClose={closeSign}
+            />
+          )}
           <ConversationDialogs sessionId={id} {...page.asks} />
           <SessionModelSheet
             sessionId={id}

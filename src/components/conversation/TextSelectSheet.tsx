@@ -1,21 +1,75 @@
+import { useState } from 'react';
+import { ScrollView, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { clipboard } from '../../platform/clipboard';
+import { clock } from '../../platform/clock';
+import { useTheme } from '../../theme/AppThemeProvider';
+import { makeStyles } from '../../theme/make-styles';
 import { StatusModal } from '../status/StatusModal';
-import { Button } from '../ui/Button';
-import { Sheet } from '../ui/Sheet';
+import { Icon } from '../ui/Icon';
+import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
+import { TopBar } from '../ui/TopBar';
 import { conversationTexts as texts } from './texts';
+
+const COPIED_MS = 2000;
 
 /** A message as plain text, any part of which can be selected. */
 export function TextSelectSheet({ text, onClose }: { readonly text: string; readonly onClose: () => void }) {
+  const styles = useStyles();
+  const { top, bottom } = useSafeAreaInsets();
+  const [copied, setCopied] = useState(false);
+  const copy = async () => {
+    await clipboard.setText(text);
+    setCopied(true);
+    clock.schedule(() => {
+      setCopied(false);
+    }, COPIED_MS);
+  };
   if (text === '') return null;
   return (
-    <StatusModal transparent animationType="fade" onRequestClose={onClose}>
-      <Sheet title={texts.selectText} dismiss={{ label: texts.close, onPress: onClose }}>
-        <Text variant="reading" selectable>
-          {text}
-        </Text>
-        <Button kind="secondary" label={texts.copyAll} onPress={() => void clipboard.setText(text).then(onClose, () => undefined)} />
-      </Sheet>
+    <StatusModal animationType="slide" onRequestClose={onClose}>
+      <View role="dialog" aria-modal aria-label={texts.selectText} style={[styles.page, { paddingTop: top }]}>
+        <TopBar
+          title={texts.selectText}
+          back={{ label: texts.back, onPress: onClose }}
+          end={<CopyButton copied={copied} onPress={() => void copy().catch(() => undefined)} />}
+        />
+        <ScrollView contentContainerStyle={{ paddingBottom: bottom + 24 }}>
+          <Text variant="caption" tone="faint" style={styles.hint}>
+            {texts.selectHint}
+          </Text>
+          <Text variant="reading" selectable>
+            {text}
+          </Text>
+        </ScrollView>
+      </View>
     </StatusModal>
   );
 }
+
+/** As wide as its longer word, so that nothing moves when it says that it has copied. */
+function CopyButton({ copied, onPress }: { readonly copied: boolean; readonly onPress: () => void }) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  return (
+    <Pressable role="button" aria-label={copied ? texts.copied : texts.copyAll} aria-live="polite" onPress={onPress} style={styles.copy}>
+      <Icon name={copied ? 'check' : 'copy'} size={16} color={colors.accentBright} />
+      <View>
+        <Text variant="label" tone="accent" inBar>
+          {copied ? texts.copied : texts.copyAll}
+        </Text>
+        <Text variant="label" inBar aria-hidden style={styles.widest}>
+          {texts.copyAll}
+        </Text>
+      </View>
+    </Pressable>
+  );
+}
+
+const useStyles = makeStyles(({ colors, spacing, size }) => ({
+  page: { flex: 1, paddingHorizontal: spacing.lg, backgroundColor: colors.bgBase },
+  hint: { paddingTop: spacing.xs, paddingBottom: spacing.md },
+  copy: { minHeight: size.touchMin, flexDirection: 'row', alignItems: 'center', gap: 6 },
+  widest: { height: 0, opacity: 0 },
+}));

@@ -64,6 +64,8 @@ interface ModelAbilities {
   readonly spoken: string;
 }
 
+export const formatSpeedBadge = (tokensPerMinute: number): string => (tokensPerMinute / 100).toFixed(1);
+
 /** `tokensPerMinute`: how fast it writes, when that has been measured. */
 export function abilitiesOf(
   { capabilities, capabilitySource, thinkingUnverified, maxContextWindow }: MobileModelInfo,
@@ -75,7 +77,7 @@ export function abilitiesOf(
   return {
     tags: [
       ...(isSure && vision ? [texts.vision] : []),
-      ...(tokensPerMinute === undefined ? [] : [(tokensPerMinute / 100).toFixed(1)]),
+      ...(tokensPerMinute === undefined ? [] : [formatSpeedBadge(tokensPerMinute)]),
       ...(isSure && thinkingUnverified !== true && reasoningLevels.length > 0 ? [texts.thinks] : []),
     ],
     context: isSure ? sizeOf(contextLimit) + largest : texts.unsure,

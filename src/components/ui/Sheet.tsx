@@ -1,7 +1,9 @@
 import { useLayoutEffect, useState, type ReactNode } from 'react';
 import { Animated, Easing, Platform, ScrollView, StyleSheet, useWindowDimensions, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
+import { IconButton } from './IconButton';
 import { Pressable } from './Pressable';
 import { Text } from './Text';
 import { useReducedMotion } from './use-reduced-motion';
@@ -15,6 +17,10 @@ interface SheetProps {
   readonly dismiss?: { readonly label: string; readonly onPress: () => void };
   /** What stands over a sheet that fills the screen, when that leaves enough room. */
   readonly above?: ReactNode;
+  /** Names a sign at the end of the title that closes the sheet too. */
+  readonly close?: string;
+  /** It grows with its content up to here, then that scrolls. */
+  readonly most?: `${number}%`;
   /** As tall as this whatever it holds, which then scrolls by itself. Without it the sheet grows with its content. */
   readonly height?: `${number}%`;
   readonly children: ReactNode;
@@ -23,8 +29,9 @@ interface SheetProps {
 const LEAST_ROOM = 224;
 
 /** What stands at the bottom of the screen, under the thumb, in front of what it belongs to. The modal around it is the caller's. */
-export function Sheet({ title, subtitle, dismiss, above, height, children }: SheetProps) {
+export function Sheet({ title, subtitle, dismiss, close, most, above, height, children }: SheetProps) {
   const styles = useStyles();
+  const { colors } = useTheme();
   const { bottom, top } = useSafeAreaInsets();
   // It has stood there before, so it stands there until it is known to lack the room.
   const [room, setRoom] = useState(Infinity);
@@ -46,13 +53,23 @@ export function Sheet({ title, subtitle, dismiss, above, height, children }: She
         aria-modal
         aria-label={title}
         tabIndex={-1}
-        style={[styles.sheet, height !== undefined && { height }, { transform: [{ translateY: offset }, { translateY: rise }] }]}
+        style={[
+          styles.sheet,
+          most !== undefined && { maxHeight: most },
+          height !== undefined && { height },
+          { transform: [{ translateY: offset }, { translateY: rise }] },
+        ]}
       >
         <View {...head} style={styles.head}>
           <View style={styles.handle} />
-          <Text variant="title" role="heading" selectable={false}>
-            {title}
-          </Text>
+          <View style={styles.titleLine}>
+            <Text variant={close === undefined ? 'title' : 'heading'} role="heading" selectable={false} style={styles.title}>
+              {title}
+            </Text>
+            {close !== undefined && dismiss !== undefined && (
+              <IconButton icon="x" label={close} color={colors.text2} onPress={dismiss.onPress} style={styles.close} />
+            )}
+          </View>
           {subtitle !== undefined && (
             <Text variant="caption" tone="faint" style={styles.subtitle}>
               {subtitle}
@@ -118,6 +135,10 @@ const useStyles = makeStyles(({ colors, spacing, radius }) => ({
     backgroundColor: colors.bgElevated,
   },
   head: { gap: spacing.lg, paddingTop: spacing.sm, paddingHorizontal: spacing.xl, paddingBottom: spacing.lg },
+  titleLine: { flexDirection: 'row', alignItems: 'center' },
+  title: { flex: 1 },
+  // Its sign ends where the content does.
+  close: { marginVertical: -7, marginRight: -11 },
   subtitle: { marginTop: 2 - spacing.lg },
   handle: { width: 36, height: 4, borderRadius: 2, backgroundColor: colors.hairlineStrong, alignSelf: 'center' },
   content: { paddingHorizontal: spacing.xl, gap: spacing.md },

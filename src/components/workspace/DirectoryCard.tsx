@@ -5,7 +5,7 @@ import { Icon } from '../ui/Icon';
 import { RowGroup } from '../ui/rows/RowGroup';
 import { Spinner } from '../ui/Spinner';
 import { Text } from '../ui/Text';
-import { PathText } from './PathText';
+import { PathText } from '../ui/PathText';
 import { PlaceRow } from './PlaceRow';
 import { workspaceTexts as texts } from './texts';
 import type { BrowserState } from './workspace-browser';

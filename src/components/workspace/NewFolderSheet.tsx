@@ -6,7 +6,7 @@ import { Button } from '../ui/Button';
 import { Sheet } from '../ui/Sheet';
 import { Text } from '../ui/Text';
 import { TextField } from '../ui/TextField';
-import { PathText } from './PathText';
+import { PathText } from '../ui/PathText';
 import { workspaceTexts as texts } from './texts';
 import type { BrowserState, WorkspaceBrowser } from './workspace-browser';
 

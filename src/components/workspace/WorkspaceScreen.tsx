@@ -18,7 +18,7 @@ import { TopBar } from '../ui/TopBar';
 import { BrowserDock } from './BrowserDock';
 import { DirectoryCard } from './DirectoryCard';
 import { NewFolderSheet } from './NewFolderSheet';
-import { PathText } from './PathText';
+import { PathText } from '../ui/PathText';
 import { PlaceRow } from './PlaceRow';
 import { workspaceTexts as texts } from './texts';
 import { createWorkspaceBrowser, currentPathOf } from './workspace-browser';

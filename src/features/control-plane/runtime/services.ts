@@ -208,6 +208,7 @@ export const actionsOf = ({
   followToolGroupStyle: toolGroupStyle.followToolGroupStyle,
   ...homeModel,
   readModelSpeeds: speeds.readModelSpeeds,
+  getSubagentSpeedTotal: speeds.getSubagentSpeedTotal,
   ...computerSettings,
   readWorkHistory: workHistory.readWorkHistory,
   loadWorkHistory: workHistory.loadWorkHistory,

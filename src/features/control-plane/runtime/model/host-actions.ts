@@ -35,6 +35,7 @@ const immediateActions: Readonly<Record<Immediate, true>> = {
   readinessDiagnostics: true,
   buildTransportDiagnostics: true,
   getTransportEvents: true,
+  getSubagentSpeedTotal: true,
   openAppOf: true,
   dressApps: true,
 };

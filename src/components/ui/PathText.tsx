@@ -1,7 +1,7 @@
 import type { ComponentProps } from 'react';
 import { Platform } from 'react-native';
 import { makeStyles } from '../../theme/make-styles';
-import { Text } from '../ui/Text';
+import { Text } from './Text';
 
 interface PathTextProps extends Pick<ComponentProps<typeof Text>, 'variant' | 'tone' | 'style'> {
   readonly path: string;

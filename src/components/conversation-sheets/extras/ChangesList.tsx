@@ -1,0 +1,80 @@
+import { useState } from 'react';
+import { View } from 'react-native';
+import type { ChangeRound, SessionExtras } from '../../../features/control-plane/sessions/model/rows/chat-row';
+import { useTheme } from '../../../theme/AppThemeProvider';
+import { makeStyles } from '../../../theme/make-styles';
+import { ChangeBadge } from '../../conversation-rows/tools/ChangeBadge';
+import { Chevron } from '../../ui/Chevron';
+import { Fold } from '../../ui/Fold';
+import { Icon } from '../../ui/Icon';
+import { PathText } from '../../ui/PathText';
+import { Pressable } from '../../ui/Pressable';
+import { Text } from '../../ui/Text';
+import { NothingHere } from './ExtrasLine';
+import { extrasTexts as texts } from './texts';
+
+/** The files that were changed, by what the user had asked for; the newest first. */
+export function ChangesList({ extras: { changes } }: { readonly extras: SessionExtras }) {
+  const styles = useStyles();
+  if (changes.rounds.length === 0) return <NothingHere>{texts.noChanges}</NothingHere>;
+  return (
+    <View style={styles.rounds}>
+      {[...changes.rounds].reverse().map((round) => (
+        <Round key={round.key} round={round} />
+      ))}
+    </View>
+  );
+}
+
+function Round({ round }: { readonly round: ChangeRound }) {
+  const styles = useStyles();
+  const { ink } = useTheme();
+  const [open, setOpen] = useState(false);
+  const { key, preview, additions, deletions, files } = round;
+  const title = key === 'pre' ? texts.beforeFirst : preview || texts.noText;
+  return (
+    <View style={styles.round}>
+      <Pressable
+        role="button"
+        aria-label={texts.round(title, additions, deletions)}
+        aria-expanded={open}
+        onPress={() => {
+          setOpen(!open);
+        }}
+        style={styles.head}
+      >
+        <Chevron open={open} size={16} color={ink.faint} />
+        <Text variant="label" numberOfLines={1} style={styles.title}>
+          {title}
+        </Text>
+        <ChangeBadge totals={round} />
+      </Pressable>
+      <Fold open={open}>
+        {files.map((file) => (
+          <View key={file.path} style={styles.file}>
+            <Icon name="file-text" size={16} color={ink.faint} />
+            <PathText variant="caption" path={file.path} style={styles.path} />
+            <ChangeBadge totals={file} />
+          </View>
+        ))}
+      </Fold>
+    </View>
+  );
+}
+
+const useStyles = makeStyles(({ colors, spacing, radius, monoFont }) => ({
+  rounds: { gap: spacing.sm },
+  round: { borderRadius: radius.lg, borderWidth: 1, borderColor: colors.hairline, backgroundColor: colors.bgPanel, overflow: 'hidden' },
+  head: { minHeight: 48, flexDirection: 'row', alignItems: 'center', gap: 9, paddingHorizontal: 14 },
+  title: { flex: 1, minWidth: 0 },
+  file: {
+    minHeight: 44,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 9,
+    paddingHorizontal: 14,
+    borderTopWidth: 1,
+    borderTopColor: colors.hairline,
+  },
+  path: { flex: 1, minWidth: 0, fontFamily: monoFont },
+}));

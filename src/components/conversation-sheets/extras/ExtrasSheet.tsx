@@ -1,0 +1,36 @@
+import type { SessionExtras } from '../../../features/control-plane/sessions/model/rows/chat-row';
+import { useOpenModal } from '../../shell/use-open-modal';
+import { StatusModal } from '../../status/StatusModal';
+import { Sheet } from '../../ui/Sheet';
+import type { StopSubagent } from '../../conversation-rows/tools/SubagentRow';
+import { ChangesList } from './ChangesList';
+import { QueueList } from './QueueList';
+import { SubagentList } from './SubagentList';
+import { extrasTexts as texts } from './texts';
+import { TodoList } from './TodoList';
+
+/** What a session has besides its messages. */
+export type ExtrasKind = 'queue' | 'todo' | 'subagent' | 'changes';
+
+interface ExtrasSheetProps {
+  readonly kind: ExtrasKind | null;
+  readonly extras: SessionExtras;
+  readonly onStop: StopSubagent | undefined;
+  readonly onClose: () => void;
+}
+
+const lists = { queue: QueueList, todo: TodoList, subagent: SubagentList, changes: ChangesList };
+
+/** The list behind one of the signs above a conversation. */
+export function ExtrasSheet({ kind, extras, onStop, onClose }: ExtrasSheetProps) {
+  useOpenModal('extras', kind !== null);
+  if (kind === null) return null;
+  const List = lists[kind];
+  return (
+    <StatusModal transparent animationType="fade" onRequestClose={onClose}>
+      <Sheet title={texts.titles[kind]} dismiss={{ label: texts.dismiss, onPress: onClose }} close={texts.close} most="62%">
+        <List extras={extras} onStop={onStop} />
+      </Sheet>
+    </StatusModal>
+  );
+}
