@@ -1,7 +1,8 @@
-import { memo, useEffect } from 'react';
+import { memo } from 'react';
 import { View } from 'react-native';
 import { sameFact } from '../../../shared/agent-contract/mobile-sync/same-fact';
 import { makeStyles } from '../../theme/make-styles';
+import { useAppsInStep } from '../mini-apps/use-apps-in-step';
 import { useApp } from '../shell/app-core';
 import { Text } from '../ui/Text';
 import { inputText, PADDING } from './input-text';
@@ -12,11 +13,8 @@ import type { MentionProjection } from './mentions/mention-editor';
 export function MentionLayer({ projection, offset }: { readonly projection: MentionProjection; readonly offset: number }) {
   const styles = useStyles();
   const apps = useApp((state) => state.apps);
-  const refreshApps = useApp((state) => state.refreshApps);
-  useEffect(() => {
-    // Until the computer has said which apps there are, their names are quiet.
-    refreshApps().catch(() => undefined);
-  }, [refreshApps]);
+  // Until the computer has said which apps there are, their names are quiet.
+  useAppsInStep();
   const installed = new Set(apps.filter((app) => app.installed).map(({ id }) => id));
   return (
     <View style={styles.layer} aria-hidden>

@@ -17,6 +17,7 @@ export function useAppMention(editor: ComposerEditor) {
   const cursor = useStore(editor.store, (state) => state.selection.start);
   const apps = useApp((state) => state.apps);
   const refreshApps = useApp((state) => state.refreshApps);
+  const connected = useApp((state) => state.connectionState === 'connected');
   /** The list stays away for this very text and cursor. */
   const [dismissed, setDismissed] = useState('');
   const [row, setRow] = useState(0);
@@ -34,11 +35,11 @@ export function useAppMention(editor: ComposerEditor) {
   useEffect(() => {
     if (query === undefined) return undefined;
     return clock.schedule(() => {
-      refreshApps().catch((failure: unknown) => {
+      refreshApps(query).catch((failure: unknown) => {
         setError(failureText(failure, texts.notFound));
       });
     }, PAUSE_MS);
-  }, [refreshApps, query]);
+  }, [refreshApps, query, connected]);
 
   if (mention === null || query === undefined) return null;
   const matches = apps.filter(({ id, name }) => `${name} ${id}`.toLowerCase().includes(query)).slice(0, MAX_ROWS);

@@ -63,6 +63,8 @@ export function createInitialData(defaults: RuntimeConfig, emptyExtras: SessionE
     agentCatalog: null,
     homeDefault: NO_HOME_DEFAULT,
     apps: [],
+    computerApps: null,
+    appMenu: null,
     extCatalogVersion: 0,
     pendingFirstMessage: null,
     remotePreference: 'webrtc',

@@ -2,6 +2,7 @@
 //
 // Maps are plain records keyed by id; read them with `entryOf` where the id comes from outside.
 import type { MobileCatalogDisplay, MobileModelInfo, ModelSelection } from '../../../../shared/agent-contract/mobile-sync/catalog';
+import type { ExtItem, MobileApp } from '../clients/model/mini-app-records';
 import type { HomeDefault } from '../catalog/model/home-default';
 import type { AccountUser } from '../account/model/account-user';
 import type { Computer } from '../account/model/computer';
@@ -141,18 +142,24 @@ export interface AgentCatalog extends MobileCatalogDisplay {
   readonly models: readonly MobileModelInfo[];
 }
 
-interface MobileApp {
+/** For which app the menu is open. */
+export interface AppMenuTarget {
   readonly id: string;
-  readonly name: string;
-  readonly installed: boolean;
+  /** The link that has led there. */
+  readonly href?: string;
+  /** With what it opens; the app's details, if nothing is said. */
+  readonly section?: 'detail' | 'reviews' | 'source';
 }
 
 interface CatalogData {
   /** Null until somebody has asked for it. */
   readonly agentCatalog: AgentCatalog | null;
   readonly homeDefault: HomeDefault;
-  /** Mini apps, as the computer has last listed them; none before somebody has asked for them. */
+  /** Mini apps: those of the computer and, once a direct road was there, those of its market. */
   readonly apps: readonly MobileApp[];
+  /** Those of the computer alone, in its order; null until it is known. */
+  readonly computerApps: readonly ExtItem[] | null;
+  readonly appMenu: AppMenuTarget | null;
   /** Rises whenever they change. */
   readonly extCatalogVersion: number;
 }
@@ -264,7 +271,7 @@ export const DOMAIN_FIELDS = {
     'activeSessionExtras',
   ],
   interaction: ['pendingPermissionsByConversation', 'pendingQuestionsByConversation', 'stopEpisodeBySessionId', 'stopRequestsBySessionId'],
-  catalog: ['agentCatalog', 'homeDefault', 'apps', 'extCatalogVersion'],
+  catalog: ['agentCatalog', 'homeDefault', 'apps', 'computerApps', 'appMenu', 'extCatalogVersion'],
   prompt: ['pendingFirstMessage'],
   ui: [
     'remotePreference',

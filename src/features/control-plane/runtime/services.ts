@@ -7,6 +7,7 @@ import { messageOf } from '../../../../lib/coded-error';
 import { createFriends } from '../../friends/friends';
 import { createInvitations } from '../../friends/invitations';
 import { createLetters } from '../../friends/letters';
+import { createApps } from '../../market/apps';
 import { createAppMail } from '../../mini-apps/app-mail';
 import { createOpenApps } from '../../mini-apps/open-apps';
 import { createPackages } from '../../mini-apps/packages';
@@ -15,7 +16,6 @@ import { createAccountCalls } from '../account/account-calls';
 import { createDeviceChoice } from '../account/device-choice';
 import { createDeviceRoster } from '../account/device-roster';
 import { createPhoneIdentity } from '../account/phone-identity';
-import { createApps } from '../apps/apps';
 import { createAssets } from '../assets/assets';
 import { createAttachments } from '../assets/attachments';
 import { createCatalog } from '../catalog/catalog';
@@ -168,7 +168,6 @@ export const actionsOf = ({
   /** For keys, passwords and what people write to each other. */
   askSealed: computer.sealed,
   ...attachments,
-  refreshApps: apps.refreshApps,
   openAppOf: openApps.openAppOf,
   dressApps: openApps.dressApps,
   connect: recovery.connect,
@@ -219,6 +218,7 @@ export const actionsOf = ({
   ...friends,
   ...letters,
   ...invitations,
+  ...apps,
 });
 export type RuntimeActions = ReturnType<typeof actionsOf>;
 

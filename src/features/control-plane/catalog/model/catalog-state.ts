@@ -9,7 +9,7 @@ export function createCatalogState() {
     name: 'catalog',
     fields: DOMAIN_FIELDS.catalog,
     resets: ['pc'],
-    reset: () => ({ agentCatalog: null, homeDefault: NO_HOME_DEFAULT, apps: [] }),
+    reset: () => ({ agentCatalog: null, homeDefault: NO_HOME_DEFAULT, apps: [], computerApps: null, appMenu: null }),
   });
   return {
     ...slice,

@@ -4,26 +4,29 @@ import { fieldsOf, textOr } from '../../../../../lib/json';
 import { mapMarketItem, mapMarketItems } from '../model/mini-app-records';
 import { engineCalls, LONG_CALL_MS } from './engine-caller';
 
+/** For what is only shown: without a direct road it fails at once, and is asked again when there is one. */
+const atOnce = { skipDirectWait: true };
+
 const numberOf = (value: unknown) => (typeof value === 'number' ? value : 0);
 
 export const marketCalls = engineCalls({
   async marketSearch(pc, q: string) {
-    const { query, total, results } = fieldsOf(await pc.direct('pcRuntimeClient.marketSearch', { q }));
+    const { query, total, results } = fieldsOf(await pc.direct('pcRuntimeClient.marketSearch', { q }, undefined, atOnce));
     return { query: textOr(query, q), total: numberOf(total), results: mapMarketItems(results) };
   },
   async marketDetail(pc, id: string) {
-    const { ok, data, error } = fieldsOf(await pc.direct('pcRuntimeClient.marketDetail', { id }));
+    const { ok, data, error } = fieldsOf(await pc.direct('pcRuntimeClient.marketDetail', { id }, undefined, atOnce));
     const item = ok === true ? mapMarketItem(data) : null;
     if (item?.id !== id) throw tellUser(textOr(error, '') || '未找到该应用');
     return item;
   },
   async marketDiscover(pc) {
-    const { ok, data } = fieldsOf(await pc.direct('pcRuntimeClient.marketDiscover', {}));
+    const { ok, data } = fieldsOf(await pc.direct('pcRuntimeClient.marketDiscover', {}, undefined, atOnce));
     const { featured, fresh, monthly } = fieldsOf(data);
     return { ok: ok === true, featured: mapMarketItems(featured), fresh: mapMarketItems(fresh), monthly: mapMarketItems(monthly) };
   },
   async marketList(pc) {
-    const { ok, data } = fieldsOf(await pc.direct('pcRuntimeClient.marketList', {}));
+    const { ok, data } = fieldsOf(await pc.direct('pcRuntimeClient.marketList', {}, undefined, atOnce));
     const { total, page, limit, items } = fieldsOf(data);
     return {
       ok: ok === true,
@@ -38,8 +41,9 @@ export const marketCalls = engineCalls({
     const { ok, version, source } = reply;
     return { ok: ok === true, id: textOr(reply['id'], id), version: textOr(version, ''), source: textOr(source, '') };
   },
-  browseAppSource: (pc, id: string, path = '', offset = 0) => pc.direct('pcRuntimeClient.browseAppSource', { id, path, offset }),
-  appReviews: (pc, id: string) => pc.direct('pcRuntimeClient.appReviews', { id }),
+  browseAppSource: (pc, id: string, path = '', offset = 0) =>
+    pc.direct('pcRuntimeClient.browseAppSource', { id, path, offset }, undefined, atOnce),
+  appReviews: (pc, id: string) => pc.direct('pcRuntimeClient.appReviews', { id }, undefined, atOnce),
   submitAppReview: (pc, id: string, score: number, comment: string) =>
     pc.direct('pcRuntimeClient.submitAppReview', { id }, { score, comment }),
 });

@@ -31,7 +31,7 @@ export interface ExtItem {
   readonly mobileCapabilities: readonly string[];
 }
 
-interface MarketItem {
+export interface MarketItem {
   readonly visibility: 'private' | 'public';
   readonly id: string;
   readonly name: string;
@@ -43,6 +43,13 @@ interface MarketItem {
   readonly localVersion: string | null;
   readonly status: string | null;
   readonly downloads: number;
+}
+
+/** An app that can be named, judged or opened: the market says what is offered, the computer what it has. */
+export interface MobileApp extends Omit<MarketItem, 'visibility'> {
+  readonly visibility?: MarketItem['visibility'];
+  /** Of an installed app: whether the phone can open it. */
+  readonly hasMobileUi?: boolean;
 }
 
 const textsOf = (value: unknown): readonly string[] => listOf(value).filter(isText);
