@@ -150,7 +150,7 @@ function ComputerRow({ icon, dot, title, subtitle, onPress }: ComputerRowProps) 
     <>
       <ComputerTile icon={icon ?? 'monitor'} size={40} dot={dot} ground={colors.bgPanel} />
       <View style={styles.words}>
-        <Text variant="reading" numberOfLines={1} style={styles.name}>
+        <Text variant="reading" numberOfLines={2} style={styles.name}>
           {title}
         </Text>
         <Text variant="caption" tone="quiet">

@@ -1,10 +1,11 @@
-import { useRef } from 'react';
-import { ScrollView, View } from 'react-native';
+import { useLayoutEffect, useRef, useState } from 'react';
+import { Animated, ScrollView, useWindowDimensions, View } from 'react-native';
 import { makeStyles } from '../../theme/make-styles';
 import { useApp } from '../shell/app-core';
 import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
 import { TopBar } from '../ui/TopBar';
+import { useReducedMotion } from '../ui/use-reduced-motion';
 import { dotColors, hubTexts as texts } from './texts';
 import { mobileFriendText } from './words';
 
@@ -18,13 +19,20 @@ interface HubHeadProps<Name extends string> {
 /** Where one is, whether the computer takes part, and the six rooms. */
 export function HubHead<Name extends string>({ tabs, chosen, onChoose, onBack }: HubHeadProps<Name>) {
   const styles = useStyles();
-  const scroll = useRef<ScrollView>(null);
+  const { scroll, bar, setPlace } = useBar(chosen);
   return (
     <View style={styles.head}>
       <View style={styles.bar}>
         <TopBar title={mobileFriendText('title')} back={{ label: texts.back, onPress: onBack }} end={<BridgePill />} />
       </View>
-      <ScrollView ref={scroll} horizontal showsHorizontalScrollIndicator={false} style={styles.scroll} contentContainerStyle={styles.tabs}>
+      <ScrollView
+        ref={scroll}
+        role="tablist"
+        horizontal
+        showsHorizontalScrollIndicator={false}
+        style={styles.scroll}
+        contentContainerStyle={styles.tabs}
+      >
         {tabs.map(({ name, label }) => (
           <Pressable
             key={name}
@@ -32,32 +40,74 @@ export function HubHead<Name extends string>({ tabs, chosen, onChoose, onBack }:
             aria-label={label}
             aria-selected={name === chosen}
             onLayout={({ nativeEvent: { layout } }) => {
-              if (name === chosen) scroll.current?.scrollTo({ x: layout.x - 16, animated: false });
+              setPlace(name, layout);
             }}
             onPress={() => {
               onChoose(name);
             }}
-            style={[styles.tab, name === chosen && styles.chosen]}
+            style={styles.tab}
           >
             <Text variant="label" tone={name === chosen ? 'plain' : 'quiet'} inBar numberOfLines={1}>
               {label}
             </Text>
           </Pressable>
         ))}
+        <Animated.View style={[styles.mark, bar]} />
       </ScrollView>
     </View>
   );
 }
 
+interface Place {
+  readonly x: number;
+  readonly width: number;
+}
+
+const SLIDE_MS = 180;
+
+/** The bar below the chosen tab, which slides there; with large letters the row follows it. */
+function useBar(chosen: string) {
+  const scroll = useRef<ScrollView>(null);
+  const isStill = useReducedMotion();
+  const [places, setPlaces] = useState<Readonly<Record<string, Place>>>({});
+  const [left] = useState(() => new Animated.Value(0));
+  const [width] = useState(() => new Animated.Value(0));
+  const place = places[chosen];
+  const stands = useRef(false);
+  useLayoutEffect(() => {
+    if (place === undefined) return undefined;
+    const duration = stands.current && !isStill ? SLIDE_MS : 0;
+    stands.current = true;
+    const move = (value: Animated.Value, toValue: number) => Animated.timing(value, { toValue, duration, useNativeDriver: false });
+    const slide = Animated.parallel([move(left, place.x), move(width, place.width)]);
+    slide.start();
+    scroll.current?.scrollTo({ x: place.x - place.width, animated: duration > 0 });
+    return () => {
+      slide.stop();
+    };
+  }, [place, left, width, isStill]);
+  return {
+    scroll,
+    bar: { left, width },
+    setPlace(name: string, { x, width: wide }: Place) {
+      setPlaces((known) => (known[name]?.x === x && known[name].width === wide ? known : { ...known, [name]: { x, width: wide } }));
+    },
+  };
+}
+
 function BridgePill() {
   const styles = useStyles();
   const isBridged = useApp((state) => state.connectionState === 'connected' && Boolean(state.accessToken));
+  const text = isBridged ? texts.bridged : texts.account;
+  const isNarrow = useWindowDimensions().width < 240;
   return (
-    <View style={styles.pill}>
+    <View accessible aria-label={text} style={styles.pill}>
       <View style={[styles.dot, isBridged && styles.on]} />
-      <Text variant="caption" tone="quiet" inBar>
-        {isBridged ? texts.bridged : texts.account}
-      </Text>
+      {!isNarrow && (
+        <Text variant="caption" tone="quiet" inBar>
+          {text}
+        </Text>
+      )}
     </View>
   );
 }
@@ -67,8 +117,8 @@ const useStyles = makeStyles(({ colors, spacing, size }) => ({
   bar: { paddingHorizontal: spacing.lg },
   scroll: { flexGrow: 0, marginBottom: -1 },
   tabs: { flexGrow: 1, justifyContent: 'space-between', gap: spacing.lg, paddingHorizontal: spacing.lg },
-  tab: { minHeight: size.touchMin, justifyContent: 'center', borderBottomWidth: 2, borderBottomColor: 'transparent' },
-  chosen: { borderBottomColor: colors.accent },
+  tab: { minHeight: size.touchMin, justifyContent: 'center' },
+  mark: { position: 'absolute', bottom: 0, height: 2, borderRadius: 1, backgroundColor: colors.accent },
   pill: {
     minHeight: 24,
     flexDirection: 'row',

@@ -1,5 +1,5 @@
 import { Suspense, useState } from 'react';
-import { View } from 'react-native';
+import { ScrollView, useWindowDimensions, View } from 'react-native';
 import { fieldsOf, isNumber, isText } from '../../../lib/json';
 import { inviteLink, inviteToken } from '../../../shared/friends/invite-token';
 import { clipboard } from '../../platform/clipboard';
@@ -10,12 +10,15 @@ import { DialogCard } from '../status/DialogCard';
 import { StatusModal } from '../status/StatusModal';
 import { Button } from '../ui/Button';
 import { Text } from '../ui/Text';
+import { useIsRoomy } from '../ui/use-is-roomy';
 import { tellFriendFailure, useFriendAction } from './use-friend-action';
 import { dateAndTime, mobileFriendText as f } from './words';
 
 const QrCode = lazyPart(() => import('../ui/QrCode'));
 
 const CODE_SIZE = 190;
+/** Of the window and the card beside the code. */
+const EDGES = 114;
 
 interface Invitation {
   readonly id: string;
@@ -33,6 +36,7 @@ function invitationOf(reply: unknown): Invitation | null {
 /** The user's own invitation, for the camera of somebody who stands beside them. Another opening begins without one. */
 export function MyCard({ onClose }: { readonly onClose: () => void }) {
   const styles = useStyles();
+  const size = Math.min(CODE_SIZE, useWindowDimensions().width - EDGES);
   const [invitation, setInvitation] = useState<Invitation | null>(null);
   const { busy, act } = useFriendAction();
   const create = () => {
@@ -48,26 +52,28 @@ export function MyCard({ onClose }: { readonly onClose: () => void }) {
   return (
     <StatusModal transparent animationType="fade" onRequestClose={onClose}>
       <DialogCard label={f('myCard')} beside={{ onPress: onClose }} style={styles.card}>
-        <View style={styles.words}>
-          <Text variant="title" role="heading">
-            {f('myCard')}
-          </Text>
-          <Text variant="caption" tone="quiet">
-            {f('inviteHint')}
-          </Text>
-        </View>
-        {invitation !== null && (
-          <View style={styles.code}>
-            <View style={styles.paper}>
-              <Suspense fallback={<View style={styles.squares} />}>
-                <QrCode value={invitation.link} size={CODE_SIZE} />
-              </Suspense>
-            </View>
+        <ScrollView style={styles.scroll} contentContainerStyle={styles.content}>
+          <View style={styles.words}>
+            <Text variant="title" role="heading">
+              {f('myCard')}
+            </Text>
             <Text variant="caption" tone="quiet">
-              {dateAndTime(invitation.expiresAt)}
+              {f('inviteHint')}
             </Text>
           </View>
-        )}
+          {invitation !== null && (
+            <View style={styles.code}>
+              <View style={styles.paper}>
+                <Suspense fallback={<View style={{ width: size, height: size }} />}>
+                  <QrCode value={invitation.link} size={size} />
+                </Suspense>
+              </View>
+              <Text variant="caption" tone="quiet">
+                {dateAndTime(invitation.expiresAt)}
+              </Text>
+            </View>
+          )}
+        </ScrollView>
         <View>
           {invitation === null ? (
             <Button label={f('createInvite')} busy={busy !== null} onPress={create} />
@@ -101,6 +107,7 @@ interface WaysProps {
 
 function Ways({ invitation, isRevoking, onRevoke }: WaysProps) {
   const styles = useStyles();
+  const isRoomy = useIsRoomy();
   const copy = async () => {
     try {
       await clipboard.setText(invitation.link);
@@ -110,21 +117,31 @@ function Ways({ invitation, isRevoking, onRevoke }: WaysProps) {
     }
   };
   return (
-    <View style={styles.ways}>
-      <Button kind="secondary" size="large" label={f('revoke')} busy={isRevoking} onPress={onRevoke} style={styles.way} />
-      <Button label={f('copy')} onPress={() => void copy()} style={styles.way} />
+    <View style={[styles.ways, isRoomy && styles.pair]}>
+      <Button
+        kind="secondary"
+        size="large"
+        label={f('revoke')}
+        busy={isRevoking}
+        onPress={onRevoke}
+        style={[styles.way, isRoomy && styles.half]}
+      />
+      <Button label={f('copy')} onPress={() => void copy()} style={[styles.way, isRoomy && styles.half]} />
     </View>
   );
 }
 
 const useStyles = makeStyles(({ spacing, size, radius }) => ({
   card: { gap: spacing.md, paddingBottom: spacing.sm },
+  scroll: { flexGrow: 0, flexShrink: 1 },
+  content: { gap: spacing.md },
   words: { gap: spacing.xs },
   code: { alignItems: 'center', gap: spacing.sm },
   // Black on white in both palettes, as scanners want it.
   paper: { padding: 16, borderRadius: radius.xl, backgroundColor: '#FFFFFF' },
-  squares: { width: CODE_SIZE, height: CODE_SIZE },
-  ways: { flexDirection: 'row', gap: spacing.sm },
-  way: { flex: 1, minHeight: size.inputPill, borderRadius: size.inputPill / 2 },
+  ways: { gap: spacing.sm },
+  pair: { flexDirection: 'row' },
+  half: { flex: 1 },
+  way: { minHeight: size.inputPill, borderRadius: size.inputPill / 2 },
   close: { minHeight: size.inputPill },
 }));

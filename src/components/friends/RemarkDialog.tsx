@@ -6,6 +6,7 @@ import { StatusModal } from '../status/StatusModal';
 import { Button } from '../ui/Button';
 import { Text } from '../ui/Text';
 import { TextField } from '../ui/TextField';
+import { useIsRoomy } from '../ui/use-is-roomy';
 import { mobileFriendText as f } from './words';
 
 interface RemarkDialogProps {
@@ -18,6 +19,7 @@ interface RemarkDialogProps {
 /** The user's own name for a friend; an empty one takes it back. */
 export function RemarkDialog({ remark, isSaving, onSave, onClose }: RemarkDialogProps) {
   const styles = useStyles();
+  const isRoomy = useIsRoomy();
   const [text, setText] = useState(remark);
   const save = () => {
     onSave(text);
@@ -38,9 +40,9 @@ export function RemarkDialog({ remark, isSaving, onSave, onClose }: RemarkDialog
           submitBehavior="submit"
           onSubmitEditing={save}
         />
-        <View style={styles.buttons}>
-          <Button kind="secondary" size="large" label={f('cancel')} onPress={onClose} style={styles.button} />
-          <Button label={f('save')} busy={isSaving} onPress={save} style={styles.button} />
+        <View style={[styles.buttons, isRoomy && styles.pair]}>
+          <Button kind="secondary" size="large" label={f('cancel')} onPress={onClose} style={[styles.button, isRoomy && styles.half]} />
+          <Button label={f('save')} busy={isSaving} onPress={save} style={[styles.button, isRoomy && styles.half]} />
         </View>
       </DialogCard>
     </StatusModal>
@@ -48,6 +50,8 @@ export function RemarkDialog({ remark, isSaving, onSave, onClose }: RemarkDialog
 }
 
 const useStyles = makeStyles(({ spacing, size }) => ({
-  buttons: { flexDirection: 'row', gap: spacing.sm },
-  button: { flex: 1, minHeight: size.inputPill, borderRadius: size.inputPill / 2 },
+  buttons: { gap: spacing.sm },
+  pair: { flexDirection: 'row' },
+  half: { flex: 1 },
+  button: { minHeight: size.inputPill, borderRadius: size.inputPill / 2 },
 }));

@@ -78,6 +78,7 @@ describe('a refusal', () => {
     ['/x', { body: 'no json' }, { message: '账号服务返回了无法识别的内容，请稍后重试。' }],
     ['/api/v1/user/search', { body: `"${'x'.repeat(262_143)}"` }, { code: 'response_too_large', status: 502 }],
     ['/api/v1/user/friends', { status: 500, body: 'no json' }, { code: 'invalid_response' }],
+    ['/api/v1/user/friends', { body: Uint8Array.of(0x22, 0xff, 0x22) }, { code: 'invalid_response' }],
   ])('of %s says what people can do: %j', async (path, reply, expected) => {
     await expect(open(() => reply).request(service, path)).rejects.toMatchObject(expected);
   });

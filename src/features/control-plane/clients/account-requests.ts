@@ -47,8 +47,19 @@ export type AccountRequest = (accountBaseUrl: string, path: string, options?: Ac
 
 const unreachable = (cause: unknown) => tellUser('无法连接账号服务，请检查网络后重试。', { code: 'account_transport_unavailable', cause });
 
+const invalidResponse = () => new FriendCommandError('invalid_response', 502);
+
 const LARGEST_FRIENDS_REPLY = 262_144;
 const isAboutPeople = (path: string) => /^\/api\/v1\/user\/(friends|search)/.test(path);
+
+/** What others have written reaches the phone whole, or not at all. */
+function decodeStrictly(body: Uint8Array): string {
+  try {
+    return new TextDecoder('utf-8', { fatal: true }).decode(body);
+  } catch {
+    throw invalidResponse();
+  }
+}
 
 export function createAccountRequests({ clock, cloud, refresh, currentReadEpoch, metering }: AccountRequestsDeps): AccountRequest {
   return async (accountBaseUrl, path, options = {}) => {
@@ -74,7 +85,15 @@ export function createAccountRequests({ clock, cloud, refresh, currentReadEpoch,
         ...(bearer ? { Authorization: `Bearer ${bearer}` } : {}),
       };
       try {
-        const request = { method, headers: sent, body, refuseRedirects, onArriving, signal: budget.signal };
+        const request = {
+          method,
+          headers: sent,
+          body,
+          refuseRedirects,
+          onArriving,
+          decode: isHeldToJson ? decodeStrictly : undefined,
+          signal: budget.signal,
+        };
         return await cloud.boundedFetch(`${origin}${path}`, request, budget.remaining());
       } catch (error) {
         checkEpoch();
@@ -95,7 +114,7 @@ export function createAccountRequests({ clock, cloud, refresh, currentReadEpoch,
         }
         checkEpoch();
         const { status, text } = reply;
-        if (isHeldToJson && status !== 204 && parseJson(text) === undefined) throw new FriendCommandError('invalid_response', 502);
+        if (isHeldToJson && status !== 204 && parseJson(text) === undefined) throw invalidResponse();
         metering.recordTraffic({ transport: 'cloud', dir: 'down', category, bytes: utf8ByteLength(text) });
         if (judge !== undefined) return judge(reply);
         if (status >= 200 && status <= 299) return readAccountReply(text);

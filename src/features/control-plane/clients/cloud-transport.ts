@@ -18,6 +18,8 @@ type FetchOptions = Optional<
   Omit<HttpRequest, 'url'> & {
     /** How much of the reply has come so far; what it throws ends the exchange. */
     onArriving: (count: number) => void;
+    /** Takes the place of the usual reading, which shows what is no text as a sign of its own. */
+    decode: (body: Uint8Array) => string;
   }
 >;
 
@@ -49,7 +51,7 @@ export function createCloudTransport({ http, clock, refresh }: CloudTransportDep
           ...(body === undefined ? {} : { body }),
         });
         const { status, statusText } = reply;
-        const text = await (options.onArriving === undefined ? reply.text() : readCounted(reply, options.onArriving));
+        const text = await (options.onArriving === undefined ? reply.text() : readCounted(reply, options.onArriving, options.decode));
         return { status, statusText, headers: reply.headers, text };
       });
     } finally {
@@ -81,7 +83,9 @@ export function createCloudTransport({ http, clock, refresh }: CloudTransportDep
   };
 }
 
-async function readCounted(reply: HttpReply, onArriving: (count: number) => void): Promise<string> {
+const decodeLeniently = (body: Uint8Array) => new TextDecoder().decode(body);
+
+async function readCounted(reply: HttpReply, onArriving: (count: number) => void, decode = decodeLeniently): Promise<string> {
   const received: Uint8Array[] = [];
   let count = 0;
   for await (const piece of reply.pieces()) {
@@ -89,5 +93,5 @@ async function readCounted(reply: HttpReply, onArriving: (count: number) => void
     onArriving(count);
     received.push(piece);
   }
-  return new TextDecoder().decode(joinBytes(received));
+  return decode(joinBytes(received));
 }

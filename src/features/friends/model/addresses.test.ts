@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest';
 import { deviceKey, personKey, readConversationKey } from './conversation-key';
 import { normalizeFriendExternalUrl } from './external-link';
+import { parseInviteTarget } from './invite-link';
 
 it.each([
   ['HTTPS://Example.COM:443/A?q=%20#é', 'https://example.com/A?q=%20#%C3%A9'],
@@ -38,4 +39,23 @@ it('knows from the key alone whom one talks to', () => {
   expect(readConversationKey(deviceKey('7', 'pc-1'))).toEqual({ kind: 'device', owner: '7', device: 'pc-1' });
   for (const key of ['', 'person:07', 'person:7 ', 'device:7:8:pc', 'device:7:7:../x', 'device:7:7:', ['person:7'], undefined])
     expect(readConversationKey(key)).toBeNull();
+});
+
+it.each([
+  ['orvo://user/Mara_L/', 'mara_l'],
+  ['ORVO://USER/a%62c', 'abc'],
+  [' ZEZOVUR://Invite/Abc_-123/ ', 'Abc_-123'],
+  ['http://www.orvo.example:8080/u/Abc_-123?from=x#y', 'Abc_-123'],
+  ['orvo://user/a', undefined],
+  ['orvo://user/mara?x', undefined],
+  ['orvo://user/%zz', undefined],
+  ['zezovur://invite/abc', undefined],
+  ['zezovur://invite/Abc_%2F-123', undefined],
+  ['https://orvo.example/U/Abc_-123', undefined],
+  ['https://orvo.example.evil.example/u/Abc_-123', undefined],
+  ['https://', undefined],
+  ['', undefined],
+])('reads the code "%s" as %s', (code, expected) => {
+  const target = parseInviteTarget(code, 'https://orvo.example/');
+  expect(target?.kind === 'user' ? target.orvoId : target?.ticket).toBe(expected);
 });

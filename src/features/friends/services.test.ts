@@ -1,0 +1,100 @@
+import { expect, it } from 'vitest';
+import { connectedSeed, openCore } from '../../../tests/core';
+import { createMemoryHttp, type MemoryReply } from '../../platform/http/memory';
+import { createAccountCalls } from '../control-plane/account/account-calls';
+import type { Computer } from '../control-plane/clients/computer';
+import { createFriends } from './friends';
+import { createInvitations } from './invitations';
+import { createLetters } from './letters';
+import { readFriendsComputers } from './read-computers';
+
+const token = `${'aB3-_'.repeat(8)}xyM`;
+
+function open(answer: () => MemoryReply | Promise<MemoryReply>) {
+  const sent: string[] = [];
+  const old: string[] = [];
+  const http = createMemoryHttp(({ method, url }) => {
+    sent.push(`${method} ${new URL(url).pathname.replace('/api/v1/user/friends', '')}`);
+    return answer();
+  });
+  const { core } = openCore({ seed: connectedSeed, surroundings: { http } });
+  core.deps.outdated.add(({ domain }) => old.push(domain));
+  const accountCalls = createAccountCalls(core);
+  const friends = createFriends(core, { accountCalls, later: {} });
+  return { sent, old, friends, invitations: createInvitations(core, { friends, later: {} }), storage: core.deps.storage };
+}
+
+it('says which saved lists a command has changed, also when its answer is lost', async () => {
+  const { friends, old } = open(() => ({ status: 500 }));
+  await friends.friendCommand('requests.accept', { id: '0b7c1a52-9d3e-4f60-8a21-6c5d4e3f2a1b' }).catch(() => undefined);
+  expect(old.splice(0)).toEqual(['friend-list', 'friend-requests', 'friend-conversations']);
+  await friends.friendCommand('list').catch(() => undefined);
+  expect(old).toEqual([]);
+});
+
+it('claims an invitation once, and keeps it for another time unless it is refused for good', async () => {
+  let reply: MemoryReply = { status: 503, body: '{"error":"busy"}' };
+  const { invitations, sent, storage } = open(() => reply);
+  await invitations.keepInvite(token);
+  const both = [token, `zezovur://invite/${token}`].map((form) => invitations.claimInvite(form));
+  expect((await Promise.allSettled(both)).map(({ status }) => status)).toEqual(['rejected', 'rejected']);
+  expect([sent, await invitations.waitingInvite()]).toEqual([['POST /invites/claim'], token]);
+
+  reply = { body: '{"status":"pending"}' };
+  expect([await invitations.claimInvite(token), await storage.loadPendingInviteTicket()]).toEqual(['pending', null]);
+
+  await invitations.keepInvite(token);
+  reply = { status: 410, body: '{"error":"friend_invite_invalid"}' };
+  await expect(invitations.claimInvite(token)).rejects.toMatchObject({ code: 'friend_invite_invalid' });
+  expect(await invitations.waitingInvite()).toBeNull();
+});
+
+it('asks the computer once more when the sign-in had run out, and says why it refuses', async () => {
+  const replies: unknown[] = [
+    { status: 401 },
+    {},
+    { ok: true, data: null },
+    { ok: false, error: { code: 'friend_unavailable' } },
+    { ok: false },
+  ];
+  const asked: string[] = [];
+  const calls = {
+    callFriendsBridge(path: string) {
+      asked.push(path);
+      const reply = replies.shift();
+      // oxlint-disable-next-line typescript/prefer-promise-reject-errors
+      return typeof reply === 'object' && reply !== null && 'status' in reply ? Promise.reject(reply) : Promise.resolve(reply);
+    },
+  };
+  const computer = { sealed: (question: (...args: readonly unknown[]) => unknown) => question(calls, '7') } as unknown as Computer;
+  const { core } = openCore({});
+  const letters = createLetters(core, { computer, accountCalls: undefined, friends: undefined, later: {} } as never);
+  expect(await letters.bridgeCommand('messages.list')).toBeNull();
+  expect(asked).toEqual(['command', 'chat/me', 'command']);
+  await expect(letters.askBridge('chat/prepare')).rejects.toThrow('friend_unavailable');
+  await expect(letters.askBridge('chat/prepare')).rejects.toThrow('friend_bridge_failed');
+});
+
+it('keeps what was known of a friend whose computers cannot be asked about', async () => {
+  const device = (name: string, validUntil: unknown) => ({ deviceId: name, name, validUntil, reception: { capability: 'agent.session' } });
+  const replies: Record<string, unknown> = {
+    1: { items: [device('new', 2000), device('over', 1000), device('odd', '3000')] },
+    3: { items: [] },
+  };
+  const ask = async (_operation: string, { peer }: { readonly peer?: unknown } = {}) => {
+    if (peer === undefined) return { items: ['1', '2', '3'].map((userId) => ({ userId, nickname: `friend ${userId}` })) };
+    const reply = replies[String(peer as string)];
+    if (reply === undefined) throw new Error('away');
+    return reply;
+  };
+  const known = await readFriendsComputers(ask, 1000, [
+    { userId: '2', nickname: 'friend 2', remark: '', orvoId: '', avatar: '', devices: [{ deviceId: 'old', name: 'old', hasAgent: true }] },
+  ]);
+  expect(known.map(({ nickname, devices }) => `${nickname}: ${devices.map(({ name }) => name).join()}`)).toEqual([
+    'friend 1: new',
+    'friend 2: old',
+  ]);
+  delete replies[1];
+  delete replies[3];
+  await expect(readFriendsComputers(ask, 1000, known)).rejects.toThrow('away');
+});
