@@ -21,6 +21,7 @@ import { NotificationsTab } from './NotificationsTab';
 import { ProfileCard } from './ProfileCard';
 import { ScanSheet } from './ScanSheet';
 import { hubTexts as texts } from './texts';
+import { useUnreadNotifications } from './use-unread-notifications';
 import { mobileFriendText } from './words';
 
 const tabs = ['messages', 'groups', 'friends', 'devices', 'notifications', 'add'] as const;
@@ -45,6 +46,7 @@ function Hub() {
   const styles = useStyles();
   const { top } = useSafeAreaInsets();
   const { tab } = useLocalSearchParams();
+  useUnreadNotifications();
   const [asked, setAsked] = useState(tab);
   const [chosen, choose] = useState<Tab>(linked(tab) ?? 'messages');
   if (tab !== asked) {

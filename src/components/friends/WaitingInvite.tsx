@@ -32,7 +32,9 @@ export function WaitingInvite() {
       router.push('/messages');
     } catch (error) {
       if (isAbort(error)) return;
-      showDialog({ title: texts.notAdded, message: friendsErrorMessage(error), buttons: [{ text: texts.understood }] });
+      const isKept = (await waitingInvite()) !== null;
+      const message = friendsErrorMessage(error) + (isKept ? texts.kept : '');
+      showDialog({ title: texts.notAdded, message, buttons: [{ text: texts.understood }] });
     }
   });
   useEffect(() => {

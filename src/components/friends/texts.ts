@@ -44,6 +44,7 @@ export const inviteTexts = {
   failed: '邀请链接处理失败',
   notAdded: '添加失败',
   understood: '知道了',
+  kept: '\n邀请已保留，下次打开 Orvo 时可以再提交。',
   invalid: { title: '邀请链接无效', message: '链接缺少邀请票，请让对方重新分享' },
   signIn: { title: '请先登录', message: '登录后将提交好友申请，仍需对方接受' },
   notKept: { title: '请先登录', message: '登录后请重新打开邀请链接' },

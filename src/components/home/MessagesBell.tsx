@@ -1,20 +1,13 @@
 import { router } from 'expo-router';
-import { useMemo, useState } from 'react';
 import { View } from 'react-native';
-import type { DisplayReadRequest } from '../../features/control-plane/storage/display/display-read-repository';
-import { isNotificationCount, type NotificationCount } from '../../features/control-plane/storage/model/display-payloads';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
+import { useUnreadNotifications } from '../friends/use-unread-notifications';
 import { mobileFriendText } from '../friends/words';
 import { useApp } from '../shell/app-core';
-import { useBeat } from '../shell/use-beat';
-import { useDisplayRead } from '../shell/use-display-read';
-import { useFocusedForeground } from '../shell/use-focused-foreground';
 import { Icon } from '../ui/Icon';
 import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
-
-const BEAT_MS = 60_000;
 
 /** How many friend notifications wait, and the way to them. Without an account there is no bell. */
 export function MessagesBell() {
@@ -25,7 +18,7 @@ export function MessagesBell() {
 function Bell() {
   const styles = useStyles();
   const { colors } = useTheme();
-  const { total, isOld } = useUnread();
+  const { total, isOld } = useUnreadNotifications();
   const name = mobileFriendText('notifications');
   return (
     <Pressable
@@ -47,29 +40,6 @@ function Bell() {
       )}
     </Pressable>
   );
-}
-
-function useUnread() {
-  const ask = useApp((state) => state.friendCommand);
-  const count = useMemo<DisplayReadRequest<NotificationCount>>(
-    () => ({
-      scope: 'cloud',
-      domain: 'friend-notification-count',
-      key: 'current',
-      // With a whole beat every second one would find it fresh.
-      ttlMs: BEAT_MS - 5000,
-      validate: isNotificationCount,
-      fetch: () => ask('notifications.unread-count'),
-    }),
-    [ask],
-  );
-  const isSeen = useFocusedForeground();
-  const { data, loading, error, again } = useDisplayRead(count, isSeen);
-  useBeat(again, isSeen && BEAT_MS);
-  // Each new try forgets the failure before it: the colour waits for how it ends.
-  const [isOld, setOld] = useState(false);
-  if (!loading && isOld !== (error !== null)) setOld(error !== null);
-  return { total: data?.unreadCount ?? 0, isOld };
 }
 
 const useStyles = makeStyles(({ colors, size, radius }) => ({

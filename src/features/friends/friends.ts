@@ -1,10 +1,10 @@
 // What people do with each other: friends, requests, invitations, blocks and the bell. The account service decides; here is only
-// known which saved lists a command has changed.
-import type { JsonRecord } from '../../../lib/json';
+// known which saved lists have become old.
+import { fieldsOf, textOr, type JsonRecord } from '../../../lib/json';
 import type { FriendOperation } from '../../../shared/friends/friend-commands';
 import type { Core } from '../control-plane/runtime/core';
 import type { Ask } from '../control-plane/runtime/services';
-import { oldAfter } from './model/old-after';
+import { oldAfter, oldAfterNews } from './model/old-after';
 
 interface Friends {
   /** Fails with "not_logged_in" when nobody is signed in, and as cancelled when somebody else is before it has ended. */
@@ -12,13 +12,22 @@ interface Friends {
 }
 
 export function createFriends({ deps }: Core, ask: Ask<'accountCalls'>): Friends {
+  /** Up to where the notifications are known. */
+  let known = '';
+  const outdate = (domains: readonly string[]) => {
+    for (const domain of domains) deps.outdated.tell({ scope: 'cloud', domain });
+  };
   return {
     async friendCommand(operation, params = {}) {
       try {
-        return await ask.accountCalls.ask((calls) => calls.friendCommand(operation, params));
+        const reply = await ask.accountCalls.ask((calls) => calls.friendCommand(operation, params));
+        const newest = textOr(fieldsOf(reply)['throughCursor'], '') || known;
+        if (known !== '' && newest !== known) outdate(oldAfterNews(operation));
+        known = newest;
+        return reply;
       } finally {
         // Also after a failure: it may have been done without an answer, or refused because the lists were old.
-        for (const domain of oldAfter(operation)) deps.outdated.tell({ scope: 'cloud', domain });
+        outdate(oldAfter(operation));
       }
     },
   };

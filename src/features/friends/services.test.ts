@@ -32,6 +32,18 @@ it('says which saved lists a command has changed, also when its answer is lost',
   expect(old).toEqual([]);
 });
 
+it('knows from a new notification that the lists are old, but not from the first one', async () => {
+  let newest = 1;
+  const { friends, old } = open(() => ({ body: `{"unreadCount":0,"throughCursor":"bell.${newest}.v1"}` }));
+  await friends.friendCommand('notifications.unread-count');
+  await friends.friendCommand('notifications.list');
+  expect(old).toEqual([]);
+  newest = 2;
+  await friends.friendCommand('notifications.list');
+  await friends.friendCommand('notifications.unread-count');
+  expect(old).toEqual(['friend-list', 'friend-requests', 'friend-conversations', 'friend-notification-count']);
+});
+
 it('claims an invitation once, and keeps it for another time unless it is refused for good', async () => {
   let reply: MemoryReply = { status: 503, body: '{"error":"busy"}' };
   const { invitations, sent, storage } = open(() => reply);

@@ -1,8 +1,8 @@
-// Which saved lists a friend command has changed.
+// Which saved lists a friend command has changed, or has shown to be old.
 import type { FriendOperation } from '../../../../shared/friends/friend-commands';
 
-const people = ['friend-list', 'friend-requests', 'friend-conversations'] as const;
-const bell = ['friend-notifications', 'friend-notification-count'] as const;
+const people = ['friend-list', 'friend-requests', 'friend-conversations'];
+const bell = ['friend-notifications', 'friend-notification-count'];
 
 const changed: Partial<Record<FriendOperation, readonly string[]>> = {
   add: people,
@@ -18,3 +18,9 @@ const changed: Partial<Record<FriendOperation, readonly string[]>> = {
 };
 
 export const oldAfter = (operation: FriendOperation): readonly string[] => changed[operation] ?? [];
+
+/** A notification that was not known tells of something that others have done. What has just been read is new itself. */
+export const oldAfterNews = (read: FriendOperation): readonly string[] => [
+  ...people,
+  read === 'notifications.list' ? 'friend-notification-count' : 'friend-notifications',
+];
