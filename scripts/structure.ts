@@ -30,7 +30,6 @@ const awaitingCallers: readonly string[] = [
   `${core}/core/owner-keys.ts`,
   `${core}/core/session-target.ts`,
   `${core}/prompts/model/ask/ask-selection-state.ts`,
-  `${core}/storage/model/display-payloads.ts`,
 ];
 
 /** Subsystems that work for an owner: after a wait, the account, the computer or the session may be another. */

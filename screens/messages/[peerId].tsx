@@ -1,6 +1,1 @@
-import { LaterPage } from '../../src/components/shell/LaterPage';
-import { shellTexts } from '../../src/components/shell/texts';
-
-export default function CardConversationScreen() {
-  return <LaterPage title={shellTexts.pages.messages} />;
-}
+export { TalkPage as default } from '../../src/components/friend-conversation/TalkPage';

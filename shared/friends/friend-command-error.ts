@@ -1,6 +1,6 @@
 import { CodedError } from '../../lib/coded-error';
 
-/** A friend command that was refused before it was sent, or whose answer cannot be used. */
+/** A friend command that was refused, also before it was sent, or whose answer cannot be used. */
 export class FriendCommandError extends CodedError {
   readonly status: number;
   readonly retryAfterMs?: number;

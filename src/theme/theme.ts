@@ -56,7 +56,13 @@ interface Ink {
   readonly unsent: string;
 }
 
-export type Theme = typeof shared & { readonly colors: Colors; readonly ink: Ink };
+/** What the user has written to somebody else. */
+interface OwnLetter {
+  readonly ground: string;
+  readonly text: string;
+}
+
+export type Theme = typeof shared & { readonly colors: Colors; readonly ink: Ink; readonly ownLetter: OwnLetter };
 
 export const charcoalTheme: Theme = {
   ...shared,
@@ -85,6 +91,7 @@ export const charcoalTheme: Theme = {
     inputFillFocus: 'rgba(255,255,255,0.09)',
   },
   ink: { faint: '#8484A0', ok: '#34D399', warn: '#FBBF24', danger: '#F87171', amber: '#E8A13C', waiting: '#C98A2E', unsent: '#E05D5D' },
+  ownLetter: { ground: '#2E7D4B', text: '#F8FAFC' },
 };
 
 export const paperWhiteTheme: Theme = {
@@ -114,4 +121,5 @@ export const paperWhiteTheme: Theme = {
     inputFillFocus: 'rgba(0,0,0,0.08)',
   },
   ink: { faint: '#626275', ok: '#056A4A', warn: '#92400E', danger: '#B91C1C', amber: '#92400E', waiting: '#8A5A12', unsent: '#B91C1C' },
+  ownLetter: { ground: '#95EC69', text: '#111827' },
 };

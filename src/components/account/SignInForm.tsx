@@ -1,13 +1,12 @@
-import { useRef, useState, type Ref } from 'react';
+import { useRef } from 'react';
 import { View, type TextInput } from 'react-native';
-import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { Button } from '../ui/Button';
-import { IconButton } from '../ui/IconButton';
 import { TextField } from '../ui/TextField';
 import { AgreementRow } from './AgreementRow';
 import { CodeCells } from './CodeCells';
 import { FormAlert } from './FormAlert';
+import { PasswordField } from './PasswordField';
 import { SendCodeButton } from './SendCodeButton';
 import { phoneOf } from './sign-in-rules';
 import { signInTexts as texts } from './texts';
@@ -56,7 +55,15 @@ export function SignInForm({ signIn, onReset }: { readonly signIn: SignIn; reado
           }}
         />
       ) : (
-        <PasswordField inputRef={secondInput} value={signIn.password} onChange={signIn.setPassword} onSubmit={() => void signIn.submit()} />
+        <PasswordField
+          inputRef={secondInput}
+          label={texts.password}
+          icon="lock"
+          placeholder={texts.passwordHint}
+          value={signIn.password}
+          onChangeText={signIn.setPassword}
+          onSubmitEditing={() => void signIn.submit()}
+        />
       )}
       <Button kind="quiet" role="link" label={texts.reset} disabled={submitting || sending} onPress={onReset} style={styles.reset} />
       <AgreementRow agreed={signIn.agreed} missing={signIn.problem === 'agreement'} onChange={signIn.setAgreed} />
@@ -67,43 +74,6 @@ export function SignInForm({ signIn, onReset }: { readonly signIn: SignIn; reado
         onPress={() => void signIn.submit()}
       />
     </View>
-  );
-}
-
-interface PasswordFieldProps {
-  readonly inputRef: Ref<TextInput>;
-  readonly value: string;
-  readonly onChange: (password: string) => void;
-  readonly onSubmit: () => void;
-}
-
-function PasswordField({ inputRef, value, onChange, onSubmit }: PasswordFieldProps) {
-  const { colors } = useTheme();
-  const [shown, setShown] = useState(false);
-  return (
-    <TextField
-      inputRef={inputRef}
-      label={texts.password}
-      icon="lock"
-      placeholder={texts.passwordHint}
-      value={value}
-      onChangeText={onChange}
-      onSubmitEditing={onSubmit}
-      secureTextEntry={!shown}
-      autoComplete="current-password"
-      autoCapitalize="none"
-      autoCorrect={false}
-      trailing={
-        <IconButton
-          icon={shown ? 'eye-off' : 'eye'}
-          label={shown ? texts.hidePassword : texts.showPassword}
-          color={colors.text3}
-          onPress={() => {
-            setShown(!shown);
-          }}
-        />
-      }
-    />
   );
 }
 

@@ -5,6 +5,7 @@ import { makeStyles } from '../../theme/make-styles';
 import { Icon } from '../ui/Icon';
 import { Pressable } from '../ui/Pressable';
 import { Spinner } from '../ui/Spinner';
+import { Text } from '../ui/Text';
 import { keepFocus } from './keep-focus';
 import { attachTexts, composerTexts as texts } from './texts';
 
@@ -14,10 +15,12 @@ interface SendButtonProps {
   readonly sending: boolean;
   /** Within the box, while nobody writes. */
   readonly small?: boolean;
+  /** Stands in its place while it sends; default: a spinner. */
+  readonly sendingText?: string;
   readonly onPress: () => void;
 }
 
-export function SendButton({ label, enabled, sending, small = false, onPress }: SendButtonProps) {
+export function SendButton({ label, enabled, sending, small = false, sendingText, onPress }: SendButtonProps) {
   const styles = useStyles();
   const { colors, ctaGradient } = useTheme();
   return (
@@ -34,7 +37,11 @@ export function SendButton({ label, enabled, sending, small = false, onPress }: 
       <View style={[styles.send, small && styles.small]}>
         {enabled && <LinearGradient colors={ctaGradient} start={{ x: 0, y: 0 }} end={{ x: 1, y: 1 }} style={StyleSheet.absoluteFill} />}
         <View>
-          {sending ? (
+          {sending && sendingText !== undefined ? (
+            <Text variant="caption" tone="quiet" inBar>
+              {sendingText}
+            </Text>
+          ) : sending ? (
             <Spinner size={small ? 18 : 'small'} />
           ) : (
             <Icon name="arrow-up" size={small ? 20 : 24} color={enabled ? '#FFFFFF' : colors.text3} />

@@ -33,7 +33,7 @@ export function FriendAvatar({ avatar, name, size = 44, online }: FriendAvatarPr
         <View
           style={[
             styles.dot,
-            { width: dot, height: dot, borderRadius: dot / 2, borderColor: colors.bgElevated },
+            { width: dot, height: dot, borderRadius: dot, borderColor: colors.bgElevated },
             { backgroundColor: online ? colors.ok : colors.text3 },
           ]}
         />

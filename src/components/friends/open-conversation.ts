@@ -2,7 +2,7 @@ import { router } from 'expo-router';
 import { normalizeFriendExternalUrl } from '../../features/friends/model/external-link';
 import { personKey } from '../../features/friends/model/conversation-key';
 
-interface ConversationRequest {
+export interface ConversationRequest {
   /** With a computer's assistant, whoever owns that computer. */
   readonly peerId: string;
   /** What is shown until the account service has said who this is. */

@@ -9,6 +9,8 @@ export const hubTexts = {
   signIn: '去登录',
 } as const;
 
+export const conversationTexts = { me: '我', unread: (count: string) => `${count} 条未读` } as const;
+
 /** The same in both palettes. */
 export const dotColors = { on: '#22c55e', away: '#eab308' } as const;
 

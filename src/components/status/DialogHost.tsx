@@ -33,7 +33,7 @@ export function DialogHost({ dialogs = appDialogs }: { readonly dialogs?: Dialog
   };
   useBackButton(request === null ? undefined : back);
   if (request === null) return null;
-  const { id, title, message, buttons = defaultButtons } = request;
+  const { id, title, message, subject, buttons = defaultButtons } = request;
   const isLed = buttons.some(({ style }) => style === 'primary');
   const isPair = buttons.length === 2 && !isLed;
   return (
@@ -44,6 +44,13 @@ export function DialogHost({ dialogs = appDialogs }: { readonly dialogs?: Dialog
             {title}
           </Text>
           {message !== undefined && <Text tone="quiet">{message}</Text>}
+          {subject !== undefined && (
+            <View style={styles.subject}>
+              <Text variant="reading" style={styles.even}>
+                {subject}
+              </Text>
+            </View>
+          )}
         </ScrollView>
         <View style={[styles.buttons, isPair && styles.pair]}>
           {buttons.map((button, place) => (
@@ -64,9 +71,11 @@ export function DialogHost({ dialogs = appDialogs }: { readonly dialogs?: Dialog
   );
 }
 
-const useStyles = makeStyles(({ spacing }) => ({
+const useStyles = makeStyles(({ colors, spacing, radius, monoFont }) => ({
   words: { flexGrow: 0, flexShrink: 1 },
   wordsContent: { gap: spacing.sm },
+  subject: { marginTop: spacing.xs, padding: spacing.md, borderRadius: radius.md, backgroundColor: colors.inputFill },
+  even: { fontFamily: monoFont },
   buttons: { gap: spacing.sm },
   pair: { flexDirection: 'row' },
   half: { flex: 1 },

@@ -2,6 +2,8 @@ export const statusTexts = {
   showDetails: (text: string) => `${text}，查看状态详情`,
   moreActions: '更多操作…',
   close: '关闭',
+  cancel: '取消',
+  closeMenu: '收起菜单',
   /** Closes a dialog that asks nothing. */
   understood: '好',
   actionFailed: '操作失败',

@@ -19,17 +19,21 @@ interface SheetProps {
   readonly above?: ReactNode;
   /** Names a sign at the end of the title that closes the sheet too. */
   readonly close?: string;
+  /** The title only says whose the lines below are. */
+  readonly quiet?: boolean;
   /** It grows with its content up to here, then that scrolls. */
   readonly most?: `${number}%`;
   /** As tall as this whatever it holds, which then scrolls by itself. Without it the sheet grows with its content. */
   readonly height?: `${number}%`;
+  /** Stays in sight below what scrolls. */
+  readonly foot?: ReactNode;
   readonly children: ReactNode;
 }
 
 const LEAST_ROOM = 224;
 
 /** What stands at the bottom of the screen, under the thumb, in front of what it belongs to. The modal around it is the caller's. */
-export function Sheet({ title, subtitle, dismiss, close, most, above, height, children }: SheetProps) {
+export function Sheet({ title, subtitle, dismiss, close, quiet = false, most, above, height, foot, children }: SheetProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   const { bottom, top } = useSafeAreaInsets();
@@ -37,6 +41,7 @@ export function Sheet({ title, subtitle, dismiss, close, most, above, height, ch
   const [room, setRoom] = useState(Infinity);
   const { head, offset } = useSwipeDown(dismiss?.onPress);
   const rise = useRising(dismiss === undefined);
+  const end = Math.max(bottom + 16, 32);
   return (
     <View style={[styles.window, dismiss === undefined ? styles.opaque : styles.dimmed, { paddingTop: top }]}>
       <View
@@ -63,7 +68,13 @@ export function Sheet({ title, subtitle, dismiss, close, most, above, height, ch
         <View {...head} style={styles.head}>
           <View style={styles.handle} />
           <View style={styles.titleLine}>
-            <Text variant={close === undefined ? 'title' : 'heading'} role="heading" selectable={false} style={styles.title}>
+            <Text
+              variant={quiet ? 'line' : close === undefined ? 'title' : 'heading'}
+              tone={quiet ? 'quiet' : 'plain'}
+              role="heading"
+              selectable={false}
+              style={[styles.title, quiet && styles.quiet]}
+            >
               {title}
             </Text>
             {close !== undefined && dismiss !== undefined && (
@@ -80,11 +91,13 @@ export function Sheet({ title, subtitle, dismiss, close, most, above, height, ch
         {height === undefined && (
           <ScrollView
             keyboardShouldPersistTaps="handled"
-            contentContainerStyle={[styles.content, { paddingBottom: Math.max(bottom + 16, 32) }]}
+            style={styles.scroll}
+            contentContainerStyle={[styles.content, { paddingBottom: foot === undefined ? end : 0 }]}
           >
             {children}
           </ScrollView>
         )}
+        {foot !== undefined && <View style={[styles.foot, { paddingBottom: end }]}>{foot}</View>}
       </Animated.View>
       {dismiss !== undefined && (
         <Pressable role="button" aria-label={dismiss.label} onPress={dismiss.onPress} style={StyleSheet.absoluteFill} />
@@ -137,9 +150,12 @@ const useStyles = makeStyles(({ colors, spacing, radius }) => ({
   head: { gap: spacing.lg, paddingTop: spacing.sm, paddingHorizontal: spacing.xl, paddingBottom: spacing.lg },
   titleLine: { flexDirection: 'row', alignItems: 'center' },
   title: { flex: 1 },
+  quiet: { textAlign: 'center' },
   // Its sign ends where the content does.
   close: { marginVertical: -7, marginRight: -11 },
   subtitle: { marginTop: 2 - spacing.lg },
   handle: { width: 36, height: 4, borderRadius: 2, backgroundColor: colors.hairlineStrong, alignSelf: 'center' },
+  scroll: { flexGrow: 0, flexShrink: 1 },
   content: { paddingHorizontal: spacing.xl, gap: spacing.md },
+  foot: { gap: spacing.md, paddingTop: spacing.md, paddingHorizontal: spacing.xl },
 }));

@@ -6,7 +6,7 @@ import { Icon } from './Icon';
 import type { IconName } from './icon-shapes';
 import { Text } from './Text';
 
-interface TextFieldProps extends Omit<TextInputProps, 'style'> {
+export interface TextFieldProps extends Omit<TextInputProps, 'style'> {
   /** Written above the field and read with it. */
   readonly label?: string;
   readonly icon?: IconName;

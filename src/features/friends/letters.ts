@@ -1,6 +1,6 @@
 // Talks with friends and with the assistants of computers, through the user's own computer.
-import { codedError } from '../../../lib/coded-error';
 import { fieldsOf, isRecord, textOr, type JsonRecord } from '../../../lib/json';
+import { FriendCommandError } from '../../../shared/friends/friend-command-error';
 import type { FriendOperation } from '../../../shared/friends/friend-commands';
 import type { Core } from '../control-plane/runtime/core';
 import type { Ask } from '../control-plane/runtime/services';
@@ -36,6 +36,6 @@ export function createLetters(_core: Core, ask: Ask<'computer' | 'accountCalls' 
 function unwrap(reply: unknown): unknown {
   if (!isRecord(reply) || !('ok' in reply)) return reply;
   const { ok, error, data } = reply;
-  if (ok === false) throw codedError(textOr(error, textOr(fieldsOf(error)['code'], 'friend_bridge_failed')));
+  if (ok === false) throw new FriendCommandError(textOr(error, textOr(fieldsOf(error)['code'], 'friend_bridge_failed')));
   return 'data' in reply ? data : reply;
 }

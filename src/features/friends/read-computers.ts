@@ -3,7 +3,7 @@ import { fieldsOf, isName, isTime, listOf, textOr, type JsonRecord } from '../..
 import type { FriendOperation } from '../../../shared/friends/friend-commands';
 import type { AskBridge } from './letters';
 
-type Command = (operation: FriendOperation, params?: JsonRecord) => Promise<unknown>;
+export type Command = (operation: FriendOperation, params?: JsonRecord) => Promise<unknown>;
 
 export interface OwnComputer {
   readonly deviceId: string;
@@ -34,8 +34,12 @@ const isInForce = (share: unknown, now: number) => {
 
 export async function readOwnComputers(askBridge: AskBridge, now: number): Promise<readonly OwnComputer[]> {
   await askBridge('chat/prepare', {}).catch(() => undefined);
-  const { devices } = fieldsOf(await askBridge('chat/me'));
-  return listOf(devices)
+  return computersOf(await askBridge('chat/me'), now);
+}
+
+/** What the computer says of its owner's. */
+export const computersOf = (me: unknown, now: number): readonly OwnComputer[] =>
+  listOf(fieldsOf(me)['devices'])
     .map(fieldsOf)
     .flatMap(({ deviceId, name, local, revoked, canShare, shares }) =>
       !isName(deviceId) || revoked === true
@@ -50,7 +54,17 @@ export async function readOwnComputers(askBridge: AskBridge, now: number): Promi
             },
           ],
     );
-}
+
+/** Names the shares of the owner's computers, so that a new one can be told from those before. */
+export const sharesInForce = (me: unknown, now: number): readonly string[] =>
+  listOf(fieldsOf(me)['devices'])
+    .map(fieldsOf)
+    .flatMap(({ deviceId, shares }) =>
+      listOf(shares).flatMap((share) => {
+        const { id, validUntil } = fieldsOf(share);
+        return isInForce(share, now) ? [JSON.stringify([deviceId, id, validUntil])] : [];
+      }),
+    );
 
 /** What the account service knows of them while none can be asked. */
 export async function readRegisteredComputers(friendCommand: Command): Promise<readonly OwnComputer[]> {

@@ -8,6 +8,8 @@ export interface DialogButton {
 export interface DialogRequest {
   readonly title: string;
   readonly message?: string;
+  /** What one decides about, to be read letter by letter: a host. It is never cut. */
+  readonly subject?: string;
   /** Default: one button "好". */
   readonly buttons?: readonly DialogButton[];
   /** Whether a tap outside or the back button closes it without an answer. Default: no; the back button presses "cancel" if there is one. */

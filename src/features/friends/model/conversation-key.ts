@@ -2,7 +2,7 @@
 import { isText } from '../../../../lib/json';
 
 /** `owner` is the user's own id where the computer is the user's own. */
-type ConversationWith =
+export type ConversationWith =
   | { readonly kind: 'person'; readonly person: string }
   | { readonly kind: 'device'; readonly owner: string; readonly device: string };
 

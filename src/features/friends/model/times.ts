@@ -17,6 +17,10 @@ export function formatConversationTime(at: unknown, now: number): string {
   return date.getFullYear() === today.getFullYear() ? dayOf(date).slice(1).join('-') : day;
 }
 
+/** The hour, beside what was said then. */
+export const formatTimeOfDay = (at: unknown, locale: string): string =>
+  isTime(at) && at > 0 ? new Date(at).toLocaleTimeString(locale, { hour: '2-digit', minute: '2-digit' }) : '';
+
 /** Day and time as the phone's language writes them. */
 export function formatDateAndTime(at: unknown, locale: string): string {
   if (!isTime(at) || at <= 0) return '';

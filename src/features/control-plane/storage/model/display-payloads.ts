@@ -161,7 +161,7 @@ export interface NotificationCount {
 export const isNotificationCount = (value: unknown): value is NotificationCount =>
   has(value, { throughCursor: isText, unreadCount: isWhole });
 
-interface CardConversation {
+export interface CardConversation {
   readonly peer_id: string;
   readonly nickname: string;
   readonly avatar: string;

@@ -1,0 +1,127 @@
+import { View } from 'react-native';
+import { cardTypeMeta, type AccountCard } from '../../features/friends/model/account-card';
+import { useTheme } from '../../theme/AppThemeProvider';
+import { makeStyles } from '../../theme/make-styles';
+import { showDialog } from '../../platform/dialog';
+import { friendsErrorMessage, shortTime } from '../friends/words';
+import { useApp } from '../shell/app-core';
+import { usePress } from '../shell/use-press';
+import { Button } from '../ui/Button';
+import { Icon } from '../ui/Icon';
+import { Text } from '../ui/Text';
+import { cardTexts as texts, talkTexts } from './texts';
+import { useOpenLink } from './use-open-link';
+
+interface CardBubbleProps {
+  readonly card: AccountCard;
+  /** It was answered: what is shown of it is old. */
+  readonly onChanged: () => void;
+}
+
+/** A message that the account service has carried, and the one thing that can be done with it. */
+export function CardBubble({ card, onChanged }: CardBubbleProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const askAccount = useApp((state) => state.askAccount);
+  const { busy, press } = usePress<'accept' | 'decline'>();
+  const openLink = useOpenLink();
+  const { id, type, isOwn, isOver, isOpen, content, link, at, receipt } = card;
+  const { title, icon, action } = cardTypeMeta(type);
+  const isInvite = type === 'app-invite';
+  const answer = (name: 'accept' | 'decline') =>
+    void press(name, () => askAccount((calls) => (name === 'accept' ? calls.acceptCard(id) : calls.declineCard(id))), {
+      done() {
+        onChanged();
+        if (name === 'decline') return;
+        if (link === '') showDialog(texts.joined);
+        else void openLink(link, action?.withoutLink ?? '');
+      },
+      failed(error) {
+        showDialog({ title: talkTexts.failedAction, message: friendsErrorMessage(error) });
+        onChanged();
+      },
+    });
+  return (
+    <View style={[styles.place, isOwn && styles.own]}>
+      <View style={[styles.bubble, isOwn && styles.ownBubble, isOver && styles.over]}>
+        <View style={styles.head}>
+          <Icon name={icon} size={14} color={colors.text2} />
+          <Text variant="caption" tone="quiet" style={styles.title}>
+            {title}
+          </Text>
+          <Text variant="tiny" tone="faint">
+            {shortTime(at)}
+          </Text>
+        </View>
+        {content !== '' && (
+          <Text variant="reading" selectable tone={isOver ? 'quiet' : 'plain'}>
+            {content}
+          </Text>
+        )}
+        {isOpen && action !== undefined && (
+          <View style={styles.buttons}>
+            <Button
+              kind="quiet"
+              label={busy === 'accept' ? texts.working : action.label}
+              disabled={busy !== null}
+              onPress={() => {
+                if (isInvite) answer('accept');
+                else void openLink(link, action.withoutLink);
+              }}
+              style={[styles.main, styles.agree]}
+            />
+            {isInvite && (
+              <Button
+                kind="plain"
+                label={texts.refuse}
+                disabled={busy !== null}
+                onPress={() => {
+                  answer('decline');
+                }}
+                style={[styles.other, styles.refuse]}
+              />
+            )}
+          </View>
+        )}
+      </View>
+      {receipt !== '' && (
+        <Text variant="tiny" tone="faint" style={styles.receipt}>
+          {receipt}
+        </Text>
+      )}
+    </View>
+  );
+}
+
+const useStyles = makeStyles(({ colors, spacing, radius }) => ({
+  place: { alignItems: 'flex-start', gap: spacing.xs },
+  own: { alignItems: 'flex-end' },
+  bubble: {
+    width: 282,
+    maxWidth: '100%',
+    gap: spacing.sm,
+    padding: 14,
+    paddingTop: spacing.md,
+    borderRadius: radius.bubble,
+    borderBottomLeftRadius: 5,
+    borderWidth: 1,
+    borderColor: colors.hairline,
+    backgroundColor: colors.bgPanel,
+  },
+  ownBubble: {
+    borderBottomLeftRadius: radius.bubble,
+    borderBottomRightRadius: 5,
+    borderColor: 'transparent',
+    backgroundColor: colors.accentSoft,
+  },
+  // Only the ground: at half strength its words could not be read.
+  over: { backgroundColor: 'transparent' },
+  head: { flexDirection: 'row', alignItems: 'center', gap: spacing.sm },
+  title: { flex: 1 },
+  buttons: { flexDirection: 'row', gap: spacing.sm, marginTop: spacing.xs },
+  main: { flex: 2 },
+  other: { flex: 1 },
+  agree: { backgroundColor: colors.accentSoft },
+  refuse: { backgroundColor: colors.inputFill },
+  receipt: { paddingHorizontal: spacing.xs },
+}));

@@ -1,0 +1,52 @@
+import { View } from 'react-native';
+import { useTheme } from '../../theme/AppThemeProvider';
+import { makeStyles } from '../../theme/make-styles';
+import { Icon } from '../ui/Icon';
+import { Pressable } from '../ui/Pressable';
+import { Text } from '../ui/Text';
+import { requestTexts as texts } from './texts';
+
+interface QuickRowProps {
+  readonly onRequest: () => void;
+  readonly onShare: () => void;
+}
+
+/** What friends do here besides writing. */
+export function QuickRow({ onRequest, onShare }: QuickRowProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const ways = [
+    { label: texts.request, icon: 'shield', onPress: onRequest },
+    { label: texts.share, icon: 'share', onPress: onShare },
+  ] as const;
+  return (
+    <View style={styles.row}>
+      {ways.map(({ label, icon, onPress }) => (
+        <Pressable key={label} role="button" aria-label={label} onPress={onPress} style={styles.target}>
+          <View style={styles.chip}>
+            <Icon name={icon} size={15} color={colors.text2} />
+            <Text variant="line" inBar>
+              {label}
+            </Text>
+          </View>
+        </Pressable>
+      ))}
+    </View>
+  );
+}
+
+const useStyles = makeStyles(({ colors, spacing, size }) => ({
+  row: { flexDirection: 'row', flexWrap: 'wrap', gap: spacing.sm, marginBottom: spacing.xs },
+  target: { minHeight: size.touchMin, justifyContent: 'center' },
+  chip: {
+    minHeight: 36,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 6,
+    paddingHorizontal: spacing.md,
+    borderRadius: 18,
+    borderWidth: 1,
+    borderColor: colors.hairline,
+    backgroundColor: colors.bgPanel,
+  },
+}));

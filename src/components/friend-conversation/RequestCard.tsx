@@ -1,0 +1,180 @@
+import { useState } from 'react';
+import { View } from 'react-native';
+import type { LetterRow } from '../../features/friends/model/conversation-rows';
+import { personName } from '../../features/friends/model/person-name';
+import { selectDefaultShareDevices, toggleDeviceSelection } from '../../features/friends/model/share-devices';
+import type { OwnComputer } from '../../features/friends/read-computers';
+import { useTheme } from '../../theme/AppThemeProvider';
+import { makeStyles } from '../../theme/make-styles';
+import { Button } from '../ui/Button';
+import { Fold } from '../ui/Fold';
+import { Icon } from '../ui/Icon';
+import { Pressable } from '../ui/Pressable';
+import { Text } from '../ui/Text';
+import { requestTexts as texts } from './texts';
+
+interface RequestCardProps {
+  readonly row: LetterRow & { readonly kind: 'request' };
+  readonly from: string;
+  readonly computers: readonly OwnComputer[];
+  /** The user has chosen what the friend shall have. */
+  readonly onAgree: (computers: readonly OwnComputer[]) => void;
+  readonly isRefusing: boolean;
+  readonly onRefuse: () => void;
+}
+
+/** Somebody asks for the use of a computer. */
+export function RequestCard({ row, from, computers, onAgree, isRefusing, onRefuse }: RequestCardProps) {
+  const styles = useStyles();
+  /** Null while there is nothing to choose. */
+  const [chosen, setChosen] = useState<readonly string[] | null>(null);
+  const { isOwn, reason, answer } = row;
+  const isOpen = !isOwn && answer === null;
+  const isChoosing = isOpen && chosen !== null;
+  return (
+    <View style={[styles.card, isChoosing && styles.choosing]}>
+      <Text style={styles.strong}>{isOwn ? texts.own : texts.from(from)}</Text>
+      <Text variant="caption" tone="quiet">
+        {reason.trim() || texts.hint}
+      </Text>
+      {!isOpen && (
+        <Text variant="caption" tone={answer === null ? 'quiet' : answer === 'approved' ? 'ok' : 'danger'} style={styles.strong}>
+          {answer === null ? texts.waiting : texts[answer]}
+        </Text>
+      )}
+      {isOpen && !isChoosing && (
+        <View style={styles.buttons}>
+          <Button
+            kind="quiet"
+            label={texts.agree}
+            onPress={() => {
+              setChosen(selectDefaultShareDevices(computers));
+            }}
+            style={[styles.main, styles.agree]}
+          />
+          <Button kind="plain" label={texts.refuse} busy={isRefusing} onPress={onRefuse} style={[styles.other, styles.refuse]} />
+        </View>
+      )}
+      {isOpen && (
+        <Fold open={isChoosing} style={styles.choice}>
+          <Text variant="caption" role="heading" style={styles.strong}>
+            {texts.choose}
+          </Text>
+          <View>
+            {computers.map((computer) => (
+              <Choice
+                key={computer.deviceId}
+                computer={computer}
+                isChosen={chosen?.includes(computer.deviceId) === true}
+                onToggle={() => {
+                  setChosen((now) => toggleDeviceSelection(now ?? [], computer.deviceId));
+                }}
+              />
+            ))}
+          </View>
+          <View style={styles.buttons}>
+            <Button
+              label={texts.confirm}
+              disabled={chosen === null || chosen.length === 0}
+              onPress={() => {
+                onAgree(computers.filter(({ deviceId }) => chosen?.includes(deviceId)));
+              }}
+              style={styles.main}
+            />
+            <Button
+              kind="plain"
+              label={texts.cancel}
+              onPress={() => {
+                setChosen(null);
+              }}
+              style={styles.other}
+            />
+          </View>
+        </Fold>
+      )}
+    </View>
+  );
+}
+
+interface ChoiceProps {
+  readonly computer: OwnComputer;
+  readonly isChosen: boolean;
+  readonly onToggle: () => void;
+}
+
+function Choice({ computer: { name, local }, isChosen, onToggle }: ChoiceProps) {
+  const styles = useStyles();
+  const label = `${personName(name)}${local ? texts.local : ''}`;
+  return (
+    <Pressable role="checkbox" aria-checked={isChosen} aria-label={label} onPress={onToggle} style={styles.device}>
+      <View style={[styles.box, isChosen && styles.checked]}>{isChosen && <Icon name="check" size={14} color="#FFFFFF" />}</View>
+      <View style={styles.words}>
+        <Text numberOfLines={1} style={isChosen && styles.strong}>
+          {label}
+        </Text>
+        {!local && (
+          <Text variant="tiny" tone="faint">
+            {texts.elsewhere}
+          </Text>
+        )}
+      </View>
+    </Pressable>
+  );
+}
+
+/** How such a request was answered. */
+export function ResultCard({ state, devices }: { readonly state: 'approved' | 'denied'; readonly devices: readonly string[] }) {
+  const styles = useStyles();
+  const { ink } = useTheme();
+  const isApproved = state === 'approved';
+  return (
+    <View style={[styles.card, isApproved ? styles.approved : styles.denied]}>
+      <View style={styles.head}>
+        <Icon name={isApproved ? 'check-circle' : 'x-circle'} size={16} color={isApproved ? ink.ok : ink.danger} />
+        <Text tone={isApproved ? 'ok' : 'danger'} style={[styles.strong, styles.words]}>
+          {isApproved ? texts.resultApproved : texts.resultDenied}
+        </Text>
+      </View>
+      {devices.length > 0 && (
+        <Text variant="caption" tone="quiet">
+          {texts.devices(devices.map((name) => personName(name)))}
+        </Text>
+      )}
+    </View>
+  );
+}
+
+const useStyles = makeStyles(({ colors, spacing, radius, size }) => ({
+  card: {
+    gap: spacing.sm,
+    padding: 14,
+    paddingBottom: spacing.md,
+    borderRadius: radius.xl,
+    borderWidth: 1,
+    borderColor: colors.hairlineStrong,
+    backgroundColor: colors.bgPanel,
+  },
+  choosing: { borderColor: colors.accent },
+  approved: { borderColor: colors.ok, backgroundColor: colors.okSoft },
+  denied: { borderColor: colors.danger, backgroundColor: colors.dangerSoft },
+  head: { flexDirection: 'row', alignItems: 'center', gap: spacing.sm },
+  strong: { fontWeight: '600' },
+  buttons: { flexDirection: 'row', gap: spacing.sm, marginTop: spacing.xs },
+  main: { flex: 2, minHeight: size.touchMin, borderRadius: radius.pill },
+  other: { flex: 1 },
+  agree: { backgroundColor: colors.accentSoft },
+  refuse: { backgroundColor: colors.inputFill },
+  choice: { gap: spacing.sm, paddingTop: spacing.sm },
+  device: { minHeight: 48, flexDirection: 'row', alignItems: 'center', gap: spacing.md },
+  box: {
+    width: 20,
+    height: 20,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: 6,
+    borderWidth: 1.5,
+    borderColor: colors.text3,
+  },
+  checked: { borderColor: colors.accentDeep, backgroundColor: colors.accentDeep },
+  words: { flex: 1, minWidth: 0 },
+}));

@@ -1,0 +1,74 @@
+import { View } from 'react-native';
+import { makeStyles } from '../../theme/make-styles';
+import { useTheme } from '../../theme/AppThemeProvider';
+import { ComputerTile } from '../friends/ComputerTile';
+import { FriendAvatar } from '../friends/FriendAvatar';
+import { dotColors } from '../friends/texts';
+import { IconButton } from '../ui/IconButton';
+import { Pressable } from '../ui/Pressable';
+import { Spinner } from '../ui/Spinner';
+import { Text } from '../ui/Text';
+import { talkTexts as texts } from './texts';
+import type { Peer } from './use-peer';
+
+interface TalkHeadProps {
+  readonly peer: Peer;
+  readonly isComputer: boolean;
+  /** How what is written here travels. */
+  readonly state: string;
+  readonly isReading: boolean;
+  readonly onBack: () => void;
+  readonly onOpenProfile: () => void;
+  readonly onRefresh: () => void;
+  readonly onOpenMenu: () => void;
+}
+
+/** With whom one talks, and how sealed that is. */
+export function TalkHead({ peer, isComputer, state, isReading, onBack, onOpenProfile, onRefresh, onOpenMenu }: TalkHeadProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const { shownName, name, avatar, online } = peer;
+  return (
+    <View style={styles.bar}>
+      <IconButton icon="arrow-left" label={texts.back} onPress={onBack} />
+      <Pressable role="button" aria-label={`${texts.profileOf(shownName)}，${state}`} onPress={onOpenProfile} style={styles.peer}>
+        {isComputer ? (
+          <ComputerTile size={32} dot={dotColors.on} />
+        ) : (
+          <FriendAvatar avatar={avatar} name={name} size={32} online={online} />
+        )}
+        <View style={styles.words}>
+          <Text variant="reading" inBar numberOfLines={1} style={styles.name}>
+            {shownName}
+          </Text>
+          <Text variant="tiny" tone="faint" inBar numberOfLines={1}>
+            {state}
+          </Text>
+        </View>
+      </Pressable>
+      {isReading ? (
+        <View role="progressbar" aria-label={texts.refresh} style={styles.reading}>
+          <Spinner />
+        </View>
+      ) : (
+        <IconButton icon="refresh" label={texts.refresh} color={colors.text2} onPress={onRefresh} />
+      )}
+      <IconButton icon="more" label={texts.more} onPress={onOpenMenu} />
+    </View>
+  );
+}
+
+const useStyles = makeStyles(({ colors, size }) => ({
+  bar: {
+    minHeight: size.touchMin + 8,
+    flexDirection: 'row',
+    alignItems: 'flex-start',
+    paddingHorizontal: 5,
+    borderBottomWidth: 1,
+    borderBottomColor: colors.hairline,
+  },
+  peer: { flex: 1, minWidth: 0, minHeight: size.touchMin, flexDirection: 'row', alignItems: 'center', gap: 10, paddingLeft: 4 },
+  words: { flex: 1, minWidth: 0 },
+  name: { fontWeight: '600', lineHeight: 20 },
+  reading: { width: size.touchMin, height: size.touchMin, alignItems: 'center', justifyContent: 'center' },
+}));

@@ -1,0 +1,181 @@
+import { Stack, useLocalSearchParams } from 'expo-router';
+import { useRef, useState } from 'react';
+import { textOr } from '../../../lib/json';
+import { personKey, readConversationKey, type ConversationWith } from '../../features/friends/model/conversation-key';
+import type { OwnComputer } from '../../features/friends/read-computers';
+import { showDialog } from '../../platform/dialog';
+import { ConversationFrame } from '../conversation/ConversationFrame';
+import { ProfileCard } from '../friends/ProfileCard';
+import { useApp } from '../shell/app-core';
+import { TitledPage } from '../shell/TitledPage';
+import { useKeyboardDock } from '../shell/use-keyboard-dock';
+import { useSafeBack } from '../shell/use-safe-back';
+import { ScreenState } from '../ui/ScreenState';
+import { QuickRow } from './QuickRow';
+import { ShareSheet, type ShareWishes } from './ShareSheet';
+import { TalkHead } from './TalkHead';
+import type { TalkListRef } from './TalkList';
+import { TalkMenu } from './TalkMenu';
+import { requestTexts, talkTexts as texts } from './texts';
+import { Timeline } from './Timeline';
+import { usePeer, type Claimed, type Peer } from './use-peer';
+import { useRequests } from './use-requests';
+import { useTalk } from './use-talk';
+import { useTextSender } from './use-text-sender';
+import { WriteRow } from './WriteRow';
+
+/** One conversation. With another person, computer or account it begins anew. */
+export function TalkScreen() {
+  const params = useLocalSearchParams();
+  const back = useSafeBack();
+  const account = useApp((state) => state.accountUser?.id ?? '');
+  const computer = useApp((state) => state.runtimeConfig.deviceId);
+  const [peerId, conversation, nickname, remark, avatar, deviceName] = [
+    'peerId',
+    'conversation',
+    'nickname',
+    'remark',
+    'avatar',
+    'deviceName',
+  ].map((name) => textOr(params[name], '')) as [string, string, string, string, string, string];
+  const key = conversation || personKey(peerId);
+  const to = readConversationKey(key);
+  return (
+    <>
+      <Stack.Screen options={{ headerShown: false }} />
+      {to === null ? (
+        <TitledPage title="" onBack={back}>
+          <ScreenState kind="error" title={texts.nobody} />
+        </TitledPage>
+      ) : (
+        <Conversation key={`${account} ${computer} ${key}`} to={to} claimed={{ nickname, remark, avatar, deviceName }} />
+      )}
+    </>
+  );
+}
+
+/** Which computers a friend is about to get, and for which request. */
+interface Offer {
+  readonly computers: readonly OwnComputer[];
+  readonly request?: string;
+}
+
+function Conversation({ to, claimed }: { readonly to: ConversationWith; readonly claimed: Claimed }) {
+  const back = useSafeBack();
+  const { host, onLayout, keyboardOpen, keyboardBottom } = useKeyboardDock(0);
+  const list = useRef<TalkListRef>(null);
+  const talk = useTalk(to);
+  const peer = usePeer(to, talk.person, talk.isOwn, talk.isSeen, claimed);
+  const requests = useRequests(talk.person, talk.isConnected, talk.again);
+  const send = useTextSender(to);
+  const [opened, open] = useState<'menu' | 'profile' | null>(null);
+  const [offer, setOffer] = useState<Offer | null>(null);
+  const [wishes, setWishes] = useState<ShareWishes>({ duration: 'permanent', phone: '' });
+  const { data, way, isConnected, person } = talk;
+  const isPerson = to.kind === 'person';
+  const close = () => {
+    open(null);
+  };
+  const share = () => {
+    const own = data?.kind === 'letters' ? data.computers : [];
+    const computer = own.find(({ local, canShare }) => local && canShare) ?? own[0];
+    if (!isConnected) showDialog({ title: requestTexts.needsComputer, message: requestTexts.needsToShare });
+    else if (computer === undefined) showDialog(requestTexts.nothingToShare);
+    else setOffer({ computers: [computer] });
+  };
+  const onShared = ({ computers, request }: Offer) => {
+    const names = computers.map(({ name }) => name);
+    setOffer(null);
+    showDialog(requestTexts.shared(names));
+    void (request === undefined ? Promise.resolve() : requests.tellShared(request, names)).then(talk.again);
+  };
+
+  return (
+    <ConversationFrame
+      ref={host}
+      onLayout={onLayout}
+      onBack={back}
+      keyboard={{ open: keyboardOpen, height: keyboardBottom }}
+      bar={
+        <TalkHead
+          peer={peer}
+          isComputer={!isPerson}
+          state={isPerson ? stateOf(isConnected, peer) : texts.withAgent}
+          isReading={talk.loading}
+          onBack={back}
+          onOpenProfile={() => {
+            open('profile');
+          }}
+          onRefresh={() => void talk.again()}
+          onOpenMenu={() => {
+            open('menu');
+          }}
+        />
+      }
+      tools={null}
+      dock={
+        <>
+          {isPerson && <QuickRow onRequest={requests.request} onShare={share} />}
+          <WriteRow
+            placeholder={isPerson ? texts.toPerson : texts.toAgent}
+            onSend={(text) => send(text, way, data?.kind === 'cards' ? data.cards : null)}
+            onSent={() => {
+              void talk.again().then(() => list.current?.toNewest());
+            }}
+          />
+        </>
+      }
+    >
+      {(endSpace) => (
+        <>
+          <Timeline
+            ref={list}
+            talk={talk}
+            peer={peer}
+            isPerson={isPerson}
+            endSpace={endSpace}
+            refusing={requests.refusing}
+            onRefuse={requests.refuse}
+            onAgree={(request, computers) => {
+              setOffer({ request, computers });
+            }}
+          />
+          {opened === 'menu' && (
+            <TalkMenu
+              peer={peer}
+              onRequest={requests.request}
+              onShare={share}
+              onOpenProfile={() => {
+                open('profile');
+              }}
+              onLeave={back}
+              onClose={close}
+            />
+          )}
+          {opened === 'profile' && <ProfileCard isOpenAlready userId={person} onClose={close} />}
+          {offer !== null && (
+            <ShareSheet
+              peer={peer}
+              computers={offer.computers}
+              wishes={wishes}
+              onWish={(wish) => {
+                setWishes((now) => ({ ...now, ...wish }));
+              }}
+              onClose={() => {
+                setOffer(null);
+              }}
+              onShared={() => {
+                onShared(offer);
+              }}
+            />
+          )}
+        </>
+      )}
+    </ConversationFrame>
+  );
+}
+
+function stateOf(isSealed: boolean, { online }: Peer): string {
+  if (isSealed) return texts.sealed;
+  return online === undefined ? texts.account : online ? texts.online : texts.offline;
+}

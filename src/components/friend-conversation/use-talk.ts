@@ -1,0 +1,53 @@
+import { useEffect, useEffectEvent, useRef } from 'react';
+import { personKey, deviceKey, type ConversationWith } from '../../features/friends/model/conversation-key';
+import { readTalk, type Talk } from '../../features/friends/read-conversation';
+import type { Way } from '../../features/friends/send-text';
+import { clock } from '../../platform/clock';
+import { useApp, useCore } from '../shell/app-core';
+import { useFocusedForeground } from '../shell/use-focused-foreground';
+import { useRead } from '../shell/use-read';
+
+/** What has been said, read anew whenever the page comes to the front and when the computer comes or goes. */
+export function useTalk(to: ConversationWith) {
+  const { displayReads } = useCore();
+  const me = useApp((state) => state.accountUser?.id ?? '');
+  const isConnected = useApp((state) => state.connectionState === 'connected' && Boolean(state.accessToken));
+  const askBridge = useApp((state) => state.askBridge);
+  const bridgeCommand = useApp((state) => state.bridgeCommand);
+  const askAccount = useApp((state) => state.askAccount);
+  const isSeen = useFocusedForeground();
+
+  const isPerson = to.kind === 'person';
+  const person = isPerson ? to.person : to.owner;
+  const isOwn = !isPerson && person === me;
+  const key = isPerson ? personKey(person) : deviceKey(to.owner, to.device);
+  const doors = { askBridge, bridgeCommand, readCards: (peer: string) => askAccount((calls) => calls.getCardsWith(peer)) };
+  const talk = useRead<Talk>(() => readTalk(doors, { key, peer: isOwn ? null : person, isPerson, isConnected }, clock.wall()), isSeen);
+
+  const wasConnected = useRef(isConnected);
+  const readAgain = useEffectEvent(() => {
+    if (isSeen) void talk.again();
+  });
+  useEffect(() => {
+    if (wasConnected.current !== isConnected) readAgain();
+    wasConnected.current = isConnected;
+  }, [isConnected]);
+
+  const { data } = talk;
+  const markRead = useEffectEvent(async (seen: Talk) => {
+    if (seen.kind === 'letters') {
+      if (seen.through > 0) await bridgeCommand('messages.read', { conversation: key, throughSeq: seen.through });
+      return;
+    }
+    await askAccount((calls) => calls.markCardsReadWith(person));
+    displayReads.invalidate('cloud', 'friend-conversations', 'friend');
+  });
+  // What has come while the user was elsewhere is not read before they are back.
+  useEffect(() => {
+    if (isSeen && data !== null) markRead(data).catch(() => undefined);
+  }, [isSeen, data]);
+
+  const hasLetters = isConnected && !(data?.kind === 'cards' && data.lacksService);
+  const way: Way = isOwn || hasLetters ? 'letters' : 'cards';
+  return { ...talk, way, isConnected: hasLetters, isOwn, isSeen, person };
+}

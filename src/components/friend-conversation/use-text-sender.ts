@@ -1,0 +1,23 @@
+import { useState } from 'react';
+import { readAccountCard } from '../../features/friends/model/account-card';
+import type { ConversationWith } from '../../features/friends/model/conversation-key';
+import { createTextSender } from '../../features/friends/send-text';
+import { useCore } from '../shell/app-core';
+import { makeKey } from './use-requests';
+
+/** Lives as long as the conversation is open: it knows of the last try that nobody has answered. */
+export function useTextSender(to: ConversationWith) {
+  const { store } = useCore();
+  const [send] = useState(() => {
+    const { askBridge, bridgeCommand, askAccount } = store.getState();
+    return createTextSender({
+      to,
+      askBridge,
+      bridgeCommand,
+      sendCard: (person, text) => askAccount((calls) => calls.sendCard({ to: [person], type: 'text', text })),
+      readCards: async (person) => (await askAccount((calls) => calls.getCardsWith(person))).flatMap((card) => readAccountCard(card) ?? []),
+      makeKey: () => makeKey('mob'),
+    });
+  });
+  return send;
+}

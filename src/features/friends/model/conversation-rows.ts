@@ -1,0 +1,57 @@
+// Letters as the rows of their conversation. Whatever a friend writes is a text, unless it is exactly a card about computers.
+import { fieldsOf, isName, isNumber, isText, textOr } from '../../../../lib/json';
+import { decodeShareCard } from '../../../../shared/friends/share-card';
+import { formatMobileDeliveryStatus, type DeliveryLabel } from './delivery-label';
+
+type ShareState = 'approved' | 'denied';
+
+export type LetterRow = { readonly id: string } & (
+  | { readonly kind: 'event'; readonly isOpened: boolean }
+  | { readonly kind: 'result'; readonly state: ShareState; readonly devices: readonly string[] }
+  | {
+      readonly kind: 'request';
+      readonly cardId: string;
+      readonly isOwn: boolean;
+      readonly reason: string;
+      /** Null while nobody has answered. */
+      readonly answer: ShareState | null;
+    }
+  | {
+      readonly kind: 'text';
+      /** Null when the copy was too old to keep. */
+      readonly text: string | null;
+      readonly byAgent: boolean;
+      readonly at: unknown;
+      /** Of the user's own letters. */
+      readonly delivery: DeliveryLabel | null;
+    }
+);
+
+/** Both in the order of the conversation, oldest first. */
+export function conversationRows(letters: readonly unknown[]): readonly LetterRow[] {
+  const cards = letters.map((letter) => {
+    const { direction, text } = fieldsOf(letter);
+    return { isOwn: direction === 'out', card: direction === 'event' || !isText(text) ? null : decodeShareCard(text) };
+  });
+  /** Nobody answers their own request; of several answers the newest counts. */
+  const answerTo = (id: string, isOwn: boolean) => {
+    const answer = cards.findLast(({ card, isOwn: isOwnAnswer }) => card?.kind === 'result' && card.id === id && isOwnAnswer !== isOwn);
+    return answer?.card?.kind === 'result' ? answer.card.state : null;
+  };
+  return letters.map((letter, place): LetterRow => {
+    const { seq, direction, eventKind, text, senderRole, createdAt } = fieldsOf(letter);
+    const id = isNumber(seq) || isName(seq) ? String(seq) : `at ${place}`;
+    if (direction === 'event') return { id, kind: 'event', isOpened: eventKind === 'friend.device.available' };
+    const { card = null, isOwn = false } = cards[place] ?? {};
+    if (card?.kind === 'result') return { id, kind: 'result', state: card.state, devices: card.devices ?? [] };
+    if (card !== null) return { id, kind: 'request', cardId: card.id, isOwn, reason: card.reason, answer: answerTo(card.id, isOwn) };
+    return {
+      id,
+      kind: 'text',
+      text: textOr(text, null),
+      byAgent: !isOwn && senderRole === 'agent',
+      at: createdAt,
+      delivery: isOwn ? formatMobileDeliveryStatus(letter) : null,
+    };
+  });
+}

@@ -1,0 +1,52 @@
+// With whom the user has written lately, as their computer knows it.
+import { fieldsOf, isNumber, listOf, textOr } from '../../../lib/json';
+import type { Command } from './read-computers';
+import { readConversationKey } from './model/conversation-key';
+import { formatMobileConversationPreview } from './model/preview';
+
+export interface LetterConversation {
+  readonly key: string;
+  /** The other person, or whoever owns the computer. */
+  readonly person: string;
+  /** The computer whose assistant it is with; null for a person. */
+  readonly device: string | null;
+  readonly nickname: string;
+  readonly remark: string;
+  readonly orvoId: string;
+  readonly avatar: string;
+  readonly preview: string;
+  readonly at: unknown;
+  readonly unread: number;
+}
+
+/** Names are lost when the friends cannot be read; the list is not. */
+export async function readLetterConversations(bridgeCommand: Command): Promise<readonly LetterConversation[]> {
+  const [conversations, friends] = await Promise.all([
+    bridgeCommand('conversations.list', { limit: 50 }),
+    bridgeCommand('list', { limit: 100 }).catch(() => null),
+  ]);
+  const known = new Map(
+    listOf(fieldsOf(friends)['items']).map((friend) => {
+      const { userId, nickname, remark, orvoId, avatar } = fieldsOf(friend);
+      const names = { nickname: textOr(nickname, ''), remark: textOr(remark, ''), orvoId: textOr(orvoId, ''), avatar: textOr(avatar, '') };
+      return [textOr(userId, ''), names] as const;
+    }),
+  );
+  return listOf(fieldsOf(conversations)['items']).flatMap((item) => {
+    const { conversation, createdAt, unread } = fieldsOf(item);
+    const to = readConversationKey(conversation);
+    if (to === null) return [];
+    const person = to.kind === 'person' ? to.person : to.owner;
+    return [
+      {
+        key: textOr(conversation, ''),
+        person,
+        device: to.kind === 'device' ? to.device : null,
+        ...(known.get(person) ?? { nickname: '', remark: '', orvoId: '', avatar: '' }),
+        preview: formatMobileConversationPreview(item),
+        at: createdAt,
+        unread: isNumber(unread) ? unread : 0,
+      },
+    ];
+  });
+}

@@ -1,0 +1,78 @@
+// Sends what the user has written to a friend or to a computer's assistant, once, however often it is pressed.
+import { fieldsOf, isNumber, type JsonRecord } from '../../../lib/json';
+import type { FriendOperation } from '../../../shared/friends/friend-commands';
+import type { AskBridge } from './letters';
+import type { AccountCard } from './model/account-card';
+import type { ConversationWith } from './model/conversation-key';
+
+/** What the page says of itself at the press: a word meant for a sealed letter never becomes a card. */
+export type Way = 'letters' | 'cards';
+
+interface SenderOptions {
+  readonly to: ConversationWith;
+  readonly askBridge: AskBridge;
+  readonly bridgeCommand: (operation: FriendOperation, params: JsonRecord) => Promise<unknown>;
+  readonly sendCard: (person: string, text: string) => Promise<unknown>;
+  readonly readCards: (person: string) => Promise<readonly AccountCard[]>;
+  readonly makeKey: () => string;
+}
+
+interface Try {
+  readonly text: string;
+  readonly way: Way;
+  readonly key: string;
+  /** The cards that there were before it; null when nobody had read them. */
+  readonly before: readonly AccountCard[] | null;
+}
+
+/** An answer that says no: nothing was sent. After anything else it may have been. */
+export const wasRefused = (error: unknown): boolean => {
+  const { status } = fieldsOf(error);
+  return isNumber(status) && status >= 400 && status < 500 && status !== 408;
+};
+
+/** Remembers the last try until it is known how that ended. */
+export function createTextSender({ to, askBridge, bridgeCommand, sendCard, readCards, makeKey }: SenderOptions) {
+  const person = to.kind === 'person' ? to.person : to.owner;
+  let open: Try | null = null;
+
+  const hasArrived = async ({ text, before }: Try) => {
+    if (before === null) return false;
+    const known = new Set(before.map(({ id }) => id));
+    const cards = await readCards(person);
+    return cards.some(({ id, isOwn, type, content }) => isOwn && type === 'text' && content === text && !known.has(id));
+  };
+  const send = async (text: string, way: Way, key: string) => {
+    if (way === 'cards') await sendCard(person, text);
+    else if (to.kind === 'person') await bridgeCommand('send', { to: person, text, idempotencyKey: key });
+    else await askBridge('reception/send', instruction(`${to.owner}/${to.device}`, text, key));
+  };
+
+  return async (text: string, way: Way, before: readonly AccountCard[] | null): Promise<void> => {
+    const isAgain = open?.text === text && open.way === way;
+    const attempt = isAgain && open !== null ? open : { text, way, key: makeKey(), before };
+    open = attempt;
+    try {
+      // A card has no key by which the service could tell that it comes again.
+      if (!isAgain || way === 'letters' || !(await hasArrived(attempt))) await send(text, way, attempt.key);
+      open = null;
+    } catch (error) {
+      if (wasRefused(error)) open = null;
+      throw error;
+    }
+  };
+}
+
+/** Each one begins a conversation of its own with the assistant. */
+const instruction = (to: string, text: string, key: string) => ({
+  to,
+  text,
+  idempotencyKey: key,
+  operation: 'agent.message',
+  sourceSessionId: null,
+  sourceRef: key,
+  workspaceId: null,
+  target: { conversationKind: 'agent', mode: 'new', workspaceId: null, sessionId: null, onMissing: 'error' },
+  replyOnMissing: 'new',
+  sourceKind: 'chat',
+});

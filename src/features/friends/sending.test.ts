@@ -1,0 +1,96 @@
+import { describe, expect, it, vi } from 'vitest';
+import { codedError } from '../../../lib/coded-error';
+import type { JsonRecord } from '../../../lib/json';
+import { FriendCommandError } from '../../../shared/friends/friend-command-error';
+import type { AccountCard } from './model/account-card';
+import { createTextSender } from './send-text';
+import { createShareCeremony } from './share-ceremony';
+
+const lost = () => Promise.reject(codedError('request_timeout'));
+const refused = () => Promise.reject(new FriendCommandError('friend_unavailable'));
+
+describe('what the user writes', () => {
+  const cardOf = (id: string, content: string) => ({ id, content, type: 'text', isOwn: true }) as AccountCard;
+  const start = () => {
+    let keys = 0;
+    const bridgeCommand = vi.fn<(operation: string, params: JsonRecord) => Promise<unknown>>(async () => null);
+    const sendCard = vi.fn<() => Promise<unknown>>(async () => null);
+    const readCards = vi.fn<() => Promise<readonly AccountCard[]>>(async () => []);
+    const to = { kind: 'person', person: '7' } as const;
+    const send = createTextSender({ to, askBridge: lost, bridgeCommand, sendCard, readCards, makeKey: () => `key ${++keys}` });
+    return { send, bridgeCommand, sendCard, readCards };
+  };
+  const keysOf = ({ bridgeCommand }: ReturnType<typeof start>) => bridgeCommand.mock.calls.map(([, { idempotencyKey }]) => idempotencyKey);
+
+  it('keeps its key while nobody knows how the first try has ended', async () => {
+    const phone = start();
+    phone.bridgeCommand.mockImplementationOnce(lost).mockImplementationOnce(refused);
+    await expect(phone.send('好', 'letters', null)).rejects.toThrow('request_timeout');
+    await expect(phone.send('好', 'letters', null)).rejects.toThrow('friend_unavailable');
+    await phone.send('好', 'letters', null);
+    await phone.send('好', 'letters', null);
+    expect(keysOf(phone)).toEqual(['key 1', 'key 1', 'key 2', 'key 3']);
+  });
+
+  it('is no second card when the first has arrived after all', async () => {
+    const phone = start();
+    const before = [cardOf('old', '好')];
+    phone.sendCard.mockImplementationOnce(lost);
+    await expect(phone.send('好', 'cards', before)).rejects.toThrow('request_timeout');
+    phone.readCards.mockResolvedValueOnce([...before, cardOf('new', '好')]);
+    await phone.send('好', 'cards', before);
+    expect(phone.sendCard).toHaveBeenCalledTimes(1);
+
+    phone.sendCard.mockImplementationOnce(lost);
+    await expect(phone.send('行', 'cards', before)).rejects.toThrow('request_timeout');
+    phone.readCards.mockResolvedValueOnce(before);
+    await phone.send('行', 'cards', before);
+    expect(phone.sendCard).toHaveBeenCalledTimes(3);
+  });
+});
+
+describe('opening a computer to a friend', () => {
+  const shares = (...ids: readonly string[]) => ({
+    devices: [{ deviceId: 'pc', shares: ids.map((id) => ({ id, localConfirmed: true, validUntil: 9 })) }],
+  });
+  const start = (answers: Readonly<Record<string, () => Promise<unknown>>>) => {
+    const asked: string[] = [];
+    const ask = (path: string, body?: object) => {
+      asked.push(`${path} ${JSON.stringify(body)}`);
+      return answers[path]?.() ?? Promise.resolve(null);
+    };
+    const cancelled = () => asked.filter((one) => one.includes('cancel'));
+    return { cancelled, ceremony: createShareCeremony(ask, () => 1, '7', 'month') };
+  };
+  const begin = 'chat/share/client/begin';
+  const finish = 'chat/share/client/finish';
+
+  it('cancels what begins after the user has gone, or has chosen another time', async () => {
+    let answer: (reply: unknown) => void = () => undefined;
+    const slow = new Promise((resolve) => (answer = resolve));
+    const { ceremony, cancelled } = start({ [begin]: () => slow });
+    const begun = ceremony.begin('month');
+    ceremony.end();
+    expect(cancelled()).toEqual([]);
+    answer({ id: 'late' });
+    await begun;
+    expect(cancelled()).toEqual(['chat/share/client/cancel {"id":"late"}']);
+    expect(ceremony.state().begun).toBe(null);
+    await ceremony.begin('month');
+    await ceremony.begin('half-year');
+    expect([cancelled().length, ceremony.state().duration]).toEqual([2, 'half-year']);
+  });
+
+  it.each([
+    ['the answer is lost and there is one more', lost, shares('a', 'b'), true],
+    ['the answer is lost and nothing has changed', lost, shares('a'), false],
+    ['it was refused', refused, shares('a', 'b'), false],
+  ])('when %s: %#', async (_case, end, after, isShared) => {
+    const known = vi.fn<() => Promise<unknown>>(async () => after).mockResolvedValueOnce(shares('a'));
+    const { ceremony } = start({ [begin]: async () => ({ id: 'one' }), [finish]: end, 'chat/me': known });
+    await ceremony.begin('month');
+    expect(await ceremony.finish('13800138001', 'secret')).toBe(isShared);
+    // The same one can be finished with another password.
+    expect(ceremony.state().begun?.id).toBe(isShared ? undefined : 'one');
+  });
+});
