@@ -1,7 +1,6 @@
 // What helps to pay on this same phone: the code among the pictures, and the payment app opened with it.
 import { useRef, useState } from 'react';
 import { dialogs } from '../../platform/dialog';
-import { files } from '../../platform/files';
 import { links } from '../../platform/links';
 import { photoLibrary } from '../../platform/photo-library';
 import type { PaymentOrder } from './payment-order';
@@ -30,11 +29,8 @@ export function usePayHelpers({ id, qrCodeUrl }: PaymentOrder, app: string) {
         return;
       }
       const { qrCodePng } = await import('../ui/qr-code');
-      // The service made the id: a separator in it would lead elsewhere.
-      const uri = `${files.cacheDirectory}orvo-pay-qr-${encodeURIComponent(id.replace(/[\\/]/g, '_'))}.png`;
-      if (files.info(uri) !== null) files.delete(uri);
-      files.writeBytes(uri, 0, qrCodePng(qrCodeUrl));
-      await photoLibrary.add(uri);
+      const name = `orvo-pay-qr-${id.replace(/[\\/]/g, '_')}.png`;
+      await photoLibrary.add({ name, mimeType: 'image/png', content: qrCodePng(qrCodeUrl) });
       dialogs.show(texts.saved(app));
     } catch {
       dialogs.show(texts.notSaved);

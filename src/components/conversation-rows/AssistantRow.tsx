@@ -3,6 +3,7 @@ import { View } from 'react-native';
 import type { AssistantRow as Row } from '../../features/control-plane/sessions/model/rows/chat-row';
 import { formatTurnDuration } from '../../features/control-plane/sessions/model/rows/turn-timing';
 import { makeStyles } from '../../theme/make-styles';
+import { TextPlace } from '../pictures/NamedPicture';
 import { Markdown } from '../rich-text/Markdown';
 import { Text } from '../ui/Text';
 import { HeldMark } from './HeldMark';
@@ -30,7 +31,9 @@ export const AssistantRow = memo(function AssistantRow({ row, part }: AssistantR
   const growing = row.streaming && last;
   return (
     <View style={[styles.answer, first && styles.first, last && styles.last]}>
-      <Markdown text={text} definitions={definitions} growing={growing} />
+      <TextPlace value={row}>
+        <Markdown text={text} definitions={definitions} growing={growing} />
+      </TextPlace>
       {growing && (
         <View style={styles.foot}>
           <Blinking style={styles.cursor} />

@@ -6,6 +6,10 @@ import type { UserRow as Row, UserRowPart } from '../../features/control-plane/s
 import { clock } from '../../platform/clock';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
+import { ComputerPicture } from '../pictures/ComputerPicture';
+import { OriginalFile } from '../pictures/OriginalFile';
+import { Picture } from '../pictures/Picture';
+import { QuietPictures } from '../pictures/quiet-pictures';
 import { FileName } from '../rich-text/FileName';
 import { Fold } from '../ui/Fold';
 import { Icon } from '../ui/Icon';
@@ -36,7 +40,11 @@ export const UserRow = memo(function UserRow({ row, pale = false, ...settle }: U
   );
 });
 
+/** Of a picture in the user's own words. */
+const SENT = { width: 216, height: 160 };
+
 function Part({ part, pale }: { readonly part: UserRowPart; readonly pale: boolean }) {
+  const isQuiet = useContext(QuietPictures);
   if (part.type === 'text') {
     if (part.text === '') return null;
     return (
@@ -45,8 +53,15 @@ function Part({ part, pale }: { readonly part: UserRowPart; readonly pale: boole
       </Text>
     );
   }
-  const [name, icon] = part.type === 'image' ? ([part.name, 'image'] as const) : ([part.file.name, 'file-text'] as const);
-  return <FileName name={name || texts.file[icon]} icon={icon} color="#FFFFFF" />;
+  if (part.type === 'file') {
+    const { name, mime = '', assetId, size } = part.file;
+    if (assetId === undefined) return <FileName name={name || texts.file['file-text']} icon="file-text" color="#FFFFFF" />;
+    return <OriginalFile file={{ name: name || texts.file['file-text'], mime, assetId, size }} color="#FFFFFF" />;
+  }
+  const { image, uri, name = '' } = part;
+  if (image !== undefined) return <ComputerPicture image={image} style={SENT} />;
+  if (uri.startsWith('data:image/') && !isQuiet) return <Picture uri={uri} name={name} style={SENT} />;
+  return <FileName name={name || texts.file.image} icon="image" color="#FFFFFF" />;
 }
 
 type Fate = DeliveryState | 'unknown' | 'failed' | undefined;

@@ -14,6 +14,8 @@ export const rowTexts = {
   toolGroup: (title: string, count: number) => `工具组：${title}，共 ${count} 项`,
   showResult: (title: string, failed: boolean) => `${title}，${failed ? '出错' : '已完成'}，查看原始数据`,
   viewedImages: (count: number) => `已查看 ${count} 张图像`,
+  moreImages: '显示更多图像',
+  callDetails: '调用详情',
 
   totalCalls: (count: number) => `共 ${count} 次调用`,
   subagent: {

@@ -5,6 +5,7 @@ import { ConversationDialogs } from '../conversation-sheets/ConversationDialogs'
 import { ExtrasSheet } from '../conversation-sheets/extras/ExtrasSheet';
 import { HeldRowId } from '../conversation-rows/HeldMark';
 import { SessionModelSheet } from '../models/SessionModelSheet';
+import { QuietPictures } from '../pictures/quiet-pictures';
 import { useApp } from '../shell/app-core';
 import { useKeyboardDock } from '../shell/use-keyboard-dock';
 import { useSafeBack } from '../shell/use-safe-back';
@@ -115,17 +116,19 @@ export function SessionScreen({ id, quiet }: SessionScreenProps) {
           {rows.length > 0 && (
             <FollowedToolGroupStyle>
               <HeldRowId value={sheets.held?.id ?? null}>
-                <ConversationList
-                  ref={list}
-                  rows={rows}
-                  handlers={page.handlers}
-                  retryableErrorId={retryableErrorRowId(rows)}
-                  tail={showsTail ? tail : null}
-                  endSpace={endSpace}
-                  onOldest={() => void loadOlder(id)}
-                  isLoadingOlder={page.isLoadingOlder}
-                  onNewest={setAtNewest}
-                />
+                <QuietPictures value={quiet}>
+                  <ConversationList
+                    ref={list}
+                    rows={rows}
+                    handlers={page.handlers}
+                    retryableErrorId={retryableErrorRowId(rows)}
+                    tail={showsTail ? tail : null}
+                    endSpace={endSpace}
+                    onOldest={() => void loadOlder(id)}
+                    isLoadingOlder={page.isLoadingOlder}
+                    onNewest={setAtNewest}
+                  />
+                </QuietPictures>
               </HeldRowId>
             </FollowedToolGroupStyle>
           )}

@@ -7,8 +7,7 @@ import { Text } from '../ui/Text';
 import { CodeBlock } from './CodeBlock';
 import { InlineText } from './InlineText';
 import type { Block, Inline, ListItem } from './parse-markdown';
-import { pictureName } from './picture-name';
-import { FileName } from './FileName';
+import { SaidPicture } from './SaidPicture';
 import { TableBlock } from './TableBlock';
 
 /** What is nested deeper moves no further to the right: there would be no room left for its words. */
@@ -64,17 +63,19 @@ const BlockView = memo(function BlockView({ block, depth }: { readonly block: Bl
   }
 });
 
+type PicturePiece = Extract<Inline, { readonly kind: 'picture' }>;
+
 /** A picture stands on a line of its own, wherever the text names it. */
 function Paragraph({ content }: { readonly content: readonly Inline[] }) {
-  const pieces: (Inline[] | string)[] = [[]];
+  const pieces: (Inline[] | PicturePiece)[] = [[]];
   for (const piece of content) {
     const run = pieces.at(-1);
-    if (typeof piece === 'object' && piece.kind === 'picture') pieces.push(pictureName(piece), []);
-    else if (typeof run === 'object' && (run.length > 0 || typeof piece !== 'string' || piece.trim() !== '')) run.push(piece);
+    if (typeof piece === 'object' && piece.kind === 'picture') pieces.push(piece, []);
+    else if (Array.isArray(run) && (run.length > 0 || typeof piece !== 'string' || piece.trim() !== '')) run.push(piece);
   }
   return pieces.map((piece, index) => {
+    if (!Array.isArray(piece)) return <SaidPicture key={index} {...piece} />;
     if (piece.length === 0) return null;
-    if (typeof piece === 'string') return <FileName key={index} name={piece} />;
     return (
       <Text key={index} variant="reading">
         <InlineText content={piece} />

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useState, type ReactNode } from 'react';
 import { Image, StyleSheet, View } from 'react-native';
 import { makeStyles } from '../../theme/make-styles';
 import { Pressable } from '../ui/Pressable';
@@ -9,13 +9,15 @@ interface PictureFrameProps {
   /** A picture as data, or a whole address on the web. */
   readonly src: string;
   readonly alt: string;
+  /** What shows it in place of a plain picture, once it may be asked for. */
+  readonly children?: ReactNode;
 }
 
 /**
  * A picture that an assistant has chosen. Its address could carry away what the assistant has read, and asking for it is enough:
  * only the user's tap does that. What came along as data shows at once.
  */
-export function PictureFrame({ src, alt }: PictureFrameProps) {
+export function PictureFrame({ src, alt, children }: PictureFrameProps) {
   const styles = useStyles();
   const [asked, setAsked] = useState<string | null>(null);
   const [settled, setSettled] = useState<{ readonly src: string; readonly shown: boolean } | null>(null);
@@ -44,6 +46,7 @@ export function PictureFrame({ src, alt }: PictureFrameProps) {
       </View>
     );
   }
+  if (children !== undefined) return children;
   const state = settled?.src === src ? settled : null;
   return (
     <View style={styles.frame}>

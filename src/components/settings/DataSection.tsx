@@ -2,7 +2,6 @@ import { router } from 'expo-router';
 import { isAbort } from '../../../lib/coded-error';
 import { clock } from '../../platform/clock';
 import { showDialog } from '../../platform/dialog';
-import { files } from '../../platform/files';
 import { sharing } from '../../platform/sharing';
 import { RowGroup } from '../ui/rows/RowGroup';
 import { SectionTitle } from '../ui/rows/SectionTitle';
@@ -58,9 +57,8 @@ function useExport(sessionId: string | null): readonly [exporting: boolean, shar
   };
   const share = async (id: string, html: string) => {
     const name = `orvo-session-${id.slice(0, 12).replace(/[\\/]/g, '_')}-${clock.wall()}.html`;
-    const uri = files.cacheDirectory + encodeURIComponent(name);
-    files.writeText(uri, html);
-    if (await sharing.isAvailable()) await sharing.shareFile(uri, { mimeType: 'text/html', title: texts.shareTitle });
+    const file = { name, mimeType: 'text/html', content: new TextEncoder().encode(html) };
+    if (await sharing.isAvailable()) await sharing.share(file, texts.shareTitle);
     else showDialog({ title: texts.noSharing });
   };
   const start = (id: string) =>

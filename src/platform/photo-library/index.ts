@@ -1,3 +1,4 @@
+import { writeCopy } from '../sharing/write-copy';
 import type { PhotoLibrary } from './port';
 
 const library = () => import('expo-media-library/legacy');
@@ -7,8 +8,8 @@ export const photoLibrary: PhotoLibrary = {
     const { requestPermissionsAsync } = await library();
     return (await requestPermissionsAsync(true)).granted;
   },
-  async add(uri) {
+  async add(picture) {
     const { saveToLibraryAsync } = await library();
-    await saveToLibraryAsync(uri);
+    await saveToLibraryAsync(await writeCopy(picture));
   },
 };

@@ -1,10 +1,8 @@
-import { downloadFile } from '../files/download.web';
+import { downloadFile } from '../sharing/download.web';
 import type { PhotoLibrary } from './port';
 
 /** A browser has none: pictures go where its downloads go. */
 export const photoLibrary: PhotoLibrary = {
   mayAdd: () => Promise.resolve(true),
-  async add(uri) {
-    downloadFile(uri, 'image/png');
-  },
+  add: downloadFile,
 };

@@ -1,7 +1,10 @@
 import { isAvailableAsync, shareAsync } from 'expo-sharing';
 import type { Sharing } from './port';
+import { writeCopy } from './write-copy';
 
 export const sharing: Sharing = {
   isAvailable: isAvailableAsync,
-  shareFile: (uri, { mimeType, title }) => shareAsync(uri, { mimeType, dialogTitle: title }),
+  async share(file, title) {
+    await shareAsync(await writeCopy(file), { mimeType: file.mimeType, dialogTitle: title });
+  },
 };

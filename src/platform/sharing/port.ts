@@ -1,6 +1,14 @@
+/** A copy for somebody else, who sees its name. */
+export interface HandedFile {
+  readonly name: string;
+  readonly mimeType: string;
+  /** Its bytes, or the place of one of the app's large files. */
+  readonly content: Uint8Array | string;
+}
+
 /** The phone's way to hand a file to another app or person. */
 export interface Sharing {
   isAvailable(): Promise<boolean>;
-  /** One of the app's own files. Settles when the user is done with it. */
-  shareFile(uri: string, options: { readonly mimeType: string; readonly title: string }): Promise<void>;
+  /** Settles when the user is done with it. */
+  share(file: HandedFile, title: string): Promise<void>;
 }

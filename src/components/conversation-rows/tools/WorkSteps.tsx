@@ -10,7 +10,7 @@ import { Text } from '../../ui/Text';
 import { ChangeBadge } from './ChangeBadge';
 import { formatDurationMs, truncateText } from '../formats';
 import { Mono } from '../Mono';
-import { PictureNames } from '../PictureNames';
+import { PictureGrid } from '../PictureGrid';
 import { rowTexts as texts } from '../texts';
 import { changeTotals, toolResultSummary } from './tool-group';
 import { ToolGlyph } from './ToolGlyph';
@@ -50,7 +50,7 @@ export function WorkSteps({ items }: { readonly items: readonly ToolGroupItem[] 
                 {truncateText(imageError)}
               </Text>
             )}
-            <PictureNames images={images} />
+            <PictureGrid images={images} />
           </View>
         ))}
     </View>

@@ -29,8 +29,11 @@ interface Assets {
   probe(id: string): Promise<number | null>;
   /** Where the file lies on the phone (`largeFiles`), fetched first if need be. `owner`: who uses it. */
   file(id: string, owner?: string): Promise<string>;
-  /** Under which an image view or a player finds it at once. At home that is the computer itself. */
-  address(id: string, mime: string, owner?: string): Promise<string>;
+  /**
+   * Under which an image view or a player finds it at once. At home that is the computer itself, whose address holds for a while:
+   * `anew` when the last one did not.
+   */
+  address(id: string, mime: string, options?: { readonly owner?: string; readonly anew?: boolean }): Promise<string>;
   send(file: FileToSend, options?: SendOptions): Promise<Staged>;
   /** Puts what the phone has made on the shelf, where it stays. */
   put(bytes: Uint8Array, owner: string): Promise<{ readonly assetId: string; readonly size: number }>;
@@ -40,6 +43,8 @@ export function createAssets(core: Core, ask: Ask<'computer'>): Assets {
   const { shelf, platform } = core.deps;
   const { largeFiles } = platform;
   const loads = createSingleFlight<string>();
+  /** A row that comes back into sight shows its picture at once. */
+  const addresses = new Map<string, { readonly home: string | undefined; readonly url: string }>();
 
   const check = (id: string) => {
     if (!isSha256(id)) throw tellUser('资产引用非法', { code: 'invalid_asset' });
@@ -70,12 +75,19 @@ export function createAssets(core: Core, ask: Ask<'computer'>): Assets {
       return shelf.probe(id);
     },
     file,
-    async address(id, mime, owner = 'session-image') {
+    async address(id, mime, { owner = 'session-image', anew = false } = {}) {
       check(id);
       const here = await shelf.find(id, owner);
       if (here !== null) return largeFiles.address(here, mime);
       const job = core.carrying();
-      if (job.road === 'lan') return (await addressAtHome(core, ask, job, id, owner)).url;
+      if (job.road === 'lan') {
+        const home = core.read().runtimeConfig.lanBaseUrl;
+        const known = addresses.get(id);
+        if (known !== undefined && known.home === home && !anew) return known.url;
+        const { url } = await addressAtHome(core, ask, job, id, owner);
+        addresses.set(id, { home, url });
+        return url;
+      }
       return largeFiles.address(await file(id, owner), mime);
     },
     async send(source, { signal, anew = false, onSent = () => undefined } = {}) {

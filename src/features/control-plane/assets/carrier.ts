@@ -74,8 +74,8 @@ function channelCarrier({ deps }: Core, ask: Ask<'computer'>, job: Carrying, own
     upBytes: 32_768,
     async load(id, offset, uri) {
       const ended = () => !job.isCurrent();
-      const ask1 = () => ask.computer.read((calls) => calls.fetchAssetChunk(id, offset, this.downBytes, owner));
-      const { chunkBase64, size, ...reply } = fieldsOf(job.take(await lastingRead(ask1, ended)));
+      const readOnce = () => ask.computer.read((calls) => calls.fetchAssetChunk(id, offset, this.downBytes, owner));
+      const { chunkBase64, size, ...reply } = fieldsOf(job.take(await lastingRead(readOnce, ended)));
       const bytes = decodeBase64(textOr(chunkBase64, ''));
       const isAsked = isWhole(size) && reply['offset'] === offset && bytes.length <= this.downBytes && offset + bytes.length <= size;
       if (!isAsked || (bytes.length === 0 && offset < size)) throw truncated();

@@ -17,6 +17,7 @@ import { createDeviceChoice } from '../account/device-choice';
 import { createDeviceRoster } from '../account/device-roster';
 import { createPhoneIdentity } from '../account/phone-identity';
 import { createAssets } from '../assets/assets';
+import { createOriginals } from '../assets/originals';
 import { createAttachments } from '../assets/attachments';
 import { createCatalog } from '../catalog/catalog';
 import { createComputerSettings } from '../catalog/computer-settings';
@@ -43,6 +44,7 @@ import { createLedger } from '../realtime/ledger';
 import { createStream } from '../realtime/stream';
 import { createSync } from '../realtime/sync/sync';
 import { createConversations } from '../sessions/conversations';
+import { createPictures } from '../sessions/pictures';
 import { createSessions } from '../sessions/sessions';
 import { createSessionSettings } from '../sessions/session-settings';
 import { createWorkspaces } from '../sessions/workspaces';
@@ -63,6 +65,8 @@ const creators = {
   computer: createComputer,
   assets: createAssets,
   attachments: createAttachments,
+  originals: createOriginals,
+  pictures: createPictures,
   checkpoints: createCheckpoints,
   sessions: createSessions,
   workspaces: createWorkspaces,
@@ -132,7 +136,10 @@ export const actionsOf = ({
   accountCalls,
   reach,
   computer,
+  assets,
   attachments,
+  originals,
+  pictures,
   workspaces,
   catalog,
   toolGroupStyle,
@@ -167,7 +174,12 @@ export const actionsOf = ({
   writeComputer: computer.write,
   /** For keys, passwords and what people write to each other. */
   askSealed: computer.sealed,
+  /** Where a file of the computer lies on the phone, and under which address it is seen at once. */
+  assetFile: assets.file,
+  assetAddress: assets.address,
   ...attachments,
+  ...originals,
+  ...pictures,
   openAppOf: openApps.openAppOf,
   dressApps: openApps.dressApps,
   connect: recovery.connect,

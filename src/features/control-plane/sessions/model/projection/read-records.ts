@@ -45,7 +45,10 @@ function checked<T>(record: JsonRecord, checks: Checks<T>): JsonRecord {
 }
 
 const isTextOrNone = orMissing(isText);
-const isAttachment = (value: unknown) => isRecord(value) && [value['mime'], value['url'], value['name']].every(isTextOrNone);
+const isAttachment = (value: unknown) =>
+  isRecord(value) &&
+  [value['mime'], value['url'], value['name'], value['assetId']].every(isTextOrNone) &&
+  orMissing(isNumber)(value['size']);
 
 const PART: Checks<MessagePart> = new Map([
   ...fieldsThat<MessagePart>(isText, 'text', 'toolCallId', 'command', 'label'),

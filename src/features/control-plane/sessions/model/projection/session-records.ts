@@ -39,6 +39,9 @@ export interface Attachment {
   readonly mime?: string;
   readonly url?: string;
   readonly name?: string;
+  /** Under which the computer keeps it. */
+  readonly assetId?: string;
+  readonly size?: number;
 }
 
 export interface MessagePart {

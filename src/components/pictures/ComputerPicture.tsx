@@ -1,0 +1,52 @@
+import { useContext } from 'react';
+import { View, type StyleProp, type ViewStyle } from 'react-native';
+import type { RegisteredImage } from '../../features/control-plane/sessions/model/projection/session-records';
+import { makeStyles } from '../../theme/make-styles';
+import { Pressable } from '../ui/Pressable';
+import { Spinner } from '../ui/Spinner';
+import { Text } from '../ui/Text';
+import { OriginalFile } from './OriginalFile';
+import { Picture } from './Picture';
+import { QuietPictures } from './quiet-pictures';
+import { pictureTexts as texts } from './texts';
+import { useAddress } from './use-address';
+
+interface ComputerPictureProps {
+  readonly image: RegisteredImage;
+  /** What the text calls it. */
+  readonly alt?: string | undefined;
+  readonly style?: StyleProp<ViewStyle>;
+  /** Default: all of it shows. */
+  readonly fit?: 'cover' | 'contain';
+}
+
+/** A picture that the computer holds. Its place is the same from the start, whatever becomes of it. */
+export function ComputerPicture({ image, alt = '', style, fit = 'contain' }: ComputerPictureProps) {
+  const styles = useStyles();
+  const isQuiet = useContext(QuietPictures);
+  const { name, mime, assetId } = image;
+  const { found, hasFailed, onError, retry } = useAddress(assetId, mime, !isQuiet);
+  if (isQuiet) return <OriginalFile file={image} isPicture />;
+  const place = [styles.place, style];
+  if (hasFailed)
+    return (
+      <Pressable role="button" onPress={retry} style={[place, styles.empty]}>
+        <Text variant="caption" tone="faint" style={styles.words}>
+          {texts.failed}
+        </Text>
+      </Pressable>
+    );
+  if (found === null)
+    return (
+      <View style={[place, styles.empty]}>
+        <Spinner />
+      </View>
+    );
+  return <Picture {...found} name={alt || name} mime={mime} assetId={assetId} fit={fit} style={place} onError={onError} />;
+}
+
+const useStyles = makeStyles(({ colors, radius, spacing }) => ({
+  place: { width: 250, maxWidth: '100%', height: 180, borderRadius: radius.sm, backgroundColor: colors.bgPanel2 },
+  empty: { alignItems: 'center', justifyContent: 'center', padding: spacing.sm },
+  words: { textAlign: 'center' },
+}));

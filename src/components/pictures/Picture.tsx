@@ -1,0 +1,68 @@
+import { useState } from 'react';
+import { Image, StyleSheet, View, type StyleProp, type ViewStyle } from 'react-native';
+import { makeStyles } from '../../theme/make-styles';
+import { Pressable } from '../ui/Pressable';
+import { SvgDocument } from '../ui/SvgDocument';
+import type { PictureSource } from './copy-picture';
+import { PictureMenu, usePictureActions } from './PictureMenu';
+import { PictureView } from './PictureView';
+import { pictureTexts as texts } from './texts';
+
+interface PictureProps extends PictureSource {
+  /** A drawing as text: the phone's own image view knows none. */
+  readonly svg?: string | undefined;
+  /** Its place, which it has before the picture is there. */
+  readonly style?: StyleProp<ViewStyle>;
+  readonly fit?: 'cover' | 'contain';
+  readonly onError?: () => void;
+}
+
+/** A picture of the conversation: a tap enlarges it, held down it can be kept or given to others. */
+export function Picture({ svg, style, fit = 'cover', onError = () => undefined, ...source }: PictureProps) {
+  const styles = useStyles();
+  const [open, setOpen] = useState<'view' | 'menu' | null>(null);
+  const actions = usePictureActions(source);
+  const { uri, name } = source;
+  const close = () => {
+    setOpen(null);
+  };
+  return (
+    <>
+      <Pressable
+        role="button"
+        aria-label={texts.spoken(name || texts.picture)}
+        delayLongPress={380}
+        onPress={() => {
+          setOpen('view');
+        }}
+        onLongPress={() => {
+          setOpen('menu');
+        }}
+        style={[styles.place, style]}
+      >
+        <View style={StyleSheet.absoluteFill}>
+          {svg === undefined ? (
+            <Image
+              source={{ uri }}
+              alt={name}
+              resizeMode={fit}
+              resizeMethod="resize"
+              fadeDuration={150}
+              onError={onError}
+              style={styles.whole}
+            />
+          ) : (
+            <SvgDocument xml={svg} fallback={null} />
+          )}
+        </View>
+      </Pressable>
+      {open === 'view' && <PictureView uri={uri} svg={svg} name={name} onError={onError} onClose={close} />}
+      {open === 'menu' && <PictureMenu name={name} actions={actions} onClose={close} />}
+    </>
+  );
+}
+
+const useStyles = makeStyles(({ colors, radius }) => ({
+  place: { borderRadius: radius.sm, overflow: 'hidden', backgroundColor: colors.bgPanel2 },
+  whole: { width: '100%', height: '100%' },
+}));

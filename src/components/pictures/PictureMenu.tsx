@@ -1,0 +1,78 @@
+import { useRef, useState } from 'react';
+import { failureText } from '../../features/control-plane/core/failure-text';
+import { dialogs } from '../../platform/dialog';
+import { photoLibrary } from '../../platform/photo-library';
+import { sharing } from '../../platform/sharing';
+import { useCore } from '../shell/app-core';
+import { useOpenModal } from '../shell/use-open-modal';
+import { StatusModal } from '../status/StatusModal';
+import { Button } from '../ui/Button';
+import { Sheet } from '../ui/Sheet';
+import { copyPicture, type PictureSource } from './copy-picture';
+import { pictureTexts as texts } from './texts';
+
+interface PictureMenuProps {
+  readonly name: string;
+  readonly actions: PictureActions;
+  readonly onClose: () => void;
+}
+
+interface PictureActions {
+  readonly busy: boolean;
+  readonly save: () => void;
+  readonly share: () => void;
+}
+
+/** What a picture that was held down can become. One of the two runs at a time, however quick the taps. */
+export function usePictureActions(source: PictureSource): PictureActions {
+  const { store } = useCore();
+  const running = useRef(false);
+  const [busy, setBusy] = useState(false);
+  const run = async (work: (copy: Awaited<ReturnType<typeof copyPicture>>) => Promise<void>) => {
+    if (running.current) return;
+    running.current = true;
+    setBusy(true);
+    try {
+      await work(await copyPicture(source, store.getState().assetFile));
+    } catch (error) {
+      dialogs.show({ title: texts.actionFailed, message: failureText(error, texts.failedPlain) });
+    } finally {
+      running.current = false;
+      setBusy(false);
+    }
+  };
+  return {
+    busy,
+    save: () =>
+      void run(async (copy) => {
+        if (!(await photoLibrary.mayAdd())) {
+          dialogs.show(texts.notAllowed);
+          return;
+        }
+        await photoLibrary.add(copy);
+        dialogs.show({ title: texts.saved });
+      }),
+    share: () =>
+      void run(async (copy) => {
+        if (await sharing.isAvailable()) await sharing.share(copy, texts.shareTitle);
+        else dialogs.show({ title: texts.noSharing });
+      }),
+  };
+}
+
+export function PictureMenu({ name, actions: { busy, save, share }, onClose }: PictureMenuProps) {
+  useOpenModal('image-viewer');
+  const choose = (action: () => void) => () => {
+    onClose();
+    action();
+  };
+  return (
+    <StatusModal transparent animationType="fade" onRequestClose={onClose}>
+      <Sheet title={name || texts.picture} dismiss={{ label: texts.closeMenu, onPress: onClose }}>
+        <Button kind="secondary" icon="download" label={busy ? texts.busy : texts.save} disabled={busy} onPress={choose(save)} />
+        <Button kind="secondary" icon="share" label={busy ? texts.busy : texts.share} disabled={busy} onPress={choose(share)} />
+        <Button kind="plain" label={texts.cancel} onPress={onClose} />
+      </Sheet>
+    </StatusModal>
+  );
+}

@@ -1,0 +1,46 @@
+import { Image, StyleSheet, View } from 'react-native';
+import { makeStyles } from '../../theme/make-styles';
+import { useOpenModal } from '../shell/use-open-modal';
+import { StatusModal } from '../status/StatusModal';
+import { Pressable } from '../ui/Pressable';
+import { SvgDocument } from '../ui/SvgDocument';
+import { Text } from '../ui/Text';
+import { pictureTexts as texts } from './texts';
+
+interface PictureViewProps {
+  readonly uri: string;
+  readonly svg?: string | undefined;
+  readonly name: string;
+  readonly onError: () => void;
+  readonly onClose: () => void;
+}
+
+/** The whole picture, as large as the screen allows. A tap anywhere closes it. */
+export function PictureView({ uri, svg, name, onError, onClose }: PictureViewProps) {
+  const styles = useStyles();
+  useOpenModal('image-fullview');
+  return (
+    <StatusModal transparent animationType="fade" onRequestClose={onClose}>
+      <Pressable role="button" aria-label={texts.closeView} onPress={onClose} style={styles.ground}>
+        <View style={styles.picture}>
+          {svg === undefined ? (
+            <Image source={{ uri }} alt={name} resizeMode="contain" onError={onError} style={StyleSheet.absoluteFill} />
+          ) : (
+            <SvgDocument xml={svg} fallback={null} />
+          )}
+        </View>
+        {name !== '' && (
+          <Text variant="caption" numberOfLines={1} style={styles.name}>
+            {name}
+          </Text>
+        )}
+      </Pressable>
+    </StatusModal>
+  );
+}
+
+const useStyles = makeStyles(({ spacing }) => ({
+  ground: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: spacing.md, backgroundColor: 'rgba(0, 0, 0, 0.94)' },
+  picture: { width: '100%', height: '82%' },
+  name: { paddingHorizontal: spacing.xl, color: 'rgba(255, 255, 255, 0.75)' },
+}));

@@ -1,0 +1,55 @@
+// A copy of a picture that can be kept or given to others.
+import { tellUser } from '../../../lib/coded-error';
+import { decodeBase64 } from '../../../shared/mobile-net-core/base64';
+import { clock } from '../../platform/clock';
+import { http } from '../../platform/http';
+import type { HandedFile } from '../../platform/sharing/port';
+import { copyName, pictureType } from './picture-type';
+import { pictureTexts as texts } from './texts';
+
+export interface PictureSource {
+  readonly uri: string;
+  readonly name: string;
+  readonly mime?: string | undefined;
+  /** The computer has it under this name. */
+  readonly assetId?: string | undefined;
+}
+
+interface Loaded {
+  readonly bytes: Uint8Array;
+  readonly type: string;
+}
+
+function fromData(uri: string, mime: string): Loaded {
+  const comma = uri.indexOf(',');
+  const header = uri.slice('data:'.length, comma);
+  const payload = uri.slice(comma + 1);
+  const type = header.split(';')[0] || mime;
+  if (!header.includes(';base64')) return { bytes: new TextEncoder().encode(decodeURIComponent(payload)), type };
+  try {
+    return { bytes: decodeBase64(payload), type };
+  } catch (cause) {
+    throw tellUser(texts.badData, { cause });
+  }
+}
+
+async function fromWeb(url: string, mime: string): Promise<Loaded> {
+  // A browser shows pictures of sites that it does not let anybody read.
+  const reply = await http.request({ url, method: 'GET' }).catch((cause: unknown) => {
+    throw tellUser(texts.foreign, { cause });
+  });
+  if (reply.status < 200 || reply.status > 299) throw tellUser(texts.unreadable(reply.status));
+  return { bytes: await reply.bytes(), type: reply.headers['content-type'] ?? mime };
+}
+
+/** `fetchAsset` answers where the computer's file lies on the phone. */
+export async function copyPicture(source: PictureSource, fetchAsset: (id: string) => Promise<string>): Promise<HandedFile> {
+  const { uri, name, mime = '', assetId } = source;
+  if (assetId !== undefined) {
+    const { mimeType, ending } = pictureType(mime);
+    return { name: copyName(name, ending, clock.wall()), mimeType, content: await fetchAsset(assetId) };
+  }
+  const { bytes, type } = uri.startsWith('data:') && uri.includes(',') ? fromData(uri, mime) : await fromWeb(uri, mime);
+  const { mimeType, ending } = pictureType(type, bytes);
+  return { name: copyName(name, ending, clock.wall()), mimeType, content: bytes };
+}

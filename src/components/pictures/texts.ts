@@ -1,0 +1,25 @@
+// What people read of pictures and files in a conversation.
+
+export const pictureTexts = {
+  picture: '图片',
+  reading: '正在读取图片记录…',
+  missing: (name: string) => `${name}：此会话没有对应记录，点击重试`,
+  failed: '图片加载失败，点击重试',
+  spoken: (name: string) => `${name}，短按查看大图，长按保存或分享`,
+  closeView: '关闭大图',
+  closeMenu: '关闭菜单',
+  save: '保存到相册',
+  share: '分享',
+  busy: '处理中…',
+  cancel: '取消',
+  shareTitle: '分享图片',
+  saved: '已保存到相册',
+  notAllowed: { title: '未获相册权限', message: '请在系统设置中允许 Orvo 访问相册后再保存图片' },
+  noSharing: '当前设备不支持分享面板',
+  actionFailed: '操作失败',
+  failedPlain: '请稍后重试',
+  unreadable: (status: number) => `图片读取失败（${status}）`,
+  foreign: '该网站不允许保存这张图片',
+  badData: '非法 base64 数据',
+  unknownFormat: '无法确认图片格式，原图未修改，请重试',
+} as const;

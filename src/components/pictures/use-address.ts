@@ -1,0 +1,71 @@
+import { useEffect, useReducer, useRef, useState } from 'react';
+import { largeFiles } from '../../platform/large-files';
+import { useApp } from '../shell/app-core';
+
+interface Found {
+  readonly uri: string;
+  /** Of a drawing. */
+  readonly svg?: string;
+}
+
+interface Address {
+  readonly found: Found | null;
+  readonly hasFailed: boolean;
+  /** The picture could not be drawn. Its address may be too old: one more is asked for. */
+  readonly onError: () => void;
+  readonly retry: () => void;
+}
+
+const SVG = 'image/svg+xml';
+
+/** Under which address a picture of the computer is seen now. What failed is asked for again when the phone is back in touch. */
+export function useAddress(assetId: string, mime: string, wanted: boolean): Address {
+  const ask = useApp((state) => state.assetAddress);
+  const fetchFile = useApp((state) => state.assetFile);
+  const isLive = useApp((state) => state.realtimeHealth === 'live');
+  const [result, setResult] = useState<{ readonly of: string; readonly found: Found | null } | null>(null);
+  const [attempt, again] = useReducer((count: number) => count + 1, 0);
+  const hasAskedAgain = useRef(false);
+  const hasFailed = result?.of === assetId && result.found === null;
+  /** Turns anew with the first touch after a failure. */
+  const mayTry = isLive || !hasFailed;
+
+  useEffect(() => {
+    if (!wanted || !mayTry) return undefined;
+    let isWanted = true;
+    const find = async (): Promise<Found> => {
+      if (mime !== SVG) return { uri: await ask(assetId, mime, { anew: hasAskedAgain.current }) };
+      const uri = await fetchFile(assetId);
+      const bytes = await largeFiles.read(uri, 0, (await largeFiles.size(uri)) ?? 0);
+      return { uri, svg: new TextDecoder().decode(bytes) };
+    };
+    find().then(
+      (found) => {
+        if (isWanted) setResult({ of: assetId, found });
+      },
+      () => {
+        if (isWanted) setResult({ of: assetId, found: null });
+      },
+    );
+    return () => {
+      isWanted = false;
+    };
+  }, [assetId, mime, wanted, mayTry, attempt, ask, fetchFile]);
+
+  return {
+    found: result?.of === assetId ? result.found : null,
+    hasFailed,
+    onError() {
+      if (hasAskedAgain.current) setResult({ of: assetId, found: null });
+      else {
+        hasAskedAgain.current = true;
+        again();
+      }
+    },
+    retry() {
+      hasAskedAgain.current = false;
+      setResult(null);
+      again();
+    },
+  };
+}
