@@ -2,8 +2,6 @@
 import { runInContext, type Context } from 'node:vm';
 import { Window } from 'happy-dom';
 import type { Clock } from '../lib/clock';
-import type { OpenApp } from '../src/features/mini-apps/open-app';
-import type { createMemorySites } from '../src/platform/sites/memory';
 
 type PageClock = Pick<Clock, 'schedule' | 'wall'>;
 
@@ -50,20 +48,24 @@ export function openWindow(address: string, clock: PageClock, hear?: (text: stri
   };
 }
 
-/** Loads what lies at the app's address, as often as it is asked for: each is a document of its own. */
-export async function loadPage(app: OpenApp, sites: Pick<ReturnType<typeof createMemorySites>, 'fetch'>, clock: PageClock) {
-  const { origin } = app.facts.getState();
-  if (origin === null) throw new Error('The app has no page.');
-  const address = `${origin}/index.html`;
-  const html = await sites.fetch(address);
+interface PagePlace {
+  readonly address: string;
+  readonly fetch: (address: string) => Promise<string | null>;
+  /** What `ReactNativeWebView.postMessage` does. */
+  readonly post: (text: string) => void;
+  readonly clock: PageClock;
+}
+
+/** Each call loads another document. */
+export async function loadPage({ address, fetch, post, clock }: PagePlace) {
+  const html = await fetch(address);
   if (html === null) throw new Error('The page is not there.');
-  const { window, run, end } = openWindow(address, clock, app.hear);
-  app.attach({ run: (script) => void run(script) });
+  const { window, run, end } = openWindow(address, clock, post);
 
   window.document.documentElement.innerHTML = html;
   for (const script of Array.from(window.document.querySelectorAll('script'))) {
     const source = script.getAttribute('src');
-    const text = source === null ? script.textContent : await sites.fetch(new URL(source, address).href);
+    const text = source === null ? script.textContent : await fetch(new URL(source, address).href);
     try {
       run(text ?? '');
     } catch (error) {
@@ -71,14 +73,12 @@ export async function loadPage(app: OpenApp, sites: Pick<ReturnType<typeof creat
       window.dispatchEvent(new window.ErrorEvent('error', { message: String(error) }));
     }
   }
-  window.dispatchEvent(new window.Event('load'));
   return {
-    see: run,
+    run,
     end,
-    press(button: string) {
-      const found = Array.from(window.document.querySelectorAll('button')).find(({ textContent }) => textContent === button);
-      if (found === undefined) throw new Error(`There is no button "${button}".`);
-      found.click();
+    /** Everything of it is there. From now on the phone may tell it things. */
+    finish() {
+      window.dispatchEvent(new window.Event('load'));
     },
   };
 }

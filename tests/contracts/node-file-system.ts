@@ -67,6 +67,9 @@ class File extends Place {
 }
 
 class Directory extends Place {
+  get uri() {
+    return `${pathToFileURL(this.path).href}/`;
+  }
   get exists() {
     return isDirectory(this.path);
   }

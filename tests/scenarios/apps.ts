@@ -23,15 +23,21 @@ export const scenario: Scenario = {
         await clock.advance(100);
       return app;
     };
+    const showPage = async (app: OpenApp) => {
+      const address = `${app.facts.getState().origin ?? ''}/index.html`;
+      const page = await loadPage({ address, fetch: phone.sites.fetch, post: app.hear, clock });
+      app.attach({ run: (script) => void page.run(script) });
+      page.finish();
+      return page;
+    };
     const shownBy = (app: OpenApp) => [app.facts.getState().access.status, app.facts.getState().origin !== null];
 
     const echo = await openOn(phone, 'echo');
-    const before = clock.wall();
-    const page = await loadPage(echo, phone.sites, clock);
+    const page = await showPage(echo);
     await clock.advance(1000);
     deepEqual(shownBy(echo), ['allowed', true]);
-    deepEqual(page.see('[OrvoMobile.pluginId, OrvoMobile.pages().length, OrvoMobile.online].join()'), 'echo,3,true');
-    say(`a tap brings the app from the computer; its page runs ${clock.wall() - before} ms later and knows who it is`);
+    deepEqual(page.run('[OrvoMobile.pluginId, OrvoMobile.pages().length, OrvoMobile.online].join()'), 'echo,3,true');
+    say(`a tap brings the app from the computer; its page runs and knows who it is`);
 
     const [first] = [echo.facts.getState().origin];
     for (const id of ['links', 'stubborn']) await openOn(phone, id);

@@ -221,6 +221,7 @@ export function createAppPage(core: Core, ask: Ask<'appMail'>, deps: AppPageDeps
       closeSite();
     },
     attach(page: WebPageControl | null) {
+      if (page === null) retire();
       control = page;
     },
     hear(text: string) {
