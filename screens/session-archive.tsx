@@ -1,6 +1,3 @@
-import { LaterPage } from '../src/components/shell/LaterPage';
-import { shellTexts } from '../src/components/shell/texts';
+import { lazyPage } from '../src/components/shell/lazy-page';
 
-export default function SessionArchiveScreen() {
-  return <LaterPage title={shellTexts.pages.archive} />;
-}
+export default lazyPage(async () => (await import('../src/components/session-archive/ArchiveScreen')).ArchiveScreen);

@@ -37,6 +37,17 @@ const copywriting: readonly Turn[] = lanterns.flatMap((name, at): Turn[] => {
   ];
 });
 
+/** What was said until then has left the assistant's memory, and can be read in an archive of several pages. */
+const summedUp: readonly Turn[] = [
+  {
+    user: '还有几款没写？',
+    steps: [
+      { compact: '用户在为灯笼逐款写文案：一句氛围、一处摆放、三个关键词，每五款写进表格。', from: 152_000, to: 11_400 },
+      { say: '都写完了，表格里一款不少。' },
+    ],
+  },
+];
+
 const photo = (label: string) =>
   `data:image/svg+xml;charset=utf-8,${encodeURIComponent(
     `<svg xmlns="http://www.w3.org/2000/svg" width="390" height="520"><rect width="390" height="520" fill="#f6efe6"/><rect x="24" y="300" width="342" height="56" rx="12" fill="#c8502f" opacity=".35"/><rect y="330" width="390" height="190" fill="#cfd2d8"/><text x="195" y="430" font-family="sans-serif" font-size="22" text-anchor="middle" fill="#555">${label}</text></svg>`,
@@ -139,7 +150,7 @@ export const lanternShop: Project = {
         },
       ],
     },
-    { title: '给灯笼写商品文案', hoursAgo: 20, turns: copywriting },
+    { title: '给灯笼写商品文案', hoursAgo: 20, turns: [...copywriting, ...summedUp] },
     {
       title: '双十一前的性能检查',
       hoursAgo: 27,

@@ -32,7 +32,13 @@ export function MessageActionSheet({ row, onSelect, onClose }: MessageActionShee
     <StatusModal transparent animationType="fade" onRequestClose={onClose}>
       <View style={styles.window}>
         <Pressable role="button" aria-label={texts.closeMenu} onPress={onClose} style={() => [StyleSheet.absoluteFill, styles.ground]} />
-        <View role="dialog" aria-modal aria-label={texts.message} style={[styles.menu, { marginBottom: Math.max(16, bottom) }]}>
+        <View
+          role="dialog"
+          aria-modal
+          aria-label={texts.message}
+          tabIndex={-1}
+          style={[styles.menu, { marginBottom: Math.max(16, bottom) }]}
+        >
           {timing !== undefined && (
             <Text variant="caption" tone="faint" onPress={onClose} style={styles.note}>
               {rowTexts.turnTook(formatTurnDuration(timing.durationMs))}
@@ -64,6 +70,7 @@ const useStyles = makeStyles(({ colors, spacing, radius }) => ({
   window: { flex: 1, justifyContent: 'flex-end', paddingHorizontal: spacing.md },
   ground: { backgroundColor: colors.overlay },
   menu: {
+    outlineWidth: 0,
     width: '100%',
     maxWidth: 560,
     alignSelf: 'center',

@@ -29,7 +29,7 @@ export function TextSelectSheet({ text, onClose }: { readonly text: string; read
   if (text === '') return null;
   return (
     <StatusModal animationType="slide" onRequestClose={onClose}>
-      <View role="dialog" aria-modal aria-label={texts.selectText} style={[styles.page, { paddingTop: top }]}>
+      <View role="dialog" aria-modal aria-label={texts.selectText} tabIndex={-1} style={[styles.page, { paddingTop: top }]}>
         <TopBar
           title={texts.selectText}
           back={{ label: texts.back, onPress: onClose }}
@@ -68,7 +68,7 @@ function CopyButton({ copied, onPress }: { readonly copied: boolean; readonly on
 }
 
 const useStyles = makeStyles(({ colors, spacing, size }) => ({
-  page: { flex: 1, paddingHorizontal: spacing.lg, backgroundColor: colors.bgBase },
+  page: { outlineWidth: 0, flex: 1, paddingHorizontal: spacing.lg, backgroundColor: colors.bgBase },
   hint: { paddingTop: spacing.xs, paddingBottom: spacing.md },
   copy: { minHeight: size.touchMin, flexDirection: 'row', alignItems: 'center', gap: 6 },
   widest: { height: 0, opacity: 0 },

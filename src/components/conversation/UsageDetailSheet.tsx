@@ -27,7 +27,7 @@ export function UsageDetailSheet({ line, speedOf, top, onClose }: UsageDetailShe
     <StatusModal transparent animationType="fade" onRequestClose={onClose}>
       <View style={styles.window}>
         <Pressable role="button" aria-label={texts.dismiss} onPress={onClose} style={() => [StyleSheet.absoluteFill, styles.ground]} />
-        <View role="dialog" aria-modal aria-label={texts.title} style={[styles.card, { top: top + GAP }]}>
+        <View role="dialog" aria-modal aria-label={texts.title} tabIndex={-1} style={[styles.card, { top: top + GAP }]}>
           <View style={styles.head}>
             <Text variant="label" role="heading" style={styles.title}>
               {texts.title}
@@ -56,6 +56,7 @@ const useStyles = makeStyles(({ colors, spacing, radius, monoFont }) => ({
   window: { flex: 1 },
   ground: { backgroundColor: 'rgba(0,0,0,0.35)' },
   card: {
+    outlineWidth: 0,
     position: 'absolute',
     right: spacing.md,
     minWidth: 232,

@@ -27,7 +27,7 @@ export const routes: Readonly<Record<string, Route>> = {
   'cloud-chat': {},
   'heavy-pool': {},
   'heavy-statement': {},
-  'session-archive': {},
+  'session-archive': { opens: 'sliding, and a swipe takes it away' },
   share: {},
 };
 

@@ -5,7 +5,6 @@ export const shellTexts = {
   pages: {
     home: '新会话',
     cloudChat: '云聊天',
-    archive: '会话归档',
     workspace: '工作区',
     share: '接收文件',
     messages: '消息',

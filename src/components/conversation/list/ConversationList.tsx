@@ -44,6 +44,8 @@ interface ConversationListProps {
   readonly retryableErrorId?: string | null;
   /** The line of what goes on, below the rows. */
   readonly tail?: ReactNode;
+  /** Stands above the oldest row, where room is kept for it. */
+  readonly aboveOldest?: ReactNode;
   /** What floats over the newest end. */
   readonly endSpace: number;
   /** The reader comes near the oldest row. */
@@ -74,6 +76,7 @@ export function ConversationList({
   handlers,
   retryableErrorId = null,
   tail = null,
+  aboveOldest,
   endSpace,
   onOldest,
   isLoadingOlder = false,
@@ -145,7 +148,13 @@ export function ConversationList({
   return (
     <UnfoldingRows value={unfolding}>
       <Drawing value={{ arrives, handlersOf, tail, heights }}>
-        <HeldScroll ref={scroll} end={end} onMove={onMove} endSpace={endSpace}>
+        <HeldScroll
+          ref={scroll}
+          end={end}
+          onMove={onMove}
+          above={aboveOldest === undefined || shown.start + shown.from === 0 ? aboveOldest : null}
+          endSpace={endSpace}
+        >
           {items.slice(shown.from, shown.to).map((item) => (
             <Item key={item.id} item={item} />
           ))}

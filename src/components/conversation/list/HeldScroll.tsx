@@ -8,8 +8,9 @@ import { useHeldScrollStyles } from './use-held-scroll-styles';
 const SETTLES_MS = 300;
 
 /** The phone holds a child in place by itself. While the end is followed, that child is the space there. */
-export function HeldScroll({ ref, end, onMove, endSpace, children }: HeldScrollProps) {
+export function HeldScroll({ ref, end, onMove, above, endSpace, children }: HeldScrollProps) {
   const styles = useHeldScrollStyles();
+  const first = above === undefined ? 0 : 1;
   const follows = useSyncExternalStore(end.changed.add, end.isFollowed);
   const scroller = useRef<ScrollView>(null);
   const known = useRef({ offset: 0, content: 0, height: 0 });
@@ -39,7 +40,7 @@ export function HeldScroll({ ref, end, onMove, endSpace, children }: HeldScrollP
       ref={scroller}
       keyboardShouldPersistTaps="handled"
       scrollEventThrottle={16}
-      maintainVisibleContentPosition={{ minIndexForVisible: follows ? Children.count(children) : 0 }}
+      maintainVisibleContentPosition={{ minIndexForVisible: follows ? first + Children.count(children) : first }}
       onScrollBeginDrag={push(true)}
       onScrollEndDrag={push(false)}
       onMomentumScrollBegin={push(true)}
@@ -56,6 +57,7 @@ export function HeldScroll({ ref, end, onMove, endSpace, children }: HeldScrollP
       style={styles.view}
       contentContainerStyle={styles.content}
     >
+      {above !== undefined && <View style={styles.above}>{above}</View>}
       {children}
       <View style={{ height: endSpace }} />
     </ScrollView>

@@ -38,7 +38,8 @@ export function conversationItems(rows: readonly ChatRow[], hasTail: boolean, be
   const items: ConversationItem[] = [];
   for (const [index, row] of rows.entries()) {
     const above = rows[index - 1];
-    const space = above === undefined ? 0 : GAP - (isWork(row) ? 8 : 0) - (isWork(above) ? 8 : 0);
+    // The first one has it too: older rows may join above, and nothing is to move then.
+    const space = GAP - (isWork(row) ? 8 : 0) - (isWork(above) ? 8 : 0);
     const known = before.byId.get(row.id);
     const made = known?.row === row && known.items[0]?.space === space ? known : itemsOf(row, Math.max(0, space), known);
     byId.set(row.id, made);

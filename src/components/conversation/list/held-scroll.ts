@@ -21,6 +21,8 @@ export interface HeldScrollProps {
   readonly end: NewestEnd;
   /** `byReader`: he has moved it; otherwise something has changed its size. */
   readonly onMove: (place: ScrollPlace, byReader: boolean) => void;
+  /** Above the first child. It is never what is held in place. */
+  readonly above?: ReactNode;
   /** Below the last child. */
   readonly endSpace: number;
   readonly children: ReactNode;

@@ -15,7 +15,7 @@ export interface PlaceKeeper {
 const SOON_MS = 300;
 const KEYS_UP = new Set(['ArrowUp', 'PageUp', 'Home']);
 
-export function createPlaceKeeper(scroller: HTMLElement, content: HTMLElement, end: NewestEnd): PlaceKeeper {
+export function createPlaceKeeper(scroller: HTMLElement, content: HTMLElement, end: NewestEnd, firstChild: number): PlaceKeeper {
   let onMove: OnMove = () => undefined;
   /** The first child in sight and the next ones, in case it goes. */
   let held: { readonly child: Element; readonly top: number }[] = [];
@@ -34,7 +34,7 @@ export function createPlaceKeeper(scroller: HTMLElement, content: HTMLElement, e
   const note = () => {
     const { top } = scroller.getBoundingClientRect();
     const { top: start } = content.getBoundingClientRect();
-    const children = Array.from(content.children);
+    const children = Array.from(content.children).slice(firstChild);
     const first = children.findIndex((child) => child.getBoundingClientRect().bottom > top);
     held = children.slice(Math.max(0, first), first + 3).map((child) => ({ child, top: child.getBoundingClientRect().top - start }));
   };

@@ -65,6 +65,9 @@ export function useSessionActions(sessionId: string, rows: readonly ChatRow[], n
       setHeldId(id);
     },
     onStopSubagent: (subagentId) => stopSubagent(sessionId, subagentId),
+    onOpenArchive(compactionId) {
+      router.push({ pathname: '/session-archive', params: { sessionId, compactionId } });
+    },
     onRecharge() {
       router.push('/recharge');
     },
