@@ -1,4 +1,5 @@
 import { ScrollView, View } from 'react-native';
+import { fieldsOf } from '../../../lib/json';
 import { deviceKey } from '../../features/friends/model/conversation-key';
 import { personName } from '../../features/friends/model/person-name';
 import {
@@ -32,8 +33,7 @@ export function DevicesTab() {
   const styles = useStyles();
   const { colors } = useTheme();
   const me = useApp((state) => state.accountUser?.id ?? '');
-  const isConnected = useApp((state) => state.connectionState === 'connected' && Boolean(state.accessToken));
-  const { own, shared, computers, groups } = useComputers(isConnected);
+  const { hasComputer, isConnected, own, shared, computers, groups } = useComputers();
   const isLoading = own.loading || shared.loading;
   const failure = own.error ?? (isConnected ? shared.error : null);
   return (
@@ -42,7 +42,7 @@ export function DevicesTab() {
         <View style={[tab.panel, styles.notice]}>
           <Icon name="wifi-off" size={18} color={colors.text2} />
           <Text variant="line" tone="quiet" style={styles.words}>
-            {texts.away}
+            {hasComputer ? texts.lacksService : texts.away}
           </Text>
         </View>
       )}
@@ -101,19 +101,22 @@ export function DevicesTab() {
 }
 
 /** While the computer is away its owner's are known by the account service; what was read before stays until then. */
-function useComputers(isConnected: boolean) {
+function useComputers() {
   const isSeen = useFocusedForeground();
+  const hasComputer = useApp((state) => state.connectionState === 'connected' && Boolean(state.accessToken));
   const friendCommand = useApp((state) => state.friendCommand);
   const bridgeCommand = useApp((state) => state.bridgeCommand);
   const askBridge = useApp((state) => state.askBridge);
-  const present = useRead(() => readOwnComputers(askBridge, clock.wall()), isSeen && isConnected);
+  const present = useRead(() => readOwnComputers(askBridge, clock.wall()), isSeen && hasComputer);
+  // An old one has no service for friends: for them it is as if it were away.
+  const isConnected = hasComputer && fieldsOf(present.error)['status'] !== 404;
   const registered = useRead(() => readRegisteredComputers(friendCommand), isSeen && !isConnected);
   const shared = useRead<readonly FriendsComputers[]>(
     (_signal, shown) => readFriendsComputers(bridgeCommand, clock.wall(), shown ?? []),
     isSeen && isConnected,
   );
   const [own, other] = isConnected ? [present, registered] : [registered, present];
-  return { own, shared, computers: own.data ?? other.data ?? [], groups: isConnected ? (shared.data ?? []) : [] };
+  return { hasComputer, isConnected, own, shared, computers: own.data ?? other.data ?? [], groups: isConnected ? (shared.data ?? []) : [] };
 }
 
 const subtitleOf = ({ shares, canShare }: OwnComputer) =>
