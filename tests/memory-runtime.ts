@@ -13,6 +13,8 @@ import type { FileEntries } from '../src/platform/files/file-tree';
 import { createMemoryFiles } from '../src/platform/files/memory';
 import { createMemoryDeviceIdentity } from '../src/platform/device-identity/memory';
 import { memoryDigest } from '../src/platform/digest/memory';
+import { createMemoryPickers } from '../src/platform/pickers/memory';
+import { createMemoryRecorder } from '../src/platform/recorder/memory';
 import { createMemoryTransfers } from '../src/platform/file-transfers/memory';
 import { createMemoryLargeFiles } from '../src/platform/large-files/memory';
 import { createShelf } from '../src/features/control-plane/assets/shelf';
@@ -27,6 +29,7 @@ import type { PeerConnections } from '../src/platform/peer-connection/port';
 import { createMemorySecureStore } from '../src/platform/secure-store/memory';
 import { createMemoryNetworkInfo } from '../src/platform/network-info/memory';
 import { createMemorySites } from '../src/platform/sites/memory';
+import type { HandedFile } from '../src/platform/sharing/port';
 import type { StorageProcess } from '../src/platform/storage-faults';
 import { createDiagnostics } from '../src/features/control-plane/diagnostics/create-diagnostics';
 import { createTransportLog } from '../src/features/control-plane/diagnostics/transport-log';
@@ -41,6 +44,13 @@ export interface MemoryRuntime {
   readonly saved: Map<string, string>;
   readonly files: Files;
   readonly sites: ReturnType<typeof createMemorySites>;
+  /** What the phone did for the pages of mini apps, and what its user picks next. */
+  readonly hands: {
+    readonly opened: string[];
+    readonly copied: string[];
+    readonly shared: HandedFile[];
+    readonly taken: ReturnType<typeof createMemoryPickers>['taken'];
+  };
 }
 
 /** What several runtimes can share: the time, the services outside, and what the phone has kept. */
@@ -92,6 +102,14 @@ export function createMemoryRuntime(
     clock,
   });
   const largeFiles = createMemoryLargeFiles(savedFiles, memoryDigest);
+  const { pickers, taken } = createMemoryPickers(savedFiles);
+  const hands = { opened: [] as string[], copied: [] as string[], shared: [] as HandedFile[], taken };
+  const keep =
+    <One>(list: One[]) =>
+    (one: One) => {
+      list.push(one);
+      return Promise.resolve();
+    };
   const platform = {
     clock,
     random,
@@ -107,6 +125,11 @@ export function createMemoryRuntime(
     proofs: null,
     largeFiles,
     fileTransfers: createMemoryTransfers(http, largeFiles),
+    pickers,
+    recorder: createMemoryRecorder(savedFiles),
+    links: { open: keep(hands.opened) },
+    clipboard: { setText: keep(hands.copied) },
+    sharing: { isAvailable: () => Promise.resolve(true), share: keep(hands.shared) },
   };
   const transportLog = createTransportLog({ clock, load: storage.loadTransportEvents, save: storage.saveTransportEvents });
   const tickets = { clock, storage, log: transportLog.logTransportEvent };
@@ -143,5 +166,5 @@ export function createMemoryRuntime(
     warn: () => undefined,
     ...changes,
   };
-  return { deps, clock, saved, files: savedFiles, sites };
+  return { deps, clock, saved, files: savedFiles, sites, hands };
 }

@@ -33,7 +33,7 @@ export function startPhone(
   const networkInfo = createMemoryNetworkInfo();
   const { http, settings, peerConnections } = world;
   const place = { clock, http, settings, peerConnections, texts, ...present({ files: entries }), appState, networkInfo };
-  const { deps, files, sites } = createMemoryRuntime(saved, {}, { ...place, ...(process === undefined ? {} : { process }) });
+  const { deps, files, sites, hands } = createMemoryRuntime(saved, {}, { ...place, ...(process === undefined ? {} : { process }) });
   let services: Services | undefined;
   const host = createDefaultRuntimeHost(deps, {}, (core) => {
     services = createServices(core);
@@ -51,6 +51,7 @@ export function startPhone(
     deps,
     files,
     sites,
+    hands,
     /** Those of the present generation. */
     services(): Services {
       if (services === undefined) throw new Error('no generation');

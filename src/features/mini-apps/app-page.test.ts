@@ -30,6 +30,7 @@ async function open() {
         isInFront: () => seen.isInFront,
         isSettled: () => seen.isSettled,
         onCall: ({ method }) => calls.push(method),
+        readFile: () => Promise.resolve(null),
         onDocument: () => undefined,
         onPlace: () => undefined,
         onExit: () => (seen.isLeft = true),

@@ -1,5 +1,6 @@
 // An app's page while it runs: its site, its documents, what it is told and what it reports.
 import { fieldsOf, isNumber, isRecord, isText, type JsonRecord, listOf } from '../../../lib/json';
+import type { ReadSite } from '../../platform/sites/port';
 import type { WebPageControl } from '../../platform/web-page/port';
 import type { ExtItem } from '../control-plane/clients/model/mini-app-records';
 import { resolveTransportCapabilities } from '../control-plane/connection/model/transport-capabilities';
@@ -35,6 +36,8 @@ interface AppPageDeps {
   /** The phone knows since it came to the front whether this is the right page: only then it gets mail. */
   readonly isSettled: () => boolean;
   readonly onCall: (call: PageCall, document: PageDocument) => void;
+  /** What its site serves besides the package. */
+  readonly readFile: ReadSite;
   /** Another document, which has no entries of its own in the menu over selected text yet. */
   readonly onDocument: () => void;
   readonly onPlace: (pageId: string) => void;
@@ -202,7 +205,8 @@ export function createAppPage(core: Core, ask: Ask<'appMail'>, deps: AppPageDeps
         const facts = { app: about(), record: installed.record, environment, theme: deps.theme(), online: isOnline(), place, key };
         return `window.__orvoDocument=${number};\n${bootScript(facts)}`;
       };
-      const site = await sites.open(readPackage(files, installed, boot));
+      const readOwn = readPackage(files, installed, boot);
+      const site = await sites.open(async (path) => (await deps.readFile(path)) ?? readOwn(path));
       closeSite();
       retire();
       closeSite = () => {

@@ -13,7 +13,7 @@ import type { Core, Reading } from '../control-plane/runtime/core';
 import type { Ask } from '../control-plane/runtime/services';
 import { type AppPage, createAppPage } from './app-page';
 import { askAccess } from './ask-access';
-import { createDispatch } from './bridge/dispatch';
+import { type BehindBridge, createBridge } from './bridge/create-bridge';
 import type { AppKnown } from './model/app-screen';
 import { wordsFor } from './model/failure-words';
 import { appOfRecord, isOutdated } from './model/package-record';
@@ -58,7 +58,7 @@ interface Told {
   close(): void;
 }
 
-export type Neighbours = Ask<'computer' | 'direct' | 'packages' | 'apps' | 'appMail'>;
+export type Neighbours = BehindBridge & Ask<'computer' | 'direct' | 'packages' | 'appMail'>;
 
 const first: AppFacts = {
   isGone: false,
@@ -122,8 +122,9 @@ export function createOpenApp(core: Core, ask: Neighbours, id: string, theme: ()
     if (isInFront()) void storage.recordRecentApp(id);
   };
 
-  const dispatch = createDispatch(core, ask, {
+  const bridge = createBridge(core, ask, {
     id,
+    owner,
     about: () => known().about,
     working,
     setSelectionMenu(selectionMenu) {
@@ -142,7 +143,10 @@ export function createOpenApp(core: Core, ask: Neighbours, id: string, theme: ()
       theme,
       isInFront,
       isSettled: () => settled >= pool().activation,
-      onCall: dispatch,
+      onCall(call, document) {
+        void bridge.answer(call, document);
+      },
+      readFile: bridge.readFile,
       onDocument() {
         if (known().selectionMenu.length > 0) note({ selectionMenu: [] });
       },

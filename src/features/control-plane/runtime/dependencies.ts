@@ -4,6 +4,7 @@ import type { Listeners } from '../../../../lib/listeners';
 import type { Random } from '../../../../lib/random';
 import type { AppConfig } from '../../../platform/app-config/port';
 import type { AppState } from '../../../platform/app-state/port';
+import type { Clipboard } from '../../../platform/clipboard/port';
 import type { DeviceIdentity } from '../../../platform/device-identity/port';
 import type { Files } from '../../../platform/files/port';
 import type { NativeProofs } from '../../../platform/native-proofs/port';
@@ -11,8 +12,12 @@ import type { Digest } from '../../../platform/digest/port';
 import type { FileTransfers } from '../../../platform/file-transfers/port';
 import type { Http } from '../../../platform/http/port';
 import type { LargeFiles } from '../../../platform/large-files/port';
+import type { Links } from '../../../platform/links/port';
 import type { NetworkInfo } from '../../../platform/network-info/port';
 import type { PeerConnections } from '../../../platform/peer-connection/port';
+import type { Pickers } from '../../../platform/pickers/port';
+import type { Recorder } from '../../../platform/recorder/port';
+import type { Sharing } from '../../../platform/sharing/port';
 import type { Sites } from '../../../platform/sites/port';
 import type { AppViews } from '../../app-shell/app-view-pool';
 import type { NotificationTones } from '../../app-shell/notification-tones';
@@ -42,6 +47,12 @@ interface RuntimePlatform {
   readonly proofs: NativeProofs | null;
   readonly largeFiles: LargeFiles;
   readonly fileTransfers: FileTransfers;
+  // What the pages of mini apps may have the phone do.
+  readonly pickers: Pickers;
+  readonly recorder: Recorder;
+  readonly links: Links;
+  readonly clipboard: Clipboard;
+  readonly sharing: Sharing;
 }
 
 /** All documents of a domain, or one of them. */

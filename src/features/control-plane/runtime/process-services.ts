@@ -3,6 +3,7 @@
 import { createListeners } from '../../../../lib/listeners';
 import { appConfig } from '../../../platform/app-config';
 import { appState } from '../../../platform/app-state';
+import { clipboard } from '../../../platform/clipboard';
 import { clock } from '../../../platform/clock';
 import { contentCache } from '../../../platform/content-cache';
 import { deviceIdentity } from '../../../platform/device-identity';
@@ -12,11 +13,15 @@ import { files } from '../../../platform/files';
 import { haptics } from '../../../platform/haptics';
 import { http } from '../../../platform/http';
 import { largeFiles } from '../../../platform/large-files';
+import { links } from '../../../platform/links';
 import { nativeProofs } from '../../../platform/native-proofs';
 import { networkInfo } from '../../../platform/network-info';
 import { peerConnections } from '../../../platform/peer-connection';
+import { pickers } from '../../../platform/pickers';
 import { random } from '../../../platform/random';
+import { recorder } from '../../../platform/recorder';
 import { secureStore } from '../../../platform/secure-store';
+import { sharing } from '../../../platform/sharing';
 import { sites } from '../../../platform/sites';
 import { sound } from '../../../platform/sound';
 import { createAppViews } from '../../app-shell/app-view-pool';
@@ -49,6 +54,11 @@ export function createProcessServices(): ProcessServices {
     proofs: nativeProofs,
     largeFiles,
     fileTransfers,
+    pickers,
+    recorder,
+    links,
+    clipboard,
+    sharing,
   };
   const storage = createStorageFacade({ secureStore, contentCache, files, clock });
   const transportLog = createTransportLog({ clock, load: storage.loadTransportEvents, save: storage.saveTransportEvents });

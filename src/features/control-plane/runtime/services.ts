@@ -8,7 +8,9 @@ import { createFriends } from '../../friends/friends';
 import { createInvitations } from '../../friends/invitations';
 import { createLetters } from '../../friends/letters';
 import { createApps } from '../../market/apps';
+import { createAppLinks } from '../../mini-apps/app-links';
 import { createAppMail } from '../../mini-apps/app-mail';
+import { createAppRecorder } from '../../mini-apps/bridge/app-recorder';
 import { createOpenApps } from '../../mini-apps/open-apps';
 import { createPackages } from '../../mini-apps/packages';
 import { createAccount } from '../account/account';
@@ -103,6 +105,8 @@ const creators = {
   invitations: createInvitations,
   packages: createPackages,
   appMail: createAppMail,
+  appLinks: createAppLinks,
+  appRecorder: createAppRecorder,
   openApps: createOpenApps,
 };
 
@@ -166,6 +170,7 @@ export const actionsOf = ({
   friends,
   letters,
   invitations,
+  appLinks,
   openApps,
 }: Services) => ({
   ensureQrDeviceIdentity: phone.ensureQrDeviceIdentity,
@@ -180,6 +185,7 @@ export const actionsOf = ({
   ...attachments,
   ...originals,
   ...pictures,
+  openAppLink: appLinks.openAppLink,
   openAppOf: openApps.openAppOf,
   dressApps: openApps.dressApps,
   connect: recovery.connect,

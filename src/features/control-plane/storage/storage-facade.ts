@@ -4,6 +4,7 @@ import type { ContentCache } from '../../../platform/content-cache/port';
 import type { Files } from '../../../platform/files/port';
 import type { SecureStore } from '../../../platform/secure-store/port';
 import { createAccountRecords } from './account-records';
+import { createAppData } from './app-data';
 import { createAppPageStateStorage } from './app-page-state-storage';
 import { createAppShelf } from './app-shelf';
 import { createChatDefaults } from './chat-defaults';
@@ -30,6 +31,7 @@ export type StorageFacade = ReturnType<typeof createStorageFacade>;
 export function createStorageFacade({ secureStore, contentCache, files, clock }: StorageDeps) {
   const store = new ContentCacheStore(contentCache, new SecureStoreRaw(secureStore));
   const accounts = createAccountRecords(secureStore);
+  const { appData, forgetAppCaches } = createAppData(files);
   return {
     ...accounts,
     /** For work that reads the saved login and then writes it: one page of the app after another. */
@@ -42,9 +44,13 @@ export function createStorageFacade({ secureStore, contentCache, files, clock }:
     ...createOutboxStore(store, contentCache.takeTurn),
     ...createAppShelf({ store, clock, loadAccountSession: accounts.loadAccountSession }),
     ...createAppPageStateStorage({ files, clock }),
+    appData,
     workHistoryStorage: (owner: string) => createWorkHistoryStorage(store, owner),
     cloudSessionStorage: createCloudSessionStorages(store),
-    forgetCopies: () => forgetCopies(contentCache, files),
+    async forgetCopies() {
+      await forgetAppCaches();
+      await forgetCopies(contentCache, files);
+    },
     deleteSessionPageCache: (sessionId: string) => store.delete(`orvo.mobile.session-page.${sessionId}`),
     /** Moves what an older version kept elsewhere; answers how many records there were. */
     migrateContentCache: () => store.migrate(),

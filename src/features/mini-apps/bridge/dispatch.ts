@@ -1,31 +1,53 @@
-// Answers the calls of a mini app's page.
-import type { SelectionEntry } from '../../../platform/web-page/port';
-import type { ExtItem } from '../../control-plane/clients/model/mini-app-records';
-import type { Core, Reading } from '../../control-plane/runtime/core';
-import type { Ask } from '../../control-plane/runtime/services';
-import type { Letter } from '../model/mail';
+// Answers the calls of a mini app's page, all in the same way: is the app still there, is the call known, has the app declared what
+// it needs, is the question right, and then one service answers. Who may speak at all is decided before (`app-page.ts`).
+import type { JsonRecord } from '../../../../lib/json';
+import type { Core } from '../../control-plane/runtime/core';
 import type { PageCall, PageDocument } from '../page-document';
 import { written } from '../page-scripts';
+import { type Answering, calls } from './calls';
+import { failureReply, Refusal } from './refusal';
 
-/** The app in whose name a page calls. */
-interface CallingApp {
-  readonly id: string;
-  /** As the computer lists it, or as its package remembers. */
-  readonly about: () => ExtItem | null;
-  /** The guard of a call. It ends with the page, its owner, and when the computer no longer has the app, even if that comes back. */
-  readonly working: () => Reading;
-  /** Up to six entries for the menu over selected text; they go with the document. */
-  readonly setSelectionMenu: (entries: readonly SelectionEntry[]) => void;
-  /** What waits for the page; it is the document's now. Settles when mail may be handed over, after 5 s at most. */
-  readonly takeMail: (document: PageDocument) => Promise<readonly Letter[]>;
+/** In characters of JSON. More than that a phone's script engine cannot bear at once. */
+const MOST_ANSWER = 2_097_152;
+const tooLarge = '单次回包超 2MB——手机 JS 无法承受。大字段请改走资产通道(PC 侧 stage 后页面用 AppAPI.assetUrl 流式加载),列表请分页。';
+
+/** A large answer becomes text once only, and is measured then. */
+function textOfAnswer(fields: JsonRecord): string {
+  const texts = Object.entries(fields).map(([name, value]) => [name, JSON.stringify(value) as string | undefined] as const);
+  if (texts.some(([, text = '']) => text.length > MOST_ANSWER)) throw new Refusal('payload_too_large', tooLarge);
+  return `{${['"ok":true', ...texts.flatMap(([name, text]) => (text === undefined ? [] : `${JSON.stringify(name)}:${text}`))].join()}}`;
 }
 
-type NeighboursOfCalls = Ask<'computer' | 'direct' | 'apps' | 'appMail'>;
+export function createDispatch({ deps }: Pick<Core, 'deps'>, who: Answering): (call: PageCall, document: PageDocument) => Promise<void> {
+  const { app } = who;
 
-export function createDispatch(_core: Core, _ask: NeighboursOfCalls, _app: CallingApp): (call: PageCall, document: PageDocument) => void {
-  return ({ id = 0, documentId }, document) => {
-    const reply = JSON.stringify({ ok: false, code: 'not_available_on_mobile' });
-    const args = [id, reply, ...(documentId === undefined ? [] : [documentId])];
-    document.run(`window.__orvoMobileRespond(${args.map(written).join()})`);
+  const answer = async (call: PageCall, document: PageDocument): Promise<string> => {
+    const { method, params } = call;
+    const row = calls.get(method);
+    try {
+      const job = app.working();
+      if (row === undefined) {
+        deps.warn(`OrvoMobile RPC ${method} 不在 v1 桥面（plugin=${app.id}）`);
+        throw new Refusal('not_available_on_mobile');
+      }
+      const { needs = null, read } = row;
+      const capability = typeof needs === 'function' ? needs(params, app) : needs;
+      if (capability !== null && app.about()?.mobileCapabilities.includes(capability) !== true) {
+        deps.warn(`${method} 未在 ui.mobile.capabilities 声明 ${capability}——拒绝（plugin=${app.id}）`);
+        throw new Refusal('not_available_on_mobile');
+      }
+      const question = read(params, call);
+      return textOfAnswer(job.take(await row.answer(who, question, document)));
+    } catch (error) {
+      return JSON.stringify({ ok: false, ...failureReply(error, row?.failure) });
+    }
+  };
+
+  return async (call, document) => {
+    const { id = 0, documentId } = call;
+    const reply = await answer(call, document);
+    const script = `window.__orvoMobileRespond(${[id, reply, ...(documentId === undefined ? [] : [documentId])].map(written).join()})`;
+    deps.diagnostics.forensics.reportGiantPayload('bridge', `${app.id}/${call.method}`, script.length);
+    document.run(script);
   };
 }

@@ -21,7 +21,7 @@ async function fieldOf(reply: Promise<Reply>, field: string, otherwise: string):
 async function addressOf(method: string, ref: unknown): Promise<string> {
   const url = await fieldOf(ask(method, { ref }), 'url', 'asset_unavailable');
   if (!isText(url)) throw failureOf({ ok: false }, 'asset_unavailable');
-  return url;
+  return new URL(url, location.href).href;
 }
 
 async function probe(method: string, ref: unknown) {

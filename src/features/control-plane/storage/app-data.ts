@@ -1,0 +1,163 @@
+// Small texts that mini apps keep on the phone, under keys of their own. Each file has one store for the whole life of the process:
+// two would each remember their own, and the later write would wipe the earlier one.
+import { tellUser } from '../../../../lib/coded-error';
+import { isRecord, isText, parseJson } from '../../../../lib/json';
+import { sha256HexOfText } from '../../../../lib/sha256';
+import { loadStateFile, saveStateFile } from '../../../../lib/state-file';
+import { utf8ByteLength } from '../../../../lib/utf8';
+import type { Files } from '../../../platform/files/port';
+
+export interface AppData {
+  get(key: string): Promise<string | null>;
+  set(key: string, value: string): Promise<void>;
+  delete(key: string): Promise<void>;
+  /** In order. */
+  keys(): Promise<readonly string[]>;
+}
+
+interface Change {
+  readonly key: string;
+  /** Null to delete it. */
+  readonly value: string | null;
+  readonly done: () => void;
+  readonly failed: (error: unknown) => void;
+}
+
+const VALUE_BYTES = 262_144;
+const APP_BYTES = 4_194_304;
+/** What an app has loaded from a computer. It is kept for each account and computer, everything else for the phone. */
+const CACHED = '__orvo_cache_v1.';
+
+const quota = (text: string) => tellUser(text, { code: 'storage_quota' });
+const bytesOf = (key: string, value: string | undefined) => (value === undefined ? 0 : utf8ByteLength(key) + utf8ByteLength(value));
+
+function check(key: string): void {
+  if (/^[\w.-]{1,128}$/.test(key)) return;
+  throw tellUser(`存储键不合法:${JSON.stringify(key)}(须 1-128 位字母/数字/._-)`, { code: 'storage_bad_key' });
+}
+
+function createStore(files: Files, directory: string, name: string): AppData {
+  const uri = directory + encodeURIComponent(name);
+  let known: ReadonlyMap<string, string> | undefined;
+  let size = 0;
+  let waiting: Change[] = [];
+  let writing: Promise<void> | undefined;
+
+  const load = async (): Promise<ReadonlyMap<string, string>> => {
+    await files.ready();
+    if (known !== undefined) return known;
+    const text = loadStateFile(files, uri);
+    const values = text === null ? {} : parseJson(text);
+    if (!isRecord(values) || !Object.values(values).every(isText))
+      throw tellUser('KV文件损坏，保留原件，禁止空库覆盖', { code: 'storage_corrupt' });
+    known = new Map(Object.entries(values as Readonly<Record<string, string>>));
+    size = [...known].reduce((sum, [key, value]) => sum + bytesOf(key, value), 0);
+    return known;
+  };
+
+  /** All that waits goes out in one write: it is a whole file each time. */
+  const write = async (changes: readonly Change[]): Promise<void> => {
+    const before = await load();
+    const next = new Map(before);
+    let nextSize = size;
+    const taken = changes.filter(({ key, value, failed }) => {
+      const grown = nextSize - bytesOf(key, next.get(key)) + (value === null ? 0 : bytesOf(key, value));
+      if (value !== null && grown > APP_BYTES) {
+        failed(quota('本应用存储超4MB限额'));
+        return false;
+      }
+      nextSize = grown;
+      if (value === null) next.delete(key);
+      else next.set(key, value);
+      return true;
+    });
+    if (taken.some(({ key }) => before.get(key) !== next.get(key))) {
+      files.makeDirectory(directory);
+      saveStateFile(files, uri, JSON.stringify(Object.fromEntries(next)));
+      known = next;
+      size = nextSize;
+      await files.flushed();
+    }
+    for (const { done } of taken) done();
+  };
+  const drain = async () => {
+    // Whoever asks in the same moment goes with them.
+    await Promise.resolve();
+    while (waiting.length > 0) {
+      const changes = waiting;
+      waiting = [];
+      try {
+        await write(changes);
+      } catch (error) {
+        for (const { failed } of changes) failed(error);
+      }
+    }
+    writing = undefined;
+  };
+  const change = (key: string, value: string | null) =>
+    new Promise<void>((done, failed) => {
+      waiting.push({ key, value, done, failed });
+      writing ??= drain();
+    });
+
+  return {
+    async get(key) {
+      check(key);
+      return (await load()).get(key) ?? null;
+    },
+    async set(key, value) {
+      check(key);
+      if (utf8ByteLength(value) > VALUE_BYTES) throw quota('单值超 256KB——大内容请用文件存储 API(filePut)或 PC 侧存');
+      await change(key, value);
+    },
+    async delete(key) {
+      check(key);
+      await change(key, null);
+    },
+    keys: async () => [...(await load()).keys()].sort(),
+  };
+}
+
+export function createAppData(files: Files) {
+  const root = `${files.documentDirectory}app-storage/`;
+  const caches = `${root}sdk-cache-v1/`;
+  const stores = new Map<string, AppData>();
+  const storeAt = (directory: string, name: string) => {
+    const place = directory + name;
+    const store = stores.get(place) ?? createStore(files, directory, name);
+    stores.set(place, store);
+    return store;
+  };
+
+  return {
+    appData(appId: string, owner: string): AppData {
+      const own = storeAt(root, `${encodeURIComponent(appId)}.json`);
+      const cache = storeAt(caches, `${sha256HexOfText(JSON.stringify([appId, owner]))}.json`);
+      const placed = (key: string): readonly [AppData, string] => (key.startsWith(CACHED) ? [cache, key.slice(CACHED.length)] : [own, key]);
+      return {
+        async get(key) {
+          const [store, name] = placed(key);
+          return store.get(name);
+        },
+        async set(key, value) {
+          const [store, name] = placed(key);
+          await store.set(name, value);
+        },
+        async delete(key) {
+          const [store, name] = placed(key);
+          await store.delete(name);
+        },
+        async keys() {
+          const [mine, cached] = await Promise.all([own.keys(), cache.keys()]);
+          return [...mine, ...cached.map((key) => CACHED + key)].sort();
+        },
+      };
+    },
+    /** The computers still have it. */
+    async forgetAppCaches(): Promise<void> {
+      await files.ready();
+      if (files.info(caches) !== null) files.delete(caches);
+      for (const place of stores.keys()) if (place.startsWith(caches)) stores.delete(place);
+    },
+  };
+}

@@ -1,0 +1,103 @@
+// Links to mini apps. One opens its app; what it asks of the app waits for the app's page, 60 s at most.
+import { isAbort, tellUser } from '../../../lib/coded-error';
+import { lastingRead } from '../../../lib/lasting-read';
+import { type AppDeepLink, parseAppDeepLink } from '../../../shared/app-links/app-deep-link';
+import { resolveAppDeepLink } from '../../../shared/app-links/app-link-contract';
+import type { ExtItem } from '../control-plane/clients/model/mini-app-records';
+import type { Core } from '../control-plane/runtime/core';
+import type { Ask } from '../control-plane/runtime/services';
+import { appOfRecord } from './model/package-record';
+
+/** What a link asks of an app's page, for the very package that declares it. */
+interface Delivery {
+  readonly version: 1;
+  readonly id: string;
+  readonly appId: string;
+  readonly action: string;
+  readonly params: AppDeepLink['params'];
+  readonly href: string;
+  readonly createdAt: number;
+  readonly expiresAt: number;
+  readonly packageVersion: string;
+  readonly packageHash: string | null;
+}
+
+type OpenedLink =
+  | { readonly ok: true; readonly status: 'queued' | 'open_requested'; readonly deliveryId: string | null; readonly fallback?: string }
+  /** Another account or computer has come meanwhile, or the computer has no such app. */
+  | { readonly ok: false; readonly code: 'context_changed' | 'app_not_installed' };
+
+interface AppLinks {
+  /** Fails with the reason, in words, when the link leads nowhere. */
+  openAppLink(href: string): Promise<OpenedLink>;
+  /** The oldest first. */
+  linksFor(appId: string): readonly Delivery[];
+  /** True once: the page has it now. */
+  claimLink(appId: string, id: string): boolean;
+}
+
+const KEPT_MS = 60_000;
+const MOST_WAITING = 256;
+
+export function createAppLinks({ clock, deps, own, read }: Core, ask: Ask<'computer' | 'packages', 'openApps'>): AppLinks {
+  const pool = deps.appViews.getState;
+  let waiting: readonly Delivery[] = [];
+  let count = 0;
+  const fresh = () => (waiting = waiting.filter(({ expiresAt }) => expiresAt > clock.wall()));
+  own(
+    deps.appViews.subscribe(({ generation }, previous) => {
+      if (generation !== previous.generation) waiting = [];
+    }),
+  );
+
+  /** As the computer has it; while it cannot be asked, as the package on the phone remembers it. */
+  const find = async (id: string, isOver: () => boolean): Promise<ExtItem | null> => {
+    const installed = await ask.packages.find(id);
+    const remembered = installed && appOfRecord(installed.record);
+    if (remembered !== null && read().connectionState !== 'connected') return remembered;
+    try {
+      return await lastingRead(() => ask.computer.read((calls) => calls.getExt(id)), isOver);
+    } catch (error) {
+      if (remembered === null || (isAbort(error) && isOver())) throw error;
+      return remembered;
+    }
+  };
+
+  return {
+    async openAppLink(href) {
+      const link = parseAppDeepLink(href);
+      if (link === null) throw tellUser('应用链接格式不正确');
+      const { generation } = pool();
+      const isOver = () => pool().generation !== generation;
+      const app = await find(link.appId, isOver).catch((error: unknown) => {
+        if (!isOver()) throw error;
+        return null;
+      });
+      if (isOver()) return { ok: false, code: 'context_changed' };
+      if (app === null) return { ok: false, code: 'app_not_installed' };
+      if (!app.hasMobileUi) throw tellUser('此应用暂未提供移动界面，可在电脑上打开');
+      const { id: appId, mobilePackageVersion, version, mobileContentHash: packageHash, appLinks } = app;
+      const { action, fallback } = appLinks === undefined ? { action: null } : resolveAppDeepLink(link, appLinks);
+      const deliveryId = action === null ? null : `mobile-${clock.wall()}-${++count}`;
+      if (action !== null && deliveryId !== null) {
+        if (fresh().length >= MOST_WAITING) throw tellUser('应用还没有处理之前的链接，请稍后再试', { code: 'app_link_queue_full' });
+        const createdAt = clock.wall();
+        const times = { createdAt, expiresAt: createdAt + KEPT_MS };
+        const made = { packageVersion: mobilePackageVersion || version, packageHash };
+        const { params } = link;
+        waiting = [...waiting, { version: 1, id: deliveryId, appId, action: action.action, params, href: link.href, ...times, ...made }];
+      }
+      pool().open(appId, app.name);
+      ask.later.openApps.mailCame(appId);
+      const status = deliveryId === null ? 'open_requested' : 'queued';
+      return { ok: true, status, deliveryId, ...(fallback === undefined ? {} : { fallback }) };
+    },
+    linksFor: (appId) => fresh().filter((link) => link.appId === appId),
+    claimLink(appId, id) {
+      const left = fresh().filter((link) => link.appId !== appId || link.id !== id);
+      const isThere = left.length < waiting.length;
+      waiting = left;
+      return isThere;
+    },
+  };
+}

@@ -1,0 +1,20 @@
+import type { SelectionEntry } from '../../../platform/web-page/port';
+import type { ExtItem } from '../../control-plane/clients/model/mini-app-records';
+import type { Reading } from '../../control-plane/runtime/core';
+import type { Letter } from '../model/mail';
+import type { PageDocument } from '../page-document';
+
+/** The app in whose name a page calls. */
+export interface CallingApp {
+  readonly id: string;
+  /** The account and computer for which it is open. */
+  readonly owner: string;
+  /** As the computer lists it, or as its package remembers. */
+  readonly about: () => ExtItem | null;
+  /** The guard of a call. It ends with the page, its owner, and when the computer no longer has the app, even if that comes back. */
+  readonly working: () => Reading;
+  /** Up to six entries for the menu over selected text; they go with the document. */
+  readonly setSelectionMenu: (entries: readonly SelectionEntry[]) => void;
+  /** What waits for the page; it is the document's now. Settles when mail may be handed over, after 5 s at most. */
+  readonly takeMail: (document: PageDocument) => Promise<readonly Letter[]>;
+}

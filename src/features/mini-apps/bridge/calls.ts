@@ -1,0 +1,353 @@
+// Everything that a page may ask of the phone: what its app must have declared, what must be right about the question, who answers.
+import { fieldsOf, isName, isNumber, isRecord, isText, isWhole, type JsonRecord, listOf, textOr } from '../../../../lib/json';
+import { isSha256 } from '../../../../lib/sha256';
+import { parseAppDeepLink } from '../../../../shared/app-links/app-deep-link';
+import { decodeBase64, encodeBase64 } from '../../../../shared/mobile-net-core/base64';
+import type { Clipboard } from '../../../platform/clipboard/port';
+import type { Links } from '../../../platform/links/port';
+import type { PickedFile, Pickers } from '../../../platform/pickers/port';
+import type { HandedFile, Sharing } from '../../../platform/sharing/port';
+import type { SelectionEntry } from '../../../platform/web-page/port';
+import type { AppData } from '../../control-plane/storage/app-data';
+import type { Intent } from '../model/mail';
+import type { PageCall, PageDocument } from '../page-document';
+import type { AppComputer } from './app-computer';
+import type { AppFiles } from './app-files';
+import type { AppRecorder } from './app-recorder';
+import type { CallingApp } from './calling-app';
+import { Refusal } from './refusal';
+
+/** Who answers. */
+export interface Answering {
+  readonly app: CallingApp;
+  readonly computer: AppComputer;
+  readonly files: AppFiles;
+  readonly data: AppData;
+  readonly recorder: AppRecorder;
+  readonly pickers: Pickers;
+  readonly links: Links;
+  readonly clipboard: Clipboard;
+  readonly sharing: Sharing;
+  /** False when the phone has no such app. */
+  readonly openApp: (id: string, intent?: Intent) => Promise<boolean>;
+  readonly appLinks: {
+    open(href: string): Promise<unknown>;
+    pending(): readonly unknown[];
+    claim(id: string): boolean;
+  };
+}
+
+interface CallRow<Question> {
+  /** Of the capabilities that an app declares. */
+  readonly needs?: string | ((asked: JsonRecord, app: CallingApp) => string | null);
+  readonly read: (asked: JsonRecord, call: PageCall) => Question;
+  /** The fields of the reply. */
+  readonly answer: (who: Answering, question: Question, document: PageDocument) => JsonRecord | Promise<JsonRecord>;
+  /** The code of a failure that has none of its own. */
+  readonly failure?: string;
+}
+
+/** A row without the type of its question, which only the row itself needs. */
+type AnyCall = CallRow<never>;
+const call = <Question>(row: CallRow<Question>): AnyCall => row as unknown as AnyCall;
+
+const KIBIBYTE = 1024;
+const MOST_PICTURES = 6;
+const INLINE_BYTES = 48 * KIBIBYTE;
+const LONGEST_TEXT = KIBIBYTE * KIBIBYTE;
+const MOST_ENTRIES = 6;
+const MOST_SHARED = 20 * KIBIBYTE * KIBIBYTE;
+const THUMBNAIL = { longEdge: 320, quality: 0.6 };
+
+const DAEMON_PATHS: readonly unknown[] = [
+  'agent/send',
+  'agent/stop',
+  'session/create',
+  'session/current',
+  'session/list',
+  'model/current',
+  'friends/invite',
+  'friends/update-card',
+  'open',
+];
+/** These act in the name of an app, and that is always the one that calls. */
+const IN_OWN_NAME: readonly unknown[] = ['agent/send', 'session/create', 'friends/invite', 'friends/update-card'];
+
+function demand(holds: boolean, code = 'rpc_bad_params'): asserts holds {
+  if (!holds) throw new Refusal(code);
+}
+const nothing = () => ({});
+
+function refOf({ ref }: JsonRecord): string {
+  demand(isSha256(ref));
+  return ref;
+}
+
+function bytesOf(dataBase64: unknown): Uint8Array {
+  demand(isName(dataBase64));
+  try {
+    return decodeBase64(dataBase64);
+  } catch {
+    throw new Refusal('rpc_bad_params');
+  }
+}
+
+/** Keys are made by the page for this document, so that no other one's entry is ever picked. */
+function entriesOf({ items }: JsonRecord, { documentId }: PageCall): readonly SelectionEntry[] {
+  demand(Array.isArray(items) && items.length <= MOST_ENTRIES && documentId !== undefined);
+  const entries = listOf(items).map((item) => {
+    const { key, label } = fieldsOf(item);
+    demand(isText(key) && /^orvoSelection_[\w-]{1,160}$/.test(key) && key.startsWith(`orvoSelection_${documentId}_`));
+    demand(isText(label) && label.trim() !== '' && label.length <= 40);
+    return { key, label: label.trim() };
+  });
+  demand(new Set(entries.map(({ key }) => key)).size === entries.length);
+  return entries;
+}
+
+async function thumbnailOf(pickers: Pickers, picture: PickedFile): Promise<JsonRecord> {
+  try {
+    const small = await pickers.toJpeg(picture, THUMBNAIL);
+    const bytes = await pickers.bytes(small);
+    await pickers.discard(small);
+    return bytes.length > INLINE_BYTES ? {} : { thumbDataUrl: `data:image/jpeg;base64,${encodeBase64(bytes)}` };
+  } catch {
+    return {};
+  }
+}
+
+/** A small picture goes to the page itself, a larger one to the computer. */
+async function handOver({ files, pickers }: Answering, picture: PickedFile): Promise<JsonRecord> {
+  const { name, mime, size } = picture;
+  try {
+    if (size <= INLINE_BYTES) return { name, mime, dataBase64: encodeBase64(await pickers.bytes(picture)) };
+    const thumbnail = await thumbnailOf(pickers, picture);
+    return { ...(await files.stage(picture)), ...thumbnail };
+  } finally {
+    await pickers.discard(picture);
+  }
+}
+
+const address = (needs: string | null) =>
+  call({
+    ...(needs === null ? {} : { needs }),
+    read: refOf,
+    answer: async ({ files }, ref) => ({ url: await files.address(ref) }),
+    failure: 'asset_unavailable',
+  });
+const probe = (needs: string | null) =>
+  call({
+    ...(needs === null ? {} : { needs }),
+    read: refOf,
+    async answer({ files }, ref) {
+      const size = await files.probe(ref);
+      return size === null ? { cached: false } : { cached: true, size };
+    },
+    failure: 'asset_unavailable',
+  });
+/** What others see of a file that a page gives away. */
+const faceOf = ({ name, mime }: JsonRecord) => ({
+  name: textOr(name, '').replace(/^\.+/, '') || 'download',
+  mimeType: textOr(mime, '') || 'application/octet-stream',
+});
+async function share({ files, sharing }: Answering, { content, ...face }: HandedFile): Promise<JsonRecord> {
+  await sharing.share({ ...face, content: isText(content) ? await files.local(content) : content }, '分享文件');
+  return {};
+}
+const keyOf = ({ key }: JsonRecord) => textOr(key, '');
+
+export const calls: ReadonlyMap<string, AnyCall> = new Map(
+  Object.entries({
+    callCommand: call({
+      read({ command, flags }) {
+        demand(isName(command), 'rpc_bad_command');
+        return { command, flags: (typeof flags === 'object' && flags !== null ? flags : {}) as JsonRecord };
+      },
+      answer: async ({ computer }, { command, flags }) => ({ result: await computer.command(command, flags) }),
+    }),
+    callDaemon: call({
+      read({ path, body }) {
+        demand(isText(path) && (DAEMON_PATHS.includes(path) || /^agent\/status\/[\w-]+$/.test(path)));
+        return { path, body: fieldsOf(body) };
+      },
+      answer: async ({ app, computer }, { path, body }) => ({
+        result: await computer.daemon(path, IN_OWN_NAME.includes(path) ? { ...body, pluginId: app.id } : body),
+      }),
+    }),
+    dataVersion: call({
+      read: nothing,
+      answer: async ({ computer }) => ({ version: await computer.dataVersion() }),
+      failure: 'data_version_unavailable',
+    }),
+
+    pickImage: call({
+      needs: ({ source }) => (source === 'camera' ? 'camera' : 'album'),
+      read: ({ source }) => source === 'camera',
+      async answer(who, isPhoto) {
+        const photo = isPhoto ? await who.pickers.camera() : null;
+        const picked = isPhoto
+          ? [photo].flatMap((one) => (one === null || one === 'refused' ? [] : one))
+          : await who.pickers.library(MOST_PICTURES);
+        demand(picked.length > 0, 'picker_canceled');
+        return { files: await Promise.all(picked.map((one) => handOver(who, one))) };
+      },
+    }),
+    pickFile: call({
+      needs: 'file',
+      read: nothing,
+      async answer({ pickers, files }) {
+        const picked = await pickers.document();
+        demand(picked !== null, 'picker_canceled');
+        try {
+          return { files: [await files.stage(picked)] };
+        } finally {
+          await pickers.discard(picked);
+        }
+      },
+    }),
+    recordStart: call({
+      needs: 'microphone',
+      read: nothing,
+      async answer({ app, recorder }) {
+        await recorder.start(app.id, app.working().signal);
+        return {};
+      },
+    }),
+    recordStop: call({
+      needs: 'microphone',
+      read: nothing,
+      answer: async ({ app, recorder, files }) => ({ file: await recorder.stop(app.id, files.stage) }),
+      failure: 'upload_failed',
+    }),
+
+    assetProbe: probe(null),
+    fileProbe: probe('storage-file'),
+    assetUrl: address(null),
+    fileOpen: address('storage-file'),
+    filePut: call({
+      needs: 'storage-file',
+      read({ uri, size, dataBase64, name, mime }) {
+        demand(!isName(uri) || (isWhole(size) && size > 0));
+        const content = isName(uri) ? uri : bytesOf(dataBase64);
+        return { content, name: textOr(name, '') || 'file.bin', mime: textOr(mime, '') || 'application/octet-stream' };
+      },
+      answer: ({ files }, { content, name, mime }) => (isText(content) ? files.publish(content, name, mime) : files.put(content)),
+      failure: 'asset_unavailable',
+    }),
+    fileShare: call({
+      needs: 'storage-file',
+      read: (asked) => ({ ...faceOf(asked), content: refOf(asked) }),
+      answer: share,
+      failure: 'asset_unavailable',
+    }),
+    saveAndShare: call({
+      read({ assetRef, dataBase64, ...asked }) {
+        if (isName(assetRef)) return { ...faceOf(asked), content: refOf({ ref: assetRef }) };
+        demand(!isText(dataBase64) || (dataBase64.replace(/=+$/, '').length * 3) / 4 < MOST_SHARED + 1, 'too_large');
+        return { ...faceOf(asked), content: bytesOf(dataBase64) };
+      },
+      answer: share,
+      failure: 'asset_unavailable',
+    }),
+
+    storageGet: call({
+      needs: 'storage',
+      read: keyOf,
+      answer: async ({ data }, key) => ({ value: await data.get(key) }),
+      failure: 'storage_error',
+    }),
+    storageSet: call({
+      needs: 'storage',
+      read({ key, value }) {
+        if (!isText(value)) throw new Refusal('storage_bad_value', 'KV 值必须是字符串(JSON.stringify 后传入)');
+        return { key: textOr(key, ''), value };
+      },
+      async answer({ data }, { key, value }) {
+        await data.set(key, value);
+        return {};
+      },
+      failure: 'storage_error',
+    }),
+    storageDelete: call({
+      needs: 'storage',
+      read: keyOf,
+      async answer({ data }, key) {
+        await data.delete(key);
+        return {};
+      },
+      failure: 'storage_error',
+    }),
+    storageKeys: call({
+      needs: 'storage',
+      read: nothing,
+      answer: async ({ data }) => ({ keys: await data.keys() }),
+      failure: 'storage_error',
+    }),
+
+    openApp: call({
+      needs: 'app-launch',
+      read({ appId, intent }) {
+        demand(isName(appId));
+        const { type, payload } = fieldsOf(intent);
+        return { appId, ...(isText(type) ? { intent: { type, ...(isRecord(payload) ? { payload } : {}) } } : {}) };
+      },
+      async answer({ openApp }, { appId, intent }) {
+        demand(await openApp(appId, intent), 'app_not_installed');
+        return {};
+      },
+    }),
+    appLink: call({
+      needs({ operation, args }, { id }) {
+        const link = operation === 'open' ? parseAppDeepLink(fieldsOf(args)['href']) : null;
+        return link === null || link.appId === id ? null : 'app-launch';
+      },
+      read({ operation, args }) {
+        const { href, id } = fieldsOf(args);
+        demand(operation !== 'open' || parseAppDeepLink(href) !== null, 'invalid_app_link');
+        return { operation, href: textOr(href, ''), id: textOr(id, '') };
+      },
+      async answer({ appLinks }, { operation, href, id }) {
+        if (operation === 'open') return { result: await appLinks.open(href) };
+        if (operation === 'pending') return { result: { ok: true, deliveries: appLinks.pending() } };
+        demand(operation === 'claim', 'not_available_on_mobile');
+        return { result: { ok: true, accepted: appLinks.claim(id) } };
+      },
+    }),
+    pendingIntents: call({
+      read: ({ gen }) => (isNumber(gen) ? gen : null),
+      async answer({ app }, gen, document) {
+        const letters = gen === null || gen === document.number ? await app.takeMail(document) : [];
+        return { intents: letters.map(({ intent }) => intent), ids: letters.map(({ id }) => id), gen: document.number };
+      },
+    }),
+
+    openURL: call({
+      read({ url }) {
+        demand(isText(url) && /^https?:\/\/[^\s/?#][^\s]*$/i.test(url), 'invalid_url');
+        return url;
+      },
+      async answer({ links }, url) {
+        await links.open(url);
+        return {};
+      },
+    }),
+    copyText: call({
+      read({ text }) {
+        demand(isName(text));
+        demand(text.length <= LONGEST_TEXT, 'too_large');
+        return text;
+      },
+      async answer({ clipboard }, text) {
+        await clipboard.setText(text);
+        return {};
+      },
+    }),
+    setSelectionMenu: call({
+      read: entriesOf,
+      answer({ app }, entries) {
+        app.setSelectionMenu(entries);
+        return {};
+      },
+    }),
+  }),
+);

@@ -1,0 +1,53 @@
+// What stands between a mini app's page and everything else: one for each open app.
+import type { ReadSite } from '../../../platform/sites/port';
+import type { Core } from '../../control-plane/runtime/core';
+import type { Ask } from '../../control-plane/runtime/services';
+import type { Intent } from '../model/mail';
+import type { PageCall, PageDocument } from '../page-document';
+import { createAppComputer } from './app-computer';
+import { createAppFiles } from './app-files';
+import type { CallingApp } from './calling-app';
+import { createDispatch } from './dispatch';
+
+interface Bridge {
+  readonly answer: (call: PageCall, document: PageDocument) => Promise<void>;
+  /** The files that the page was given an address for. */
+  readonly readFile: ReadSite;
+}
+
+export type BehindBridge = Ask<'computer' | 'assets' | 'packages' | 'appMail' | 'appLinks' | 'appRecorder'>;
+
+export function createBridge(core: Core, ask: BehindBridge, app: CallingApp): Bridge {
+  const { deps, read } = core;
+  const { pickers, links, clipboard, sharing } = deps.platform;
+  const computer = createAppComputer(core, ask, app);
+  const files = createAppFiles(core, ask, app, computer);
+
+  const openApp = async (id: string, intent?: Intent) => {
+    const isGone = read().computerApps?.some((one) => one.id === id) === false;
+    const found = isGone ? null : await ask.packages.find(id);
+    if (found === null || !app.working().isCurrent()) return false;
+    if (intent !== undefined) ask.appMail.post(id, intent);
+    deps.appViews.getState().open(id, found.record.name);
+    return true;
+  };
+
+  const answer = createDispatch(core, {
+    app,
+    computer,
+    files,
+    data: deps.storage.appData(app.id, app.owner),
+    recorder: ask.appRecorder,
+    pickers,
+    links,
+    clipboard,
+    sharing,
+    openApp,
+    appLinks: {
+      open: ask.appLinks.openAppLink,
+      pending: () => ask.appLinks.linksFor(app.id),
+      claim: (id) => ask.appLinks.claimLink(app.id, id),
+    },
+  });
+  return { answer, readFile: files.read };
+}

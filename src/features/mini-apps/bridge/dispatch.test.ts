@@ -1,0 +1,162 @@
+import { expect, it } from 'vitest';
+import { abortError, codedError } from '../../../../lib/coded-error';
+import { startJob } from '../../../../lib/job';
+import { fieldsOf, type JsonRecord, parseJson } from '../../../../lib/json';
+import { openCore } from '../../../../tests/core';
+import { DirectOnlyUnavailableError, OrvoRequestError } from '../../control-plane/clients/model/request-errors';
+import type { PageDocument } from '../page-document';
+import type { Answering } from './calls';
+import { createDispatch } from './dispatch';
+
+const REF = 'a'.repeat(64);
+const ALL = ['album', 'camera', 'file', 'microphone', 'storage', 'storage-file', 'app-launch'];
+
+/** An app that asks; whoever answers notes what reached it. */
+function openBridge(capabilities: readonly string[], answer: (name: string, args: readonly unknown[]) => unknown = () => null) {
+  const reached: (readonly unknown[])[] = [];
+  const life = { isOver: false };
+  const noting = (service: string) =>
+    new Proxy(
+      {},
+      {
+        get:
+          (_, method: string) =>
+          async (...args: readonly unknown[]) => {
+            await Promise.resolve();
+            reached.push([`${service}.${method}`, ...args]);
+            return answer(`${service}.${method}`, args);
+          },
+      },
+    );
+  const app = {
+    id: 'echo',
+    about: () => ({ mobileCapabilities: capabilities }),
+    working: () => ({ ...startJob(() => !life.isOver, 'app_not_installed'), signal: new AbortController().signal }),
+    setSelectionMenu: (entries: unknown) => reached.push(['menu', entries]),
+    takeMail: () => Promise.resolve([{ id: '1', intent: { type: 'greeting' } }]),
+  };
+  const services = ['computer', 'files', 'data', 'recorder', 'pickers', 'links', 'clipboard', 'sharing', 'appLinks'];
+  const who = { app, openApp: () => Promise.resolve(false), ...Object.fromEntries(services.map((name) => [name, noting(name)])) };
+  const dispatch = createDispatch(openCore().core, who as unknown as Answering);
+  return {
+    reached,
+    life,
+    async ask(method: string, params: JsonRecord = {}): Promise<JsonRecord> {
+      let reply = '';
+      const run = (script: string) => {
+        const [id, json, document] = parseJson(`[${/^window\.__orvoMobileRespond\((.*)\)$/s.exec(script)?.[1] ?? ''}]`) as string[];
+        expect([id, document, script.includes('<')]).toEqual([7, 'doc', false]);
+        reply = json ?? '';
+      };
+      await dispatch({ method, params, id: 7, documentId: 'doc' }, { number: 3, run } as PageDocument);
+      return fieldsOf(parseJson(reply));
+    },
+  };
+}
+
+it('does nothing for an app that has not declared it, and knows no other calls', async () => {
+  const { ask, reached } = openBridge([]);
+  const undeclared: readonly [string, JsonRecord?][] = [
+    ['pickImage', { source: 'camera' }],
+    ['pickImage'],
+    ['pickFile'],
+    ['recordStart'],
+    ['recordStop'],
+    ['fileProbe', { ref: REF }],
+    ['fileOpen', { ref: REF }],
+    ['fileShare', { ref: REF }],
+    ['filePut', { dataBase64: 'aGk=' }],
+    ['storageGet', { key: 'a' }],
+    ['storageSet', { key: 'a', value: 'b' }],
+    ['storageDelete', { key: 'a' }],
+    ['storageKeys'],
+    ['openApp', { appId: 'links' }],
+    ['appLink', { operation: 'open', args: { href: 'orvo-app://links' } }],
+    ['constructor'],
+    ['__proto__'],
+    ['toString'],
+    ['pageChange'],
+  ];
+  for (const [method, params] of undeclared) expect(await ask(method, params)).toEqual({ ok: false, code: 'not_available_on_mobile' });
+  expect(reached).toEqual([]);
+  expect(await ask('appLink', { operation: 'open', args: { href: 'orvo-app://echo' } })).toEqual({ ok: true, result: null });
+});
+
+it('refuses a question that is not right before anybody is asked', async () => {
+  const { ask, reached } = openBridge(ALL);
+  const entry = { key: 'orvoSelection_doc_1_a', label: 'A' };
+  const wrong: readonly [string, JsonRecord, string][] = [
+    ['callCommand', { command: '' }, 'rpc_bad_command'],
+    ['callDaemon', { path: 'agent/status/../../ext/other/run' }, 'rpc_bad_params'],
+    ['callDaemon', { path: '../ext/other/run' }, 'rpc_bad_params'],
+    ['fileOpen', { ref: `../${REF}` }, 'rpc_bad_params'],
+    ['assetUrl', { ref: REF.toUpperCase() }, 'rpc_bad_params'],
+    ['filePut', { uri: '/~file/x' }, 'rpc_bad_params'],
+    ['filePut', { dataBase64: '%%' }, 'rpc_bad_params'],
+    ['saveAndShare', { dataBase64: 'A'.repeat(27_962_032) }, 'too_large'],
+    ['storageSet', { key: 'a', value: 7 }, 'storage_bad_value'],
+    ['openURL', { url: 'javascript:alert(1)' }, 'invalid_url'],
+    ['openURL', { url: 'intent://scan' }, 'invalid_url'],
+    ['copyText', { text: 'x'.repeat(1_048_577) }, 'too_large'],
+    ['appLink', { operation: 'open', args: { href: 'https://x' } }, 'invalid_app_link'],
+    ['setSelectionMenu', { items: [entry, entry] }, 'rpc_bad_params'],
+    ['setSelectionMenu', { items: [{ ...entry, key: 'orvoSelection_other_1_a' }] }, 'rpc_bad_params'],
+    ['openApp', { appId: 'nobody' }, 'app_not_installed'],
+  ];
+  for (const [method, params, code] of wrong) expect(await ask(method, params)).toMatchObject({ ok: false, code });
+  expect(reached).toEqual([]);
+});
+
+it('asks the computer in the name of the app that calls', async () => {
+  const { ask, reached } = openBridge([]);
+  for (const path of ['agent/send', 'session/create', 'friends/invite', 'friends/update-card'])
+    await ask('callDaemon', { path, body: { pluginId: 'other', text: 'hi' } });
+  expect(reached.map(([, , body]) => body)).toEqual(Array.from({ length: 4 }, () => ({ pluginId: 'echo', text: 'hi' })));
+});
+
+it('hands over an answer of two MiB, and no more', async () => {
+  const size = { now: 2_097_150 };
+  const { ask } = openBridge([], () => 'x'.repeat(size.now));
+  expect(await ask('callCommand', { command: 'list' })).toMatchObject({ ok: true });
+  size.now++;
+  expect(await ask('callCommand', { command: 'list' })).toMatchObject({ ok: false, code: 'payload_too_large' });
+});
+
+it.each<[string, Error, JsonRecord]>([
+  ['callCommand', new DirectOnlyUnavailableError('no road'), { code: 'not_available_on_relay', error: 'no road', notSubmitted: true }],
+  ['callCommand', codedError('request_timeout'), { code: 'rpc_error', error: 'request_timeout' }],
+  ['callCommand', new OrvoRequestError(502, '<html>'), { code: 'http_502', httpStatus: 502, status: 502, error: '请求失败：502' }],
+  [
+    'callCommand',
+    new OrvoRequestError(
+      503,
+      '{"status":"acceptance_unknown","recoverable":true,"clientRequestId":"c","error":{"code":"busy","message":"later"}}',
+    ),
+    {
+      httpStatus: 503,
+      status: 'acceptance_unknown',
+      code: 'busy',
+      error: 'later',
+      clientRequestId: 'c',
+      queued: null,
+      position: null,
+      recoverable: true,
+    },
+  ],
+  ['storageGet', codedError('storage_quota'), { code: 'storage_quota', error: 'storage_quota' }],
+  ['storageGet', new TypeError('x'), { code: 'storage_error', error: 'x' }],
+  ['storageGet', abortError('app_not_installed'), { code: 'app_not_installed' }],
+])('says why %s came to nothing: %s', async (method, failure, reply) => {
+  const { ask } = openBridge(ALL, () => {
+    throw failure;
+  });
+  expect(await ask(method, { command: 'list', key: 'a' })).toEqual({ ok: false, ...reply });
+});
+
+it('answers nothing to an app that the computer has lost meanwhile, even if it is back', async () => {
+  const { ask, life } = openBridge([], () => {
+    life.isOver = true;
+    return 'secret';
+  });
+  expect(await ask('callCommand', { command: 'list' })).toEqual({ ok: false, code: 'app_not_installed' });
+});
