@@ -1,0 +1,124 @@
+import { deepEqual, equal, ok } from 'node:assert/strict';
+import { fieldsOf } from '../../lib/json';
+import { createManualClock } from '../../lib/manual-clock';
+import { createSeededRandom } from '../../lib/random';
+import { encodeShareRequestCard } from '../../shared/friends/share-card';
+import { sendEverything } from '../../sandbox/people/hostile';
+import { createWorld, type World } from '../../sandbox/world';
+import { personKey } from '../../src/features/friends/model/conversation-key';
+import { readTalk, type Talk } from '../../src/features/friends/read-conversation';
+import { createTextSender, type Way } from '../../src/features/friends/send-text';
+import { createShareCeremony } from '../../src/features/friends/share-ceremony';
+import { startPhone } from '../whole-phone';
+import type { Scenario } from './scenario';
+
+const xiaohe = { id: '204811', phone: '13800138001', computer: 'pc-studio' };
+const mara = { id: '204977', phone: '13800138002', computer: 'pc-nordlicht' };
+
+type Person = typeof mara;
+
+const codeOf = (error: unknown) => fieldsOf(error)['code'];
+
+async function meet(world: World, clock: ReturnType<typeof createManualClock>, me: Person, friend: Person) {
+  const { state, finish } = startPhone(world, clock);
+  const ask = async <Reply>(question: Promise<Reply>): Promise<Reply> => {
+    const result = await finish(question);
+    if (result?.status !== 'fulfilled') throw result?.reason ?? new Error('no answer');
+    return result.value;
+  };
+  await ask(state().loginToAccount(me.phone, 'Orvo2027'));
+  await ask(state().connectToDevice(me.computer));
+  const { askBridge, bridgeCommand, askAccount } = state();
+  let keys = 0;
+  const senderTo = (to: Parameters<typeof createTextSender>[0]['to']) =>
+    createTextSender({
+      to,
+      askBridge,
+      bridgeCommand,
+      sendCard: (person, text) => askAccount((calls) => calls.sendCard({ to: [person], type: 'text', text })),
+      readCards: async () => [],
+      makeKey: () => `${me.id}-${++keys}`,
+    });
+  const send = senderTo({ kind: 'person', person: friend.id });
+  return {
+    state,
+    ask,
+    askBridge,
+    senderTo,
+    send: (text: string, way: Way = 'letters') => ask(send(text, way, null)),
+    read: () => {
+      const wanted = { key: personKey(friend.id), peer: friend.id, isPerson: true, isConnected: state().connectionState === 'connected' };
+      const readCards = (peer: string) => askAccount((calls) => calls.getCardsWith(peer));
+      return ask(readTalk({ askBridge, bridgeCommand, readCards }, wanted, clock.wall()));
+    },
+  };
+}
+
+const textsOf = (talk: Talk) =>
+  talk.kind === 'cards' ? talk.cards.map(({ content }) => content) : talk.rows.map((row) => (row.kind === 'text' ? row.text : row.kind));
+
+export const scenario: Scenario = {
+  about: 'two people write each other through their computers, and one lets the other use hers until she has had enough',
+  async run({ say }) {
+    const clock = createManualClock();
+    const world = createWorld({ clock, random: createSeededRandom(1), chores: 0 });
+    const hers = await meet(world, clock, xiaohe, mara);
+    const maras = await meet(world, clock, mara, xiaohe);
+
+    world.faults.add({ path: '/agent/frends/command', times: 1, lose: 'reply' });
+    await maras.send('周四发货').catch(() => undefined);
+    await maras.send('周四发货');
+    equal(textsOf(await hers.read()).filter((text) => text === '周四发货').length, 1);
+    say('Mara writes, hears no answer and presses again: one letter');
+
+    await maras.send(encodeShareRequestCard({ id: 'req-1' }));
+    const sharing = createShareCeremony(hers.askBridge, clock.wall, mara.id, 'month');
+    await hers.ask(sharing.begin('month'));
+    equal(await hers.ask(sharing.finish(xiaohe.phone, 'secret-1')), false);
+    equal(codeOf(sharing.state().failure?.error), 'auth_failed');
+    world.faults.add({ path: '/client/finish', times: 1, lose: 'reply' });
+    equal(await hers.ask(sharing.finish(xiaohe.phone, 'Orvo2027')), true);
+    equal(hers.state().transportMode, 'lan-direct');
+    const { log } = world;
+    for (const secret of ['secret-1', 'Orvo2027', xiaohe.phone]) equal(log.find({ door: 'lan', body: secret }).length, 0);
+    equal(log.find({ path: '/client/finish', body: 'Orvo2027', door: 'tunnel' }).length, 1);
+    say('林晓禾, at home, opens her computer with the second password; none of it went through the home network in the clear');
+
+    const instruct = maras.senderTo({ kind: 'device', owner: xiaohe.id, device: xiaohe.computer });
+    await maras.ask(instruct('拼一张样片', 'letters', null));
+    await hers.ask(hers.state().friendCommand('block', { peer: mara.id }));
+    const refused = await maras.ask(instruct('再来一张', 'letters', null)).then(
+      () => 'taken',
+      (error: unknown) => codeOf(error),
+    );
+    equal(refused, 'friend_unavailable');
+    say('Mara tells its assistant what to do; blocked, she is refused');
+
+    world.society.ties.unblock(Number(xiaohe.id), Number(mara.id));
+    world.society.ties.befriend(Number(xiaohe.id), Number(mara.id));
+    world.account.tokens.expireAccess();
+    equal((await hers.read()).kind, 'letters');
+    say('the sign-in has run out: letters all the same');
+
+    const friend = world.account.people.find(({ id }) => String(id) === mara.id);
+    ok(friend);
+    const asked = log.find().length;
+    sendEverything(world.society, friend, Number(xiaohe.id));
+    const talk = await hers.read();
+    ok(talk.kind === 'letters' && talk.rows.length === 40 && talk.rows.every(({ kind }) => kind === 'text'));
+    ok(
+      log
+        .find()
+        .slice(asked)
+        .every(({ path }) => !path.includes('evil')),
+    );
+    say('a friend sends everything that could do harm: it is text');
+
+    await hers.ask(hers.state().connectToDevice('pc-attic'));
+    const cards = await hers.read();
+    ok(cards.kind === 'cards' && cards.lacksService);
+    await hers.send('在旧电脑上写的', 'cards');
+    deepEqual(textsOf(await hers.read()).slice(-1), ['在旧电脑上写的']);
+    say('an old computer knows no friends: they write by cards');
+  },
+};
