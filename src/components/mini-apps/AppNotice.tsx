@@ -1,4 +1,6 @@
+import { useEffect, useState } from 'react';
 import { View } from 'react-native';
+import { clock } from '../../platform/clock';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { Button, type ButtonProps } from '../ui/Button';
@@ -6,6 +8,8 @@ import { Icon } from '../ui/Icon';
 import type { IconName } from '../ui/icon-shapes';
 import { Spinner } from '../ui/Spinner';
 import { Text } from '../ui/Text';
+
+const LATE_MS = 300;
 
 interface AppNoticeProps {
   /** Without one something is under way. */
@@ -20,6 +24,9 @@ interface AppNoticeProps {
 export function AppNotice({ icon, text, quiet = icon === undefined, action, leave }: AppNoticeProps) {
   const styles = useStyles();
   const { ink } = useTheme();
+  const isLate = useLate();
+  // Most of what is waited for is there before one could read of it.
+  if (icon === undefined && !isLate) return <View style={styles.notice} />;
   return (
     <View style={styles.notice}>
       {icon === undefined ? <Spinner size="large" /> : <Icon name={icon} size={30} color={ink.faint} />}
@@ -30,6 +37,18 @@ export function AppNotice({ icon, text, quiet = icon === undefined, action, leav
       {leave !== undefined && <Button kind="plain" size="large" {...leave} style={styles.leave} />}
     </View>
   );
+}
+
+function useLate(): boolean {
+  const [isLate, setLate] = useState(false);
+  useEffect(
+    () =>
+      clock.schedule(() => {
+        setLate(true);
+      }, LATE_MS),
+    [],
+  );
+  return isLate;
 }
 
 const useStyles = makeStyles(({ colors, spacing }) => ({

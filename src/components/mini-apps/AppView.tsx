@@ -37,7 +37,6 @@ function RunningApp({ id, isInFront, app }: AppViewProps & { readonly app: OpenA
   const isConnected = useApp(({ connectionState, runtimeConfig }) => connectionState === 'connected' && runtimeConfig.deviceId !== '');
   const { host, onLayout, keyboardBottom } = useKeyboardDock(0);
   const diagnosis = useDiagnosis(id, facts.failure?.message);
-  useBackButton(isInFront ? app.goBack : undefined);
   useEffect(() => {
     if (isInFront) app.setKeyboard(keyboardBottom);
   }, [app, isInFront, keyboardBottom]);
@@ -45,6 +44,9 @@ function RunningApp({ id, isInFront, app }: AppViewProps & { readonly app: OpenA
   const { access, origin, about, failure, selectionMenu } = facts;
   const screen = appScreen({ ...facts, hasPage: origin !== null }, isInFront, isConnected);
   const name = about?.name ?? title;
+  const isCovered = screen === 'covered page';
+  const goBack = isCovered ? close : app.goBack;
+  useBackButton(isInFront ? goBack : undefined);
   const leave = { label: appTexts.back, onPress: close };
   const asking =
     access.status === 'refused' ? (
@@ -65,7 +67,7 @@ function RunningApp({ id, isInFront, app }: AppViewProps & { readonly app: OpenA
     );
   return (
     <View style={styles.app}>
-      <AppBar name={name} facts={facts} onBack={app.goBack} onReconnect={app.retryRoad} />
+      <AppBar name={name} facts={facts} onBack={goBack} onReconnect={app.retryRoad} />
       <View ref={host} onLayout={onLayout} style={[styles.page, { paddingBottom: bottom }]}>
         <WebPage
           key={origin}
@@ -80,8 +82,8 @@ function RunningApp({ id, isInFront, app }: AppViewProps & { readonly app: OpenA
           }}
           onFailure={app.failed}
         />
+        {isCovered && <View style={StyleSheet.absoluteFill}>{asking}</View>}
       </View>
-      {screen === 'covered page' && <View style={StyleSheet.absoluteFill}>{asking}</View>}
     </View>
   );
 }

@@ -1,0 +1,96 @@
+import type { Frame, Page } from 'playwright-core';
+import { expect, it } from 'vitest';
+import { askSandbox, open, openProfile, signIn } from './app';
+
+const press = (name: string) => askSandbox('POST', `switches/${name}`);
+/** A sandbox beside other tests takes its time. */
+const patience = { timeout: 8000 };
+const isPage = (frame: Frame) => new URL(frame.url()).pathname === '/index.html';
+
+/** The app's page that was opened last. */
+async function pageOf(page: Page): Promise<Frame> {
+  await expect.poll(() => page.frames().some(isPage), patience).toBe(true);
+  const frame = page.frames().findLast(isPage);
+  if (frame === undefined) throw new Error('There is no page.');
+  return frame;
+}
+
+it('keeps a mini app where it was left, hands it what came meanwhile, and lets it reach nothing else', async () => {
+  const page = await open();
+  await signIn(page, '13800138001');
+  await page.getByRole('button', { name: /晓禾的工作电脑/ }).click();
+  await page.getByText('lantern-shop').first().waitFor();
+  const back = page.getByRole('button', { name: '返回', exact: true }).first();
+  const home = page.getByRole('textbox', { name: '消息输入框' });
+
+  // Heard once the phone listens.
+  const isOpen = async () => {
+    await press('app-focus');
+    return page.frames().some(isPage);
+  };
+  await expect.poll(isOpen, { ...patience, interval: 500 }).toBe(true);
+  const echo = await pageOf(page);
+  await echo.getByRole('button', { name: '便签' }).click();
+  await echo.locator('#note').fill('买宣纸');
+  await echo.getByRole('button', { name: '打开详情' }).click();
+  await back.click();
+  await echo.locator('#note').waitFor();
+  await back.click();
+  await home.click();
+  await press('app-focus');
+  await back.waitFor();
+  expect([await echo.locator('#note').inputValue(), Number(await echo.locator('#seconds').textContent())]).toEqual([
+    '买宣纸',
+    expect.any(Number),
+  ]);
+
+  // A page of its own has no way to the microphone, to other files, or to the app itself.
+  const tried = await echo.evaluate(async () => {
+    const settled = (work: Promise<unknown>) =>
+      work.then(
+        () => 'allowed',
+        () => 'refused',
+      );
+    top?.postMessage({ site: 'page', text: '{"__orvoMobile":true,"method":"openURL"}' }, '*');
+    return [
+      await settled(navigator.mediaDevices.getUserMedia({ audio: true })),
+      (await fetch('/%2e%2e/%252e%252e/pkg-meta.json')).status,
+      (await fetch('/pkg-meta.json')).status,
+      await settled(Promise.resolve().then(() => top?.document.title)),
+    ];
+  });
+  expect(tried).toEqual(['refused', 404, 404, 'refused']);
+  await echo.evaluate(() => {
+    location.href = 'https://example.com/';
+  });
+  await expect.poll(async () => (await pageOf(page)).locator('#note').inputValue(), patience).toBe('买宣纸');
+
+  const ground = async () => (await pageOf(page)).evaluate(() => getComputedStyle(document.body).backgroundColor);
+  expect(await ground()).toBe('rgb(5, 5, 8)');
+
+  // What came while the app was left waits for the page of the new version.
+  await back.click();
+  await home.click();
+  await openProfile(page);
+  await page.getByRole('radio', { name: '浅色' }).click();
+  await page.goBack();
+  await press('app-publish');
+  await press('app-intent');
+  await press('app-focus');
+  const fresh = async () => (await pageOf(page)).locator('body').textContent();
+  await expect.poll(fresh, patience).toMatch(/版本 1\.2\.1[^]*greeting/);
+  expect(await ground()).toBe('rgb(246, 246, 249)');
+
+  // A worker that has rested forgets whom to ask; the app goes on all the same.
+  const devtools = await page.context().newCDPSession(page);
+  await devtools.send('ServiceWorker.enable');
+  await devtools.send('ServiceWorker.stopAllWorkers');
+  expect(await (await pageOf(page)).evaluate(() => fetch('/index.html').then(({ status }) => status))).toBe(200);
+
+  await press('app-remove');
+  await back.click();
+  await home.click();
+  await press('app-focus');
+  await page.getByText('当前电脑未安装此应用').waitFor();
+  await press('app-install');
+});
