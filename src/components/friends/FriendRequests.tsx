@@ -26,7 +26,7 @@ export function FriendRequests() {
   const styles = useStyles();
   const [direction, setDirection] = useState<Direction>('incoming');
   const list = useFriendList(requestList, direction, useFocusedForeground());
-  const { busy, act } = useFriendAction();
+  const { busy, holdsUp, act } = useFriendAction();
   const respond = (request: FriendRequest, answer: Answer) => {
     act(`${request.id} ${answer}`, {
       operation: `requests.${answer}`,
@@ -52,19 +52,19 @@ export function FriendRequests() {
               key={name}
               title={f(name)}
               selected={name === direction}
-              disabled={busy !== null}
+              disabled={holdsUp}
               onPress={() => {
                 setDirection(name);
               }}
             />
           ))}
-          <FriendButton title={f('refresh')} disabled={list.isLoading} onPress={list.refresh} />
+          <FriendButton title={f('refresh')} busy={list.isRefreshing} onPress={list.refresh} />
         </View>
       </View>
       {list.hasFailed && <ListNote kind="trouble" />}
-      {!list.isLoading && list.items.length === 0 && <ListNote kind="nothing" text={f('noRequests')} />}
+      {list.items.length === 0 && (list.isLoading ? <ListNote kind="waiting" /> : <ListNote kind="nothing" text={f('noRequests')} />)}
       {list.items.map((request) => (
-        <RequestRow key={request.id} request={request} direction={direction} busy={busy} onAnswer={respond} />
+        <RequestRow key={request.id} request={request} direction={direction} busy={busy} holdsUp={holdsUp} onAnswer={respond} />
       ))}
       <ListEnd {...list} />
     </View>
@@ -75,10 +75,11 @@ interface RequestRowProps {
   readonly request: FriendRequest;
   readonly direction: Direction;
   readonly busy: string | null;
+  readonly holdsUp: boolean;
   readonly onAnswer: (request: FriendRequest, answer: Answer) => void;
 }
 
-function RequestRow({ request, direction, busy, onAnswer }: RequestRowProps) {
+function RequestRow({ request, direction, busy, holdsUp, onAnswer }: RequestRowProps) {
   const styles = useStyles();
   const side = direction === 'incoming' ? 'requester' : 'recipient';
   const [id, orvoId] = [request[`${side}Id`], personName(textOr(request[`${side}OrvoId`], ''))];
@@ -105,7 +106,7 @@ function RequestRow({ request, direction, busy, onAnswer }: RequestRowProps) {
               title={f(answer)}
               selected={answer === 'accept'}
               busy={busy === `${request.id} ${answer}`}
-              disabled={busy !== null}
+              disabled={holdsUp}
               onPress={() => {
                 onAnswer(request, answer);
               }}

@@ -16,11 +16,12 @@ interface FriendRowProps {
   readonly friend: Friend;
   /** What is being done, as "<id> <deed>". */
   readonly busy: string | null;
+  readonly holdsUp: boolean;
   readonly onOpenProfile: (userId: string) => void;
   readonly onDo: (deed: FriendDeed, friend: Friend) => void;
 }
 
-export function FriendRow({ friend, busy, onOpenProfile, onDo }: FriendRowProps) {
+export function FriendRow({ friend, busy, holdsUp, onOpenProfile, onDo }: FriendRowProps) {
   const styles = useStyles();
   const { userId, nickname, avatar, orvoId, remark } = friend;
   const name = personName(remark, nickname, userId);
@@ -58,7 +59,7 @@ export function FriendRow({ friend, busy, onOpenProfile, onDo }: FriendRowProps)
             grows
             title={f(deed)}
             busy={busy === `${userId} ${deed}`}
-            disabled={busy !== null}
+            disabled={holdsUp}
             onPress={() => {
               onDo(deed, friend);
             }}

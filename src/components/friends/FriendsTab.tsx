@@ -36,7 +36,7 @@ export function FriendsTab({ onOpenProfile, onShowMyCard, onGoAdd }: FriendsTabP
   const [searched, setSearched] = useState('{}');
   const [named, setNamed] = useState<Friend | null>(null);
   const list = useFriendList(friendList, searched, useFocusedForeground());
-  const { busy, act } = useFriendAction();
+  const { busy, holdsUp, act } = useFriendAction();
 
   const search = () => {
     const text = query.trim();
@@ -73,7 +73,7 @@ export function FriendsTab({ onOpenProfile, onShowMyCard, onGoAdd }: FriendsTabP
       <FlatList
         data={list.items}
         keyExtractor={friendList.idOf}
-        renderItem={({ item }) => <FriendRow friend={item} busy={busy} onOpenProfile={onOpenProfile} onDo={begin} />}
+        renderItem={({ item }) => <FriendRow friend={item} busy={busy} holdsUp={holdsUp} onOpenProfile={onOpenProfile} onDo={begin} />}
         keyboardShouldPersistTaps="handled"
         style={tab.scroll}
         contentContainerStyle={styles.content}
@@ -87,7 +87,7 @@ export function FriendsTab({ onOpenProfile, onShowMyCard, onGoAdd }: FriendsTabP
                 {f('permissionsHint')}
               </Text>
               <View style={tab.buttons}>
-                <FriendButton title={f('refresh')} disabled={list.isLoading} onPress={list.refresh} />
+                <FriendButton title={f('refresh')} busy={list.isRefreshing} onPress={list.refresh} />
                 <FriendButton title={f('add')} onPress={onGoAdd} />
                 <FriendButton title={f('myCard')} onPress={onShowMyCard} />
               </View>
@@ -122,6 +122,7 @@ export function FriendsTab({ onOpenProfile, onShowMyCard, onGoAdd }: FriendsTabP
               </Text>
             </View>
             {list.hasFailed && <ListNote kind="trouble" />}
+            {list.isLoading && list.items.length === 0 && <ListNote kind="waiting" />}
             {!list.isLoading && !list.hasFailed && list.items.length === 0 && (
               <ListNote kind="nothing" text={f(query === '' ? 'noFriends' : 'noResults')} />
             )}

@@ -5,25 +5,24 @@ import { ListNote } from './ListNote';
 import { mobileFriendText } from './words';
 
 interface ListEndProps {
-  readonly isLoading: boolean;
+  readonly isGrowing: boolean;
   readonly hasMore: boolean;
   /** Why there is no further page. */
   readonly moreFailed: unknown;
   readonly more: () => void;
 }
 
-/** Below the rows: what is still being read, and the way to further ones. */
-export function ListEnd({ isLoading, hasMore, moreFailed, more }: ListEndProps) {
+/** Below the rows: the way to further ones. */
+export function ListEnd({ isGrowing, hasMore, moreFailed, more }: ListEndProps) {
   const styles = useStyles();
   return (
     <>
-      {moreFailed !== null && !isLoading && <ListNote kind="trouble" text={mobileFriendText('error')} />}
+      {moreFailed !== null && !isGrowing && <ListNote kind="trouble" text={mobileFriendText('error')} />}
       {hasMore && (
         <View style={styles.more}>
-          <FriendButton title={mobileFriendText('more')} busy={isLoading} onPress={more} />
+          <FriendButton title={mobileFriendText('more')} busy={isGrowing} onPress={more} />
         </View>
       )}
-      {isLoading && !hasMore && <ListNote kind="waiting" />}
     </>
   );
 }

@@ -103,7 +103,7 @@ function Entries({ kind }: { readonly kind: Kind }) {
     const known = new Set(shown.items.map(idOf));
     return { ...next, items: [...shown.items, ...next.items.filter((item) => !known.has(idOf(item)))] };
   });
-  const { busy, act } = useFriendAction();
+  const { busy, holdsUp, act } = useFriendAction();
   const items = first.data?.items ?? [];
   const isLoading = first.loading || reading !== null;
   return (
@@ -112,9 +112,10 @@ function Entries({ kind }: { readonly kind: Kind }) {
         <Text variant="caption" tone="faint" style={styles.words}>
           {f(hint)}
         </Text>
-        <FriendButton title={f('refresh')} disabled={isLoading} onPress={() => void refresh()} />
+        <FriendButton title={f('refresh')} busy={reading === 'refresh'} onPress={() => void refresh()} />
       </View>
       {first.error !== null && <ListNote kind="trouble" text={friendsErrorMessage(first.error)} />}
+      {isLoading && items.length === 0 && <ListNote kind="waiting" />}
       {!isLoading && first.error === null && items.length === 0 && <ListNote kind="nothing" text={f('empty')} />}
       {items.map((item) => (
         <View key={idOf(item)} style={styles.row}>
@@ -128,7 +129,7 @@ function Entries({ kind }: { readonly kind: Kind }) {
             <FriendButton
               title={f(undo)}
               busy={busy === idOf(item)}
-              disabled={busy !== null}
+              disabled={holdsUp}
               onPress={() => {
                 act(idOf(item), { operation, params: paramsOf(idOf(item)), thenRead: first.again });
               }}
@@ -136,7 +137,7 @@ function Entries({ kind }: { readonly kind: Kind }) {
           )}
         </View>
       ))}
-      <ListEnd isLoading={isLoading} hasMore={Boolean(first.data?.nextCursor)} moreFailed={error} more={() => void more()} />
+      <ListEnd isGrowing={reading === 'more'} hasMore={Boolean(first.data?.nextCursor)} moreFailed={error} more={() => void more()} />
     </View>
   );
 }

@@ -25,7 +25,7 @@ export function NotificationsTab() {
   const [filter, setFilter] = useState<'all' | 'unread'>('all');
   const [opened, setOpened] = useState<FriendNotification | null>(null);
   const list = useFriendList(notificationList, filter, useFocusedForeground());
-  const { busy, act } = useFriendAction();
+  const { busy, holdsUp, act } = useFriendAction();
   const through = list.page?.throughCursor ?? '';
   const open = (notification: FriendNotification) => {
     setOpened(notification);
@@ -38,7 +38,7 @@ export function NotificationsTab() {
       ref={scroll}
       data={list.items}
       keyExtractor={notificationList.idOf}
-      renderItem={({ item }) => <Row notification={item} disabled={busy !== null} onOpen={open} />}
+      renderItem={({ item }) => <Row notification={item} disabled={holdsUp} onOpen={open} />}
       style={tab.scroll}
       contentContainerStyle={styles.content}
       ListHeaderComponent={
@@ -51,12 +51,12 @@ export function NotificationsTab() {
               <FriendButton
                 title={f('readAll')}
                 busy={busy === 'read all'}
-                disabled={through === '' || busy !== null || list.isLoading}
+                disabled={through === '' || holdsUp}
                 onPress={() => {
                   act('read all', { operation: 'notifications.read-all', params: { through }, thenRead: list.again });
                 }}
               />
-              <FriendButton title={f('refresh')} disabled={list.isLoading} onPress={list.refresh} />
+              <FriendButton title={f('refresh')} busy={list.isRefreshing} onPress={list.refresh} />
             </View>
             <View style={tab.buttons}>
               {(['all', 'unread'] as const).map((name) => (
@@ -81,6 +81,7 @@ export function NotificationsTab() {
               }}
             />
           )}
+          {list.isLoading && list.items.length === 0 && <ListNote kind="waiting" />}
           {!list.isLoading && !list.hasFailed && list.items.length === 0 && <ListNote kind="nothing" text={f('notificationEmpty')} />}
         </View>
       }

@@ -4,6 +4,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { isAbort } from '../../../lib/coded-error';
 import { fieldsOf, textOr } from '../../../lib/json';
 import { parseInviteTarget } from '../../features/friends/model/invite-link';
+import { clock } from '../../platform/clock';
 import { showDialog } from '../../platform/dialog';
 import { DarkTheme, useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
@@ -68,17 +69,19 @@ export function ScanSheet(props: ScanSheetProps) {
   );
 }
 
+const TIME_TO_TURN_MS = 3000;
+
 function useScan({ onClose, onResolvedUser, onInviteClaimed }: ScanSheetProps) {
   const claimInvite = useApp((state) => state.claimInvite);
   const askAccount = useApp((state) => state.askAccount);
   const [hint, setHint] = useState<string | null>(null);
   const { busy, press } = usePress<'code'>();
-  /** The camera tells of a code again and again: the next one counts once the user has read what came of this one. */
-  const isTelling = useRef(false);
+  /** The camera tells of a code again and again. One that led nowhere counts anew when the user has read so and had time to turn away. */
+  const refused = useRef({ code: '', until: 0 });
   const tell = (title: string, message: string) => {
-    isTelling.current = true;
+    refused.current.until = Infinity;
     const onPress = () => {
-      isTelling.current = false;
+      refused.current.until = clock.monotonic() + TIME_TO_TURN_MS;
     };
     showDialog({ title, message, buttons: [{ text: inviteTexts.understood, onPress }] });
   };
@@ -92,7 +95,9 @@ function useScan({ onClose, onResolvedUser, onInviteClaimed }: ScanSheetProps) {
     return typeof id === 'number' ? String(id) : textOr(id, null);
   };
   const read = (code: string) => {
-    if (isTelling.current) return;
+    const { code: last, until } = refused.current;
+    if (until === Infinity || (code === last && clock.monotonic() < until)) return;
+    refused.current = { code, until: 0 };
     const target = parseInviteTarget(code, websiteUrl);
     setHint(target === null ? texts.unknown : null);
     if (target?.kind === 'user') {

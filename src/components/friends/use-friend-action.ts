@@ -4,6 +4,7 @@ import type { FriendOperation } from '../../../shared/friends/friend-commands';
 import { showDialog } from '../../platform/dialog';
 import { useApp } from '../shell/app-core';
 import { usePress } from '../shell/use-press';
+import { usePreparationNotice } from '../status/use-preparation-notice';
 import { friendsErrorMessage, mobileFriendText } from './words';
 
 export function tellFriendFailure(error: unknown): void {
@@ -22,7 +23,13 @@ interface Action {
   readonly forgives?: (error: unknown) => Promise<boolean>;
 }
 
-/** A button that sends a friend command: one at a time, `busy` names it, and a failure is told. */
+/** Shorter work is over before anybody could press something else. */
+const PATIENCE_MS = 300;
+
+/**
+ * A button that sends a friend command: one at a time, `busy` names it, and a failure is told. `holdsUp` says that it takes long, so
+ * the others have to show that they rest.
+ */
 export function useFriendAction() {
   const ask = useApp((state) => state.friendCommand);
   const { busy, press } = usePress<string>();
@@ -41,5 +48,5 @@ export function useFriendAction() {
       },
       { ...(done && { done }), failed: tellFriendFailure },
     );
-  return { busy, act };
+  return { busy, holdsUp: usePreparationNotice(busy !== null, { delayMs: PATIENCE_MS, scopeKey: busy ?? '' }), act };
 }

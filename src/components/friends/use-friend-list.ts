@@ -35,6 +35,9 @@ export function useFriendList<Item, Items extends Page<Item>>(list: FriendList<I
     page: data,
     items: data?.items ?? [],
     isLoading: read.loading || busy !== null,
+    /** What the user has begun. */
+    isRefreshing: busy === 'refresh',
+    isGrowing: busy === 'more',
     hasFailed: read.error !== null,
     moreFailed: error,
     hasMore: Boolean(data?.nextCursor),

@@ -1,0 +1,47 @@
+import { expect, it } from 'vitest';
+import { askSandbox, button, open, signIn } from './app';
+
+it('makes a friend of somebody who asks, under a name of one’s own, and leaves them again', async () => {
+  const page = await open();
+  await signIn(page, '13800138001');
+  await page.getByText('晓禾的工作电脑').first().click();
+  const tab = (name: string) => page.getByRole('tab', { name, exact: true }).click();
+  const jonas = page.getByRole('group', { name: /Jonas|测绘/ });
+  await askSandbox('POST', 'switches/stranger-asks');
+
+  await page.getByRole('button', { name: /^好友通知/ }).click();
+  await page.getByRole('button', { name: /Jonas Feld 发来好友申请/ }).click();
+  await page.getByText('详情').waitFor();
+  await tab('消息');
+  await button(page, '接受').click();
+  await page.getByText(/^好友申请已接受/).waitFor();
+
+  await tab('好友');
+  await jonas.getByRole('button', { name: '备注' }).click();
+  await page.getByRole('textbox', { name: '备注' }).fill('测绘的 Jonas');
+  await button(page, '保存').click();
+  await page.getByRole('group', { name: '测绘的 Jonas' }).waitFor();
+  await jonas.getByRole('button', { name: '拉黑好友' }).click();
+  await page.getByRole('alertdialog').getByRole('button', { name: '拉黑好友' }).click();
+  await jonas.waitFor({ state: 'detached' });
+
+  await tab('添加好友');
+  await button(page, '已拉黑的好友').click();
+  await button(page, '解除拉黑').click();
+  await expect.poll(() => page.getByText('暂无记录').count()).toBe(1);
+});
+
+it('asks before an invitation is claimed that some website has opened', async () => {
+  const page = await open();
+  await signIn(page, '13800138001');
+  await page.getByText('晓禾的工作电脑').first().click();
+  await page.getByRole('button', { name: /^好友通知/ }).waitFor();
+  const claims: string[] = [];
+  page.on('request', (request) => {
+    if (request.url().includes('invites/claim')) claims.push(request.method());
+  });
+  await page.goto(new URL(`/invite/${'aB3-_'.repeat(8)}xyM`, page.url()).href);
+  await button(page, '不添加').click();
+  await page.getByRole('button', { name: /^好友通知/ }).waitFor();
+  expect(claims).toEqual([]);
+});
