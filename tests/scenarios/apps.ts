@@ -23,10 +23,13 @@ export const scenario: Scenario = {
         await clock.advance(100);
       return app;
     };
+    const listen =
+      'heard = []; OrvoMobile.onIntent(({ type }) => heard.push(type)); addEventListener("orvo.connectivity.changed", (e) => heard.push(e.detail.online))';
     const showPage = async (app: OpenApp) => {
       const address = `${app.facts.getState().origin ?? ''}/index.html`;
       const page = await loadPage({ address, fetch: phone.sites.fetch, post: app.hear, clock });
       app.attach({ run: (script) => void page.run(script) });
+      page.run(listen);
       page.finish();
       return page;
     };
@@ -60,6 +63,52 @@ export const scenario: Scenario = {
     ok(again.facts.getState().origin !== old, 'another site');
     ok((await phone.sites.fetch(`${again.facts.getState().origin ?? ''}/index.html`))?.includes('1.2.1'));
     say('a new version that was published while the app was left is there when the user returns');
+
+    const live = await showPage(again);
+    const heard = () => String(live.run('heard.splice(0).join()'));
+    await clock.advance(1000);
+    deepEqual([heard(), again.facts.getState().lacksRoad], ['true,greeting', false]);
+    apps.tell('ext.intent.received', 'echo', { intent: 'again' });
+    await clock.advance(1000);
+    equal(heard(), 'again');
+    const leaveHome = world.faults.add({ door: 'lan', lose: 'request' });
+    computer.terrain.isDead = true;
+    phone.networkInfo.set({ type: 'cellular', connected: true });
+    await clock.advance(30_000);
+    equal(phone.state().transportMode, 'tunnel');
+    const ask = async (command: string) => {
+      live.run(`OrvoMobile.callCommand('${command}', {}).then((reply) => heard.push(JSON.stringify(reply)))`);
+      await clock.advance(20_000);
+      return heard();
+    };
+    deepEqual([heard(), again.facts.getState().lacksRoad], ['false', true]);
+    ok((await ask('status')).includes('一切正常'), 'what only reads passes through the cloud');
+    ok((await ask('write')).includes('应用连接尚未就绪'), 'what does more does not');
+    leaveHome();
+    computer.terrain.isDead = false;
+    phone.networkInfo.set({ type: 'wifi', connected: true });
+    await clock.advance(30_000);
+    deepEqual([heard(), again.facts.getState().lacksRoad], ['true', false]);
+    say('on the way out of the house the page is told so, what only reads goes on; at home everything is there again by itself');
+
+    phone.networkInfo.set({ type: 'none', connected: false });
+    await clock.advance(1000);
+    apps.tell('ext.ui.focus', 'tea-timer');
+    await clock.advance(61_000);
+    phone.networkInfo.set({ type: 'wifi', connected: true });
+    await clock.advance(20_000);
+    equal(pool().activeId, 'echo');
+    apps.tell('ext.ui.focus', 'tea-timer');
+    await clock.advance(1000);
+    equal(pool().activeId, 'tea-timer');
+    await openOn(phone, 'echo');
+    apps.remove('echo');
+    await clock.advance(2000);
+    deepEqual([again.facts.getState().isGone, again.facts.getState().origin], [true, null]);
+    apps.add('echo');
+    await clock.advance(2000);
+    deepEqual(shownBy(again), ['allowed', true]);
+    say('the computer brings an app to the front, but not a minute late; one that it no longer has ends, and comes back with it');
 
     const hall = await openOn(phone, 'family-budget');
     await clock.advance(1000);

@@ -6,7 +6,7 @@ import { useSafeBack } from '../shell/use-safe-back';
 
 /** The address of an app: it opens the app, which lies above all pages, and is left with it. */
 export function AppRoute({ id }: { readonly id: string }) {
-  const { appViews } = useCore();
+  const { appViews, store } = useCore();
   const isFocused = useIsFocused();
   const goBack = useSafeBack();
   const generation = useAppViews((pool) => pool.generation);
@@ -18,9 +18,9 @@ export function AppRoute({ id }: { readonly id: string }) {
   // Another account or computer has emptied the pool: it gets the app, too.
   useEffect(() => {
     if (!isFocused || id === '' || !hasComputer) return;
-    appViews.getState().open(id);
+    appViews.getState().open(id, store.getState().apps.find((app) => app.id === id)?.name);
     openedAt.current = appViews.getState().nativeNavigationRevision;
-  }, [appViews, generation, hasComputer, id, isFocused]);
+  }, [appViews, generation, hasComputer, id, isFocused, store]);
 
   useEffect(() => {
     const isLeft = appViews.getState().activeId === null && openedAt.current === appViews.getState().nativeNavigationRevision;

@@ -1,5 +1,5 @@
 // What waits for the pages of mini apps, 60 seconds at most.
-import { fieldsOf, isName, isNumber, isRecord, type JsonRecord } from '../../../lib/json';
+import { fieldsOf, isName, isRecord, type JsonRecord } from '../../../lib/json';
 import type { Core } from '../control-plane/runtime/core';
 import type { Ask } from '../control-plane/runtime/services';
 import { acknowledged, freshMail, type Intent, type Letter, type Mail, released, takenBy, withLetter } from './model/mail';
@@ -13,11 +13,8 @@ interface AppMail {
   /** The document is gone: what it did not acknowledge waits again. */
   release(appId: string, document: number): void;
   /** An event of the computer that is meant for the apps. */
-  hear(type: string, data: JsonRecord, at: unknown): void;
+  hear(type: string, data: JsonRecord): void;
 }
-
-/** A wish to be in front is granted at once or not at all. */
-const FOCUS_MS = 60_000;
 
 export function createAppMail({ clock, deps: { appViews }, log, own }: Core, ask: Ask<never, 'openApps'>): AppMail {
   const boxes = new Map<string, Mail>();
@@ -67,12 +64,12 @@ export function createAppMail({ clock, deps: { appViews }, log, own }: Core, ask
       keep(appId, released(before, document));
       if (before.some((letter) => letter.takenBy === document)) ask.later.openApps.mailCame(appId);
     },
-    hear(type, data, at) {
+    hear(type, data) {
       const { pluginId, intent, payload } = fieldsOf(data);
       if (!isName(pluginId)) return;
       if (type === 'ext.intent.received' && isName(intent))
         mail.post(pluginId, { type: intent, ...(isRecord(payload) ? { payload } : {}) });
-      if (type === 'ext.ui.focus' && !(isNumber(at) && clock.wall() - at > FOCUS_MS)) appViews.getState().open(pluginId);
+      if (type === 'ext.ui.focus') appViews.getState().open(pluginId);
     },
   };
   return mail;

@@ -234,7 +234,7 @@ export function createAppPage(core: Core, ask: Ask<'appMail'>, deps: AppPageDeps
       if (from === undefined || !text.startsWith(from.key)) return;
       const said = text.slice(from.key.length);
       if (said === LOADED) {
-        opened(from);
+        if (!from.hasLoaded) opened(from);
         return;
       }
       const call = readPageCall(said);

@@ -102,6 +102,8 @@ export function createOpenApp(core: Core, ask: Neighbours, id: string, theme: ()
   const isInFront = () => !isOver() && pool().activeId === id;
   const isSeen = () => isInFront() && appState.current() === 'active';
   const isConnected = () => read().connectionState === 'connected' && read().runtimeConfig.deviceId.trim() !== '';
+  /** As far as the phone has heard; the computer is asked all the same. */
+  const isMissing = () => read().computerApps?.some((one) => one.id === id) === false;
   const canCall = () => resolveTransportCapabilities(read()).appRpcCapable;
 
   const working = (): Reading => {
@@ -113,13 +115,17 @@ export function createOpenApp(core: Core, ask: Neighbours, id: string, theme: ()
     life = new AbortController();
   };
 
+  const noteUse = () => {
+    if (isInFront() && known().origin !== null) storage.recordRecentApp(id).catch(() => undefined);
+  };
+
   const show = async (next: InstalledPackage, about: ExtItem) => {
     installed = next;
     note({ about, isGone: false });
     const origin = await page?.open(next, () => known().about ?? about);
     if (isOver() || origin === undefined) return;
     note({ origin, failure: null });
-    if (isInFront()) void storage.recordRecentApp(id);
+    noteUse();
   };
 
   const bridge = createBridge(core, ask, {
@@ -159,7 +165,8 @@ export function createOpenApp(core: Core, ask: Neighbours, id: string, theme: ()
         pool().close();
       },
     });
-    if (found !== null) await show(found, appOfRecord(found.record));
+    if (isMissing()) note({ isGone: true });
+    else if (found !== null) await show(found, appOfRecord(found.record));
   };
   const fail = (error: unknown) => {
     const message = messageOf(error);
@@ -227,7 +234,8 @@ export function createOpenApp(core: Core, ask: Neighbours, id: string, theme: ()
         core,
         { id, ...present({ source: about?.source, stage: about?.stage }), visibility },
         (listed) => {
-          if (!run.signal.aborted && listed !== installed?.record.visibility) void ask.packages.amend(id, { visibility: listed });
+          if (!run.signal.aborted && listed !== installed?.record.visibility)
+            ask.packages.amend(id, { visibility: listed }).catch(() => undefined);
         },
         run.signal,
       );
@@ -252,7 +260,7 @@ export function createOpenApp(core: Core, ask: Neighbours, id: string, theme: ()
   const cameToFront = () => {
     returns++;
     diagnostics.traffic.setSurface(`app:${id}`);
-    if (known().origin !== null) void storage.recordRecentApp(id);
+    noteUse();
     page?.cameToFront();
     void checkAccess();
     void findRoad();
@@ -266,6 +274,9 @@ export function createOpenApp(core: Core, ask: Neighbours, id: string, theme: ()
       else road.abort();
     }),
     core.subscribe((state, previous) => {
+      if (state.computerApps !== previous.computerApps && isMissing()) leaveComputer();
+      // An app has come, gone or changed; perhaps this one.
+      if (state.extCatalogVersion !== previous.extCatalogVersion && isSeen()) void settle();
       if (state.accountAccessToken !== previous.accountAccessToken && isSeen()) void checkAccess();
       const [now, before] = [state, previous].map((one) => resolveTransportCapabilities(one).appRpcCapable);
       if (now !== before) {

@@ -1,7 +1,7 @@
 // Does what an event leads to. The app knows it first, in one commit; then the disk does. Who only has to be told is told, and not
 // waited for: a tone that fails must not hold up the events behind it.
 import { abortError, isAbort, messageOf } from '../../../../lib/coded-error';
-import { textOr } from '../../../../lib/json';
+import { isNumber, textOr } from '../../../../lib/json';
 import { type Command, requireCommitted } from '../../../../lib/transition';
 import { outboxScopeKey, outboxScopeOf } from '../core/owner-keys';
 import { identityOf } from '../core/snapshot-owner';
@@ -21,6 +21,7 @@ import { createSessionCopies } from './session-copies';
 /** Who hears of events besides those that the state is about. */
 export type Told = 'catchUp' | 'conversations' | 'answers' | 'catalog' | 'speeds' | 'toolGroupStyle' | 'appMail' | 'openApps';
 
+const LATE_MS = 60_000;
 const CANCELLED = 'realtime_scope_cancelled';
 const unchanged = () => ({});
 
@@ -64,14 +65,14 @@ export function createEventEffects(core: Core, ask: Ask<'sessions' | 'outbox' | 
     return commands;
   };
 
-  const tell = (sessionId: string, at: unknown, news: News) => {
+  const tell = (sessionId: string, news: News) => {
     const { tone, nextQuestion, endsSeries, readAgain, needsLine, forApps, changedConfig } = news;
     if (endsSeries !== undefined) interaction.setSeries(null);
     if (nextQuestion !== undefined) ask.later.answers.answerNext(sessionId, nextQuestion);
     if (readAgain !== undefined) ask.later.conversations.readAgain(sessionId, readAgain);
     if (needsLine !== undefined) ask.later.catchUp.start();
     if (forApps !== undefined) {
-      ask.later.appMail.hear(forApps.type, forApps.data, at);
+      ask.later.appMail.hear(forApps.type, forApps.data);
       ask.later.openApps.hear(forApps.type, forApps.data);
     }
     if (changedConfig !== undefined) {
@@ -150,10 +151,12 @@ export function createEventEffects(core: Core, ask: Ask<'sessions' | 'outbox' | 
   };
 
   /** List, questions and the open session were read a moment ago, and the event had happened by then. */
-  const withoutPast = (news: News, { boot, seq }: FrameIdentity): News => {
+  const withoutPast = (news: News, { boot, seq }: FrameIdentity, at: unknown): News => {
     if (news.session?.kind === 'deleted' || !domains.mobileSync.isPast(boot, seq)) return news;
-    const { conversations: _, session: __, interaction: ___, stop: ____, ...rest } = news;
-    return rest;
+    const { conversations: _, session: __, interaction: ___, stop: ____, forApps, ...rest } = news;
+    // An app that should have come in front then would cover what the user reads now.
+    const isLate = forApps?.type === 'ext.ui.focus' && isNumber(at) && clock.wall() - at > LATE_MS;
+    return forApps === undefined || isLate ? rest : { ...rest, forApps };
   };
 
   const noteSpeeds = (sessionId: string, before: SessionProjection | undefined) => {
@@ -166,7 +169,7 @@ export function createEventEffects(core: Core, ask: Ask<'sessions' | 'outbox' | 
   /** Answers at once when nothing has to be waited for, as with every piece of text. */
   const apply = ({ data }: EventFrame, identity: FrameIdentity): News | Promise<News> => {
     meetRun(identity.boot);
-    const news = withoutPast(newsOf(data, known(identity)), identity);
+    const news = withoutPast(newsOf(data, known(identity)), identity, data.ts);
     const sessionId = textOr(data.sessionId, '');
     const before = sessions.readProjection(sessionId);
     const finish = () => {
@@ -175,7 +178,7 @@ export function createEventEffects(core: Core, ask: Ask<'sessions' | 'outbox' | 
       for (const id of new Set([sessionId, news.session?.id ?? ''])) if (id !== '') sessions.noteAppliedSequence(id, identity.seq ?? 0);
       if (news.previewAt !== undefined) sessions.notePreviewTime(sessionId, news.previewAt);
       if (news.receipts !== undefined) ask.checkpoints.noteReceipts(sessionId, news.receipts);
-      tell(sessionId, data.ts, news);
+      tell(sessionId, news);
       return news;
     };
     return change(news, identity)?.then(finish) ?? finish();
