@@ -1,6 +1,3 @@
-import { LaterPage } from '../src/components/shell/LaterPage';
-import { shellTexts } from '../src/components/shell/texts';
+import { ShareScreen } from '../src/components/share/ShareScreen';
 
-export default function ShareScreen() {
-  return <LaterPage title={shellTexts.pages.share} />;
-}
+export default ShareScreen;

@@ -22,7 +22,7 @@ export function openComposer({ deps, files, state }: WholePhone, sessionId: stri
     pickers,
     drafts,
     actions: state,
-    stage: bringing.stage,
+    ...bringing,
     now: platform.clock.wall,
     random: platform.random,
   });

@@ -17,6 +17,8 @@ import { createMemoryPickers } from '../src/platform/pickers/memory';
 import { createMemoryRecorder } from '../src/platform/recorder/memory';
 import { createMemoryTransfers } from '../src/platform/file-transfers/memory';
 import { createMemoryLargeFiles } from '../src/platform/large-files/memory';
+import type { ReceivedFiles } from '../src/platform/received-files/port';
+import { createSharedFiles } from '../src/features/share-intake/shared-files';
 import { createShelf } from '../src/features/control-plane/assets/shelf';
 import { createAppViews } from '../src/features/app-shell/app-view-pool';
 import { createNotificationTones } from '../src/features/app-shell/notification-tones';
@@ -64,6 +66,8 @@ export interface Surroundings {
   readonly appState?: AppState;
   readonly peerConnections?: PeerConnections;
   readonly networkInfo?: NetworkInfo;
+  /** What other apps hand over. */
+  readonly received?: ReceivedFiles;
   /** Decides which calls on storage fail. */
   readonly process?: StorageProcess;
 }
@@ -71,6 +75,7 @@ export interface Surroundings {
 const nobodyAnswers = createMemoryHttp(() => {
   throw new TypeError('network request failed');
 });
+const nothingReceived: ReceivedFiles = { isWaiting: () => false, take: () => Promise.resolve([]), clear: () => undefined };
 const noPeers: PeerConnections = { create: () => Promise.reject(new Error('nobody to call')) };
 const noServices = { accountBaseUrl: 'https://account.test', serverBaseUrl: 'https://server.test' };
 
@@ -87,6 +92,7 @@ export function createMemoryRuntime(
     peerConnections = noPeers,
     networkInfo = createMemoryNetworkInfo(),
     process,
+    received = nothingReceived,
   }: Surroundings = {},
 ): MemoryRuntime {
   // A later start draws other names.
@@ -138,17 +144,19 @@ export function createMemoryRuntime(
     timing,
     log: transportLog.logTransportEvent,
   });
+  const drafts = createDrafts({
+    contentCache,
+    files: largeFiles,
+    loadOutbox: storage.loadOutbox,
+    clock,
+    random,
+  });
   const deps: ProcessServices = {
     platform,
     storage,
     snapshots: createDisplaySnapshots({ contentCache, clock, random, nativeProofs: null, buildStamp: 'test' }),
-    drafts: createDrafts({
-      contentCache,
-      files: largeFiles,
-      loadOutbox: storage.loadOutbox,
-      clock,
-      random,
-    }),
+    drafts,
+    sharedFiles: createSharedFiles({ received, files: savedFiles, largeFiles, drafts }),
     shelf: createShelf({ files: savedFiles, largeFiles, clock }),
     lanTickets: createLanTickets(tickets),
     turnCredentials: createTurnCredentials(tickets),

@@ -59,6 +59,10 @@ class File extends Place {
       },
     };
   }
+  /** Without the script. */
+  async copy(to: { readonly uri: string }) {
+    await fs.promises.copyFile(this.path, new Place(to.uri).path);
+  }
   moveSync(to: { readonly uri: string }) {
     const { path } = new Place(to.uri);
     fs.rmSync(path, { recursive: true, force: true });

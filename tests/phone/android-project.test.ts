@@ -17,8 +17,8 @@ it('makes an Android project with everything that only the phone’s own side ca
     const manifest = read('AndroidManifest.xml');
     // Other text or another SIM card does not take the user out of the conversation.
     expect(manifest).toMatch(/android:configChanges="[^"]*\bfontScale\b[^"]*\bmcc\b/);
-    // Nothing is offered that the app would drop.
-    expect(manifest).not.toContain('android.intent.action.SEND');
+    // Other apps offer Orvo for their files, one or several.
+    expect(manifest).toMatch(/android\.intent\.action\.SEND"[^]*android\.intent\.action\.SEND_MULTIPLE"/);
     // No write is repeated behind the app's back.
     expect(read('java/app/orvo/mobile/MainApplication.kt')).toContain('WritesOnce.install(this)');
     expect(read('java/app/orvo/mobile/WritesOnce.java')).toContain('isOneShot');

@@ -23,6 +23,10 @@ export interface Surroundings {
   readonly picks: (readonly Taken[])[];
   /** Taken while the system had ended the app: the next start asks for it. */
   lost?: readonly Taken[];
+  /** What another app hands over to this one. */
+  readonly shared: Taken[];
+  /** The addresses of what this app has handed to others. */
+  readonly given: string[];
   /** What the user does not allow. */
   readonly refused: Set<'camera' | 'microphone' | 'photos'>;
   /** The addresses of what the app has put into the photo library. */
@@ -35,6 +39,8 @@ export interface Surroundings {
 
 export const createSurroundings = (): Surroundings => ({
   picks: [],
+  shared: [],
+  given: [],
   refused: new Set(),
   photos: [],
   played: [],
@@ -56,7 +62,7 @@ interface Size {
 }
 
 export function createMedia({ surroundings, cache, give, goAside }: MediaOptions): Readonly<Record<string, object>> {
-  const { picks, refused, photos, played, players } = surroundings;
+  const { picks, shared, given, refused, photos, played, players } = surroundings;
   const allowed = new Set<string>();
   /** Of every picture and video that this phone has handed out. */
   const sizes = new Map<string, Size>();
@@ -108,6 +114,8 @@ export function createMedia({ surroundings, cache, give, goAside }: MediaOptions
     await goAside();
     return pictures(picks.shift());
   };
+
+  const payload = ({ name, mimeType }: Taken) => ({ value: `content://mail/${name}`, shareType: 'file', mimeType });
 
   class Picture extends SharedRef {
     readonly width: number;
@@ -258,6 +266,27 @@ export function createMedia({ surroundings, cache, give, goAside }: MediaOptions
         const found = surroundings.lost;
         delete surroundings.lost;
         return Promise.resolve(found === undefined ? null : pictures(found));
+      },
+    },
+    ExpoSharing: {
+      shareAsync(uri: string) {
+        given.push(uri);
+        return Promise.resolve();
+      },
+      getSharedPayloads: () => give(shared.map(payload)),
+      getResolvedSharedPayloadsAsync: () =>
+        Promise.resolve(
+          give(
+            shared.map((file) => ({
+              ...payload(file),
+              contentUri: keep('shared', file),
+              contentMimeType: file.mimeType,
+              originalName: file.name,
+            })),
+          ),
+        ),
+      clearSharedPayloads() {
+        shared.length = 0;
       },
     },
     ExpoVideoThumbnails: {

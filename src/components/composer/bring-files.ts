@@ -10,6 +10,8 @@ export type FileActions = Pick<RuntimeActions, 'admitFiles' | 'roadForFiles' | '
 export type StageAttachment = (attachment: ComposerAttachment, ownerKey: string, signal: AbortSignal) => Promise<ComposerAttachment>;
 
 export interface Bringing {
+  /** Settles when everything that was picked is in the box, or will not be. */
+  readonly picked: () => Promise<unknown>;
   /** Fails with the reason unless all of them can go now. */
   readonly admit: (attachments: readonly ComposerAttachment[]) => void;
   readonly stage: StageAttachment;
@@ -20,8 +22,15 @@ export type Progress = Readonly<Record<string, number>>;
 
 export function createBringing(actions: () => FileActions) {
   const progress = createStore<Progress>(() => ({}));
+  let placing: Promise<unknown> = Promise.resolve();
   return {
     progress,
+    picked: () => placing,
+    /** Whoever sends meanwhile means these files, too. */
+    place<T>(work: Promise<T>): Promise<T> {
+      placing = work.catch(() => undefined);
+      return work;
+    },
     admit(attachments) {
       const waiting = attachments.filter(({ relayReservationId }) => relayReservationId === undefined);
       actions().admitFiles(waiting.map(({ size, kind }) => ({ size, isImage: kind === 'image' })));
@@ -38,5 +47,5 @@ export function createBringing(actions: () => FileActions) {
         progress.setState(others, true);
       }
     },
-  } satisfies Bringing & { readonly progress: unknown };
+  } satisfies Bringing & Readonly<Record<'progress' | 'place', unknown>>;
 }

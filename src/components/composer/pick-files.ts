@@ -47,6 +47,8 @@ interface PickingDeps {
   readonly drafts: Drafts;
   readonly actions: () => FileActions;
   readonly stage: StageAttachment;
+  /** Told of the time until the files are in the box. */
+  readonly place: <T>(work: Promise<T>) => Promise<T>;
   /** Milliseconds. */
   readonly now: () => number;
   readonly random: Random;
@@ -55,7 +57,7 @@ interface PickingDeps {
 export type Picking = ReturnType<typeof createPicking>;
 
 export function createPicking({ store, desk }: ComposerEditor, attaching: ReturnType<typeof createAttaching>, deps: PickingDeps) {
-  const { pickers, drafts, actions, stage, now, random } = deps;
+  const { pickers, drafts, actions, stage, place, now, random } = deps;
   const copy = () => deviceCopy().attachments;
   const imagesInBox = () => store.getState().attachments.filter(({ kind }) => kind === 'image').length;
   const isInBox = (attachment: ComposerAttachment) =>
@@ -170,21 +172,24 @@ export function createPicking({ store, desk }: ComposerEditor, attaching: Return
     if (staged !== undefined) await drafts.changeComposerDraft(ownerKey, key, { kind: 'staged', attachment: staged });
   };
 
-  const run = async (take: () => Promise<readonly PickedFile[]>, pick: Pick) => {
-    const taken = await take();
+  const accept = async (taken: readonly PickedFile[], pick: Pick): Promise<readonly ComposerAttachment[]> => {
     let ready: readonly Ready[] = [];
-    let kept: readonly ComposerAttachment[] = [];
     try {
       pick.check();
-      if (taken.length === 0) return;
       ready = await makeReady(taken, pick);
-      kept = await putInBox(ready, pick);
+      const kept = await putInBox(ready, pick);
       const video = pick.source === 'document' ? undefined : taken.find(isVideo);
       if (video !== undefined) await attaching.addNote(videoNote(video));
+      return kept;
     } finally {
       for (const file of new Set([...taken, ...ready.map((one) => one.file)])) await pickers.discard(file).catch(() => undefined);
     }
-    for (const attachment of kept) await bring(attachment, pick);
+  };
+
+  const run = async (take: () => Promise<readonly PickedFile[]>, pick: Pick) => {
+    const taken = await take();
+    if (taken.length === 0) return;
+    for (const attachment of await place(accept(taken, pick))) await bring(attachment, pick);
   };
 
   const begin = async (take: () => Promise<readonly PickedFile[]>, source: Source, original: boolean) => {

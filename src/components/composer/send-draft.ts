@@ -15,10 +15,11 @@ import { composerTexts as texts } from './texts';
 /** Nothing returned: it was taken at once. A promise settles when the prompt is safe, or fails with a text for the user. */
 export type OnSend = (text: string, attachments: readonly ComposerAttachment[], draftHandoff?: DraftHandoff) => void | Promise<unknown>;
 
-export function createSender({ store, desk }: ComposerEditor, drafts: Drafts, { admit, stage }: Bringing) {
+export function createSender({ store, desk }: ComposerEditor, drafts: Drafts, { admit, picked, stage }: Bringing) {
   const { guard, isCurrentScope } = desk;
 
   const sendDraft = async ({ ownerKey, key }: DraftContext, onSend: OnSend, signal: AbortSignal) => {
+    await picked();
     guard.edited();
     const token = guard.capture();
     const content = desk.snapshot();

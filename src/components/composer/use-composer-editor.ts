@@ -28,7 +28,7 @@ export function useComposerEditor({ sessionId, draftContext, ...props }: DraftPr
   const [bringing] = useState(() => createBringing(store.getState));
   const [send] = useState(() => createSender(editor, drafts, bringing));
   const [picking] = useState(() =>
-    createPicking(editor, attaching, { pickers, drafts, actions: store.getState, stage: bringing.stage, now: clock.wall, random }),
+    createPicking(editor, attaching, { pickers, drafts, actions: store.getState, ...bringing, now: clock.wall, random }),
   );
   const ownerKey = useApp((state) => snapshotOwnerFromState(state));
   const workspacePath = useApp((state) => state.runtimeConfig.workspacePath);

@@ -4,6 +4,7 @@ import { otherPages } from '../../platform/other-pages';
 import { reloadApp } from '../../platform/reload';
 import { AppThemeProvider } from '../../theme/AppThemeProvider';
 import { WaitingInvite } from '../friends/WaitingInvite';
+import { ShareWatch } from '../share/ShareWatch';
 import { ChatStatusProvider } from '../status/ChatStatusProvider';
 import { useCore } from './app-core';
 import { themeChoice } from './first-screen';
@@ -17,6 +18,7 @@ export function AppRoot() {
       <ChatStatusProvider route={usePathname()}>
         <RootShell />
         <WaitingInvite />
+        <ShareWatch />
       </ChatStatusProvider>
     </AppThemeProvider>
   );

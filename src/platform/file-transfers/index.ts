@@ -1,5 +1,6 @@
 import { codedError } from '../../../lib/coded-error';
 import { files } from '../files';
+import { pathOf } from '../files/path-of';
 import { largeFiles } from '../large-files';
 import type { FileTransfers } from './port';
 import { readRange } from './read-range';
@@ -7,7 +8,6 @@ import { readRange } from './read-range';
 const COPY_BYTES = 1_048_576;
 
 const tasks = () => import('expo-file-system/legacy');
-const pathOf = (uri: string) => decodeURIComponent(uri.replace(/^file:\/\//, ''));
 
 interface Task<Result> {
   readonly run: () => Promise<Result | null | undefined>;

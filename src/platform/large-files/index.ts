@@ -1,5 +1,6 @@
 import * as fileSystem from 'expo-file-system';
 import { files } from '../files';
+import { pathOf } from '../files/path-of';
 import { createLargeFiles } from './create-large-files';
 
 interface CopiedFile {
@@ -13,6 +14,6 @@ export const largeFiles = createLargeFiles(files, {
   copy: (source, uri) => new File(source).copy(new File(uri), { overwrite: true }),
   async sha256(uri) {
     const { default: blobs } = await import('react-native-blob-util');
-    return blobs.fs.hash(decodeURIComponent(uri), 'sha256');
+    return blobs.fs.hash(pathOf(uri), 'sha256');
   },
 });

@@ -1,6 +1,7 @@
 // The core of the app, running. This is all that screens know of it: the state with its actions, the documents that pages read,
 // and whoever watches the app at work.
 import { appViewOwner, type AppViews } from '../../app-shell/app-view-pool';
+import type { SharedFiles } from '../../share-intake/shared-files';
 import type { NotificationTones } from '../../app-shell/notification-tones';
 import type { AccountClient } from '../clients/account-client';
 import { snapshotOwnerFromState } from '../core/snapshot-owner';
@@ -19,6 +20,7 @@ export interface AppCore {
   readonly displayReads: DisplayReadRepository;
   /** What the user is writing, and the files that belong to it. */
   readonly drafts: Drafts;
+  readonly sharedFiles: SharedFiles;
   /** For what people ask before they are signed in, and for pages that read from the account service. */
   accountClient(): AccountClient;
   /** Which mini apps are alive, and which of them is in front. */
@@ -31,7 +33,7 @@ export interface AppCore {
 
 /** Begins to read what the phone has saved, and to connect. Called once, by the app's entry. */
 export function startAppCore(services: ProcessServices): AppCore {
-  const { platform, snapshots, drafts, appViews, notifications, transportLog, diagnostics, timing } = services;
+  const { platform, snapshots, drafts, sharedFiles, appViews, notifications, transportLog, diagnostics, timing } = services;
   const host = createDefaultRuntimeHost(services);
   const { store } = host;
   const displayReads = createDisplayReadRepository({
@@ -60,6 +62,7 @@ export function startAppCore(services: ProcessServices): AppCore {
     hydrated: store.getState().hydrate(),
     displayReads,
     drafts,
+    sharedFiles,
     accountClient: host.accountClient,
     appViews,
     notifications,

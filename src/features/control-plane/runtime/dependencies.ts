@@ -22,6 +22,7 @@ import type { Sites } from '../../../platform/sites/port';
 import type { AppViews } from '../../app-shell/app-view-pool';
 import type { NotificationTones } from '../../app-shell/notification-tones';
 import type { Shelf } from '../assets/shelf';
+import type { SharedFiles } from '../../share-intake/shared-files';
 import type { SnapshotOwnerKind } from '../core/snapshot-owner';
 import type { Diagnostics } from '../diagnostics/create-diagnostics';
 import type { TransportLog } from '../diagnostics/transport-log';
@@ -67,6 +68,8 @@ export interface ProcessServices {
   readonly storage: StorageFacade;
   readonly snapshots: SnapshotCheckpointStore;
   readonly drafts: Drafts;
+  /** What other apps have handed over, until it lies in a draft. */
+  readonly sharedFiles: SharedFiles;
   /** The computers' files on the phone. */
   readonly shelf: Shelf;
   readonly lanTickets: LanTickets;

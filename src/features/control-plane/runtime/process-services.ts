@@ -20,12 +20,14 @@ import { peerConnections } from '../../../platform/peer-connection';
 import { pickers } from '../../../platform/pickers';
 import { random } from '../../../platform/random';
 import { recorder } from '../../../platform/recorder';
+import { receivedFiles } from '../../../platform/received-files';
 import { secureStore } from '../../../platform/secure-store';
 import { sharing } from '../../../platform/sharing';
 import { sites } from '../../../platform/sites';
 import { sound } from '../../../platform/sound';
 import { createAppViews } from '../../app-shell/app-view-pool';
 import { createNotificationTones } from '../../app-shell/notification-tones';
+import { createSharedFiles } from '../../share-intake/shared-files';
 import { createShelf } from '../assets/shelf';
 import { buildStampOf } from '../core/build-stamp';
 import { createDiagnostics } from '../diagnostics/create-diagnostics';
@@ -63,11 +65,13 @@ export function createProcessServices(): ProcessServices {
   const storage = createStorageFacade({ secureStore, contentCache, files, clock });
   const transportLog = createTransportLog({ clock, load: storage.loadTransportEvents, save: storage.saveTransportEvents });
   const tickets = { clock, storage, log: transportLog.logTransportEvent };
+  const drafts = createDrafts({ contentCache, files: largeFiles, loadOutbox: storage.loadOutbox, clock, random });
   return {
     platform,
     storage,
     snapshots: createDisplaySnapshots({ contentCache, clock, random, nativeProofs, buildStamp: buildStampOf(appConfig) }),
-    drafts: createDrafts({ contentCache, files: largeFiles, loadOutbox: storage.loadOutbox, clock, random }),
+    drafts,
+    sharedFiles: createSharedFiles({ received: receivedFiles, files, largeFiles, drafts }),
     shelf: createShelf({ files, largeFiles, clock }),
     lanTickets: createLanTickets(tickets),
     turnCredentials: createTurnCredentials(tickets),

@@ -1,0 +1,140 @@
+// What other apps have handed over, until it lies in a draft. Each file goes through the same steps, and each step can be repeated:
+//
+//   received: copied and listed ──▶ bound to one draft ──▶ in the draft ──▶ no longer listed
+//
+// So a file is in its draft once, whenever the app ends in between.
+import { codedError, tellUser } from '../../../lib/coded-error';
+import { isRecord, isText, isWhole, parseJson, type Unchecked } from '../../../lib/json';
+import { createListeners } from '../../../lib/listeners';
+import { createSerialQueue } from '../../../lib/serial-queue';
+import { sha256HexOfText } from '../../../lib/sha256';
+import { loadStateFile, saveStateFile } from '../../../lib/state-file';
+import type { Files } from '../../platform/files/port';
+import type { LargeFiles } from '../../platform/large-files/port';
+import type { ReceivedFiles } from '../../platform/received-files/port';
+import type { Drafts } from '../control-plane/prompts/drafts/create-drafts';
+
+/** The draft that a file goes into. */
+export interface ShareTarget {
+  readonly ownerKey: string;
+  readonly key: string;
+}
+
+export interface SharedFile {
+  readonly id: string;
+  readonly name: string;
+  readonly mime: string;
+  readonly size: number;
+  readonly uri: string;
+  /** Once it has begun to go there. */
+  readonly target?: ShareTarget;
+  /** It did not arrive whole. */
+  readonly isBroken?: boolean;
+}
+
+interface SharedFilesDeps {
+  readonly received: ReceivedFiles;
+  readonly files: Files;
+  readonly largeFiles: LargeFiles;
+  readonly drafts: Drafts;
+}
+
+function isSharedFile(value: unknown): value is SharedFile {
+  if (!isRecord(value)) return false;
+  const { id, name, mime, size, uri, target }: Unchecked<SharedFile> = value;
+  const isTarget = isRecord(target) && isText(target['ownerKey']) && isText(target['key']);
+  return isText(id) && isText(name) && isText(mime) && isWhole(size) && isText(uri) && (target === undefined || isTarget);
+}
+
+const isSameTarget = (a: ShareTarget, b: ShareTarget) => a.ownerKey === b.ownerKey && a.key === b.key;
+
+export type SharedFiles = ReturnType<typeof createSharedFiles>;
+
+export function createSharedFiles({ received, files, largeFiles, drafts }: SharedFilesDeps) {
+  const place = `${files.documentDirectory}shared-files.json`;
+  const queue = createSerialQueue();
+  const changed = createListeners<void>();
+
+  const load = async (): Promise<readonly SharedFile[]> => {
+    await files.ready();
+    const known = parseJson(loadStateFile(files, place));
+    return Array.isArray(known) ? known.filter(isSharedFile) : [];
+  };
+  const save = async (list: readonly SharedFile[]) => {
+    saveStateFile(files, place, JSON.stringify(list));
+    await files.flushed();
+    changed.tell();
+  };
+  const put = async (file: SharedFile) => save((await load()).map((one) => (one.id === file.id ? file : one)));
+  const forget = async ({ id, uri }: SharedFile) => {
+    await save((await load()).filter((one) => one.id !== id));
+    await largeFiles.delete(uri);
+  };
+  const attachmentOf = async ({ ownerKey, key }: ShareTarget, { id }: SharedFile) =>
+    (await drafts.loadComposerDraft(ownerKey, key))?.attachments.find(({ shareImportId }) => shareImportId === id);
+
+  const receive = async () => {
+    if (!received.isWaiting()) return;
+    const list = new Map((await load()).map((file) => [file.id, file]));
+    for (const { uri: copy, from, name, mime, size } of await received.take()) {
+      // The system hands the same delivery over once more when the app is opened from the recent apps: by this name it is known.
+      const id = sha256HexOfText(JSON.stringify([from, name, mime, size]));
+      if (list.has(id)) continue;
+      const uri = `${largeFiles.directory}shared/${id}`;
+      const file = { id, name: name || '未命名文件', mime: mime || 'application/octet-stream', size: size ?? 0, uri };
+      const isThere = size !== null && (await largeFiles.copy(copy, uri).catch(() => null))?.size === size;
+      list.set(id, isThere ? file : { ...file, isBroken: true });
+    }
+    await save(Array.from(list.values()));
+    // It deletes every copy.
+    received.clear();
+  };
+
+  const importFile = async (file: SharedFile, target: ShareTarget, isWanted: () => boolean) => {
+    const check = () => {
+      if (!isWanted()) throw tellUser('账号或工作区已变化，请切回原工作区后重试');
+    };
+    check();
+    if (file.target !== undefined && !isSameTarget(file.target, target)) throw tellUser('此文件已关联其他工作区，请切回原工作区或重新分享');
+    if (file.target === undefined) await put({ ...file, target });
+    const { ownerKey, key } = target;
+    const known = await attachmentOf(target, file);
+    check();
+    if (known === undefined) {
+      if (file.isBroken === true) throw tellUser('文件接收失败，请重新分享');
+      const localRef = await drafts.retainDraftAttachmentBytes(ownerKey, key, file.uri, file.size, file.id);
+      check();
+      const { name, mime, size, id: shareImportId } = file;
+      const attachment = { stagingId: '', name, mime, size, kind: 'file', localRef, shareImportId } as const;
+      await drafts.changeComposerDraft(ownerKey, key, { kind: 'attachment', attachment });
+    } else if (known.localRef === undefined) throw codedError('draft_attachment_missing_or_changed');
+    await forget(file);
+  };
+
+  return {
+    subscribe: changed.add,
+    /** Takes over what has just been handed to the app, and answers all that waits. */
+    list: (): Promise<readonly SharedFile[]> =>
+      queue.run(async () => {
+        await receive();
+        return load();
+      }),
+    /** Puts the file into the draft. Its failures keep it listed. */
+    importInto: (file: SharedFile, target: ShareTarget, isWanted: () => boolean): Promise<void> =>
+      queue.run(async () => {
+        const now = (await load()).find(({ id }) => id === file.id);
+        if (now !== undefined) await importFile(now, target, isWanted);
+      }),
+    /** What has reached a draft stays there. */
+    remove: (file: SharedFile): Promise<void> =>
+      queue.run(async () => {
+        const now = (await load()).find(({ id }) => id === file.id);
+        if (now === undefined) return;
+        const { target } = now;
+        const copy = target && (await drafts.findShareImport(target.ownerKey, target.key, now.id));
+        if (target !== undefined && copy && (await attachmentOf(target, now)) === undefined)
+          await drafts.releaseDraftAttachmentBytes(copy, target.key);
+        await forget(now);
+      }),
+  };
+}

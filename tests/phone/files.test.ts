@@ -1,0 +1,84 @@
+// Files that come and go on the phone, in the script that Android gets.
+import { createHash } from 'node:crypto';
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
+import { getConfig } from 'expo/config';
+import { afterAll, afterEach, beforeAll, expect, it } from 'vitest';
+import { startSandbox, type Sandbox } from '../../sandbox/main';
+import { createSurroundings } from './media';
+import { startPhone } from './phone';
+
+const scripts = 'dist-phone/_expo/static/js/android';
+const { exp } = getConfig('.', { isPublicConfig: true });
+const folder = mkdtempSync(join(tmpdir(), 'phone-'));
+let sandbox: Sandbox;
+let bundle: string;
+let phone: ReturnType<typeof startPhone>;
+
+const start = (surroundings = createSurroundings()) => {
+  const config = { ...exp, extra: { ...exp.extra, environment: 'test', ...sandbox.world.settings } };
+  phone = startPhone({ bundle, folder, config, surroundings });
+  // At home.
+  phone.tell('netInfo.networkStatusDidChange', { type: 'wifi', isConnected: true, isInternetReachable: true, details: {} });
+  return phone;
+};
+beforeAll(async () => {
+  bundle = readFileSync(join(scripts, readdirSync(scripts)[0] ?? ''), 'utf8');
+  sandbox = await startSandbox();
+  start();
+  await phone.type('请输入 11 位手机号', '13800138001');
+  await phone.type('请输入登录密码', 'Orvo2027');
+  await phone.press('我已阅读并同意');
+  await phone.press('登 录');
+  await phone.press('晓禾的工作电脑');
+  await phone.see('tidewater-3');
+});
+afterEach(() => {
+  phone.end();
+});
+afterAll(async () => {
+  await sandbox.stop();
+  rmSync(folder, { recursive: true });
+});
+
+const digestOf = (bytes: string | Uint8Array) => createHash('sha256').update(bytes).digest('hex');
+const prompts = () => sandbox.world.log.find({ method: 'POST', path: /\/prompt$/ }).map(({ body }) => body);
+
+it('takes two photos out of the library, and sends them with a message', async () => {
+  const photo = (name: string) => ({ name, mimeType: 'image/jpeg', bytes: `a photo called ${name}`, width: 4000, height: 3000 });
+  phone.surroundings.picks.push([photo('lamp.jpg'), photo('shop.jpg')]);
+  await phone.press('添加附件');
+  await phone.press('相册');
+  await phone.see('lamp.jpg');
+  await phone.type('消息输入框', '照着改');
+  await phone.press('发送');
+  await expect.poll(() => prompts().at(-1)).toContain('照着改');
+  const staged = ['lamp.jpg', 'shop.jpg'].map((name) => `staging:${digestOf(photo(name).bytes).slice(0, 24)}`);
+  for (const reference of staged) expect(prompts().at(-1)).toContain(reference);
+  expect(phone.complaints).toEqual([]);
+});
+
+it('has each file that another app has shared once, although the system ended it in between', async () => {
+  const { surroundings } = start();
+  await phone.see('tidewater-3');
+  const file = (name: string) => ({ name, mimeType: 'application/pdf', bytes: `the text of ${name}` });
+  surroundings.shared.push(file('合同.pdf'), file('报价.pdf'));
+  phone.tell('url', { url: 'zezovur://expo-sharing' });
+  await phone.see('合同.pdf');
+  phone.end();
+
+  start();
+  await phone.see('报价.pdf');
+  await pause(500);
+  expect(phone.texts().filter((text) => /合同|报价/.test(text))).toHaveLength(2);
+  expect(phone.complaints).toEqual([]);
+});
+
+it('has a photo that was taken while the system had ended the app behind the camera', async () => {
+  const photo = { name: 'sign.jpg', mimeType: 'image/jpeg', bytes: 'a shop sign' };
+  start({ ...createSurroundings(), lost: [photo] });
+  await phone.see('sign.jpg');
+  expect(phone.complaints).toEqual([]);
+});
