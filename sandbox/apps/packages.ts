@@ -15,7 +15,7 @@ interface Package {
 
 export const indexOf = ({ name, colour, page }: MiniApp, version: string) =>
   `<!doctype html><html lang="zh-CN"><meta charset="utf-8"><meta name="viewport" content="width=device-width, initial-scale=1"><title>${name}</title>` +
-  `<style>:root{color-scheme:light dark}body{font:17px/1.6 system-ui;margin:0;padding:24px;max-width:560px;background:var(--orvo-bg-base);color:var(--orvo-text)}h1{color:${colour};font-size:26px}button{font:inherit;min-height:48px;padding:0 24px;border:0;border-radius:24px;background:${colour};color:#fff}</style>` +
+  `<style>:root{color-scheme:light dark}body{font:17px/1.6 system-ui;margin:0;padding:24px;max-width:560px;background:var(--orvo-bg-base);color:var(--orvo-text)}h1{color:${colour};font-size:26px}a{color:var(--orvo-accent-bright)}button{font:inherit;min-height:48px;padding:0 24px;border:0;border-radius:24px;background:${colour};color:#fff}</style>` +
   `<script src="boot.js"></script><h1>${name}</h1>${page(version)}</html>`;
 
 /** Bytes that no archive makes smaller. */

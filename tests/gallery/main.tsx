@@ -4,6 +4,8 @@ import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { AppThemeProvider } from '../../src/theme/AppThemeProvider';
 import { createThemeChoice } from '../../src/theme/theme-choice';
 import { DEFAULT_THEME_PREFS } from '../../src/theme/theme-preferences';
+import { SampleCore } from '../screens/sample-core';
+import { createSampleStore } from '../screens/sample-store';
 import { specimens } from './specimens';
 
 const prefs = { ...DEFAULT_THEME_PREFS, appearance: location.search.includes('light') ? 'light' : 'dark' } as const;
@@ -30,7 +32,9 @@ if (place !== null) {
   createRoot(place).render(
     <SafeAreaProvider>
       <AppThemeProvider choice={choice}>
-        <Specimen />
+        <SampleCore store={createSampleStore()}>
+          <Specimen />
+        </SampleCore>
       </AppThemeProvider>
     </SafeAreaProvider>,
   );

@@ -1,5 +1,7 @@
 import { Text } from 'react-native';
+import { parseAppDeepLink } from '../../../shared/app-links/app-deep-link';
 import { projectMentionEditor } from '../composer/mentions/mention-editor';
+import { AppLinkText } from '../mini-apps/AppLinkText';
 
 /** What the composer wrote, as it was written: apps and people by their names. */
 export function MentionedText({ text }: { readonly text: string }) {
@@ -7,12 +9,21 @@ export function MentionedText({ text }: { readonly text: string }) {
   const { text: shown, mentions } = projectMentionEditor(text);
   return (
     <>
-      {mentions.map(({ displayStart, displayEnd }, index) => [
-        shown.slice(mentions[index - 1]?.displayEnd ?? 0, displayStart),
-        <Text key={displayStart} style={{ textDecorationLine: 'underline' }}>
-          {shown.slice(displayStart, displayEnd)}
-        </Text>,
-      ])}
+      {mentions.map(({ id, href, displayStart, displayEnd }, index) => {
+        const name = shown.slice(displayStart, displayEnd);
+        return [
+          shown.slice(mentions[index - 1]?.displayEnd ?? 0, displayStart),
+          parseAppDeepLink(href) === null ? (
+            <Text key={displayStart} style={{ textDecorationLine: 'underline' }}>
+              {name}
+            </Text>
+          ) : (
+            <AppLinkText key={displayStart} id={id} href={href} isOwn>
+              {name}
+            </AppLinkText>
+          ),
+        ];
+      })}
       {shown.slice(mentions.at(-1)?.displayEnd ?? 0)}
     </>
   );

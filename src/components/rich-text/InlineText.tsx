@@ -2,6 +2,7 @@ import type { ReactNode } from 'react';
 import { Text } from 'react-native';
 import { parseAppDeepLink } from '../../../shared/app-links/app-deep-link';
 import { makeStyles } from '../../theme/make-styles';
+import { AppLinkText } from '../mini-apps/AppLinkText';
 import { LinkText } from './LinkText';
 import type { Inline } from './parse-markdown';
 import { pictureName } from './picture-name';
@@ -31,6 +32,13 @@ export function InlineText({ content }: { readonly content: readonly Inline[] })
         </LinkText>
       );
     }
+    const app = piece.kind === 'link' ? parseAppDeepLink(piece.address) : null;
+    if (app !== null)
+      return (
+        <AppLinkText key={index} id={app.appId} href={app.href}>
+          {inside}
+        </AppLinkText>
+      );
     return (
       <Text key={index} style={styles[piece.kind]}>
         {inside}

@@ -1,35 +1,54 @@
 import { useState } from 'react';
 import { View } from 'react-native';
 import type { ChangeRound, SessionExtras } from '../../../features/control-plane/sessions/model/rows/chat-row';
+import { failureText } from '../../../features/control-plane/core/failure-text';
+import { showDialog } from '../../../platform/dialog';
 import { useTheme } from '../../../theme/AppThemeProvider';
 import { makeStyles } from '../../../theme/make-styles';
 import { ChangeBadge } from '../../conversation-rows/tools/ChangeBadge';
+import { useApp } from '../../shell/app-core';
+import { usePress } from '../../shell/use-press';
 import { Chevron } from '../../ui/Chevron';
 import { Fold } from '../../ui/Fold';
 import { Icon } from '../../ui/Icon';
 import { PathText } from '../../ui/PathText';
 import { Pressable } from '../../ui/Pressable';
+import { Spinner } from '../../ui/Spinner';
 import { Text } from '../../ui/Text';
 import { NothingHere } from './ExtrasLine';
 import { extrasTexts as texts } from './texts';
 
-/** The files that were changed, by what the user had asked for; the newest first. */
-export function ChangesList({ extras: { changes } }: { readonly extras: SessionExtras }) {
+interface ChangesListProps {
+  readonly extras: SessionExtras;
+  readonly onClose: () => void;
+}
+
+/** The files that were changed, by what the user had asked for; the newest first. A tap opens one in the app that is made for it. */
+export function ChangesList({ extras: { changes }, onClose }: ChangesListProps) {
   const styles = useStyles();
   if (changes.rounds.length === 0) return <NothingHere>{texts.noChanges}</NothingHere>;
   return (
     <View style={styles.rounds}>
       {[...changes.rounds].reverse().map((round) => (
-        <Round key={round.key} round={round} />
+        <Round key={round.key} round={round} onOpened={onClose} />
       ))}
     </View>
   );
 }
 
-function Round({ round }: { readonly round: ChangeRound }) {
+function Round({ round, onOpened }: { readonly round: ChangeRound; readonly onOpened: () => void }) {
   const styles = useStyles();
   const { ink } = useTheme();
   const [open, setOpen] = useState(false);
+  const openOnComputer = useApp((state) => state.openOnComputer);
+  const { busy, press } = usePress();
+  const show = (path: string) =>
+    press(path, () => openOnComputer(path), {
+      done: onOpened,
+      failed(error) {
+        showDialog({ title: texts.notOpened, message: failureText(error, texts.notReached) });
+      },
+    });
   const { key, preview, additions, deletions, files } = round;
   const title = key === 'pre' ? texts.beforeFirst : preview || texts.noText;
   return (
@@ -51,11 +70,18 @@ function Round({ round }: { readonly round: ChangeRound }) {
       </Pressable>
       <Fold open={open}>
         {files.map((file) => (
-          <View key={file.path} style={styles.file}>
-            <Icon name="file-text" size={16} color={ink.faint} />
+          <Pressable
+            key={file.path}
+            role="button"
+            aria-label={texts.open(file.path)}
+            aria-busy={busy === file.path}
+            onPress={() => void show(file.path)}
+            style={styles.file}
+          >
+            {busy === file.path ? <Spinner size={16} /> : <Icon name="file-text" size={16} color={ink.faint} />}
             <PathText variant="caption" path={file.path} style={styles.path} />
             <ChangeBadge totals={file} />
-          </View>
+          </Pressable>
         ))}
       </Fold>
     </View>

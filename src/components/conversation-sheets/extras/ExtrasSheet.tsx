@@ -29,7 +29,7 @@ export function ExtrasSheet({ kind, extras, onStop, onClose }: ExtrasSheetProps)
   return (
     <StatusModal transparent animationType="fade" onRequestClose={onClose}>
       <Sheet title={texts.titles[kind]} dismiss={{ label: texts.dismiss, onPress: onClose }} close={texts.close} most="62%">
-        <List extras={extras} onStop={onStop} />
+        <List extras={extras} onStop={onStop} onClose={onClose} />
       </Sheet>
     </StatusModal>
   );

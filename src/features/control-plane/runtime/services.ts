@@ -12,6 +12,7 @@ import { createAppLinks } from '../../mini-apps/app-links';
 import { createAppMail } from '../../mini-apps/app-mail';
 import { createAppRecorder } from '../../mini-apps/bridge/app-recorder';
 import { createOpenApps } from '../../mini-apps/open-apps';
+import { createOpenOnComputer } from '../../mini-apps/open-on-computer';
 import { createPackages } from '../../mini-apps/packages';
 import { createAccount } from '../account/account';
 import { createAccountCalls } from '../account/account-calls';
@@ -107,6 +108,7 @@ const creators = {
   appMail: createAppMail,
   appLinks: createAppLinks,
   appRecorder: createAppRecorder,
+  openOnComputer: createOpenOnComputer,
   openApps: createOpenApps,
 };
 
@@ -171,6 +173,7 @@ export const actionsOf = ({
   letters,
   invitations,
   appLinks,
+  openOnComputer,
   openApps,
 }: Services) => ({
   ensureQrDeviceIdentity: phone.ensureQrDeviceIdentity,
@@ -186,6 +189,7 @@ export const actionsOf = ({
   ...originals,
   ...pictures,
   openAppLink: appLinks.openAppLink,
+  ...openOnComputer,
   openAppOf: openApps.openAppOf,
   dressApps: openApps.dressApps,
   connect: recovery.connect,

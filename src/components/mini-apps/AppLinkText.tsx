@@ -1,0 +1,35 @@
+import { useEffect } from 'react';
+import { Text, type TextProps } from 'react-native';
+import { makeStyles } from '../../theme/make-styles';
+import { useApp } from '../shell/app-core';
+import { useAppLink } from './use-app-link';
+
+interface AppLinkTextProps extends TextProps {
+  readonly id: string;
+  readonly href: string;
+  /** In the user's own bubble a name keeps the colour of the words around it. */
+  readonly isOwn?: boolean;
+}
+
+/** The name of a mini app within running text: a tap opens it. */
+export function AppLinkText({ id, href, isOwn = false, style, ...text }: AppLinkTextProps) {
+  const styles = useStyles();
+  const refreshApps = useApp((state) => state.refreshApps);
+  const isInstalled = useApp((state) => state.apps.some((app) => app.id === id && app.installed));
+  const { open, isOpening } = useAppLink(href);
+  useEffect(() => {
+    // Until the computer has said which apps there are, their names are quiet.
+    refreshApps().catch(() => undefined);
+  }, [refreshApps]);
+  const color = isOwn ? undefined : isInstalled ? styles.installed : styles.missing;
+  const touched = isOpening && (isOwn ? styles.touchedOwn : styles.touched);
+  return <Text {...text} role="link" onPress={open} aria-busy={isOpening} style={[styles.name, color, style, touched]} />;
+}
+
+const useStyles = makeStyles(({ colors }) => ({
+  name: { textDecorationLine: 'underline' },
+  installed: { color: colors.accentBright },
+  missing: { color: colors.text3 },
+  touched: { backgroundColor: colors.accentSoft },
+  touchedOwn: { backgroundColor: 'rgba(255,255,255,0.25)' },
+}));
