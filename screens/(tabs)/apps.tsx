@@ -1,6 +1,3 @@
-import { LaterPage } from '../../src/components/shell/LaterPage';
-import { shellTexts } from '../../src/components/shell/texts';
+import { AppsScreen } from '../../src/components/market/AppsScreen';
 
-export default function AppsScreen() {
-  return <LaterPage title={shellTexts.tabs.apps} />;
-}
+export default AppsScreen;

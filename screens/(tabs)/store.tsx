@@ -1,6 +1,3 @@
-import { LaterPage } from '../../src/components/shell/LaterPage';
-import { shellTexts } from '../../src/components/shell/texts';
+import { StoreScreen } from '../../src/components/market/StoreScreen';
 
-export default function StoreScreen() {
-  return <LaterPage title={shellTexts.tabs.store} />;
-}
+export default StoreScreen;

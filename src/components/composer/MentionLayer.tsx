@@ -2,7 +2,7 @@ import { memo } from 'react';
 import { View } from 'react-native';
 import { sameFact } from '../../../shared/agent-contract/mobile-sync/same-fact';
 import { makeStyles } from '../../theme/make-styles';
-import { useAppsInStep } from '../mini-apps/use-apps-in-step';
+import { useAppsInStep } from '../market/use-apps-in-step';
 import { useApp } from '../shell/app-core';
 import { Text } from '../ui/Text';
 import { inputText, PADDING } from './input-text';

@@ -6,12 +6,19 @@ import { maskAccountPhone } from '../account/account-words';
 import { AvatarImage } from '../account/AvatarImage';
 import { useApp } from '../shell/app-core';
 import { Icon } from '../ui/Icon';
+import type { IconName } from '../ui/icon-shapes';
 import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
 import { historyTexts as texts } from './texts';
 
-/** The way to the user's own page. */
-export function DrawerFooter({ openProfile }: { readonly openProfile: () => void }) {
+interface DrawerFooterProps {
+  readonly openProfile: () => void;
+  readonly openApps: () => void;
+  readonly openStore: () => void;
+}
+
+/** The ways to the pages that are no sessions. */
+export function DrawerFooter({ openProfile, openApps, openStore }: DrawerFooterProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   const { bottom } = useSafeAreaInsets();
@@ -26,7 +33,21 @@ export function DrawerFooter({ openProfile }: { readonly openProfile: () => void
         <Account />
         <Icon name="chevron-right" size={16} color={colors.text3} />
       </Pressable>
+      <Way icon="grid" title={texts.apps} onPress={openApps} />
+      <Way icon="bag" title={texts.store} onPress={openStore} />
     </View>
+  );
+}
+
+function Way({ icon, title, onPress }: { readonly icon: IconName; readonly title: string; readonly onPress: () => void }) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  return (
+    <Pressable role="button" onPress={onPress} style={({ pressed }) => [styles.entry, pressed && styles.pressed]}>
+      <Icon name={icon} size={20} color={colors.text2} />
+      <Text style={styles.name}>{title}</Text>
+      <Icon name="chevron-right" size={16} color={colors.text3} />
+    </Pressable>
   );
 }
 

@@ -84,6 +84,12 @@ export function HistoryDrawer({ open, onClose }: HistoryDrawerProps) {
           openProfile={() => {
             go('/profile');
           }}
+          openApps={() => {
+            go('/apps');
+          }}
+          openStore={() => {
+            go('/store');
+          }}
         />
       </Animated.View>
       <Animated.View style={[styles.shade, slide.shade]}>

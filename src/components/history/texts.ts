@@ -58,4 +58,6 @@ export const historyTexts = {
 
   me: '我的',
   openProfile: '打开我的页面',
+  apps: '应用',
+  store: '商店',
 } as const;

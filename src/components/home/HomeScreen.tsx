@@ -2,13 +2,17 @@ import { router } from 'expo-router';
 import { useEffect, useState } from 'react';
 import { Keyboard, ScrollView, StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { resolveTransportCapabilities } from '../../features/control-plane/connection/model/transport-capabilities';
 import { getWorkspaceLabel } from '../../features/control-plane/core/config-labels';
 import { entryOf } from '../../../lib/records';
+import { useBackButton } from '../../platform/back-button';
 import { makeStyles } from '../../theme/make-styles';
 import { Composer } from '../composer/Composer';
 import { HistoryDrawer } from '../history/HistoryDrawer';
 import { HomeModelSheet } from '../models/HomeModelSheet';
-import { useApp, useAppViews } from '../shell/app-core';
+import { FavoritesGrid } from '../market/FavoritesGrid';
+import { useAppsInStep } from '../market/use-apps-in-step';
+import { useApp, useAppViews, useCore } from '../shell/app-core';
 import { useEdgeSwipe } from '../shell/use-edge-swipe';
 import { useFocusedForeground } from '../shell/use-focused-foreground';
 import { useKeyboardDock } from '../shell/use-keyboard-dock';
@@ -53,15 +57,17 @@ export function HomeScreen() {
     Keyboard.dismiss();
     setShowsHistory(true);
   };
+  const { dragging, arranging, endArranging, isFree } = useArranging(isVisible);
   useSurfaceTag('home');
   useHomeModel(home, isVisible);
   useChatStatusNotice(home.notice, { surface: 'home', active: isVisible });
 
   return (
     <View ref={host} onLayout={onLayout} style={[styles.page, { paddingTop: top }]}>
-      <View {...useEdgeSwipe(openHistory, Infinity)} style={styles.above}>
+      <View {...useEdgeSwipe(openHistory, Infinity, isFree)} style={styles.above}>
         <HomeTopBar vcs={useVersionControl(workspace)} onOpenHistory={openHistory} />
-        <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.body}>
+        <ScrollView scrollEnabled={!dragging} keyboardShouldPersistTaps="handled" contentContainerStyle={styles.body}>
+          {arranging && <Pressable role="button" aria-label={texts.endArranging} onPress={endArranging} style={styles.cover} />}
           {!keyboardOpen && (
             <StarterHero
               starter={starter}
@@ -70,6 +76,7 @@ export function HomeScreen() {
               }}
             />
           )}
+          <FavoritesGrid />
         </ScrollView>
       </View>
       <HomeDock
@@ -133,6 +140,27 @@ function WithComputer({ isChosen, children }: { readonly isChosen: boolean; read
       {!isChosen && <Pressable role="button" aria-label={texts.chooseComputer} onPress={openProfile} style={styles.cover} />}
     </View>
   );
+}
+
+/** While the favourite apps are arranged, the page holds still for them. */
+function useArranging(isVisible: boolean) {
+  const { store } = useCore();
+  const dragging = useApp((state) => state.railDragging);
+  const arranging = useApp((state) => state.favEditing);
+  const setArranging = useApp((state) => state.setFavEditing);
+  const syncFavorites = useApp((state) => state.syncFavorites);
+  const direct = useApp((state) => resolveTransportCapabilities(state).appRpcCapable);
+  useAppsInStep(isVisible);
+  const [isFree] = useState(() => () => !store.getState().railDragging);
+  const endArranging = () => {
+    setArranging(false);
+  };
+  useEffect(() => {
+    // What others have marked shows here; what fails is told beside the apps.
+    if (isVisible && direct) syncFavorites().catch(() => undefined);
+  }, [isVisible, direct, syncFavorites]);
+  useBackButton(arranging && isVisible ? endArranging : undefined);
+  return { dragging, arranging, endArranging, isFree };
 }
 
 function useVersionControl(workspace: string) {

@@ -9,6 +9,8 @@ export const homeTexts = {
   chooseComputer: '请选择电脑后编辑草稿',
   repository: (type: string, name: string, branch: string) => `${type} 仓库 ${name}，${branch}`,
 
+  endArranging: '退出编辑',
+
   readAgain: '重新读取',
   chooseModel: '选择模型',
 

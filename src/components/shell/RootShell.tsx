@@ -12,7 +12,7 @@ import { DialogHost } from '../status/DialogHost';
 import { GlobalHealthSource } from '../status/GlobalHealthSource';
 import { StatusHost } from '../status/StatusHost';
 import { WorkspacePage } from '../workspace/WorkspacePage';
-import { useAppViews, useCore } from './app-core';
+import { useApp, useAppViews, useCore } from './app-core';
 import { DeviceSelectionGate } from './DeviceSelectionGate';
 import { lazyPart } from './lazy-part';
 import { useOpenFailureHistory, websiteUrl } from './open';
@@ -22,6 +22,8 @@ import { useUiForensics } from './use-ui-forensics';
 
 const readAppViews = () => import('../mini-apps/AppViewHost');
 const AppViewHost = lazyPart(readAppViews);
+const readAppMenu = () => import('../market/AppMenu');
+const AppMenu = lazyPart(readAppMenu);
 const readFailureHistory = () => import('../diagnostics/OwnFailureHistory');
 const OwnFailureHistory = lazyPart(readFailureHistory);
 
@@ -29,7 +31,8 @@ const OwnFailureHistory = lazyPart(readFailureHistory);
 const PRELOAD_AFTER_MS = 1000;
 const preload = () =>
   clock.schedule(() => {
-    for (const load of [ConversationPage.load, WorkspacePage.load, readAppViews, readFailureHistory]) load().catch(() => undefined);
+    for (const load of [ConversationPage.load, WorkspacePage.load, readAppViews, readAppMenu, readFailureHistory])
+      load().catch(() => undefined);
   }, PRELOAD_AFTER_MS);
 
 /** The page where a computer is chosen. Whoever is there already gets the list itself. */
@@ -46,6 +49,7 @@ export function RootShell() {
   const { appViews } = useCore();
   const activeView = useAppViews((pool) => pool.activeId);
   const hasApps = useAppViews((pool) => pool.order.some((id) => id !== LINK_METRICS_VIEW));
+  const hasAppMenu = useApp((state) => state.appMenu !== null);
   const openFailureHistory = useOpenFailureHistory();
   const swipes = useRootRightBack();
   const touches = useUiForensics(path);
@@ -74,6 +78,11 @@ export function RootShell() {
       <GlobalHealthSource chooseDevice={chooseDevice(appViews, path)} />
       <StatusHost />
       <DialogHost />
+      {hasAppMenu && (
+        <Suspense fallback={null}>
+          <AppMenu />
+        </Suspense>
+      )}
     </View>
   );
 }

@@ -9,16 +9,18 @@ interface TitledPageProps {
   readonly title: string;
   readonly onBack: () => void;
   readonly centred?: boolean;
+  /** Opposite the way back. */
+  readonly end?: ReactNode;
   readonly children: ReactNode;
 }
 
 /** A page that does not scroll: its title with the way back, and below it one thing. */
-export function TitledPage({ title, onBack, centred = false, children }: TitledPageProps) {
+export function TitledPage({ title, onBack, centred = false, end, children }: TitledPageProps) {
   const styles = useStyles();
   const { top } = useSafeAreaInsets();
   return (
     <View style={[styles.page, { paddingTop: top }]}>
-      <TopBar centred={centred} title={title} back={{ label: shellTexts.back, onPress: onBack }} />
+      <TopBar centred={centred} title={title} back={{ label: shellTexts.back, onPress: onBack }} end={end} />
       {children}
     </View>
   );

@@ -4,16 +4,17 @@ import { PanResponder, type ViewProps } from 'react-native';
 const EDGE = 24;
 const BEGUN = 10;
 const FAR = 48;
+const always = () => true;
 
 /**
  * A finger that comes in from the left edge leads back, once. Whoever else wants the touch gets it. With another `edge` it may begin
- * so far inside.
+ * so far inside. `isFree` is asked at every move: not so while something else follows the finger.
  */
-export function useEdgeSwipe(back: () => void, edge = EDGE): ViewProps {
+export function useEdgeSwipe(back: () => void, edge = EDGE, isFree = always): ViewProps {
   return useMemo(() => {
     let isDone = false;
     return PanResponder.create({
-      onMoveShouldSetPanResponderCapture: (_event, { moveX, dx, dy }) => moveX - dx <= edge && dx > BEGUN && dx > Math.abs(dy),
+      onMoveShouldSetPanResponderCapture: (_event, { moveX, dx, dy }) => moveX - dx <= edge && dx > BEGUN && dx > Math.abs(dy) && isFree(),
       onPanResponderGrant() {
         isDone = false;
       },
@@ -23,5 +24,5 @@ export function useEdgeSwipe(back: () => void, edge = EDGE): ViewProps {
         back();
       },
     }).panHandlers;
-  }, [back, edge]);
+  }, [back, edge, isFree]);
 }

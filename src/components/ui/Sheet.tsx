@@ -17,6 +17,8 @@ interface SheetProps {
   readonly dismiss?: { readonly label: string; readonly onPress: () => void };
   /** What stands over a sheet that fills the screen, when that leaves enough room. */
   readonly above?: ReactNode;
+  /** At the end of the title's line. */
+  readonly aside?: ReactNode;
   /** Names a sign at the end of the title that closes the sheet too. */
   readonly close?: string;
   /** The title only says whose the lines below are. */
@@ -33,7 +35,7 @@ interface SheetProps {
 const LEAST_ROOM = 224;
 
 /** What stands at the bottom of the screen, under the thumb, in front of what it belongs to. The modal around it is the caller's. */
-export function Sheet({ title, subtitle, dismiss, close, quiet = false, most, above, height, foot, children }: SheetProps) {
+export function Sheet({ title, subtitle, dismiss, aside, close, quiet = false, most, above, height, foot, children }: SheetProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   const { bottom, top } = useSafeAreaInsets();
@@ -77,6 +79,7 @@ export function Sheet({ title, subtitle, dismiss, close, quiet = false, most, ab
             >
               {title}
             </Text>
+            {aside}
             {close !== undefined && dismiss !== undefined && (
               <IconButton icon="x" label={close} color={colors.text2} onPress={dismiss.onPress} style={styles.close} />
             )}

@@ -75,7 +75,11 @@ function openApps() {
   const calls = { listExt: () => lists.shift() ?? Promise.resolve([]), marketSearch: () => market } as unknown as ComputerCalls;
   const lists: Promise<ExtItem[]>[] = [];
   const computer = { read: (ask: (c: ComputerCalls) => unknown) => ask(calls), sealed: (ask: (c: ComputerCalls) => unknown) => ask(calls) };
-  const apps = createApps(world.core, { computer: computer as unknown as Computer, later: {} });
+  const apps = createApps(world.core, {
+    computer: computer as unknown as Computer,
+    packages: { list: () => Promise.resolve([]) } as never,
+    later: {},
+  });
   return {
     ...world,
     apps,
@@ -97,6 +101,13 @@ it('lists the apps of the chosen computer without its market, and asks anew afte
   await apps.refreshApps();
   await apps.refreshApps();
   expect([ids(), lists.length]).toEqual([['offered', 'second'], 0]);
+
+  // The next start has them before the computer answers.
+  await clock.advance(0);
+  expect(await core.deps.storage.loadAppsPageCache(core.cacheOwner() ?? '')).toMatchObject({
+    rows: [{ id: 'second' }],
+    flags: { second: true },
+  });
 
   // What the former computer answers late is not the next one's.
   const slowList = lateAnswer();

@@ -1,14 +1,18 @@
 // The mini apps that the phone knows: those of the chosen computer and, on a direct road, those of its market. They stand in the
-// store, for whoever names, judges or opens one.
+// store, for whoever names, judges or opens one. Until the computer answers, they are those that it had before.
 import { isAbort, tellUser } from '../../../lib/coded-error';
+import { keepSame } from '../../../lib/keep-same';
 import { lastingRead } from '../../../lib/lasting-read';
 import { createSingleFlight } from '../../../lib/single-flight';
+import { sameFact } from '../../../shared/agent-contract/mobile-sync/same-fact';
 import type { ExtItem, MarketItem } from '../control-plane/clients/model/mini-app-records';
 import { resolveTransportCapabilities } from '../control-plane/connection/model/transport-capabilities';
 import type { AppMenuTarget } from '../control-plane/core/state';
 import type { Core } from '../control-plane/runtime/core';
 import type { Ask } from '../control-plane/runtime/services';
+import { isOutdated } from '../mini-apps/model/package-record';
 import { mergeApps } from './model/merge-apps';
+import { readRemembered, rememberedOf } from './model/remembered-apps';
 
 interface Apps {
   /**
@@ -18,14 +22,21 @@ interface Apps {
   refreshApps(query?: string): Promise<void>;
   /** The same, whenever they were asked last. */
   refreshAppsNow(): Promise<void>;
-  /** Null closes the menu. It also goes with the account and the computer. */
+  /** Settles when the list says what has become of it. */
+  installApp(id: string): Promise<void>;
+  /** What the market says of one app. */
+  refreshOffer(id: string): Promise<void>;
+  /** Puts the apps of before into the store, as long as nobody knows better. */
+  restoreApps(): Promise<void>;
+  /** Null closes the menu. It also goes with the app, the computer and the account. */
   showAppMenu(target: AppMenuTarget | null): Promise<void>;
 }
 
 /** An answer of this age is new enough. */
 const FRESH_MS = 5000;
 
-export function createApps({ cacheOwner, clock, domains, log, read, submit }: Core, ask: Ask<'computer'>): Apps {
+export function createApps(core: Core, ask: Ask<'computer' | 'packages'>): Apps {
+  const { cacheOwner, clock, deps, domains, log, read, submit, subscribe } = core;
   const { catalog } = domains;
   const flights = createSingleFlight<string>();
   /** What the market has said of apps, for one computer. */
@@ -36,39 +47,75 @@ export function createApps({ cacheOwner, clock, domains, log, read, submit }: Co
   let answered = 0;
   let presses = 0;
 
-  const publish = async (owner: string | null, computerApps: readonly ExtItem[], { rows } = offers) => {
+  const offersOf = (owner: string | null) => (offers.owner === owner ? offers.rows : []);
+
+  /** Public apps stay known; private ones only as long as the market names them. */
+  const addOffers = (owner: string | null, found: readonly MarketItem[], isAll: boolean) => {
+    const named = new Set(found.map(({ id }) => id));
+    const kept = offersOf(owner).filter(({ id, visibility }) => !named.has(id) && (!isAll || visibility === 'public'));
+    offers = { owner, rows: [...kept, ...found] };
+  };
+
+  const publish = async (owner: string | null, items: readonly ExtItem[], outdatedApps: ReadonlySet<string>, onlyFirst = false) => {
     await submit([
       catalog.update(
-        ({ apps }) => ({ computerApps, apps: mergeApps(apps, rows, computerApps) }),
-        () => cacheOwner() === owner,
+        ({ apps, computerApps, appMenu }) => {
+          const before = new Map(computerApps?.map((app) => [app.id, app]));
+          const same = (app: ExtItem) => (sameFact(before.get(app.id), app) ? (before.get(app.id) ?? app) : app);
+          const next = keepSame(computerApps ?? [], items.map(same));
+          const isGone = appMenu !== null && before.has(appMenu.id) && next.every(({ id }) => id !== appMenu.id);
+          return {
+            computerApps: next,
+            outdatedApps,
+            apps: mergeApps(apps, offersOf(owner), next),
+            ...(isGone && { appMenu: null }),
+          };
+        },
+        () => cacheOwner() === owner && !(onlyFirst && read().computerApps !== null),
       ),
     ]);
   };
 
-  /** Public apps stay known; private ones only as long as the market names them. */
-  const askMarket = async (owner: string | null, query: string): Promise<void> => {
-    const { results } = await ask.computer.read((calls) => calls.marketSearch(query));
-    if (cacheOwner() !== owner) return;
-    const named = new Set(results.map(({ id }) => id));
-    const known = offers.owner === owner ? offers.rows : [];
-    offers = { owner, rows: [...known.filter(({ id, visibility }) => visibility === 'public' && !named.has(id)), ...results] };
+  const outdatedOf = async (items: readonly ExtItem[]): Promise<ReadonlySet<string>> => {
+    const here = new Map((await ask.packages.list()).map(({ record }) => [record.pluginId, record]));
+    return new Set(
+      items.flatMap((item) => {
+        const record = here.get(item.id);
+        return item.hasMobileUi && (record === undefined || isOutdated(record, item)) ? [item.id] : [];
+      }),
+    );
+  };
+
+  const keep = (owner: string | null, items: readonly ExtItem[], outdated: ReadonlySet<string>) => {
+    const flags = Object.fromEntries([...outdated].map((id) => [id, true]));
+    if (owner !== null)
+      void deps.storage.saveAppsPageCache(owner, { rows: items.map(rememberedOf), flags, at: clock.wall() }).catch(() => undefined);
   };
 
   const askBoth = async (owner: string | null, query: string): Promise<void> => {
     const number = ++questions;
     const isLeft = () => cacheOwner() !== owner;
     if (read().connectionState !== 'connected') throw tellUser('请先连接电脑');
-    if (offers.owner !== owner) offers = { owner, rows: [] };
-    const market = askMarket(owner, query).catch((error: unknown) => {
-      if (!isAbort(error)) log('probe', '应用市场暂不可用', false);
-    });
+    const market = ask.computer
+      .read((calls) => calls.marketSearch(query))
+      .then(
+        ({ results }) => {
+          if (!isLeft()) addOffers(owner, results, true);
+        },
+        (error: unknown) => {
+          if (!isAbort(error)) log('probe', '应用市场暂不可用', false);
+        },
+      );
     // The list names the digests of the packages: nobody in the home network may change it.
-    const computerApps = await lastingRead(() => ask.computer.sealed((calls) => calls.listExt()), isLeft);
-    if (isLeft() || number < answered) return;
+    const items = await lastingRead(() => ask.computer.sealed((calls) => calls.listExt()), isLeft);
+    const outdated = await outdatedOf(items).catch(() => read().outdatedApps);
+    const isLast = () => !isLeft() && number >= answered;
+    if (!isLast()) return;
     answered = number;
-    await publish(owner, computerApps);
+    keep(owner, items, outdated);
+    await publish(owner, items, outdated);
     await market;
-    if (!isLeft() && number === answered) await publish(owner, computerApps);
+    if (isLast()) await publish(owner, items, outdated);
   };
 
   /** What makes an answer old before its time: another computer, news of its apps, and a road on which the market answers. */
@@ -84,11 +131,71 @@ export function createApps({ cacheOwner, clock, domains, log, read, submit }: Co
     });
   };
 
+  const refreshNow = () => refresh('', `now ${++presses}`);
+
+  const markInstalling = async (id: string, installing: boolean, isOwn: () => boolean) => {
+    await submit([
+      catalog.update(({ installingApps }) => {
+        const next = new Set(installingApps);
+        if (installing) next.add(id);
+        else next.delete(id);
+        return { installingApps: next };
+      }, isOwn),
+    ]);
+  };
+
+  const install = async (id: string) => {
+    const { ok, error } = await ask.computer.write((calls) => calls.marketInstall(id));
+    if (!ok) throw tellUser(error || '安装失败');
+  };
+
+  const restore = async () => {
+    const owner = cacheOwner();
+    if (owner === null || read().computerApps !== null) return;
+    const saved = await deps.storage.loadAppsPageCache(owner);
+    if (saved !== null) await publish(owner, readRemembered(saved.rows), new Set(Object.keys(saved.flags)), true);
+  };
+  let known = cacheOwner();
+  subscribe(() => {
+    const owner = cacheOwner();
+    if (owner === known) return;
+    known = owner;
+    restore().catch(() => undefined);
+  });
+
   return {
     async refreshApps(query = '') {
       if (newest?.asked !== nameOf(cacheOwner(), query) || clock.monotonic() - newest.at >= FRESH_MS) await refresh(query);
     },
-    refreshAppsNow: () => refresh('', `now ${++presses}`),
+    refreshAppsNow: refreshNow,
+    async installApp(id) {
+      if (read().installingApps.has(id)) return;
+      const owner = cacheOwner();
+      const isOwn = () => cacheOwner() === owner;
+      await markInstalling(id, true, isOwn);
+      let failure: unknown;
+      try {
+        await install(id);
+      } catch (error) {
+        failure = error;
+      }
+      // Also after a failure: a call that took too long may have done its work.
+      await refreshNow().catch(() => undefined);
+      await markInstalling(id, false, isOwn);
+      if (failure !== undefined && isOwn() && read().computerApps?.some((app) => app.id === id) !== true) throw failure;
+    },
+    async refreshOffer(id) {
+      const owner = cacheOwner();
+      const offer = await ask.computer.read((calls) => calls.marketDetail(id));
+      addOffers(owner, [offer], false);
+      await submit([
+        catalog.update(
+          ({ apps, computerApps }) => ({ apps: mergeApps(apps, offersOf(owner), computerApps ?? []) }),
+          () => cacheOwner() === owner,
+        ),
+      ]);
+    },
+    restoreApps: restore,
     async showAppMenu(appMenu) {
       await submit([catalog.update(() => ({ appMenu }))]);
     },

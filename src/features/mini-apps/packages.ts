@@ -1,6 +1,6 @@
 // The pages of mini apps on the phone. Each package has a directory of its own and counts once its record lies there, which is
 // written last: whenever the process ends, it is there whole or not at all, and until then the one before it is.
-import { listOf, isText, present } from '../../../lib/json';
+import { fieldsOf, isText, listOf, parseJson, present, textOr } from '../../../lib/json';
 import { lastingRead } from '../../../lib/lasting-read';
 import { createKeyedQueue } from '../../../lib/serial-queue';
 import { saveStateFile } from '../../../lib/state-file';
@@ -19,6 +19,8 @@ export interface InstalledPackage {
 }
 
 interface Packages {
+  /** The newest package of every app. */
+  list(): Promise<readonly InstalledPackage[]>;
   /** The app's newest package. */
   find(appId: string): Promise<InstalledPackage | null>;
   /** Takes the package that the computer names. `app` has to come from a sealed list. */
@@ -51,6 +53,20 @@ export function createPackages({ deps, clock, signal }: Core, ask: Ask<'computer
       (best, one) => (best === null || isNewer(one.record, best.record) ? one : best),
       null,
     );
+
+  /** Directories are named after their apps, not always with the very id. */
+  const appsHere = (): readonly string[] => {
+    if (files.info(root) === null) return [];
+    return files.list(root).flatMap((folder) => {
+      const above = `${root}${folder}/`;
+      const record = files
+        .list(above)
+        .map((name) => `${above}${name}/${RECORD_FILE}`)
+        .find((place) => files.info(place) !== null);
+      if (record === undefined) return [];
+      return [textOr(fieldsOf(parseJson(files.readText(record)))['pluginId'], '') || decodeURIComponent(folder)];
+    });
+  };
 
   const saveRecord = (directory: string, record: PackageRecord) => {
     saveStateFile(files, directory + RECORD_FILE, JSON.stringify(record));
@@ -107,6 +123,10 @@ export function createPackages({ deps, clock, signal }: Core, ask: Ask<'computer
   };
 
   return {
+    async list() {
+      await files.ready();
+      return appsHere().flatMap((id) => newestOf(id) ?? []);
+    },
     async find(appId) {
       await files.ready();
       return newestOf(appId);

@@ -2,7 +2,7 @@
 //
 // Maps are plain records keyed by id; read them with `entryOf` where the id comes from outside.
 import type { MobileCatalogDisplay, MobileModelInfo, ModelSelection } from '../../../../shared/agent-contract/mobile-sync/catalog';
-import type { ExtItem, MobileApp } from '../clients/model/mini-app-records';
+import type { AppIcon, ExtItem, MobileApp } from '../clients/model/mini-app-records';
 import type { HomeDefault } from '../catalog/model/home-default';
 import type { AccountUser } from '../account/model/account-user';
 import type { Computer } from '../account/model/computer';
@@ -12,6 +12,7 @@ import type { PendingPermission, PendingQuestion } from '../prompts/model/pendin
 import type { StopEpisode } from '../prompts/model/stop-episode';
 import type { ChatRow, SessionExtras, TailStatus, UsageLine } from '../sessions/model/rows/chat-row';
 import type { Conversation } from '../sessions/model/state/conversation';
+import type { FavoriteLayout } from '../storage/model/favorite-layout';
 import type { PowerSaveLevel, RemotePreference } from '../storage/preferences';
 import type { PersistedRuntimeConfig, RuntimeConfig } from './runtime-config';
 import { ACCOUNT_CONFIG_FIELDS, CONNECTION_CONFIG_FIELDS, DEVICE_CONFIG_FIELDS, WORKSPACE_CONFIG_FIELDS } from './runtime-config';
@@ -151,6 +152,16 @@ export interface AppMenuTarget {
   readonly section?: 'detail' | 'reviews' | 'source';
 }
 
+/** The account's favourite mini apps. */
+export interface FavoriteApps {
+  /** In the order of the account, which is the same on all devices. */
+  readonly ids: readonly string[];
+  /** The slot of each on the home page of this phone. */
+  readonly layout: FavoriteLayout;
+  /** Why changes still wait for the computer. */
+  readonly failure: string | null;
+}
+
 interface CatalogData {
   /** Null until somebody has asked for it. */
   readonly agentCatalog: AgentCatalog | null;
@@ -160,6 +171,14 @@ interface CatalogData {
   /** Those of the computer alone, in its order; null until it is known. */
   readonly computerApps: readonly ExtItem[] | null;
   readonly appMenu: AppMenuTarget | null;
+  /** Those whose page the phone lacks, or has in an older version. */
+  readonly outdatedApps: ReadonlySet<string>;
+  /** Those that the computer is installing for this phone. */
+  readonly installingApps: ReadonlySet<string>;
+  /** By app, its icon and of which version that is; a null icon for one without. */
+  readonly appIcons: ById<{ readonly version: string; readonly icon: AppIcon | null }>;
+  /** Null until they are read. */
+  readonly favorites: FavoriteApps | null;
   /** Rises whenever they change. */
   readonly extCatalogVersion: number;
 }
@@ -271,7 +290,18 @@ export const DOMAIN_FIELDS = {
     'activeSessionExtras',
   ],
   interaction: ['pendingPermissionsByConversation', 'pendingQuestionsByConversation', 'stopEpisodeBySessionId', 'stopRequestsBySessionId'],
-  catalog: ['agentCatalog', 'homeDefault', 'apps', 'computerApps', 'appMenu', 'extCatalogVersion'],
+  catalog: [
+    'agentCatalog',
+    'homeDefault',
+    'apps',
+    'computerApps',
+    'appMenu',
+    'outdatedApps',
+    'installingApps',
+    'appIcons',
+    'favorites',
+    'extCatalogVersion',
+  ],
   prompt: ['pendingFirstMessage'],
   ui: [
     'remotePreference',

@@ -13,7 +13,7 @@ import type { StartupMark } from './startup-timing';
 import { createNativeStartClock } from './native-start-clock';
 import type { Ask } from './services';
 
-type Needed = 'phone' | 'roster' | 'choice' | 'account';
+type Needed = 'phone' | 'roster' | 'choice' | 'account' | 'apps' | 'favorites';
 
 /** How much of a failure's text is kept. */
 const MAX_MESSAGE = 1200;
@@ -122,6 +122,9 @@ function createPreparation(core: Core, ask: Ask<Needed, 'transport' | 'readiness
       // The user can choose again, but only on a page that is there.
       if (read().deviceSelectionState === 'error' && !isLastResort) throw codedError('local_device_choice_unavailable');
       beside(restoreComputers(isCurrent));
+      // The home page shows them: they are there when it is drawn, or it would move.
+      await Promise.allSettled([ask.apps.restoreApps(), ask.favorites.restoreFavorites()]);
+      check();
     }
 
     beside(

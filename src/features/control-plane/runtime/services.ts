@@ -7,7 +7,9 @@ import { messageOf } from '../../../../lib/coded-error';
 import { createFriends } from '../../friends/friends';
 import { createInvitations } from '../../friends/invitations';
 import { createLetters } from '../../friends/letters';
+import { createAppIcons } from '../../market/app-icons';
 import { createApps } from '../../market/apps';
+import { createFavorites } from '../../market/favorites';
 import { createAppLinks } from '../../mini-apps/app-links';
 import { createAppMail } from '../../mini-apps/app-mail';
 import { createAppRecorder } from '../../mini-apps/bridge/app-recorder';
@@ -80,7 +82,10 @@ const creators = {
   catalog: createCatalog,
   homeModel: createHomeModel,
   speeds: createSpeeds,
+  packages: createPackages,
   apps: createApps,
+  appIcons: createAppIcons,
+  favorites: createFavorites,
   computerSettings: createComputerSettings,
   sync: createSync,
   conversations: createConversations,
@@ -104,7 +109,6 @@ const creators = {
   friends: createFriends,
   letters: createLetters,
   invitations: createInvitations,
-  packages: createPackages,
   appMail: createAppMail,
   appLinks: createAppLinks,
   appRecorder: createAppRecorder,
@@ -152,6 +156,8 @@ export const actionsOf = ({
   homeModel,
   speeds,
   apps,
+  appIcons,
+  favorites,
   computerSettings,
   sync,
   conversations,
@@ -241,6 +247,8 @@ export const actionsOf = ({
   ...letters,
   ...invitations,
   ...apps,
+  ...appIcons,
+  ...favorites,
 });
 export type RuntimeActions = ReturnType<typeof actionsOf>;
 

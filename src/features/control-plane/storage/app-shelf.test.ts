@@ -9,17 +9,12 @@ import { addFavoriteToLayout, firstEmptySlot, placeAtEmptySlot, removeFavoriteFr
 const clock = createManualClock(1000);
 
 function shelf(texts = new Map<string, string>()) {
-  const account = { user: '' };
   const store = {
     read: (key: string) => Promise.resolve(texts.get(key) ?? null),
     write: async (key: string, text: string) => void texts.set(key, text),
     delete: async (key: string) => void texts.delete(key),
   };
-  const loadAccountSession = async () => {
-    if (account.user === 'unreadable') throw new Error('disk');
-    return account.user === '' ? null : { environment: 'test', user: { id: account.user } };
-  };
-  return { ...createAppShelf({ store, clock, loadAccountSession }), account };
+  return createAppShelf({ store, clock });
 }
 
 it('remembers the ten apps used last, also when two are opened at once', async () => {
@@ -37,15 +32,10 @@ it('gives old favourites to the first account that looks for its own, and keeps 
       ['orvo.mobile.fav-layout', '{"a":2,"b":-1,"c":0.5,"":1}'],
     ]),
   );
-  expect(await apps.loadFavorites()).toEqual(['a']);
-  apps.account.user = 'ann';
-  expect([await apps.loadFavorites(), await apps.loadFavLayout()]).toEqual([['a'], { a: 2 }]);
-  await apps.saveFavorites(['a', 'b']);
-  apps.account.user = 'bob';
-  expect([await apps.loadFavorites(), await apps.loadFavLayout()]).toEqual([[], {}]);
-  apps.account.user = 'unreadable';
-  expect(await apps.loadFavorites()).toEqual([]);
-  await expect(apps.saveFavorites(['c'])).rejects.toThrow('disk');
+  expect(await apps.loadFavoriteView('test.ann')).toEqual({ ids: ['a'], layout: { a: 2 } });
+  await apps.saveFavoriteView('test.ann', ['a', 'b'], { a: 2, b: 0 });
+  expect(await apps.loadFavoriteView('test.bob')).toEqual({ ids: [], layout: {} });
+  expect(await apps.loadFavoriteView('test.ann')).toEqual({ ids: ['a', 'b'], layout: { a: 2, b: 0 } });
 
   await apps.saveAppsPageCache('ann on pc1', { rows: [{ id: 'secret' }], flags: {}, at: 5 });
   expect(await apps.loadAppsPageCache('ann on pc1')).toMatchObject({ rows: [{ id: 'secret' }], at: 5 });

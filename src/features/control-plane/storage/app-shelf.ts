@@ -1,7 +1,7 @@
 // What the phone remembers of the user's mini apps: the ones used lately, the favourites and their places, and the lists
 // that screens show before the computer has answered.
 import type { Clock } from '../../../../lib/clock';
-import { isRecord, isWhole, parseJson } from '../../../../lib/json';
+import { isName, isRecord, isWhole, listOf, parseJson } from '../../../../lib/json';
 import { createSerialQueue } from '../../../../lib/serial-queue';
 import type { RawKeys } from './content-cache-store';
 import type { FavoriteLayout } from './model/favorite-layout';
@@ -11,8 +11,6 @@ import { readStored } from './stored-json';
 interface AppShelfDeps {
   readonly store: RawKeys;
   readonly clock: Pick<Clock, 'wall'>;
-  /** Who is signed in, as it was last saved. When that cannot be read, nothing is saved in anybody else's place. */
-  readonly loadAccountSession: () => Promise<{ readonly environment?: string; readonly user?: { readonly id: string } } | null>;
 }
 
 /** The apps screen as it was last shown. */
@@ -42,25 +40,20 @@ const keys = {
 
 type FavoriteKey = typeof keys.favorites | typeof keys.layout;
 
-export function createAppShelf({ store, clock, loadAccountSession }: AppShelfDeps) {
+export function createAppShelf({ store, clock }: AppShelfDeps) {
   const recording = createSerialQueue();
   const save = (key: string, value: unknown) => store.write(key, JSON.stringify(value));
 
-  const favoritesScope = async () => {
-    const session = await loadAccountSession();
-    return session?.user?.id ? `.${session.environment}.${session.user.id}` : '';
-  };
-
   /** Favourites from before there were accounts go to the first account that looks for its own, and to no other. */
-  const readFavorites = async (key: FavoriteKey): Promise<unknown> => {
-    const scope = await favoritesScope();
-    const own = await store.read(key + scope);
-    if (own !== null || scope === '') return parseJson(own);
+  const readFavorites = async (key: FavoriteKey, scope: string): Promise<unknown> => {
+    const own = await store.read(`${key}.${scope}`);
+    if (own !== null) return parseJson(own);
     const adopter = await store.read(keys.adopter);
-    if (adopter && adopter !== scope) return undefined;
-    await store.write(keys.adopter, scope);
+    if (adopter && adopter !== `.${scope}`) return undefined;
     const unscoped = await store.read(key);
-    if (unscoped !== null) await store.write(key + scope, unscoped);
+    if (unscoped === null) return undefined;
+    await store.write(keys.adopter, `.${scope}`);
+    await store.write(`${key}.${scope}`, unscoped);
     return parseJson(unscoped);
   };
 
@@ -78,21 +71,17 @@ export function createAppShelf({ store, clock, loadAccountSession }: AppShelfDep
         await save(keys.recent, upsertRecentApp(recent, id, clock.wall()));
       }),
 
-    async loadFavorites(): Promise<readonly string[]> {
-      const ids = await readFavorites(keys.favorites).catch(() => undefined);
-      return Array.isArray(ids) ? ids.filter((id): id is string => typeof id === 'string' && id !== '') : [];
-    },
-    saveFavorites: async (ids: readonly string[]) => save(keys.favorites + (await favoritesScope()), ids),
-
-    async loadFavLayout(): Promise<FavoriteLayout> {
-      const layout = await readFavorites(keys.layout).catch(() => undefined);
-      const places = isRecord(layout) ? Object.entries(layout) : [];
-      return Object.fromEntries(places.filter((place): place is [string, number] => place[0] !== '' && isWhole(place[1])));
-    },
-    saveFavLayout: async (layout: FavoriteLayout) => save(keys.layout + (await favoritesScope()), layout),
-
     /** `scope` is environment and account, joined by a dot. */
-    async saveScopedFavoriteView(scope: string, ids: readonly string[], layout: FavoriteLayout): Promise<void> {
+    async loadFavoriteView(scope: string): Promise<{ readonly ids: readonly string[]; readonly layout: FavoriteLayout }> {
+      const ids = listOf(await readFavorites(keys.favorites, scope).catch(() => undefined));
+      const layout = await readFavorites(keys.layout, scope).catch(() => undefined);
+      const places = isRecord(layout) ? Object.entries(layout) : [];
+      return {
+        ids: ids.filter(isName),
+        layout: Object.fromEntries(places.filter((place): place is [string, number] => place[0] !== '' && isWhole(place[1]))),
+      };
+    },
+    async saveFavoriteView(scope: string, ids: readonly string[], layout: FavoriteLayout): Promise<void> {
       await save(`${keys.layout}.${scope}`, layout);
       await save(`${keys.favorites}.${scope}`, ids);
     },

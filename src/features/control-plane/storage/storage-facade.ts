@@ -42,7 +42,7 @@ export function createStorageFacade({ secureStore, contentCache, files, clock }:
     ...createPendingInvite(store),
     ...createSpeedRecords(store),
     ...createOutboxStore(store, contentCache.takeTurn),
-    ...createAppShelf({ store, clock, loadAccountSession: accounts.loadAccountSession }),
+    ...createAppShelf({ store, clock }),
     ...createAppPageStateStorage({ files, clock }),
     appData,
     workHistoryStorage: (owner: string) => createWorkHistoryStorage(store, owner),

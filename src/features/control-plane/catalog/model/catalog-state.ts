@@ -1,15 +1,29 @@
 import { createOwnedSlice } from '../../core/owned-slice';
 import { DOMAIN_FIELDS } from '../../core/state';
-import type { Guard } from '../../core/state-domain';
+import { type Guard, layerChange } from '../../core/state-domain';
 import { NO_HOME_DEFAULT } from './home-default';
 
-/** What the chosen computer offers, with what new sessions start, and its mini apps. */
+const ofComputer = {
+  agentCatalog: null,
+  homeDefault: NO_HOME_DEFAULT,
+  apps: [],
+  computerApps: null,
+  appMenu: null,
+  outdatedApps: new Set<string>(),
+  installingApps: new Set<string>(),
+  appIcons: {},
+};
+
+/** What the chosen computer offers, with what new sessions start, its mini apps, and which of them the account likes best. */
 export function createCatalogState() {
   const slice = createOwnedSlice({
     name: 'catalog',
     fields: DOMAIN_FIELDS.catalog,
-    resets: ['pc'],
-    reset: () => ({ agentCatalog: null, homeDefault: NO_HOME_DEFAULT, apps: [], computerApps: null, appMenu: null }),
+    resets: ['account', 'pc'],
+    reset: (resets) => ({
+      ...(layerChange(resets, 'pc') && ofComputer),
+      ...(layerChange(resets, 'account') && { favorites: null }),
+    }),
   });
   return {
     ...slice,

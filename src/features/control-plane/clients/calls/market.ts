@@ -1,6 +1,6 @@
 // The market of mini apps, as the computer relays it.
 import { tellUser } from '../../../../../lib/coded-error';
-import { fieldsOf, textOr } from '../../../../../lib/json';
+import { fieldsOf, present, textOr } from '../../../../../lib/json';
 import { mapMarketItem, mapMarketItems } from '../model/mini-app-records';
 import { engineCalls, LONG_CALL_MS } from './engine-caller';
 
@@ -38,12 +38,20 @@ export const marketCalls = engineCalls({
   },
   async marketInstall(pc, id: string) {
     const reply = fieldsOf(await pc.direct('pcRuntimeClient.marketInstall', {}, { id }, { timeoutMs: LONG_CALL_MS }));
-    const { ok, version, source } = reply;
-    return { ok: ok === true, id: textOr(reply['id'], id), version: textOr(version, ''), source: textOr(source, '') };
+    const { ok, version, source, error } = reply;
+    return {
+      ...present({ error: textOr(error, undefined) }),
+      ok: ok === true,
+      id: textOr(reply['id'], id),
+      version: textOr(version, ''),
+      source: textOr(source, ''),
+    };
   },
   browseAppSource: (pc, id: string, path = '', offset = 0) =>
     pc.direct('pcRuntimeClient.browseAppSource', { id, path, offset }, undefined, atOnce),
   appReviews: (pc, id: string) => pc.direct('pcRuntimeClient.appReviews', { id }, undefined, atOnce),
-  submitAppReview: (pc, id: string, score: number, comment: string) =>
-    pc.direct('pcRuntimeClient.submitAppReview', { id }, { score, comment }),
+  async submitAppReview(pc, id: string, score: number, comment: string) {
+    const { ok, error } = fieldsOf(await pc.direct('pcRuntimeClient.submitAppReview', { id }, { score, comment }));
+    return { ok: ok === true, error: textOr(error, '') };
+  },
 });

@@ -74,7 +74,9 @@ export function miniAppCalls({ engine, transports, digest }: MiniAppCallsDeps) {
     },
     async appFavorites(pc, expectedUserId: string, commands: readonly unknown[] = []) {
       const write = commands.length > 0;
-      const reply = await pc.direct('pcRuntimeClient.appFavorites', { write }, write ? { expectedUserId, commands } : undefined);
+      const reply = write
+        ? await pc.direct('pcRuntimeClient.appFavorites', { write }, { expectedUserId, commands })
+        : await pc.direct('pcRuntimeClient.appFavorites', { write }, undefined, { skipDirectWait: true });
       const { ok, error } = fieldsOf(reply);
       if (ok !== true) throw tellUser(textOr(error, '') || '收藏同步失败');
       return reply;

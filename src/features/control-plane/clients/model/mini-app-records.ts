@@ -12,7 +12,8 @@ interface ExtPage {
 
 export interface ExtItem {
   readonly id: string;
-  readonly installationState: 'installed';
+  /** "cached" as the phone remembers it, until the computer has answered. */
+  readonly installationState: 'installed' | 'cached';
   readonly stage?: 'release' | 'beta' | 'dev';
   readonly source?: string;
   readonly visibility?: 'private' | 'public';
@@ -51,6 +52,9 @@ export interface MobileApp extends Omit<MarketItem, 'visibility'> {
   /** Of an installed app: whether the phone can open it. */
   readonly hasMobileUi?: boolean;
 }
+
+/** An app's own picture; a drawing comes from outside and is drawn by `ui/SvgDocument` only. */
+export type AppIcon = { readonly kind: 'image'; readonly uri: string } | { readonly kind: 'svg'; readonly xml: string };
 
 const textsOf = (value: unknown): readonly string[] => listOf(value).filter(isText);
 

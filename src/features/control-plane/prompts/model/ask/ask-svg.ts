@@ -67,6 +67,44 @@ export function safeAskSvg(markup: unknown): boolean {
   return rootSeen && open.length === 0 && markup.slice(end).trim() === '';
 }
 
+const HEAD = /<[?!][^<>]*>/g;
+const ANY_ATTRIBUTE = /([^\s=/"'<>]+)\s*=\s*(?:"([^"]*)"|'([^']*)')/g;
+
+/** `style` says in one attribute what others say one by one. */
+const single = (name: string, value: string): readonly (readonly [string, string])[] =>
+  name === 'style'
+    ? value.split(';').map((rule) => [rule.replace(/:.*/s, '').trim(), rule.replace(/^[^:]*:/, '').trim()])
+    : [[name, value]];
+
+function safeAttributes(text: string): string {
+  const given = [...text.matchAll(ANY_ATTRIBUTE)].flatMap(([, name = '', quoted, apostrophed]) =>
+    single(name, quoted ?? apostrophed ?? ''),
+  );
+  const safe = new Map(given.filter(([name, value]) => ATTRIBUTES.has(name) && !value.includes('"') && isSafeValue(name, value)));
+  return [...safe].map(([name, value]) => ` ${name}="${value}"`).join('');
+}
+
+/** A drawing without what is not known to be harmless, as drawing programs add it. What is left may still be refused. */
+export function harmlessPart(markup: string): string {
+  if (markup.length > LENGTH) return '';
+  const parts: string[] = [];
+  /** Within an element that is left out. */
+  let depth = 0;
+  let end = 0;
+  const [first = '', ...others] = markup.split('<!--');
+  const text = [first, ...others.map((part) => part.split('-->').slice(1).join(''))].join('').replace(HEAD, '').trim();
+  for (const { 0: tag, 1: slash, 2: name = '', 3: rest = '', index } of text.matchAll(TAG)) {
+    const closesItself = rest.endsWith('/');
+    if (depth === 0) parts.push(text.slice(end, index));
+    end = index + tag.length;
+    if (depth > 0) depth += slash === '/' ? -1 : Number(!closesItself);
+    else if (slash === '/') parts.push(`</${name}>`);
+    else if (ELEMENTS.has(name) && !rest.startsWith(':')) parts.push(`<${name}${safeAttributes(rest)}${closesItself ? '/' : ''}>`);
+    else depth = Number(!closesItself);
+  }
+  return parts.join('');
+}
+
 const CUT = /\s(?:mask|clip-path)\s*=/;
 const isCutter = (name: string) => name === 'mask' || name === 'clipPath';
 /** So many levels, shapes that are cut, and shapes that cut them: each of these is drawn for each of those. */

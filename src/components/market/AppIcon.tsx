@@ -1,0 +1,88 @@
+import { useEffect, useState, type ReactNode } from 'react';
+import { Image, View } from 'react-native';
+import { useShallow } from 'zustand/react/shallow';
+import { entryOf } from '../../../lib/records';
+import type { ExtItem } from '../../features/control-plane/clients/model/mini-app-records';
+import { harmlessPart } from '../../features/control-plane/prompts/model/ask/ask-svg';
+import { pictureHeaders } from '../../features/market/model/picture-headers';
+import { useTheme } from '../../theme/AppThemeProvider';
+import { makeStyles } from '../../theme/make-styles';
+import { useApp } from '../shell/app-core';
+import { Icon } from '../ui/Icon';
+import { RemotePicture } from '../ui/RemotePicture';
+import { SvgDocument } from '../ui/SvgDocument';
+import { Text } from '../ui/Text';
+
+/** Each with its corner. */
+const CORNERS = { 28: 8, 48: 14, 56: 16, 64: 18 } as const;
+
+interface AppIconProps {
+  readonly size: keyof typeof CORNERS;
+  /** The app as the computer has it. */
+  readonly own?: ExtItem | undefined;
+  /** Where the market has its picture. */
+  readonly address?: string | undefined;
+  /** Stands where there is no picture; a sign, if nothing is said. */
+  readonly letter?: string;
+}
+
+/** An app's picture on a ground that is there from the start, so that nothing moves when it comes. */
+export function AppIcon({ size, own, address = '', letter }: AppIconProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const sign =
+    letter === undefined ? (
+      <Icon name="box" size={size * 0.48} color={colors.text2} />
+    ) : (
+      <Text variant="heading" tone="quiet" aria-hidden maxFontSizeMultiplier={1}>
+        {letter}
+      </Text>
+    );
+  const computers = own === undefined ? sign : <OwnPicture app={own} fallback={sign} />;
+  return (
+    <View aria-hidden style={[styles.ground, { width: size, height: size, borderRadius: CORNERS[size] }]}>
+      {address === '' ? computers : <MarketPicture key={address} address={address} fallback={computers} />}
+    </View>
+  );
+}
+
+function MarketPicture({ address, fallback }: { readonly address: string; readonly fallback: ReactNode }) {
+  const [failed, setFailed] = useState(false);
+  const headers = useApp(useShallow((state) => pictureHeaders(address, state.runtimeConfig, state.accountAccessToken)));
+  if (failed || headers === null) return fallback;
+  return (
+    <RemotePicture
+      address={address}
+      headers={headers}
+      onError={() => {
+        setFailed(true);
+      }}
+    />
+  );
+}
+
+function OwnPicture({ app, fallback }: { readonly app: ExtItem; readonly fallback: ReactNode }) {
+  const load = useApp((state) => state.loadAppIcon);
+  const icon = useApp((state) => entryOf(state.appIcons, app.id)?.icon ?? null);
+  const connected = useApp((state) => state.connectionState === 'connected');
+  const [failed, setFailed] = useState<unknown>(null);
+  useEffect(() => {
+    // The sign stands there until somebody looks again.
+    if (connected) load(app).catch(() => undefined);
+  }, [load, app, connected]);
+  if (icon === null || icon === failed) return fallback;
+  if (icon.kind === 'svg') return <SvgDocument xml={harmlessPart(icon.xml)} fallback={fallback} />;
+  return (
+    <Image
+      source={{ uri: icon.uri }}
+      style={{ width: '100%', height: '100%' }}
+      onError={() => {
+        setFailed(icon);
+      }}
+    />
+  );
+}
+
+const useStyles = makeStyles(({ colors }) => ({
+  ground: { alignItems: 'center', justifyContent: 'center', overflow: 'hidden', backgroundColor: colors.inputFill },
+}));

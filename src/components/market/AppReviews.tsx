@@ -1,0 +1,123 @@
+import { useState } from 'react';
+import { ScrollView, TextInput, View } from 'react-native';
+import { tellUser } from '../../../lib/coded-error';
+import { failureText } from '../../features/control-plane/core/failure-text';
+import { readReviews } from '../../features/market/model/market-answers';
+import { useTheme } from '../../theme/AppThemeProvider';
+import { makeStyles } from '../../theme/make-styles';
+import { useApp } from '../shell/app-core';
+import { useRead } from '../shell/use-read';
+import { Button } from '../ui/Button';
+import { Pressable } from '../ui/Pressable';
+import { Spinner } from '../ui/Spinner';
+import { Text } from '../ui/Text';
+import type { Task } from './AppMenu';
+import { BackToDetails } from './BackToDetails';
+import { menuTexts as texts } from './texts';
+
+const STARS = [1, 2, 3, 4, 5];
+
+interface AppReviewsProps {
+  readonly id: string;
+  readonly isBusy: boolean;
+  readonly run: Task;
+  readonly onBack: () => void;
+}
+
+/** What others say of an app, and the user's own word. */
+export function AppReviews({ id, isBusy, run, onBack }: AppReviewsProps) {
+  const styles = useStyles();
+  const { ink } = useTheme();
+  const ask = useApp((state) => state.readComputer);
+  const write = useApp((state) => state.writeComputer);
+  const reviews = useRead(async () => readReviews(await ask((calls) => calls.appReviews(id))), true);
+  const [rating, setRating] = useState(0);
+  const [comment, setComment] = useState('');
+  const submit = async () => {
+    if (rating === 0) throw tellUser(texts.rateFirst);
+    const { ok, error } = await write((calls) => calls.submitAppReview(id, rating, comment));
+    if (!ok) throw tellUser(error || texts.reviewFailed);
+    setComment('');
+    await reviews.again();
+  };
+  return (
+    <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.page}>
+      <BackToDetails onPress={onBack} />
+      <View role="radiogroup" style={styles.stars}>
+        {STARS.map((count) => (
+          <Pressable
+            key={count}
+            role="radio"
+            aria-label={texts.stars(count)}
+            aria-checked={count === rating}
+            disabled={isBusy}
+            onPress={() => {
+              setRating(count);
+            }}
+            style={styles.star}
+          >
+            <Text aria-hidden maxFontSizeMultiplier={1} style={[styles.sign, { color: count <= rating ? ink.warn : ink.faint }]}>
+              ★
+            </Text>
+          </Pressable>
+        ))}
+      </View>
+      <TextInput
+        multiline
+        aria-label={texts.comment}
+        placeholder={texts.commentHint}
+        placeholderTextColor={ink.faint}
+        value={comment}
+        onChangeText={setComment}
+        style={styles.comment}
+      />
+      <Button
+        label={texts.submit}
+        disabled={isBusy}
+        onPress={() => {
+          run(submit);
+        }}
+      />
+      <View>
+        {reviews.data?.map(({ score, comment: said }, at) => (
+          <View key={at} accessible style={styles.review}>
+            <Text variant="line" aria-label={texts.stars(score)} style={styles.score}>
+              {'★'.repeat(score)}
+            </Text>
+            <Text style={styles.said}>{said}</Text>
+          </View>
+        ))}
+        {reviews.data === null && reviews.loading && <Spinner />}
+        {reviews.error !== null && (
+          <Text role="alert" tone="quiet" style={styles.failed}>
+            {failureText(reviews.error, texts.failed)}
+          </Text>
+        )}
+      </View>
+    </ScrollView>
+  );
+}
+
+const useStyles = makeStyles(({ colors, ink, fontSize, spacing, radius, size }) => ({
+  page: { paddingHorizontal: spacing.xl, paddingBottom: 32, gap: spacing.md },
+  stars: { flexDirection: 'row', justifyContent: 'space-between', maxWidth: 260, marginLeft: -spacing.sm, marginTop: -spacing.md },
+  star: { width: size.touchMin, height: size.touchMin, alignItems: 'center', justifyContent: 'center' },
+  sign: { fontSize: 30, lineHeight: 44 },
+  comment: {
+    minHeight: 76,
+    maxHeight: 160,
+    paddingHorizontal: 14,
+    paddingVertical: spacing.md,
+    borderRadius: radius.lg,
+    borderWidth: 1,
+    borderColor: colors.hairline,
+    backgroundColor: colors.inputFill,
+    color: colors.text1,
+    fontSize: fontSize.input,
+    textAlignVertical: 'top',
+  },
+  review: { flexDirection: 'row', gap: 10, paddingVertical: spacing.md, borderTopWidth: 1, borderTopColor: colors.hairline },
+  score: { width: 74, letterSpacing: 1, color: ink.warn },
+  said: { flex: 1 },
+  failed: { paddingVertical: spacing.md },
+}));

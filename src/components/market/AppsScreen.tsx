@@ -1,0 +1,144 @@
+import { router, type Href } from 'expo-router';
+import { useState } from 'react';
+import { ScrollView, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { useShallow } from 'zustand/react/shallow';
+import { isAbort } from '../../../lib/coded-error';
+import type { ExtItem } from '../../features/control-plane/clients/model/mini-app-records';
+import {
+  CONNECTION_PATH_ICONS,
+  connectionPathView,
+  describeConnectionPath,
+} from '../../features/control-plane/connection/model/connection-path-view';
+import { resolveTransportCapabilities } from '../../features/control-plane/connection/model/transport-capabilities';
+import { deviceCopy } from '../../features/control-plane/core/copy/copy';
+import { failureText } from '../../features/control-plane/core/failure-text';
+import type { RuntimeData } from '../../features/control-plane/core/state';
+import { useTheme } from '../../theme/AppThemeProvider';
+import { makeStyles } from '../../theme/make-styles';
+import { useApp } from '../shell/app-core';
+import { TitledPage } from '../shell/TitledPage';
+import { useFocusedForeground } from '../shell/use-focused-foreground';
+import { useSafeBack } from '../shell/use-safe-back';
+import { useSurfaceTag } from '../shell/use-surface-tag';
+import { IconButton } from '../ui/IconButton';
+import { ScreenState } from '../ui/ScreenState';
+import { Text } from '../ui/Text';
+import { useToast } from '../ui/use-toast';
+import { AppTile } from './AppTile';
+import { RoadLine } from './RoadLine';
+import { appsTexts as texts, marketTexts } from './texts';
+import { useAppsInStep } from './use-apps-in-step';
+
+/** The computer's apps that have a page for the phone. A long press puts one on the home page. */
+export function AppsScreen() {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const { bottom } = useSafeAreaInsets();
+  const { tell, toast } = useToast();
+  useSurfaceTag('apps');
+  const list = useAppsInStep(useFocusedForeground());
+  const apps = useApp((state) => state.computerApps)?.filter(({ hasMobileUi }) => hasMobileUi);
+  const outdated = useApp((state) => state.outdatedApps);
+  const favorites = useApp((state) => state.favorites?.ids);
+  const toggle = useToggle(tell);
+  return (
+    <TitledPage
+      title={texts.title}
+      onBack={useSafeBack()}
+      end={
+        <IconButton icon="refresh" label={texts.refresh} color={colors.text2} onPress={() => void list.again()} style={styles.refresh} />
+      }
+    >
+      <View style={styles.head}>
+        <ComputerRoad />
+        <Text variant="caption" tone="faint">
+          {texts.hint}
+        </Text>
+      </View>
+      {apps !== undefined && apps.length > 0 ? (
+        <ScrollView style={styles.list} contentContainerStyle={[styles.grid, { paddingBottom: bottom + 96 }]}>
+          {apps.map((app) => (
+            <AppTile
+              key={app.id}
+              app={app}
+              outdated={outdated.has(app.id)}
+              favorite={favorites?.includes(app.id) ?? false}
+              onPress={() => {
+                openApp(app);
+              }}
+              onHold={(favorite) => void toggle(app.id, favorite)}
+            />
+          ))}
+        </ScrollView>
+      ) : (
+        <Nothing list={list} isKnown={apps !== undefined} />
+      )}
+      {toast}
+    </TitledPage>
+  );
+}
+
+const openApp = ({ id }: ExtItem) => {
+  router.push({ pathname: '/app-view/[pluginId]', params: { pluginId: id } } as Href);
+};
+
+function Nothing({ list, isKnown }: { readonly list: ReturnType<typeof useAppsInStep>; readonly isKnown: boolean }) {
+  const connecting = useApp((state) => state.connectionState === 'connecting');
+  if (!isKnown && (list.loading || connecting)) return <ScreenState kind="loading" />;
+  if (list.error !== null && !isAbort(list.error)) {
+    const retry = { label: texts.retry, onPress: () => void list.again() };
+    return <ScreenState kind="error" title={failureText(list.error, texts.unreadable)} action={retry} />;
+  }
+  return isKnown && <ScreenState kind="empty" icon="grid" title={texts.none} details={texts.noneDetails} />;
+}
+
+/** A change counts on the phone at once. Whether the computer has it, too, is told when that is known. */
+function useToggle(tell: (text: string) => void) {
+  const setFavorite = useApp((state) => state.setFavorite);
+  const sync = useApp((state) => state.syncFavorites);
+  const [underWay] = useState(() => new Set<string>());
+  return async (id: string, favorite: boolean) => {
+    if (underWay.has(id)) return;
+    underWay.add(id);
+    try {
+      await setFavorite(id, favorite);
+      tell(favorite ? texts.added : texts.removed);
+    } catch (error) {
+      if (!isAbort(error)) tell(failureText(error, texts.notKept));
+      return;
+    } finally {
+      underWay.delete(id);
+    }
+    sync().catch((error: unknown) => {
+      if (!isAbort(error)) tell(marketTexts.waits(failureText(error, '')));
+    });
+  };
+}
+
+const selectRoad = (state: RuntimeData) =>
+  connectionPathView({
+    ...state,
+    hasAccount: state.accountUser !== null,
+    hasDevice: state.runtimeConfig.deviceId !== '',
+    deviceSelection: state.deviceSelectionState,
+    syncStatus: state.realtimeSyncStatus,
+  });
+
+function ComputerRoad() {
+  const road = useApp(useShallow(selectRoad));
+  const open = useApp((state) => resolveTransportCapabilities(state).appRpcCapable);
+  const { stateLine, reasonLabel } = describeConnectionPath(road, deviceCopy());
+  const state = reasonLabel === '' ? stateLine : `${stateLine} · ${reasonLabel}`;
+  return (
+    <RoadLine icon={CONNECTION_PATH_ICONS[road.path]} text={open || road.path === 'offline' ? state : state + texts.unusable} open={open} />
+  );
+}
+
+const useStyles = makeStyles(({ spacing }) => ({
+  refresh: { marginRight: -11 },
+  head: { gap: 10, paddingTop: spacing.md },
+  // The outer icons stand on the page's margins.
+  list: { flex: 1, marginHorizontal: -spacing.lg },
+  grid: { flexDirection: 'row', flexWrap: 'wrap', rowGap: spacing.lg, paddingTop: spacing.xl },
+}));

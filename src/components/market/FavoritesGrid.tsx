@@ -1,0 +1,195 @@
+import { router } from 'expo-router';
+import { useLayoutEffect, useState } from 'react';
+import { StyleSheet, useWindowDimensions, View } from 'react-native';
+import type { ExtItem } from '../../features/control-plane/clients/model/mini-app-records';
+import type { FavoriteApps } from '../../features/control-plane/core/state';
+import { appsBySlot, columnsIn, slotCount } from '../../features/market/model/grid-slots';
+import { useTheme } from '../../theme/AppThemeProvider';
+import { makeStyles } from '../../theme/make-styles';
+import { useApp, useCore } from '../shell/app-core';
+import { Icon } from '../ui/Icon';
+import { Pressable } from '../ui/Pressable';
+import { Text } from '../ui/Text';
+import { FavoriteTile } from './FavoriteTile';
+import { createGridDrag, type GridDrag } from './grid-drag';
+import { favoritesTexts as texts, marketTexts } from './texts';
+
+/** The account's favourite apps at home. What is saved stands there from the first drawing on. */
+export function FavoritesGrid() {
+  const styles = useStyles();
+  const favorites = useApp((state) => state.favorites);
+  const apps = useApp((state) => state.computerApps);
+  if (favorites === null || (apps === null && favorites.ids.length > 0)) return null;
+  const known = new Map(apps?.flatMap((app) => (app.hasMobileUi ? [[app.id, app] as const] : [])));
+  const ids = favorites.ids.filter((id) => known.has(id));
+  return (
+    <View role="region" aria-label={texts.region} style={styles.section}>
+      <Text variant="label" tone="faint" role="heading" style={styles.title}>
+        {texts.title}
+      </Text>
+      {favorites.failure !== null && (
+        <Text variant="caption" tone="warn" role="status" style={styles.failure}>
+          {marketTexts.waits(favorites.failure)}
+        </Text>
+      )}
+      {ids.length === 0 ? <NoFavorites /> : <Tiles ids={ids} layout={favorites.layout} known={known} />}
+    </View>
+  );
+}
+
+interface TilesProps extends Pick<FavoriteApps, 'ids' | 'layout'> {
+  readonly known: ReadonlyMap<string, ExtItem>;
+}
+
+const MARGIN = 5;
+const ICON = 56;
+const ROW_GAP = 16;
+/** Of a name below its icon, which grows by half at most. */
+const nameHeight = (fontScale: number) => 17 * Math.min(fontScale, 1.5);
+
+function Tiles({ ids, layout, known }: TilesProps) {
+  const styles = useStyles();
+  const { appViews } = useCore();
+  const window = useWindowDimensions();
+  const arranging = useApp((state) => state.favEditing);
+  const outdated = useApp((state) => state.outdatedApps);
+  const setArranging = useApp((state) => state.setFavEditing);
+  const moveFavorite = useApp((state) => state.moveFavorite);
+  const setFavorite = useApp((state) => state.setFavorite);
+
+  const width = window.width - 2 * MARGIN;
+  const columns = columnsIn(width);
+  const bySlot = appsBySlot(ids, layout);
+  const slots = slotCount(bySlot, columns);
+  const cellHeight = ICON + 6 + nameHeight(window.fontScale);
+  const { drag, lifted } = useGridDrag({ width, columns, rowHeight: cellHeight + ROW_GAP, slots });
+
+  const remove = async (id: string) => {
+    if (ids.length === 1) setArranging(false);
+    await setFavorite(id, false);
+  };
+  return (
+    <View ref={drag.attach} style={styles.grid}>
+      {Array.from({ length: slots }, (_, slot) => {
+        const id = bySlot.get(slot);
+        const app = id === undefined ? undefined : known.get(id);
+        const isLifted = app !== undefined && app.id === lifted;
+        return (
+          <View
+            key={app?.id ?? `slot ${slot}`}
+            style={[styles.cell, { width: `${100 / columns}%`, height: cellHeight }, isLifted && styles.above]}
+          >
+            {arranging && (app === undefined || isLifted) && <View style={styles.outline} />}
+            {app !== undefined && (
+              <FavoriteTile
+                app={app}
+                slot={slot}
+                columns={columns}
+                outdated={outdated.has(app.id)}
+                arranging={arranging}
+                lifted={isLifted}
+                drag={drag}
+                onOpen={() => {
+                  appViews.getState().open(app.id, app.name);
+                }}
+                onArrange={() => {
+                  setArranging(true);
+                }}
+                onStep={(steps) => {
+                  const next = slot + steps;
+                  if (next >= 0 && next < slots) void moveFavorite(app.id, next);
+                }}
+                onRemove={() => void remove(app.id)}
+              />
+            )}
+          </View>
+        );
+      })}
+    </View>
+  );
+}
+
+/** The drag lives as long as the grid. */
+function useGridDrag(shape: Parameters<GridDrag['reshape']>[0]) {
+  const { store } = useCore();
+  const [lifted, setLifted] = useState<string | null>(null);
+  const [drag] = useState(() =>
+    createGridDrag({
+      isArranging: () => store.getState().favEditing,
+      lifted(id) {
+        setLifted(id);
+        store.getState().setRailDragging(id !== null);
+      },
+      move(id, slot) {
+        void store.getState().moveFavorite(id, slot);
+      },
+    }),
+  );
+  useLayoutEffect(() => {
+    drag.reshape(shape);
+  });
+  return { drag, lifted };
+}
+
+const openApps = () => {
+  router.push('/apps');
+};
+
+function NoFavorites() {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  return (
+    <Pressable role="button" aria-label={texts.openApps} onPress={openApps} style={styles.empty}>
+      <View style={styles.star}>
+        <Icon name="star" size={22} color={colors.text2} />
+      </View>
+      <View style={styles.words}>
+        <Text variant="reading" style={styles.strong}>
+          {texts.none}
+        </Text>
+        <Text variant="caption" tone="quiet">
+          {texts.noneDetails}
+        </Text>
+      </View>
+      <Icon name="chevron-right" size={16} color={colors.text3} />
+    </Pressable>
+  );
+}
+
+const useStyles = makeStyles(({ colors, spacing, radius }) => ({
+  section: { gap: spacing.md, marginTop: 56 },
+  title: { paddingHorizontal: spacing.lg },
+  failure: { paddingHorizontal: spacing.lg, marginTop: -spacing.sm },
+  // The outer icons stand on the page's margins.
+  grid: { flexDirection: 'row', flexWrap: 'wrap', rowGap: ROW_GAP, marginHorizontal: MARGIN },
+  cell: { alignItems: 'center' },
+  above: { zIndex: 1 },
+  outline: {
+    ...StyleSheet.absoluteFill,
+    bottom: undefined,
+    left: '50%',
+    right: undefined,
+    width: ICON,
+    height: ICON,
+    marginLeft: -ICON / 2,
+    borderRadius: radius.xl,
+    borderWidth: 1.5,
+    borderStyle: 'dashed',
+    borderColor: colors.hairlineStrong,
+  },
+  empty: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 14,
+    marginHorizontal: spacing.lg,
+    paddingHorizontal: spacing.lg,
+    paddingVertical: 14,
+    borderRadius: radius.xl,
+    borderWidth: 1,
+    borderColor: colors.hairline,
+    backgroundColor: colors.bgPanel,
+  },
+  star: { width: 44, height: 44, borderRadius: 14, alignItems: 'center', justifyContent: 'center', backgroundColor: colors.inputFill },
+  words: { flex: 1, gap: spacing.xxs },
+  strong: { fontWeight: '600' },
+}));

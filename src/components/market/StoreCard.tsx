@@ -1,0 +1,128 @@
+import { router, type Href } from 'expo-router';
+import { useWindowDimensions, View } from 'react-native';
+import type { ExtItem, MarketItem } from '../../features/control-plane/clients/model/mini-app-records';
+import { isForPhones, storeAction } from '../../features/market/model/store-card';
+import { useTheme } from '../../theme/AppThemeProvider';
+import { makeStyles } from '../../theme/make-styles';
+import { useApp } from '../shell/app-core';
+import { Pressable } from '../ui/Pressable';
+import { Spinner } from '../ui/Spinner';
+import { Text } from '../ui/Text';
+import { AppIcon } from './AppIcon';
+import { marketTexts, storeTexts as texts } from './texts';
+
+interface StoreCardProps {
+  readonly row: MarketItem;
+  readonly own: ExtItem | undefined;
+  readonly first: boolean;
+  readonly onInstall: (id: string) => Promise<void>;
+}
+
+/** With larger letters the button goes below what it belongs to. */
+const LARGE_LETTERS = 1.4;
+
+export function StoreCard({ row, own, first, onInstall }: StoreCardProps) {
+  const styles = useStyles();
+  const isTall = useWindowDimensions().fontScale >= LARGE_LETTERS;
+  const { id, name, version, description, iconUrl } = row;
+  const isPrivate = row.visibility === 'private';
+  return (
+    <View style={[styles.card, !first && styles.divided, isTall && styles.tall]}>
+      <View style={styles.about}>
+        <AppIcon size={48} own={own} address={iconUrl} />
+        <View style={styles.words}>
+          <View style={styles.line}>
+            <Text variant="reading" numberOfLines={1} style={styles.name}>
+              {name}
+              {isPrivate && <Text style={styles.lock}>{marketTexts.private}</Text>}
+            </Text>
+            {version !== '' && <Text variant="caption" tone="faint" numberOfLines={1}>{`v${version}`}</Text>}
+          </View>
+          <Text variant="line" tone="quiet" numberOfLines={2}>
+            {description || texts.undescribed}
+          </Text>
+          {isForPhones(row) && (
+            <View style={styles.tag}>
+              <Text variant="tiny" tone="quiet" style={styles.tagText}>
+                {texts.mobile}
+              </Text>
+            </View>
+          )}
+        </View>
+      </View>
+      <Action
+        row={row}
+        own={own}
+        spoken={isPrivate ? name + marketTexts.privateSpoken : name}
+        isTall={isTall}
+        onInstall={() => void onInstall(id)}
+      />
+    </View>
+  );
+}
+
+interface ActionProps extends Pick<StoreCardProps, 'row' | 'own'> {
+  readonly spoken: string;
+  readonly isTall: boolean;
+  readonly onInstall: () => void;
+}
+
+/** As wide in all its states, so that nothing beside it moves. */
+function Action({ row, own, spoken, isTall, onInstall }: ActionProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const installing = useApp((state) => state.installingApps.has(row.id));
+  const action = storeAction(row, own, installing);
+  const rests = action === 'busy' || action === 'installed';
+  const open = () => {
+    router.push({ pathname: '/app-view/[pluginId]', params: { pluginId: row.id } } as Href);
+  };
+  return (
+    <Pressable
+      role="button"
+      aria-label={`${texts.actions[action]} ${spoken}`}
+      aria-disabled={rests}
+      aria-busy={action === 'busy'}
+      disabled={rests}
+      onPress={action === 'open' ? open : onInstall}
+      style={[styles.action, isTall && styles.wide]}
+    >
+      <View style={[styles.pill, styles[action]]}>
+        {action === 'busy' ? (
+          <Spinner size={16} color={colors.accentBright} />
+        ) : (
+          <Text variant="label" tone={action === 'open' ? 'accent' : action === 'installed' ? 'faint' : 'plain'} numberOfLines={1}>
+            {texts.actions[action]}
+          </Text>
+        )}
+      </View>
+    </Pressable>
+  );
+}
+
+const useStyles = makeStyles(({ colors, spacing, radius, size }) => ({
+  card: { flexDirection: 'row', alignItems: 'flex-start', gap: spacing.md, paddingVertical: 14 },
+  tall: { flexDirection: 'column', alignItems: 'stretch' },
+  divided: { borderTopWidth: 1, borderTopColor: colors.hairline },
+  about: { flexGrow: 1, flexShrink: 1, flexDirection: 'row', gap: spacing.md },
+  words: { flex: 1, minWidth: 0, gap: spacing.xxs },
+  line: { flexDirection: 'row', alignItems: 'baseline', gap: 6 },
+  name: { flexShrink: 1, fontWeight: '600' },
+  lock: { fontSize: 11 },
+  tag: {
+    alignSelf: 'flex-start',
+    marginTop: spacing.xs,
+    paddingHorizontal: spacing.sm,
+    paddingVertical: spacing.xxs,
+    borderRadius: radius.sm,
+    backgroundColor: colors.inputFill,
+  },
+  tagText: { fontWeight: '600' },
+  action: { width: 68, minHeight: size.touchMin, justifyContent: 'center' },
+  wide: { width: '100%' },
+  pill: { minHeight: 34, borderRadius: 17, alignItems: 'center', justifyContent: 'center', borderWidth: 1, borderColor: 'transparent' },
+  busy: { borderColor: colors.hairline },
+  open: { backgroundColor: colors.accentSoft },
+  installed: {},
+  install: { borderColor: colors.hairlineStrong },
+}));

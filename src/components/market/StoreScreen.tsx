@@ -1,0 +1,152 @@
+import { useEffect, useEffectEvent, useState } from 'react';
+import { FlatList, RefreshControl, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { isAbort } from '../../../lib/coded-error';
+import type { MarketItem } from '../../features/control-plane/clients/model/mini-app-records';
+import { resolveTransportCapabilities } from '../../features/control-plane/connection/model/transport-capabilities';
+import { failureText } from '../../features/control-plane/core/failure-text';
+import { pcCacheOwner } from '../../features/control-plane/core/owner-keys';
+import { identityOf } from '../../features/control-plane/core/snapshot-owner';
+import { onceEach } from '../../features/market/model/store-card';
+import { useTheme } from '../../theme/AppThemeProvider';
+import { makeStyles } from '../../theme/make-styles';
+import { useApp } from '../shell/app-core';
+import { TitledPage } from '../shell/TitledPage';
+import { useFocusedForeground } from '../shell/use-focused-foreground';
+import { useRead } from '../shell/use-read';
+import { useSafeBack } from '../shell/use-safe-back';
+import { useSurfaceTag } from '../shell/use-surface-tag';
+import { IconButton } from '../ui/IconButton';
+import { NoteBox } from '../ui/NoteBox';
+import { ScreenState } from '../ui/ScreenState';
+import { TextField } from '../ui/TextField';
+import { RoadLine } from './RoadLine';
+import { StoreCard } from './StoreCard';
+import { storeTexts as texts } from './texts';
+import { useAppsInStep } from './use-apps-in-step';
+
+/** The market of mini apps, as the computer relays it on a direct road. */
+export function StoreScreen() {
+  useSurfaceTag('store');
+  const goBack = useSafeBack();
+  const owner = useApp((state) => pcCacheOwner(identityOf(state)));
+  return <Store key={owner} goBack={goBack} />;
+}
+
+function Store({ goBack }: { readonly goBack: () => void }) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const { bottom } = useSafeAreaInsets();
+  const [input, setInput] = useState('');
+  const [query, setQuery] = useState('');
+  const [failure, setFailure] = useState<string | null>(null);
+  const market = useMarket(query);
+  const own = new Map(useApp((state) => state.computerApps)?.map((app) => [app.id, app]));
+  const installApp = useApp((state) => state.installApp);
+  const refresh = () => {
+    setFailure(null);
+    void market.again();
+  };
+  const install = async (id: string) => {
+    setFailure(null);
+    try {
+      await installApp(id);
+    } catch (error) {
+      if (!isAbort(error)) setFailure(failureText(error, texts.installFailed));
+    }
+  };
+  const rows = market.rows ?? [];
+  const message = failure ?? (rows.length > 0 && market.error !== null ? failureText(market.error, texts.failed) : null);
+  return (
+    <TitledPage
+      title={texts.title}
+      onBack={goBack}
+      end={<IconButton icon="refresh" label={texts.refresh} color={colors.text2} onPress={refresh} style={styles.refresh} />}
+    >
+      <View style={styles.head}>
+        <RoadLine icon={market.direct ? 'wifi' : 'wifi-off'} text={market.direct ? texts.direct : texts.notDirect} open={market.direct} />
+        <TextField
+          compact
+          icon="search"
+          aria-label={texts.search}
+          placeholder={query === '' ? texts.search : texts.searched(query)}
+          value={input}
+          onChangeText={setInput}
+          autoCapitalize="none"
+          autoCorrect={false}
+          enterKeyHint="search"
+          onSubmitEditing={() => {
+            setQuery(input.trim());
+          }}
+          trailing={
+            input !== '' && (
+              <IconButton
+                icon="x"
+                label={texts.clear}
+                color={colors.text2}
+                onPress={() => {
+                  setInput('');
+                  setQuery('');
+                }}
+              />
+            )
+          }
+        />
+        {message !== null && <NoteBox role="alert" kind="error" text={message} />}
+      </View>
+      <FlatList
+        data={rows}
+        keyExtractor={({ id }) => id}
+        keyboardShouldPersistTaps="handled"
+        refreshControl={<RefreshControl refreshing={false} onRefresh={refresh} tintColor={colors.accentBright} />}
+        contentContainerStyle={[styles.rows, { paddingBottom: bottom + 24 }]}
+        ListEmptyComponent={<Nothing market={market} query={query} retry={refresh} />}
+        renderItem={({ item, index }) => <StoreCard row={item} own={own.get(item.id)} first={index === 0} onInstall={install} />}
+      />
+    </TitledPage>
+  );
+}
+
+interface Found {
+  readonly query: string;
+  readonly rows: readonly MarketItem[];
+}
+
+/** What the market has for a query; without one, what it recommends. Asked again when a road comes on which it answers. */
+function useMarket(query: string) {
+  const ask = useApp((state) => state.readComputer);
+  const direct = useApp((state) => resolveTransportCapabilities(state).appRpcCapable);
+  const inFront = useFocusedForeground();
+  useAppsInStep(inFront);
+  const { data, error, loading, again } = useRead<Found>(async () => {
+    if (query !== '') return { query, rows: (await ask((calls) => calls.marketSearch(query))).results };
+    const { featured, fresh, monthly } = await ask((calls) => calls.marketDiscover());
+    return { query, rows: onceEach([...featured, ...fresh, ...monthly]) };
+  }, false);
+  const begin = useEffectEvent(() => void again());
+  useEffect(() => {
+    if (inFront && direct) begin();
+  }, [inFront, direct, query]);
+  return { direct, error, loading, again, rows: data?.query === query ? data.rows : null };
+}
+
+interface NothingProps {
+  readonly market: ReturnType<typeof useMarket>;
+  readonly query: string;
+  readonly retry: () => void;
+}
+
+function Nothing({ market: { rows, direct, error, loading }, query, retry }: NothingProps) {
+  if (!direct) return <ScreenState kind="empty" icon="wifi-off" title={texts.notDirect} details={texts.notDirectDetails} />;
+  if (rows === null && (loading || error === null)) return <ScreenState kind="loading" />;
+  if (rows === null)
+    return <ScreenState kind="error" title={failureText(error, texts.failed)} action={{ label: texts.retry, onPress: retry }} />;
+  if (query !== '') return <ScreenState kind="empty" icon="bag" title={texts.noMatch} details={texts.noMatchDetails} />;
+  return <ScreenState kind="empty" icon="bag" title={texts.empty} details={texts.emptyDetails} />;
+}
+
+const useStyles = makeStyles(({ spacing }) => ({
+  refresh: { marginRight: -11 },
+  head: { gap: 10, paddingTop: spacing.md, paddingBottom: spacing.xs },
+  rows: { flexGrow: 1 },
+}));

@@ -1,0 +1,35 @@
+import { useEffect, useEffectEvent, useSyncExternalStore } from 'react';
+import { resolveTransportCapabilities } from '../../features/control-plane/connection/model/transport-capabilities';
+import { appState } from '../../platform/app-state';
+import { useApp } from '../shell/app-core';
+import { useRead } from '../shell/use-read';
+
+/**
+ * While it is `wanted`, the list of apps is asked for again whenever it may have changed: the computer is there, or says that its apps
+ * are others; a road has come on which the market answers; the user is back. What is known stays in the store meanwhile.
+ */
+export function useAppsInStep(wanted = true) {
+  const refresh = useApp((state) => state.refreshApps);
+  const refreshNow = useApp((state) => state.refreshAppsNow);
+  const connected = useApp((state) => state.connectionState === 'connected');
+  const direct = useApp((state) => resolveTransportCapabilities(state).appRpcCapable);
+  const version = useApp((state) => state.extCatalogVersion);
+  const inFront = useSyncExternalStore(appState.subscribe, () => appState.current() === 'active');
+  const { loading, error, again } = useRead(async () => {
+    await refresh();
+    return true;
+  }, false);
+  const begin = useEffectEvent(() => void again());
+  useEffect(() => {
+    if (wanted && inFront) begin();
+  }, [wanted, inFront, connected, direct, version]);
+  return {
+    loading,
+    error,
+    /** The user wants to know, whenever it was asked last. */
+    async again() {
+      await refreshNow().catch(() => undefined);
+      await again();
+    },
+  };
+}

@@ -1,0 +1,111 @@
+import { expect, it } from 'vitest';
+import {
+  emptyFavorites,
+  applyFavoriteCommand,
+  favoriteIds,
+  type FavoriteCommand,
+  type FavoritesState,
+} from '../../../shared/favorites/fold';
+import { connectedSeed, openCore } from '../../../tests/core';
+import type { Computer, ComputerCalls } from '../control-plane/clients/computer';
+import { DirectOnlyUnavailableError } from '../control-plane/clients/model/request-errors';
+import { createFavorites } from './favorites';
+import { appsBySlot, slotAt, slotCount } from './model/grid-slots';
+
+const account = connectedSeed.accountUser.id;
+
+/** A computer that folds like a real one, beside a phone with what was saved before. */
+function openFavorites(saved: Readonly<Record<string, unknown>> = {}) {
+  const world = openCore({ seed: connectedSeed });
+  const engine = {
+    state: emptyFavorites() as FavoritesState,
+    batches: [] as number[],
+    failure: undefined as Error | undefined,
+    userId: account as string,
+  };
+  const calls = {
+    async appFavorites(_user: string, commands: readonly FavoriteCommand[]) {
+      await Promise.resolve();
+      if (engine.failure !== undefined) throw engine.failure;
+      engine.batches.push(commands.length);
+      engine.state = commands.reduce(applyFavoriteCommand, engine.state);
+      return { ok: true, userId: engine.userId, state: engine.state };
+    },
+  } as unknown as ComputerCalls;
+  const ask = (question: (given: ComputerCalls) => unknown) => question(calls);
+  const storage = world.core.deps.storage;
+  return {
+    ...world,
+    engine,
+    storage,
+    async start() {
+      for (const [scope, ids] of Object.entries(saved)) await storage.saveFavoriteView(scope, ids as string[], {});
+      return createFavorites(world.core, { computer: { read: ask, write: ask } as unknown as Computer, later: {} });
+    },
+    shown: () => world.read().favorites,
+  };
+}
+const scope = `${connectedSeed.runtimeConfig.environment}.${account}`;
+
+it('keeps what is marked without a road at once and in order, and sends it when there is one', async () => {
+  const { start, engine, shown, storage } = openFavorites({ [scope]: ['old', 'not an id', 'old'] });
+  const favorites = await start();
+  await favorites.restoreFavorites();
+  expect(shown()).toEqual({ ids: ['old'], layout: { old: 0 }, failure: null });
+
+  engine.failure = new DirectOnlyUnavailableError('需要直连');
+  await Promise.all([favorites.setFavorite('tea', true), favorites.setFavorite('2048', true), favorites.moveFavorite('tea', 0)]);
+  await expect(favorites.syncFavorites()).rejects.toThrow('需要直连');
+  // Whole numbers stand first in every JSON object: phone and computer show them alike.
+  expect(shown()).toMatchObject({ layout: { tea: 0, old: 1, '2048': 2 }, failure: '需要直连' });
+  expect((await storage.loadFavoriteView(scope)).layout).toEqual({ tea: 0, old: 1, '2048': 2 });
+
+  engine.failure = undefined;
+  await favorites.syncFavorites();
+  expect([favoriteIds(engine.state), shown()?.failure]).toEqual([shown()?.ids, null]);
+  expect(engine.batches.reduce((sum, count) => sum + count, 0)).toBe(3);
+});
+
+it('sends long lists in pieces, and takes over what another device has changed', async () => {
+  const many = Array.from({ length: 1100 }, (_, at) => `app-${at}`);
+  const { start, engine, shown } = openFavorites({ [scope]: many });
+  const favorites = await start();
+  for (let at = 0; at < 120; at++) await favorites.setFavorite('app-0', at % 2 === 0);
+  await favorites.syncFavorites();
+  expect([engine.batches.at(-1), Object.keys(engine.state.entries).length, shown()?.ids.length]).toEqual([expect.any(Number), 1100, 1099]);
+  engine.state = applyFavoriteCommand(engine.state, { clientId: 'pc', sequence: 1, operation: { kind: 'set', id: 'new', favorite: true } });
+  await favorites.syncFavorites();
+  expect(shown()?.ids.at(-1)).toBe('new');
+});
+
+it('takes nothing from a computer of another account, and is silent towards one that keeps no favourites', async () => {
+  const { start, engine, shown } = openFavorites();
+  const favorites = await start();
+  engine.userId = 'somebody';
+  await favorites.setFavorite('tea', true);
+  await expect(favorites.syncFavorites()).rejects.toThrow('登录账号已变化');
+  expect(shown()).toMatchObject({ ids: ['tea'], failure: '登录账号已变化，请重新打开收藏' });
+  engine.failure = Object.assign(new Error('old'), { status: 404 });
+  await favorites.syncFavorites().catch(() => undefined);
+  expect(shown()).toMatchObject({ ids: ['tea'], failure: null });
+});
+
+it('gives every favourite a slot, and finds the one under a finger in every width', () => {
+  const slots = appsBySlot(['a', 'b', 'c', 'd'], { a: 5, b: 5, c: 0 });
+  expect([...slots].toSorted(([one], [other]) => one - other)).toEqual([
+    [0, 'c'],
+    [1, 'b'],
+    [2, 'd'],
+    [5, 'a'],
+  ]);
+  expect([slotCount(slots, 4), slotCount(new Map([[3, 'a']]), 4), slotCount(new Map(), 4)]).toEqual([12, 8, 0]);
+  for (let width = 76; width < 1300; width++) {
+    const columns = Math.floor(width / 76);
+    const under = Array.from({ length: columns }, (_, at) =>
+      slotAt((width * (at + 0.01)) / columns, 90, { width, rowHeight: 82, slots: 40 }),
+    );
+    expect(under).toEqual(under.map((_, at) => columns + at));
+  }
+  const grid = { width: 380, rowHeight: 82, slots: 10 };
+  expect([slotAt(-1, 5, grid), slotAt(5, -1, grid), slotAt(900, 5, grid), slotAt(5, 900, grid)]).toEqual([null, null, 4, 9]);
+});

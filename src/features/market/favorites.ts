@@ -1,0 +1,160 @@
+// The account's favourite apps: shown at once, kept on the phone, then in step with the computer.
+//
+// Changes are folded and saved in the order in which the user makes them, whatever the road. Sending is a queue of its own: it begins
+// after a change and, while something waits, whenever a road comes.
+import { abortError, isAbort, tellUser } from '../../../lib/coded-error';
+import { fieldsOf } from '../../../lib/json';
+import { createSerialQueue } from '../../../lib/serial-queue';
+import { createSingleFlight } from '../../../lib/single-flight';
+import { favoriteIds } from '../../../shared/favorites/fold';
+import { resolveTransportCapabilities } from '../control-plane/connection/model/transport-capabilities';
+import { failureText } from '../control-plane/core/failure-text';
+import type { Core } from '../control-plane/runtime/core';
+import type { Ask } from '../control-plane/runtime/services';
+import type { FavoriteLayout } from '../control-plane/storage/model/favorite-layout';
+import {
+  afterReply,
+  type FavoritesCache,
+  freshFavorites,
+  nextCommands,
+  readFavoritesCache,
+  readFavoritesState,
+  withImport,
+  withOperation,
+} from './model/favorites-cache';
+import { layoutOf, moveToSlot } from './model/grid-slots';
+
+interface Favorites {
+  /** Puts what the phone has kept into the store. */
+  restoreFavorites(): Promise<void>;
+  /** Settles when it is kept on the phone. */
+  setFavorite(id: string, favorite: boolean): Promise<void>;
+  /** Gives it a slot of the home page; who stands there takes its place. Places stay on the phone. */
+  moveFavorite(id: string, slot: number): Promise<void>;
+  /** Sends what waits, and takes over what others have changed. Fails when something still waits. */
+  syncFavorites(): Promise<void>;
+}
+
+interface Held {
+  /** Environment and account. */
+  readonly scope: string;
+  readonly cache: FavoritesCache;
+  readonly layout: FavoriteLayout;
+}
+
+const FAILED = '收藏同步失败';
+
+export function createFavorites({ clock, deps, domains, read, submit, subscribe }: Core, ask: Ask<'computer'>): Favorites {
+  const { platform, storage } = deps;
+  const changes = createSerialQueue();
+  const loading = createSingleFlight<string>();
+  const sending = createSingleFlight<string>();
+  let held: Held | null = null;
+
+  const scopeNow = () => {
+    const { accountUser, runtimeConfig } = read();
+    return accountUser === null ? '' : `${runtimeConfig.environment}.${accountUser.id}`;
+  };
+
+  const load = async (scope: string) => {
+    const [saved, before] = await Promise.all([storage.loadFavoriteSyncCache(scope), storage.loadFavoriteView(scope)]);
+    const clientId = `mobile-${clock.wall()}-${platform.random().toString(36).slice(2)}`;
+    const known = readFavoritesCache(saved) ?? freshFavorites(clientId);
+    const cache = known.imported ? known : withImport(known, before.ids);
+    if (scopeNow() === scope) held = { scope, cache, layout: layoutOf(favoriteIds(cache.state), before.layout) };
+  };
+  const hold = async (): Promise<Held> => {
+    const scope = scopeNow();
+    if (scope === '') throw tellUser('请先登录账号');
+    if (held?.scope !== scope) await loading.join(scope, () => load(scope));
+    if (held === null || held.scope !== scopeNow()) throw abortError('favorites_owner_changed');
+    return held;
+  };
+
+  /** `failure`: why what waits could not be sent; it stands until that is sent. */
+  const publish = async ({ scope, cache, layout }: Held, failure?: string | null) => {
+    const ids = favoriteIds(cache.state);
+    await submit([
+      domains.catalog.update(
+        ({ favorites }) => {
+          const reason = failure === undefined ? (favorites?.failure ?? null) : failure;
+          return { favorites: { ids, layout, failure: cache.pending.length === 0 ? null : reason } };
+        },
+        () => scopeNow() === scope,
+      ),
+    ]);
+  };
+
+  /** A changed favourite counts once it is on disk; a changed place is seen under the finger. */
+  const change = (update: (now: Held) => Partial<Held>) =>
+    changes.run(async () => {
+      const now = await hold();
+      const { scope, cache, layout } = { ...now, ...update(now) };
+      const ids = favoriteIds(cache.state);
+      const next = { scope, cache, layout: layoutOf(ids, layout) };
+      const adopt = async () => {
+        if (held?.scope === scope) held = next;
+        await publish(next);
+      };
+      if (cache === now.cache) await adopt();
+      else await storage.saveFavoriteSyncCache(scope, cache);
+      await storage.saveFavoriteView(scope, ids, next.layout);
+      if (cache !== now.cache) await adopt();
+    });
+
+  const exchange = async (userId: string) => {
+    const sent = nextCommands((await hold()).cache);
+    const question = sent.length === 0 ? ask.computer.read : ask.computer.write;
+    const reply = fieldsOf(await question((calls) => calls.appFavorites(userId, sent)));
+    if (String(reply['userId']) !== userId) throw tellUser('登录账号已变化，请重新打开收藏');
+    const state = readFavoritesState(reply['state']);
+    if (state === null) throw tellUser(FAILED);
+    await change(({ cache }) => ({ cache: afterReply(cache, sent, state) }));
+  };
+
+  const send = async (scope: string): Promise<void> => {
+    try {
+      await exchange(read().accountUser?.id ?? '');
+    } catch (error) {
+      if (held === null || held.scope !== scope || isAbort(error)) throw error;
+      // An older computer keeps no favourites: there is nothing that the user could do.
+      const isUnknown = fieldsOf(error)['status'] === 404;
+      await publish(held, isUnknown ? null : failureText(error, FAILED));
+      throw isUnknown ? abortError('favorites_unsupported') : error;
+    }
+  };
+
+  const sync = async () => {
+    const { scope } = await hold();
+    do await sending.join(scope, () => send(scope));
+    while (held?.scope === scope && held.cache.pending.length > 0);
+  };
+  const syncLater = () => {
+    sync().catch(() => undefined);
+  };
+
+  const restore = async () => {
+    await publish(await hold());
+  };
+
+  subscribe((state, previous) => {
+    const { accountUser, runtimeConfig } = state;
+    if (
+      accountUser !== null &&
+      (accountUser.id !== previous.accountUser?.id || runtimeConfig.environment !== previous.runtimeConfig.environment)
+    )
+      restore().catch(() => undefined);
+    const waits = held !== null && held.cache.pending.length > 0;
+    if (waits && resolveTransportCapabilities(state).appRpcCapable && !resolveTransportCapabilities(previous).appRpcCapable) syncLater();
+  });
+
+  return {
+    restoreFavorites: restore,
+    async setFavorite(id, favorite) {
+      await change(({ cache }) => ({ cache: withOperation(cache, { kind: 'set', id, favorite }) }));
+      syncLater();
+    },
+    moveFavorite: (id, slot) => change(({ layout }) => ({ layout: moveToSlot(layout, id, slot) })),
+    syncFavorites: sync,
+  };
+}

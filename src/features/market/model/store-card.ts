@@ -1,0 +1,16 @@
+// What the store says of an app, and what can be done with it.
+import type { ExtItem, MarketItem } from '../../control-plane/clients/model/mini-app-records';
+
+type StoreAction = 'busy' | 'open' | 'installed' | 'install';
+
+export function storeAction(row: MarketItem, own: ExtItem | undefined, installing: boolean): StoreAction {
+  if (installing) return 'busy';
+  if (own?.hasMobileUi === true) return 'open';
+  return row.installed ? 'installed' : 'install';
+}
+
+export const isForPhones = ({ tags }: Pick<MarketItem, 'tags'>): boolean => tags.some((tag) => tag.trim().toLowerCase() === 'mobile');
+
+/** Each app once, where it stands first. */
+export const onceEach = (rows: readonly MarketItem[]): readonly MarketItem[] =>
+  rows.filter(({ id }, at) => rows.findIndex((other) => other.id === id) === at);
