@@ -191,7 +191,8 @@ export const shelf: readonly MiniApp[] = [
     tags: ['娱乐', 'mobile'],
     downloads: 640,
     page: () => '<p>今晚看什么？</p>',
-    ballast: 20 * MEBIBYTE,
+    // The most that a phone takes, with room for the page.
+    ballast: 20 * MEBIBYTE - 8192,
   },
 ];
 

@@ -15,7 +15,7 @@ import { type AppPage, createAppPage } from './app-page';
 import { askAccess } from './ask-access';
 import { type BehindBridge, createBridge } from './bridge/create-bridge';
 import type { AppKnown } from './model/app-screen';
-import { wordsFor } from './model/failure-words';
+import { wordsOfFailure } from './model/failure-words';
 import { appOfRecord, isOutdated } from './model/package-record';
 import type { InstalledPackage } from './packages';
 import type { PageTheme } from './page-scripts';
@@ -169,8 +169,7 @@ export function createOpenApp(core: Core, ask: Neighbours, id: string, theme: ()
     else if (found !== null) await show(found, appOfRecord(found.record));
   };
   const fail = (error: unknown) => {
-    const message = messageOf(error);
-    note({ failure: { message, text: failureText(error, wordsFor(message)) } });
+    note({ failure: { message: messageOf(error), text: wordsOfFailure(error) } });
   };
   const started = start().catch(fail);
 
@@ -190,6 +189,8 @@ export function createOpenApp(core: Core, ask: Neighbours, id: string, theme: ()
       return;
     }
     if (installed === null || isOutdated(installed.record, about)) {
+      // Its name is read while it comes.
+      if (known().origin === null) note({ about });
       const next = await ask.packages.install(about);
       if (!isOver()) await show(next, about);
       return;

@@ -1,7 +1,7 @@
 // The archive that a mini app's page comes in. It was made elsewhere, so every entry of its directory is checked before anything is
 // unpacked: where it would lie, what it is, how large it gets, and whether the archive agrees with itself.
 import { Inflate } from 'fflate';
-import { UserError } from '../../../../lib/coded-error';
+import { tellUser } from '../../../../lib/coded-error';
 
 interface ArchiveLimits {
   readonly archiveBytes: number;
@@ -35,8 +35,7 @@ export interface ArchiveEntry {
   readonly end: number;
 }
 
-export const refusedPackage = (message: string, cause?: unknown) =>
-  new UserError('电脑发来的应用包不完整，没有安装。稍后再试。', { code: 'bundle_verify_failed', message, cause });
+export const refusedPackage = (reason: string, cause?: unknown) => tellUser(reason, { code: 'bundle_verify_failed', cause });
 
 const refuse = (reason: string): never => {
   throw refusedPackage(`bundle ${reason}`);
