@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { ScrollView, View } from 'react-native';
+import { fieldsOf } from '../../../lib/json';
 import { showDialog } from '../../platform/dialog';
 import { makeStyles } from '../../theme/make-styles';
 import { useApp } from '../shell/app-core';
@@ -10,6 +11,7 @@ import { TextField } from '../ui/TextField';
 import { FriendRequests } from './FriendRequests';
 import { ManagementSection } from './ManagementSection';
 import { useTabStyles } from './tab-styles';
+import { inviteTexts as texts } from './texts';
 import { tellFriendFailure } from './use-friend-action';
 import { claimText, mobileFriendText as f } from './words';
 
@@ -32,7 +34,10 @@ export function AddTab({ onShowMyCard, onShowScan }: AddTabProps) {
         setText((now) => (now === text ? '' : now));
         showDialog({ title: claimText(status), dismissable: true });
       },
-      failed: tellFriendFailure,
+      failed(error) {
+        if (fieldsOf(error)['code'] === 'invalid_request') showDialog({ title: f('error'), message: texts.noInvite, dismissable: true });
+        else tellFriendFailure(error);
+      },
     });
   };
   return (

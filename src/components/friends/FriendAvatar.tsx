@@ -33,7 +33,7 @@ export function FriendAvatar({ avatar, name, size = 44, online }: FriendAvatarPr
         <View
           style={[
             styles.dot,
-            { width: dot, height: dot, borderRadius: dot, borderColor: colors.bgElevated },
+            { width: dot + 2 * RING, height: dot + 2 * RING, borderRadius: dot, borderColor: colors.bgElevated },
             { backgroundColor: online ? colors.ok : colors.text3 },
           ]}
         />
@@ -42,6 +42,9 @@ export function FriendAvatar({ avatar, name, size = 44, online }: FriendAvatarPr
   );
 }
 
+/** Around the dot, in the colour of what lies below. */
+const RING = 2;
+
 const styles = StyleSheet.create({
-  dot: { position: 'absolute', right: 0, bottom: 0, borderWidth: 2, boxSizing: 'content-box', margin: -2 },
+  dot: { position: 'absolute', right: -RING, bottom: -RING, borderWidth: RING },
 });

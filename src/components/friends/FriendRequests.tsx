@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { View } from 'react-native';
-import { fieldsOf, textOr } from '../../../lib/json';
+import { textOr } from '../../../lib/json';
 import type { FriendRequest } from '../../features/control-plane/storage/model/display-payloads';
 import { personName } from '../../features/friends/model/person-name';
 import { clock } from '../../platform/clock';
@@ -33,10 +33,9 @@ export function FriendRequests() {
       params: { id: request.id },
       thenRead: list.again,
       // Answered before, on another phone or by a press whose answer was lost.
-      forgives: async (error) => {
-        if (fieldsOf(error)['code'] !== 'friend_request_state') return false;
-        const { data } = await list.again();
-        return data?.items.find(({ id }) => id === request.id)?.status === becomes[answer];
+      forgives: async () => {
+        const { data, error } = await list.again();
+        return error === null && data?.items.find(({ id }) => id === request.id)?.status === becomes[answer];
       },
     });
   };

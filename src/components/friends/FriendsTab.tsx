@@ -44,8 +44,13 @@ export function FriendsTab({ onOpenProfile, onShowMyCard, onGoAdd }: FriendsTabP
     if (next === searched) list.refresh();
     else setSearched(next);
   };
-  const mutate = (deed: FriendDeed, { userId: peer }: Friend, params = {}, done?: () => void) => {
-    act(`${peer} ${deed}`, { operation: deed, params: { peer, ...params }, thenRead: list.again, ...(done && { done }) });
+  /** `isDone` knows from the friend as they are listed now, if at all: the answer may have been lost. */
+  const mutate = (deed: FriendDeed, { userId: peer }: Friend, isDone: (now?: Friend) => boolean, params = {}, done?: () => void) => {
+    const forgives = async () => {
+      const { data, error } = await list.again();
+      return error === null && isDone(data?.items.find(({ userId }) => userId === peer));
+    };
+    act(`${peer} ${deed}`, { operation: deed, params: { peer, ...params }, thenRead: list.again, forgives, ...(done && { done }) });
   };
   const begin = (deed: FriendDeed, friend: Friend) => {
     if (deed === 'remark') {
@@ -62,7 +67,7 @@ export function FriendsTab({ onOpenProfile, onShowMyCard, onGoAdd }: FriendsTabP
           text: f(deed),
           style: 'destructive',
           onPress: () => {
-            mutate(deed, friend);
+            mutate(deed, friend, (now) => now === undefined);
           },
         },
       ],
@@ -135,9 +140,10 @@ export function FriendsTab({ onOpenProfile, onShowMyCard, onGoAdd }: FriendsTabP
           remark={named.remark}
           isSaving={busy === `${named.userId} remark`}
           onSave={(name) => {
-            mutate('remark', named, { name }, () => {
+            const close = () => {
               setNamed(null);
-            });
+            };
+            mutate('remark', named, (now) => now?.remark === name.trim(), { name }, close);
           }}
           onClose={() => {
             setNamed(null);

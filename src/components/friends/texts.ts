@@ -46,6 +46,7 @@ export const inviteTexts = {
   working: '正在添加好友…',
   failed: '邀请链接处理失败',
   notAdded: '添加失败',
+  noInvite: '请粘贴好友发来的邀请链接。目前还不能用手机号添加好友。',
   understood: '知道了',
   kept: '\n邀请已保留，下次打开 Orvo 时可以再提交。',
   invalid: { title: '邀请链接无效', message: '链接缺少邀请票，请让对方重新分享' },
