@@ -4,6 +4,7 @@ import { createManualClock, type ManualClock } from '../lib/manual-clock';
 import { createSeededRandom } from '../lib/random';
 import { createWorld, type World } from '../sandbox/world';
 import type { StorageProcess } from '../src/platform/storage-faults';
+import { appViewOwner } from '../src/features/app-shell/app-view-pool';
 import { createDefaultRuntimeHost } from '../src/features/control-plane/runtime/host';
 import { actionsOf, createServices, type Services } from '../src/features/control-plane/runtime/services';
 import type { FileEntries } from '../src/platform/files/file-tree';
@@ -39,6 +40,11 @@ export function startPhone(
     services = createServices(core);
     return actionsOf(services);
   });
+  const bindOwner = () => {
+    deps.appViews.getState().bindOwner(appViewOwner(host.store.getState()));
+  };
+  bindOwner();
+  host.store.subscribe(bindOwner);
   host.start();
   const state = host.store.getState;
   void state().hydrate();
