@@ -23,7 +23,7 @@ interface Mark {
 }
 
 /** Opens the app without a cache. Answers how long its page works until `text` is there, in milliseconds. */
-async function workUntilText(browser: Browser, context: BrowserContext, url: string, text: string): Promise<number> {
+export async function workUntilText(browser: Browser, context: BrowserContext, url: string, text: string): Promise<number> {
   const page = await context.newPage();
   const devtools = await context.newCDPSession(page);
   await devtools.send('Network.enable');
@@ -52,7 +52,7 @@ async function workUntilText(browser: Browser, context: BrowserContext, url: str
   return (workUntil('found') - workUntil('began')) / 1000;
 }
 
-async function signIn(context: BrowserContext, { url, world }: Sandbox): Promise<void> {
+export async function signIn(context: BrowserContext, { url, world }: Sandbox): Promise<void> {
   const page = await context.newPage();
   const [person] = world.account.people;
   await page.goto(url);

@@ -1,3 +1,4 @@
+import { tellUser } from '../../lib/coded-error';
 import { useState } from 'react';
 import { TextInput, View } from 'react-native';
 import { ComposerPane, type ComposerProps } from '../../src/components/composer/ComposerPane';
@@ -67,7 +68,7 @@ export function Composer() {
   const [focused, setFocused] = useState(true);
   const send = async (text: string, _attachments: readonly ComposerAttachment[], handoff?: DraftHandoff) => {
     await new Promise((resolve) => setTimeout(resolve, 200));
-    if (text.includes('fail')) throw new Error('工作区已变化，草稿已保留');
+    if (text.includes('fail')) throw tellUser('工作区已变化，草稿已保留');
     setSent(`${text} · ${handoff?.revision ?? 'no draft'}`);
   };
   return (

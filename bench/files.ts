@@ -1,0 +1,141 @@
+// What large files cost. On its way to the computer: one of 200 MB beside a bare request with the same bytes, and what the page holds
+// of it in its memory meanwhile. On the phone's shelf: nothing when the app starts.
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Browser, Page } from 'playwright-core';
+import { startSandbox, type Sandbox } from '../sandbox/main';
+import { middle } from '../tests/middle';
+import type { Benchmark, Measuring } from './benchmark';
+import { buildApp, launchBrowser } from './browser';
+import { signIn, workUntilText } from './start';
+
+const MB = 1_048_576;
+const screen = { viewport: { width: 390, height: 844 }, locale: 'zh-CN' } as const;
+
+/** Milliseconds of one POST, with nobody who does more than read it. */
+async function sendBare(page: Page, bytes: number): Promise<number> {
+  const server = createServer((request, reply) => {
+    if (request.method === 'OPTIONS') reply.setHeader('access-control-allow-headers', '*');
+    reply.setHeader('access-control-allow-origin', '*');
+    request.resume().on('end', () => reply.end('read'));
+  });
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+  const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`;
+  try {
+    return await page.evaluate(
+      async ([to, size]) => {
+        const body = new Blob([new Uint8Array(size)]);
+        const start = performance.now();
+        await (await fetch(to, { method: 'POST', body })).text();
+        return performance.now() - start;
+      },
+      [url, bytes] as const,
+    );
+  } finally {
+    server.close();
+  }
+}
+
+/** Lets the app send the file. Answers how long its parts travelled, and the most megabytes that its scripts held meanwhile. */
+async function sendWithApp(page: Page, file: string, world: Sandbox['world']) {
+  const devtools = await page.context().newCDPSession(page);
+  await devtools.send('Performance.enable');
+  await page.getByRole('button', { name: '添加附件' }).click();
+  const chooser = page.waitForEvent('filechooser');
+  await page.getByRole('button', { name: '文件' }).click();
+  await (await chooser).setFiles(file);
+  const seen = (path: string) => world.log.find({ path }).length;
+  let most = 0;
+  while (seen('/upload/complete') === 0) {
+    await page.waitForTimeout(20);
+    if (seen('/upload/init') === 0) continue;
+    const { metrics } = await devtools.send('Performance.getMetrics');
+    most = Math.max(most, (metrics.find(({ name }) => name === 'JSHeapUsedSize')?.value ?? 0) / MB);
+  }
+  const took = await page.evaluate(() => {
+    const parts = performance.getEntriesByType('resource').filter(({ name }) => name.includes('/upload/chunk'));
+    return Math.max(...parts.map(({ startTime, duration }) => startTime + duration)) - Math.min(...parts.map(({ startTime }) => startTime));
+  });
+  return { took, most };
+}
+
+/** Puts files on the shelf as the app would. */
+const fillShelf = (page: Page, megabytes: number) =>
+  page.evaluate(async (count) => {
+    const database = await new Promise<IDBDatabase>((resolve) => {
+      const request = indexedDB.open('large-files', 1);
+      request.onupgradeneeded = () => {
+        for (const store of ['entries', 'pieces']) request.result.createObjectStore(store);
+      };
+      request.onsuccess = () => {
+        resolve(request.result);
+      };
+    });
+    for (let at = 0; at < count; at += 4) {
+      const transaction = database.transaction(['entries', 'pieces'], 'readwrite');
+      transaction.objectStore('entries').put({ id: `${at}`, size: 4_194_304 }, `file:///large/orvo-assets/${at}`);
+      transaction.objectStore('pieces').put(new Blob([new Uint8Array(4_194_304)]), [`${at}`, 0]);
+      await new Promise((resolve) => {
+        transaction.oncomplete = resolve;
+      });
+    }
+    database.close();
+  }, megabytes);
+
+async function measureStart(browser: Browser, sandbox: Sandbox, { size, report }: Measuring) {
+  const [full, empty] = [await browser.newContext(screen), await browser.newContext(screen)];
+  for (const context of [full, empty]) await signIn(context, sandbox);
+  const page = await full.newPage();
+  await page.goto(sandbox.url);
+  await fillShelf(page, size(500, 4));
+  await page.close();
+  sandbox.world.faults.add({ silent: true });
+  const times = { full: [] as number[], empty: [] as number[] };
+  for (let round = 0; round < size(15, 1); round++) {
+    times.full.push(await workUntilText(browser, full, sandbox.url, 'lantern-shop'));
+    times.empty.push(await workUntilText(browser, empty, sandbox.url, 'lantern-shop'));
+  }
+  const megabytes = `${size(500, 4)} MB on the shelf`;
+  report({
+    figure: `milliseconds of work until the first saved data, with ${megabytes}`,
+    ours: middle(times.full),
+    peer: middle(times.empty),
+    goal: 1.15,
+  });
+}
+
+export const benchmark: Benchmark = {
+  about: 'a large file on its way to the computer, beside one bare request; the start of an app that keeps many',
+  heavy: true,
+  async run(measuring) {
+    const { size, report } = measuring;
+    const folder = mkdtempSync(join(tmpdir(), 'files-'));
+    const app = buildApp(join(folder, 'app'));
+    const bytes = size(200, 1) * MB;
+    const file = join(folder, 'plan.zip');
+    writeFileSync(file, new Uint8Array(bytes));
+    const browser = await launchBrowser();
+    const sandbox = await startSandbox({ app, seed: 1 });
+    try {
+      const context = await browser.newContext(screen);
+      await signIn(context, sandbox);
+      const page = await context.newPage();
+      await page.goto(sandbox.url);
+      await page.getByRole('button', { name: '添加附件' }).waitFor();
+      await page.waitForTimeout(1500);
+      const bare = await sendBare(page, bytes);
+      const { took, most } = await sendWithApp(page, file, sandbox.world);
+      report({ figure: 'megabytes that the scripts hold while it travels', ours: most, goal: 30 });
+      report({ figure: `milliseconds for ${bytes / MB} MB to the computer`, ours: took, peer: bare, goal: 1.5 });
+      await context.close();
+      await measureStart(browser, sandbox, measuring);
+    } finally {
+      await browser.close();
+      await sandbox.stop();
+      rmSync(folder, { recursive: true });
+    }
+  },
+};
