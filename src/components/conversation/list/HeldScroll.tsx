@@ -41,7 +41,10 @@ export function HeldScroll({ ref, end, onMove, above, endSpace, children }: Held
       keyboardShouldPersistTaps="handled"
       scrollEventThrottle={16}
       maintainVisibleContentPosition={{ minIndexForVisible: follows ? first + Children.count(children) : first }}
-      onScrollBeginDrag={push(true)}
+      onScrollBeginDrag={() => {
+        isPushed.current = true;
+        end.touched();
+      }}
       onScrollEndDrag={push(false)}
       onMomentumScrollBegin={push(true)}
       onMomentumScrollEnd={push(false)}

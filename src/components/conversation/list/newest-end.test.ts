@@ -1,93 +1,18 @@
 import { expect, it } from 'vitest';
 import { createNewestEnd } from './newest-end';
 
-/** What happens to a list of which the newest end is in sight. */
-type Story = (list: { reader(up: number): void; grows(by: number): void; rests(): void; opens(): void; press(): void }) => void;
-
-it.each<[string, boolean, Story]>([
-  [
-    'nobody touches it',
-    true,
-    ({ grows }) => {
-      grows(400);
-      grows(-100);
-      grows(60);
-    },
-  ],
-  [
-    'the reader goes up',
-    false,
-    ({ reader, rests }) => {
-      reader(200);
-      rests();
-    },
-  ],
-  [
-    'he goes up a little while it grows, and rests',
-    true,
-    ({ reader, grows, rests }) => {
-      reader(20);
-      grows(300);
-      rests();
-    },
-  ],
-  [
-    'he goes on before he has rested',
-    false,
-    ({ reader, rests }) => {
-      reader(40);
-      reader(60);
-      rests();
-    },
-  ],
-  [
-    'he comes back to the end',
-    true,
-    ({ reader }) => {
-      reader(200);
-      reader(-200);
-    },
-  ],
-  [
-    'he reads near the end of what goes on growing',
-    false,
-    ({ reader, grows, rests }) => {
-      reader(200);
-      grows(300);
-      rests();
-    },
-  ],
-  [
-    'something opens where he taps',
-    false,
-    ({ opens, grows, rests }) => {
-      opens();
-      grows(40);
-      grows(200);
-      rests();
-    },
-  ],
-  [
-    'it closes again',
-    true,
-    ({ opens, grows, rests }) => {
-      opens();
-      grows(240);
-      rests();
-      grows(-240);
-      rests();
-    },
-  ],
-  [
-    'he asks for the end',
-    true,
-    ({ reader, press, grows }) => {
-      reader(500);
-      press();
-      grows(300);
-    },
-  ],
-])('%s: follows %s', (_what, follows, story) => {
+it.each([
+  ['nobody touches it', 'grow 400, grow -100, grow 60', true, 0],
+  ['the reader goes up', 'up 200, rest', false, 200],
+  ['he goes up a little while it grows', 'up 20, grow 300, up 20, grow 100, rest', true, 0],
+  ['he goes on before he has rested', 'up 40, up 60, rest', false, 100],
+  ['he comes back to the end', 'up 200, up -200', true, 0],
+  ['he comes back near it', 'up 200, up -150, rest', true, 50],
+  ['he comes back to where the end was', 'up 200, grow 300, up -200, rest', false, 300],
+  ['something opens where he taps', 'open, grow 40, grow 200, rest', false, 240],
+  ['it closes again', 'open, grow 240, rest, grow -240, rest', true, 0],
+  ['he asks for the end', 'up 500, press, grow 300', true, 0],
+])('%s (%s): follows %s, %d points from the end', (_what, story, follows, below) => {
   let resting: (() => void) | undefined;
   const end = createNewestEnd((run) => {
     resting = run;
@@ -96,33 +21,36 @@ it.each<[string, boolean, Story]>([
     };
   });
   let place = { above: 1000, below: 0 };
-  const to = (change: Partial<typeof place>, byReader: boolean) => {
-    place = { ...place, ...change };
+  const move = (up: number, grown: number, byReader: boolean) => {
+    place = { above: place.above - up, below: place.below + up + grown };
     end.moved(place, byReader);
   };
   const toEnd = () => {
     place = { above: place.above + place.below, below: 0 };
   };
-  end.watch(toEnd);
-  to({}, false);
-  story({
-    reader(up) {
-      to({ above: place.above - up, below: place.below + up }, true);
+  const steps: Readonly<Record<string, (by: number) => void>> = {
+    up: (by) => {
+      move(by, 0, true);
     },
-    grows(by) {
-      if (end.isFollowed()) to({ above: place.above + by }, false);
-      else to({ below: place.below + by }, false);
+    grow: (by) => {
+      move(end.isFollowed() ? -by : 0, by, false);
     },
-    rests() {
+    rest: () => {
       const run = resting;
       resting = undefined;
       run?.();
     },
-    opens: end.letGo,
-    press() {
+    open: end.letGo,
+    press: () => {
       end.follow();
       toEnd();
     },
-  });
-  expect([end.isFollowed(), end.isInSight(), place.below < 1]).toEqual([follows, follows, follows]);
+  };
+  end.watch(toEnd);
+  move(0, 0, false);
+  for (const step of story.split(', ')) {
+    const [what = '', by] = step.split(' ');
+    steps[what]?.(Number(by));
+  }
+  expect([end.isFollowed(), end.isInSight(), place.below]).toEqual([follows, follows, below]);
 });

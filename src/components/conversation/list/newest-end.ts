@@ -13,6 +13,8 @@ export interface NewestEnd {
   readonly changed: Listeners<void>;
   /** Somebody has moved the list, or something in it has another size. */
   moved(place: Pick<ScrollPlace, 'above' | 'below'>, byReader: boolean): void;
+  /** A hand begins to move it up: what comes of that is told later. */
+  touched(): void;
   follow(): void;
   letGo(): void;
   /** `catchUp` is called when something has come while the reader was resting. Ends with the result. */
@@ -24,6 +26,8 @@ export function createNewestEnd(atRest: (run: () => void) => () => void): Newest
   let follows = true;
   let catchUp = () => undefined as void;
   let place = { above: 0, below: 0 };
+  /** How far he has gone up since he had it; Infinity once that was more than a nudge. */
+  let gone = 0;
   /** Near the end, and about to follow it. */
   let rest: { readonly byReader: boolean; readonly cancel: () => void } | undefined;
   const changed = createListeners<void>();
@@ -32,30 +36,42 @@ export function createNewestEnd(atRest: (run: () => void) => () => void): Newest
     rest?.cancel();
     rest = undefined;
     follows = next;
+    if (next) gone = 0;
     changed.tell();
+  };
+  const restAt = (distance: number, byReader: boolean) => {
+    const cancel = atRest(() => {
+      set(true);
+      if (place.below > distance + 1) catchUp();
+    });
+    rest = { byReader, cancel };
   };
   return {
     isFollowed: () => follows,
     isInSight: () => follows || rest?.byReader === true || place.below <= NEAR,
     changed,
     moved({ above, below }, byReader) {
-      const isUp = above < place.above;
+      const up = byReader ? Math.max(0, place.above - above) : 0;
       place = { above, below };
-      if (follows && !(byReader && isUp)) return;
+      if (follows && up === 0) return;
       // What comes while he rests does not take the end away from him.
       if (!byReader && rest?.byReader === true) return;
+      gone = gone + up > NEAR ? Infinity : gone + up;
       set(byReader && below < 1);
-      if (follows || below > NEAR) return;
-      const cancel = atRest(() => {
-        set(true);
-        if (place.below > below + 1) catchUp();
-      });
-      rest = { byReader, cancel };
+      // While he goes the end goes on as well.
+      const distance = byReader ? Math.min(gone, below) : below;
+      if (!follows && distance <= NEAR) restAt(distance, byReader);
+    },
+    touched() {
+      if (!follows) return;
+      set(false);
+      restAt(place.below, true);
     },
     follow() {
       set(true);
     },
     letGo() {
+      gone = Infinity;
       set(false);
     },
     watch(listener) {

@@ -21,10 +21,8 @@ export function createPlaceKeeper(scroller: HTMLElement, content: HTMLElement, e
   let held: { readonly child: Element; readonly top: number }[] = [];
   let size = '';
   let changedAt = 0;
-  /** A hand moves it up. What comes of it is told a frame later, and a busy phone may take long for one. */
-  let isPushed = false;
   let fingerAt = 0;
-  /** Where it stands, as far as is known: the browser also tells of what was set here. */
+  /** Where it stood last, with what was set here since. The browser tells of that as well, and of the reader a frame late. */
   let place = 0;
   let cancelDoubt: (() => void) | undefined;
 
@@ -38,8 +36,8 @@ export function createPlaceKeeper(scroller: HTMLElement, content: HTMLElement, e
     const first = children.findIndex((child) => child.getBoundingClientRect().bottom > top);
     held = children.slice(Math.max(0, first), first + 3).map((child) => ({ child, top: child.getBoundingClientRect().top - start }));
   };
-  const move = (to: number) => {
-    scroller.scrollTop = to;
+  const moveToEnd = () => {
+    scroller.scrollTop = scroller.scrollHeight;
     place = scroller.scrollTop;
   };
   const hold = () => {
@@ -53,16 +51,19 @@ export function createPlaceKeeper(scroller: HTMLElement, content: HTMLElement, e
     }
     if (end.isFollowed()) {
       // Whoever stops near the end is not taken there before something happens.
-      if (size !== before && scrollHeight - clientHeight - scrollTop >= 1) move(scrollHeight);
+      if (size !== before && scrollHeight - clientHeight - scrollTop >= 1) moveToEnd();
     } else if (mark !== undefined) {
       const by = mark.child.getBoundingClientRect().top - content.getBoundingClientRect().top - mark.top;
-      if (by !== 0) move(scrollTop + by);
+      if (by !== 0) {
+        scroller.scrollTop = scrollTop + by;
+        place += by;
+      }
     }
     note();
   };
   const tell = (byReader: boolean) => {
-    const { scrollHeight, clientHeight, scrollTop } = scroller;
-    onMove({ above: scrollTop, below: scrollHeight - clientHeight - scrollTop, height: clientHeight }, byReader);
+    const { scrollHeight, clientHeight } = scroller;
+    onMove({ above: place, below: scrollHeight - clientHeight - place, height: clientHeight }, byReader);
   };
   const read = () => {
     note();
@@ -74,12 +75,12 @@ export function createPlaceKeeper(scroller: HTMLElement, content: HTMLElement, e
     if (scrollTop === before) return;
     place = scrollTop;
     cancelDoubt?.();
-    if (end.isFollowed() && scrollTop > before) return;
-    if (!end.isFollowed() || isPushed) read();
-    // Where rows go and come back, the browser moves it up by itself. A search in the page or a screen reader has no hand either.
-    else if (clock.monotonic() - changedAt < SOON_MS) move(scroller.scrollHeight);
-    else cancelDoubt = clock.schedule(read, SOON_MS);
-    isPushed = false;
+    if (!end.isFollowed()) read();
+    else if (scrollTop < before) {
+      // Where rows go and come back, the browser moves it up by itself. A search in the page or a screen reader has no hand either.
+      if (clock.monotonic() - changedAt < SOON_MS) moveToEnd();
+      else cancelDoubt = clock.schedule(read, SOON_MS);
+    }
   };
   // Runs after the layout and before the paint, whoever caused the change.
   const sizes = new ResizeObserver(() => {
@@ -95,7 +96,7 @@ export function createPlaceKeeper(scroller: HTMLElement, content: HTMLElement, e
   const hear = <Type extends keyof DocumentEventMap>(type: Type, isUpward: (event: DocumentEventMap[Type]) => boolean) => {
     const onHand = (event: DocumentEventMap[Type]) => {
       const isHere = event.target === page.body || scroller.contains(event.target as Node);
-      isPushed = isUpward(event) && isHere && scroller.scrollTop > 0;
+      if (isHere && isUpward(event)) end.touched();
     };
     page.addEventListener(type, onHand, { passive: true, signal: hands.signal });
   };
@@ -103,7 +104,6 @@ export function createPlaceKeeper(scroller: HTMLElement, content: HTMLElement, e
   hear('keydown', ({ key }) => KEYS_UP.has(key));
   // On the list itself there is only its scrollbar.
   hear('pointerdown', ({ target }) => target === scroller);
-  hear('pointerup', () => false);
   const hearFinger = ({ touches: [finger] }: TouchEvent) => {
     const before = fingerAt;
     fingerAt = finger?.clientY ?? 0;
