@@ -1,6 +1,6 @@
 // What people do with each other: friends, requests, invitations, blocks and the bell. The account service decides; here is only
 // known which saved lists have become old.
-import { fieldsOf, textOr, type JsonRecord } from '../../../lib/json';
+import { fieldsOf, type JsonRecord } from '../../../lib/json';
 import type { FriendOperation } from '../../../shared/friends/friend-commands';
 import type { Core } from '../control-plane/runtime/core';
 import type { Ask } from '../control-plane/runtime/services';
@@ -12,8 +12,8 @@ interface Friends {
 }
 
 export function createFriends({ deps }: Core, ask: Ask<'accountCalls'>): Friends {
-  /** Up to where the notifications are known. */
-  let known = '';
+  /** How many notifications wait. Their cursor may be another one each time, so it says nothing of news. */
+  let known: unknown;
   const outdate = (domains: readonly string[]) => {
     for (const domain of domains) deps.outdated.tell({ scope: 'cloud', domain });
   };
@@ -21,9 +21,9 @@ export function createFriends({ deps }: Core, ask: Ask<'accountCalls'>): Friends
     async friendCommand(operation, params = {}) {
       try {
         const reply = await ask.accountCalls.ask((calls) => calls.friendCommand(operation, params));
-        const newest = textOr(fieldsOf(reply)['throughCursor'], '') || known;
-        if (known !== '' && newest !== known) outdate(oldAfterNews(operation));
-        known = newest;
+        const { unreadCount = known } = fieldsOf(reply);
+        if (known !== undefined && unreadCount !== known) outdate(oldAfterNews(operation));
+        known = unreadCount;
         return reply;
       } finally {
         // Also after a failure: it may have been done without an answer, or refused because the lists were old.

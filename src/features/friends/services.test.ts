@@ -32,13 +32,14 @@ it('says which saved lists a command has changed, also when its answer is lost',
   expect(old).toEqual([]);
 });
 
-it('knows from a new notification that the lists are old, but not from the first one', async () => {
-  let newest = 1;
-  const { friends, old } = open(() => ({ body: `{"unreadCount":0,"throughCursor":"bell.${newest}.v1"}` }));
+it('knows from a new notification that the lists are old, not from the first one nor from a new cursor', async () => {
+  let unread = 1;
+  let visits = 0;
+  const { friends, old } = open(() => ({ body: `{"unreadCount":${unread},"throughCursor":"bell.${++visits}.v1"}` }));
   await friends.friendCommand('notifications.unread-count');
   await friends.friendCommand('notifications.list');
   expect(old).toEqual([]);
-  newest = 2;
+  unread = 2;
   await friends.friendCommand('notifications.list');
   await friends.friendCommand('notifications.unread-count');
   expect(old).toEqual(['friend-list', 'friend-requests', 'friend-conversations', 'friend-notification-count']);

@@ -19,7 +19,7 @@ const changed: Partial<Record<FriendOperation, readonly string[]>> = {
 
 export const oldAfter = (operation: FriendOperation): readonly string[] => changed[operation] ?? [];
 
-/** A notification that was not known tells of something that others have done. What has just been read is new itself. */
+/** More or fewer notifications than were known: others have done something. What has just been read is new itself. */
 export const oldAfterNews = (read: FriendOperation): readonly string[] => [
   ...people,
   read === 'notifications.list' ? 'friend-notification-count' : 'friend-notifications',
