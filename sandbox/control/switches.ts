@@ -161,5 +161,6 @@ export const promptsToTry = [
   ['分头去查，一起做', 'helpers at work'],
   ['写长一点', 'a long answer'],
   ['画一张图表', 'an answer with pictures'],
+  ['讲讲公式和流程图', 'formulas and diagrams'],
   ['失败 provider_quota', 'or credits_required, provider_auth, rate_limited …'],
 ] as const;

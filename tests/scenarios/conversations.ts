@@ -77,6 +77,7 @@ async function readsALongSession({ phone, asked, world }: Household, { say }: St
       .computer('pc-studio')
       .engine.sessions.all()
       .find(({ id }) => id === long)?.items ?? [];
+  const all = messages.length;
   const prompts = (newest: number) => messages.slice(-newest).filter(({ message }) => message.role === 'user').length;
   const shown = () => phone.state().activeSessionRows.filter(({ kind }) => kind === 'user').length;
 
@@ -96,8 +97,8 @@ async function readsALongSession({ phone, asked, world }: Household, { say }: St
   counts.push(shown());
   asked(PAGES);
   await result(phone, refreshConversation(long));
-  deepEqual([counts, shown(), more, asked(PAGES)], [[50, 100, 134].map(prompts), prompts(134), [true, false], 3]);
-  say('a session of 134 messages comes in three pages, and is read again in as many');
+  deepEqual([counts, shown(), more, asked(PAGES)], [[50, 100, all].map(prompts), prompts(all), [true, false], 3]);
+  say(`a session of ${all} messages comes in three pages, and is read again in as many`);
 
   return long;
 }

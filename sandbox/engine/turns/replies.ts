@@ -17,12 +17,56 @@ const drawing: readonly Step[] = [
   { say: '画好了。销量：\n\n![每周销量](docs/销量.png)\n\n库存：\n\n![](docs/%E5%BA%93%E5%AD%98.png)\n\n![还没有画](docs/明年.png)' },
 ];
 
+/** Formulas and diagrams where they are to be drawn, and dollar signs where nothing is. */
+const lesson = `排队的人数等于到达的速度乘以等待的时间：
+
+$$
+L = \\lambda W,
+\\qquad W = \\frac{1}{\\mu - \\lambda}
+$$
+
+其中 $\\lambda$ 是每秒的订单，$\\mu$ 是每秒能处理的。
+
+- 现在 $\\mu = 340$，十倍流量时不够
+- 加锁以后 $\\mu = 1900$
+
+| 方案 | 等待 |
+|---|---|
+| 现在 | $W \\to \\infty$ |
+| 按商品加锁 | $W = 0.04$ |
+
+\`\`\`mermaid
+flowchart TD
+  顾客 --> 下单
+  下单 -->|有货| 付款
+  下单 -->|没货| 通知[到货通知]
+\`\`\`
+
+服务器从$5到$10一个月，脚本照旧：
+
+\`\`\`sh
+echo $HOME/$USER
+\`\`\`
+
+\`\`\`mermaid
+flowchart LR
+  图片@{ img: "https://pictures.example/seen.png", label: "外面的图片" } --> 说明
+\`\`\`
+
+\`\`\`mermaid
+flowchart LR
+  这张 --> --> [
+\`\`\`
+
+**做第二种方案就够了。**`;
+
 const replies: readonly Reply[] = [
   {
     when: /^\/retry$/,
     steps: () => [{ think: '上一次失败了，再试一次。' }, { say: '这次成功了：索引已经加好，最慢的查询现在只要 9 毫秒。' }],
   },
   { when: /陈列|gallery/i, steps: () => gallery },
+  { when: /公式|流程图|formula|diagram/i, steps: () => [{ say: lesson }] },
   { when: /画|图表|chart/i, steps: () => drawing },
   {
     when: /每一种问题|every question/i,

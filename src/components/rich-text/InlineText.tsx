@@ -17,6 +17,8 @@ export function InlineText({ content }: { readonly content: readonly Inline[] })
   return content.map((piece, index) => {
     if (typeof piece === 'string') return piece;
     if (piece.kind === 'picture') return pictureName(piece);
+    // In a table, a heading or a link there is no line of its own for it.
+    if (piece.kind === 'formula') return piece.text;
     const inside =
       piece.kind === 'code' ? (
         piece.text

@@ -1,10 +1,12 @@
 import { memo, type ReactNode } from 'react';
 import { View } from 'react-native';
+import { Drawing } from '../../platform/drawings';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { Icon } from '../ui/Icon';
 import { Text } from '../ui/Text';
 import { CodeBlock } from './CodeBlock';
+import { Formula } from './Formula';
 import { InlineText } from './InlineText';
 import type { Block, Inline, ListItem } from './parse-markdown';
 import { SaidPicture } from './SaidPicture';
@@ -26,6 +28,7 @@ export function MarkdownBlocks({ blocks, depth = 0 }: MarkdownBlocksProps) {
 
 const BlockView = memo(function BlockView({ block, depth }: { readonly block: Block; readonly depth: number }): ReactNode {
   const styles = useStyles();
+  const { colors } = useTheme();
   switch (block.kind) {
     case 'paragraph':
       return <Paragraph content={block.content} />;
@@ -42,6 +45,8 @@ const BlockView = memo(function BlockView({ block, depth }: { readonly block: Bl
       );
     case 'code':
       return <CodeBlock text={block.text} />;
+    case 'diagram':
+      return <Drawing key={block.source} kind="diagram" source={block.source} color={colors.text1} />;
     case 'list':
       return (
         <View role="list" style={[styles.list, depth >= DEEPEST && styles.back]}>
@@ -63,18 +68,21 @@ const BlockView = memo(function BlockView({ block, depth }: { readonly block: Bl
   }
 });
 
-type PicturePiece = Extract<Inline, { readonly kind: 'picture' }>;
+type DrawnPiece = Extract<Inline, { readonly kind: 'picture' | 'formula' }>;
 
-/** A picture stands on a line of its own, wherever the text names it. */
+/** A picture or a formula stands on a line of its own, wherever the text has it. */
 function Paragraph({ content }: { readonly content: readonly Inline[] }) {
-  const pieces: (Inline[] | PicturePiece)[] = [[]];
+  const pieces: (Inline[] | DrawnPiece)[] = [[]];
   for (const piece of content) {
     const run = pieces.at(-1);
-    if (typeof piece === 'object' && piece.kind === 'picture') pieces.push(piece, []);
-    else if (Array.isArray(run) && (run.length > 0 || typeof piece !== 'string' || piece.trim() !== '')) run.push(piece);
+    if (typeof piece === 'object' && (piece.kind === 'picture' || piece.kind === 'formula')) pieces.push(piece, []);
+    else if (Array.isArray(run)) {
+      const begun = run.length === 0 && typeof piece === 'string' ? piece.trimStart() : piece;
+      if (begun !== '') run.push(begun);
+    }
   }
   return pieces.map((piece, index) => {
-    if (!Array.isArray(piece)) return <SaidPicture key={index} {...piece} />;
+    if ('kind' in piece) return piece.kind === 'picture' ? <SaidPicture key={index} {...piece} /> : <Formula key={index} {...piece} />;
     if (piece.length === 0) return null;
     return (
       <Text key={index} variant="reading">

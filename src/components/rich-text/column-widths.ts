@@ -14,7 +14,7 @@ const widthOf = (content: readonly Inline[]): number =>
   content.reduce((width, piece) => {
     if (typeof piece === 'string') return width + widthOfText(piece);
     if ('content' in piece) return width + widthOf(piece.content) * (piece.kind === 'strong' ? BOLD : 1);
-    return width + widthOfText(piece.kind === 'code' ? `  ${piece.text}` : piece.name);
+    return width + widthOfText('text' in piece ? `  ${piece.text}` : piece.name);
   }, 0);
 
 /** Nobody knows the phone's font: room to spare looks better than a word that breaks. */

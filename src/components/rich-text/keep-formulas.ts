@@ -1,15 +1,16 @@
 import type { MarkdownIt } from 'markdown-it';
 
-const INLINE = /\$(?:\$[^]+?\$|[^\s$](?:[^$\n]*[^\s$])?)\$/y;
+/** Between two prices there is no formula, though one dollar sign follows the other. */
+const INLINE = /\$(?:\$[^]+?\$\$|[^\s$](?:[^$\n]*[^\s$])?\$(?!\d))/y;
 
-/** A formula between dollar signs is shown as it was written: its stars and underlines mean no emphasis. */
+/** A formula between dollar signs is kept whole: its stars and underlines mean no emphasis. */
 export function keepFormulas(parser: MarkdownIt): void {
   parser.inline.ruler.before('escape', 'formula', (state, silent) => {
     if (state.src[state.pos] !== '$') return false;
     INLINE.lastIndex = state.pos;
     const source = INLINE.exec(state.src)?.[0];
     if (source === undefined || state.pos + source.length > state.posMax) return false;
-    if (!silent) state.push('text', '', 0).content = source;
+    if (!silent) state.push('formula', '', 0).content = source;
     state.pos += source.length;
     return true;
   });

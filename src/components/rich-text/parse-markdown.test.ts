@@ -22,9 +22,18 @@ it.each<[string, string, object[]]>([
   ['pictures of the computer', '![图](C:\\我的 图.png)', paragraph('![图](C:\\我的 图.png)')],
   ['pictures', '![图](out/图.svg)', paragraph({ kind: 'picture', address: 'out/图.svg', name: '图' })],
   [
-    'formulas by their source',
-    '$a_1*b*c_2$ 和 $5 到 $6\n\n$$\n- x_1\n= *y*\n$$',
-    [...paragraph('$a_1*b*c_2$ 和 $5 到 $6'), ...paragraph('$$\n- x_1\n= *y*\n$$')],
+    'formulas whole, and prices as text',
+    '$a_1*b*c_2$ 和 $5 到 $6，从$5到$10\n\n$$\n- x_1\n= *y*\n$$',
+    [...paragraph(formula('$a_1*b*c_2$'), ' 和 $5 到 $6，从$5到$10'), ...paragraph(formula('$$\n- x_1\n= *y*\n$$'))],
+  ],
+  [
+    'a diagram once it is closed',
+    '```mermaid\nA --> B\n```\n```mermaid x\nC\n```\n```mermaid\nD',
+    [
+      { kind: 'diagram', source: 'A --> B' },
+      { kind: 'code', text: 'C' },
+      { kind: 'code', text: 'D' },
+    ],
   ],
   [
     'no formula in code',
@@ -54,6 +63,9 @@ it.each<[string, string, object[]]>([
   expect(read(text)).toEqual(blocks);
 });
 
+function formula(text: string) {
+  return { kind: 'formula', text };
+}
 function link(address: string) {
   return { kind: 'link', address, content: [address] };
 }

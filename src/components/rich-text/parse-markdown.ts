@@ -1,5 +1,5 @@
-// Markdown as the app draws it: a small tree that knows nothing of the parser. Markup in the text stays text, every address is
-// kept as written, and formulas keep their source.
+// Markdown as the app draws it: a small tree that knows nothing of the parser. Markup in the text stays text, and every address is
+// kept as written.
 import MarkdownIt, { type Env, type Token } from 'markdown-it';
 import cjkFriendly from 'markdown-it-cjk-friendly';
 import { findAddresses } from './find-addresses';
@@ -10,7 +10,9 @@ export type Inline =
   | { readonly kind: 'strong' | 'emphasis' | 'struck'; readonly content: readonly Inline[] }
   | { readonly kind: 'code'; readonly text: string }
   | { readonly kind: 'link'; readonly address: string; readonly content: readonly Inline[] }
-  | { readonly kind: 'picture'; readonly address: string; readonly name: string };
+  | { readonly kind: 'picture'; readonly address: string; readonly name: string }
+  /** `text` as it was written, with its dollar signs. */
+  | { readonly kind: 'formula'; readonly text: string };
 
 type CellAlign = 'left' | 'center' | 'right';
 
@@ -24,6 +26,7 @@ export type Block =
   | { readonly kind: 'paragraph'; readonly content: readonly Inline[] }
   | { readonly kind: 'heading'; readonly level: number; readonly content: readonly Inline[] }
   | { readonly kind: 'code'; readonly text: string }
+  | { readonly kind: 'diagram'; readonly source: string }
   | { readonly kind: 'list'; readonly first?: number; readonly items: readonly ListItem[] }
   | { readonly kind: 'quote'; readonly blocks: readonly Block[] }
   | { readonly kind: 'table'; readonly align: readonly CellAlign[]; readonly rows: readonly (readonly (readonly Inline[])[])[] }
@@ -92,6 +95,8 @@ function toBlock(token: Token, inside: readonly Token[]): Block | undefined {
     case 'heading_open':
       return { kind: 'heading', level: Number(token.tag.slice(1)), content: inlineOf(inside[0]) };
     case 'fence':
+      if (isDiagram(token)) return { kind: 'diagram', source: token.content.trimEnd() };
+      return { kind: 'code', text: token.content.replace(/\n$/, '') };
     case 'code_block':
       return { kind: 'code', text: token.content.replace(/\n$/, '') };
     case 'bullet_list_open':
@@ -107,6 +112,13 @@ function toBlock(token: Token, inside: readonly Token[]): Block | undefined {
     default:
       return undefined;
   }
+}
+
+/** One whose end is still to come stays code: it could not be drawn. */
+function isDiagram({ info, content, map }: Token): boolean {
+  const [first = 0, last = 0] = map ?? [];
+  const lines = content.split('\n').length - (content === '' || content.endsWith('\n') ? 1 : 0);
+  return info.trim() === 'mermaid' && content.trim() !== '' && last - first === lines + 2;
 }
 
 /** What stands within each token of this type. */
@@ -171,6 +183,9 @@ function toInline(tokens: readonly Token[]): Inline[] {
         break;
       case 'image':
         add({ kind: 'picture', address: String(token.attrGet('src') ?? ''), name: token.content });
+        break;
+      case 'formula':
+        add({ kind: 'formula', text: token.content });
         break;
       case 'code_inline':
         add({ kind: 'code', text: token.content });

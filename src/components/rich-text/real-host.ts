@@ -5,7 +5,7 @@ const wordsOf = (content: readonly Inline[]): string =>
   content
     .map((part) => {
       if (typeof part === 'string') return part;
-      if (part.kind === 'code') return part.text;
+      if ('text' in part) return part.text;
       return part.kind === 'picture' ? pictureName(part) : wordsOf(part.content);
     })
     .join('');

@@ -1,0 +1,48 @@
+// What draws formulas and diagrams, made out of two packages: files beside the app for the browser, texts within it for the phone.
+// They are made anew when a package has another version.
+const { transformSync } = require('esbuild');
+const fs = require('node:fs');
+const { dirname, join } = require('node:path');
+
+const root = dirname(__dirname);
+const versionOf = (name) => JSON.parse(fs.readFileSync(join(root, 'node_modules', name, 'package.json'), 'utf8')).version;
+
+/** The web views of phones that never get a newer one. */
+const OLD_PHONES = 'chrome80';
+
+/** Draws beside the page, one diagram after the other, and answers each with its number. */
+const WORKER = `
+const { default: engine = mermaid } = mermaid;
+engine.initialize({ startOnLoad: false, securityLevel: 'strict', suppressErrorRendering: true, theme: 'dark', darkMode: true });
+onmessage = async ({ data: { id, source } }) => {
+  try {
+    const { svg, width, height } = await engine.render('g', source);
+    postMessage({ id, svg, width, height });
+  } catch {
+    postMessage({ id });
+  }
+};
+`;
+
+module.exports = function makeDrawingEngines() {
+  const forBrowser = join(root, 'public/~drawing');
+  const forPhone = join(root, 'assets/rich-render');
+  const made = join(forPhone, 'made-of.txt');
+  const parts = `katex ${versionOf('katex')}, mermaid ${versionOf('mermaid')}, ${fs.statSync(__filename).mtimeMs}`;
+  if (fs.existsSync(made) && fs.readFileSync(made, 'utf8') === parts) return;
+
+  const katex = join(root, 'node_modules/katex/dist');
+  const sheet = fs.readFileSync(join(katex, 'katex.min.css'), 'utf8').replace(/,url\([^)]+\) format\("(?:woff|truetype)"\)/g, '');
+  const diagrams = fs.readFileSync(join(root, 'node_modules/mermaid/dist/mermaid.min.js'), 'utf8');
+
+  fs.mkdirSync(forBrowser, { recursive: true });
+  fs.mkdirSync(forPhone, { recursive: true });
+  fs.writeFileSync(join(forBrowser, 'katex.css'), sheet);
+  fs.cpSync(join(katex, 'fonts'), join(forBrowser, 'fonts'), { recursive: true, filter: (path) => !/\.(?:woff|ttf)$/.test(path) });
+  fs.writeFileSync(join(forBrowser, 'diagrams.js'), `${diagrams}\n${WORKER}`);
+
+  const font = (_, name) => `url(data:font/woff2;base64,${fs.readFileSync(join(katex, 'fonts', name), 'base64')})`;
+  fs.writeFileSync(join(forPhone, 'katex-css.txt'), sheet.replace(/url\(fonts\/([^)]+)\)/g, font));
+  fs.writeFileSync(join(forPhone, 'mermaid-engine.txt'), transformSync(diagrams, { target: OLD_PHONES, minify: true }).code);
+  fs.writeFileSync(made, parts);
+};

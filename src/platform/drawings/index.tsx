@@ -1,0 +1,94 @@
+import { Asset } from 'expo-asset';
+import { useEffect, useState } from 'react';
+import { useWindowDimensions, View } from 'react-native';
+import { WebView } from 'react-native-webview';
+import katexCss from '../../../assets/rich-render/katex-css.txt';
+import mermaidEngine from '../../../assets/rich-render/mermaid-engine.txt';
+import { files } from '../files';
+import { drawingPage } from './page';
+import { DIAGRAM_GROUND, FIRST_HEIGHT, FORMULA_SIZE, formulaRules, type Drawing as Draw, type DrawingProps } from './port';
+
+const texts = new Map<number, Promise<string>>();
+
+/** One of the texts that came with the app, read once. */
+function textOf(asset: number): Promise<string> {
+  const known = texts.get(asset);
+  if (known !== undefined) return known;
+  const text = Asset.fromModule(asset)
+    .downloadAsync()
+    .then(({ localUri, uri }) => files.readText(localUri ?? uri));
+  texts.set(asset, text);
+  return text;
+}
+
+const MOST_KEPT = 300;
+
+function keep<Value>(kept: Map<string, Value>, key: string, value: Value): void {
+  kept.set(key, value);
+  for (const oldest of kept.keys()) if (kept.size > MOST_KEPT) kept.delete(oldest);
+}
+
+/** A message that comes back into sight is as high as before, or the page would move. */
+const heights = new Map<string, number>();
+/** Diagrams as they were drawn, by their source. */
+const diagrams = new Map<string, string>();
+
+async function pageOf({ kind, source, color }: DrawingProps): Promise<string> {
+  const look = { color, size: FORMULA_SIZE, padding: kind === 'formula' ? '0 2px' : '8px', ground: 'transparent' };
+  if (kind === 'diagram') {
+    const drawn = diagrams.get(source);
+    return drawingPage(drawn === undefined ? { engine: await textOf(mermaidEngine), source } : { drawn }, {
+      ...look,
+      ground: DIAGRAM_GROUND,
+    });
+  }
+  const [{ default: katex }, sheet] = await Promise.all([import('katex'), textOf(katexCss)]);
+  return drawingPage({ drawn: katex.renderToString(source, { ...formulaRules, displayMode: kind === 'display' }) }, { ...look, sheet });
+}
+
+export const Drawing: Draw = ({ kind, source, color }) => {
+  const { width } = useWindowDimensions();
+  const place = JSON.stringify([kind, source, color, Math.round(width)]);
+  const [told, setTold] = useState<number>();
+  const [page, setPage] = useState<string>();
+  useEffect(() => {
+    let isWanted = true;
+    pageOf({ kind, source, color }).then(
+      (text) => {
+        if (isWanted) setPage(text);
+      },
+      () => undefined,
+    );
+    return () => {
+      isWanted = false;
+    };
+  }, [kind, source, color]);
+  const hear = (text: string) => {
+    if (text.startsWith('<svg')) keep(diagrams, source, text);
+    const height = Math.ceil(Number(text));
+    if (!(height > 0)) return;
+    keep(heights, place, height);
+    setTold(height);
+  };
+  return (
+    <View style={{ height: told ?? heights.get(place) ?? FIRST_HEIGHT[kind], overflow: 'hidden', pointerEvents: 'none' }}>
+      {page !== undefined && (
+        <WebView
+          source={{ html: page }}
+          originWhitelist={nowhere}
+          scrollEnabled={false}
+          showsVerticalScrollIndicator={false}
+          showsHorizontalScrollIndicator={false}
+          allowFileAccess={false}
+          domStorageEnabled={false}
+          style={{ backgroundColor: 'transparent' }}
+          onMessage={({ nativeEvent }) => {
+            hear(nativeEvent.data);
+          }}
+        />
+      )}
+    </View>
+  );
+};
+
+const nowhere = ['about:blank'];

@@ -1,0 +1,74 @@
+import type { KatexOptions } from 'katex';
+import { useEffect, useLayoutEffect, useRef, useState, type CSSProperties } from 'react';
+import { drawDiagram, drawnDiagram } from './draw-diagram.web';
+import { DIAGRAM_GROUND, FIRST_HEIGHT, FORMULA_SIZE, formulaRules, type Drawing as Draw, type DrawingProps } from './port';
+
+/** A formula is set into the page itself, which takes next to no time; a diagram is an image. */
+export const Drawing: Draw = (props) => (props.kind === 'diagram' ? <Diagram source={props.source} /> : <Formula {...props} />);
+
+let typeset: ((source: string, place: HTMLElement, options: KatexOptions) => void) | undefined;
+let loading: Promise<unknown> | undefined;
+
+const loadTypesetter = () =>
+  (loading ??= Promise.all([import('katex'), loadSheet()]).then(([katex]) => {
+    typeset = katex.default.render;
+  }));
+
+/** Without it a formula is a heap of letters. */
+const loadSheet = () =>
+  new Promise((resolve, reject) => {
+    const sheet = document.createElement('link');
+    sheet.addEventListener('load', resolve);
+    sheet.addEventListener('error', reject);
+    document.head.append(Object.assign(sheet, { rel: 'stylesheet', href: '/~drawing/katex.css' }));
+  });
+
+function Formula({ kind, source, color }: DrawingProps) {
+  const place = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => {
+    let isWanted = true;
+    const draw = () => {
+      if (!isWanted || place.current === null) return;
+      typeset?.(source, place.current, { ...formulaRules, displayMode: kind === 'display' });
+      place.current.style.minHeight = '0';
+    };
+    if (typeset === undefined) loadTypesetter().then(draw, () => undefined);
+    else draw();
+    return () => {
+      isWanted = false;
+    };
+  }, [source, kind]);
+  const padding = kind === 'display' ? '8px 4px' : '0 2px';
+  return <div ref={place} style={{ ...formulaLook, minHeight: FIRST_HEIGHT[kind], padding, color }} />;
+}
+
+function Diagram({ source }: Pick<DrawingProps, 'source'>) {
+  const [diagram, setDiagram] = useState(() => drawnDiagram(source));
+  useEffect(() => {
+    if (diagram !== undefined) return undefined;
+    let isWanted = true;
+    void drawDiagram(source).then((drawn) => {
+      if (isWanted) setDiagram(drawn);
+    });
+    return () => {
+      isWanted = false;
+    };
+  }, [diagram, source]);
+  if (diagram === null) return null;
+  if (diagram === undefined) return <div style={{ height: FIRST_HEIGHT.diagram }} />;
+  const { address, width, height } = diagram;
+  return <img src={address} alt={source} width={width} height={height} style={diagramLook} />;
+}
+
+// What is wider than the page can be moved aside; nothing is drawn over what stands around it.
+const formulaLook: CSSProperties = { fontSize: FORMULA_SIZE, overflowX: 'auto', overflowY: 'hidden', contain: 'paint' };
+const diagramLook: CSSProperties = {
+  boxSizing: 'border-box',
+  maxWidth: '100%',
+  height: 'auto',
+  alignSelf: 'center',
+  padding: 8,
+  borderRadius: 10,
+  backgroundColor: DIAGRAM_GROUND,
+  pointerEvents: 'none',
+};

@@ -1,0 +1,27 @@
+import type { ReactNode } from 'react';
+
+export interface DrawingProps {
+  /** A formula in TeX, within a line or on its own; a diagram in Mermaid's language. */
+  readonly kind: 'formula' | 'display' | 'diagram';
+  readonly source: string;
+  /** Of the letters of a formula. A diagram has its own colours, made for dark ground. */
+  readonly color: string;
+}
+
+/**
+ * What a text says in a language for drawings, as wide as the place where it stands. It loads nothing from anywhere, takes no touches,
+ * and comes back at the height that it had. What cannot be drawn takes no room.
+ */
+export type Drawing = (props: DrawingProps) => ReactNode;
+
+/** How high it stands before it was ever drawn. */
+export const FIRST_HEIGHT = { formula: 24, display: 64, diagram: 120 } as const;
+
+/** In points, as the text around it. */
+export const FORMULA_SIZE = 15;
+
+/** What a formula may do: no links, no pictures, nothing larger than a screen, no endless definitions. An error is shown in red. */
+export const formulaRules = { throwOnError: false, strict: false, trust: false, maxSize: 20, maxExpand: 500 } as const;
+
+/** Diagrams are made for it, in both palettes. */
+export const DIAGRAM_GROUND = '#13131B';
