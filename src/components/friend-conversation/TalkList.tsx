@@ -61,8 +61,8 @@ export function TalkList({ ref, items, endSpace }: TalkListProps) {
         if (place.above < AHEAD && first > 0) setFirstId(items[screenBefore(items, first)]?.id);
       }}
     >
-      {items.slice(first).map(({ id, content }, place) => (
-        <View key={id} style={place > 0 && GAP}>
+      {items.slice(first).map(({ id, content }) => (
+        <View key={id} style={GAP}>
           {content}
         </View>
       ))}
