@@ -56,9 +56,10 @@ function Repository({ entry }: { readonly entry: VersionControlEntry }) {
 const useStyles = makeStyles(({ colors, spacing, size, noticeRoom }) => ({
   head: { paddingTop: noticeRoom, borderBottomWidth: 1, borderBottomColor: colors.hairline },
   bar: { minHeight: size.touchMin, flexDirection: 'row', alignItems: 'center', paddingHorizontal: 5 },
-  side: { width: 2 * size.touchMin, flexDirection: 'row' },
-  end: { justifyContent: 'flex-end' },
-  title: { flex: 1, textAlign: 'center' },
+  // In a narrow window the empty side gives way, not the title.
+  side: { width: 2 * size.touchMin, flexShrink: 1, flexDirection: 'row' },
+  end: { flexShrink: 0, justifyContent: 'flex-end' },
+  title: { flexGrow: 1, flexShrink: 0, textAlign: 'center' },
   strip: {
     minHeight: 40,
     flexDirection: 'row',
