@@ -157,6 +157,7 @@ export function createSwitches(world: World): readonly Switch[] {
 /** What to write in a session to see something. */
 export const promptsToTry = [
   ['陈列室', 'every kind of row'],
+  ['链接', 'links to mini apps'],
   ['每一种问题', `all ${Object.keys(askingSteps).length} ways to ask`],
   ['分头去查，一起做', 'helpers at work'],
   ['写长一点', 'a long answer'],

@@ -69,6 +69,14 @@ const replies: readonly Reply[] = [
   { when: /公式|流程图|formula|diagram/i, steps: () => [{ say: lesson }] },
   { when: /画|图表|chart/i, steps: () => drawing },
   {
+    when: /链接|link/i,
+    steps: () => [
+      {
+        say: '在这里：[第二张表的第三行](orvo-app://links/view?page=b&select=row-3)。水烧好了就开 [泡茶计时](orvo-app://tea-timer)；[Word Garden](orvo-app://word-garden) 还没有装。',
+      },
+    ],
+  },
+  {
     when: /每一种问题|every question/i,
     steps: () => [{ say: '我一样一样地问。' }, ...Object.values(askingSteps), { say: '问完了，谢谢！' }],
   },

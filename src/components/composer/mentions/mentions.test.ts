@@ -3,6 +3,7 @@ import { createSeededRandom } from '../../../../lib/random';
 import { appMentions, insertAppMention } from './app-mentions';
 import { chosenFriendRecipients, detectFriendMention, friendMentionKey, friendMentionMarkdown, friendMentions } from './friend-mentions';
 import { deleteMentionAtBoundary, editMentionDisplay, projectMentionEditor } from './mention-editor';
+import { namePartsOf, paragraphsOf } from './paragraphs';
 import { detectAppMention, detectInlineMention } from './typed-mention';
 
 const tea = '[泡茶计时](orvo-app://tea-timer)';
@@ -154,4 +155,14 @@ describe('editing names in place of links', () => {
       if (next.length > 300) text = raw;
     }
   });
+});
+
+it('finds the name of an app in every line that it goes over, and no person to open', () => {
+  const raw = `把 ${tea} 改轻，[@林](orvo-friend://7) 看`;
+  const [paragraph = []] = paragraphsOf(projectMentionEditor(raw), new Set(['tea-timer']));
+  const app = { id: 'tea-timer', href: 'orvo-app://tea-timer' };
+  expect(namePartsOf(paragraph, ['把 泡茶', '计时 改轻，', '@林 看'])).toEqual([
+    { app, name: '泡茶计时', line: 0, before: '把 ', through: '把 泡茶' },
+    { app, name: '泡茶计时', line: 1, before: '', through: '计时' },
+  ]);
 });

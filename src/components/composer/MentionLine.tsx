@@ -1,0 +1,74 @@
+import { useState } from 'react';
+import { StyleSheet, View, type TextLayoutLine } from 'react-native';
+import { useAppLink } from '../mini-apps/use-app-link';
+import { Pressable } from '../ui/Pressable';
+import { Text } from '../ui/Text';
+import { ParagraphText } from './ParagraphText';
+import { inputText } from './input-text';
+import { type AppInText, namePartsOf, type Paragraph } from './mentions/paragraphs';
+
+/** A paragraph of what is being written. Touches go to the input below, but for those on the names of apps. */
+export function MentionLine({ paragraph }: { readonly paragraph: Paragraph }) {
+  const [lines, setLines] = useState<readonly TextLayoutLine[]>([]);
+  /** Of texts in one line. The phone tells where lines are, not where words are. */
+  const [widths, setWidths] = useState<ReadonlyMap<string, number>>(new Map());
+  const names = namePartsOf(
+    paragraph,
+    lines.map(({ text }) => text),
+  );
+  const measured = new Set(names.flatMap(({ before, through }) => [before, through]).filter(Boolean));
+  const widthOf = (text: string) => (text === '' ? 0 : widths.get(text));
+  return (
+    <View style={styles.open}>
+      <View aria-hidden style={styles.closed}>
+        <ParagraphText
+          paragraph={paragraph}
+          {...(paragraph.some(({ app }) => app !== undefined) && {
+            onTextLayout: ({ nativeEvent }) => {
+              setLines(nativeEvent.lines);
+            },
+          })}
+        />
+        <View style={styles.scale}>
+          {Array.from(measured, (text) => (
+            <Text
+              key={text}
+              style={styles.letters}
+              onLayout={({ nativeEvent: { layout } }) => {
+                setWidths((known) => new Map(known).set(text, layout.width));
+              }}
+            >
+              {text}
+            </Text>
+          ))}
+        </View>
+      </View>
+      {names.map(({ app, name, line, before, through }) => {
+        const [left, right, place] = [widthOf(before), widthOf(through), lines[line]];
+        if (left === undefined || right === undefined || place === undefined) return null;
+        const box = { left: place.x + left, top: place.y, width: right - left, height: place.height };
+        return <NameBox key={`${line}:${before}`} app={app} name={name} box={box} />;
+      })}
+    </View>
+  );
+}
+
+interface NameBoxProps {
+  readonly app: AppInText;
+  readonly name: string;
+  readonly box: { readonly left: number; readonly top: number; readonly width: number; readonly height: number };
+}
+
+function NameBox({ app: { href }, name, box }: NameBoxProps) {
+  const { open } = useAppLink(href);
+  return <Pressable role="link" aria-label={name} onPress={open} style={[styles.box, box]} />;
+}
+
+const { paddingVertical: _v, paddingLeft: _l, paddingRight: _r, ...letters } = inputText;
+const styles = StyleSheet.create({
+  open: { pointerEvents: 'box-none' },
+  closed: { pointerEvents: 'none' },
+  scale: { position: 'absolute', opacity: 0, width: 20_000, flexDirection: 'row' },
+  letters,
+  box: { position: 'absolute' },
+});

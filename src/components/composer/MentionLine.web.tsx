@@ -1,0 +1,23 @@
+import type { ReactNode } from 'react';
+import { Text, View } from 'react-native';
+import { useAppLink } from '../mini-apps/use-app-link';
+import type { AppInText, Paragraph } from './mentions/paragraphs';
+import { ParagraphText } from './ParagraphText';
+
+/** A paragraph of what is being written. Clicks go to the input below, but for those on the names of apps. */
+export function MentionLine({ paragraph }: { readonly paragraph: Paragraph }) {
+  return (
+    <View aria-hidden style={{ pointerEvents: 'none' }}>
+      <ParagraphText paragraph={paragraph} Name={Name} />
+    </View>
+  );
+}
+
+function Name({ app, children }: { readonly app: AppInText; readonly children: ReactNode }) {
+  const { open } = useAppLink(app.href);
+  return (
+    <Text onPress={open} style={{ pointerEvents: 'auto' }}>
+      {children}
+    </Text>
+  );
+}

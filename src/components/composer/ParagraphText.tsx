@@ -1,0 +1,44 @@
+import type { ComponentType, ReactNode } from 'react';
+import type { TextProps } from 'react-native';
+import { makeStyles } from '../../theme/make-styles';
+import { Text } from '../ui/Text';
+import { inputText } from './input-text';
+import type { AppInText, Paragraph } from './mentions/paragraphs';
+
+interface ParagraphTextProps extends Pick<TextProps, 'onTextLayout'> {
+  readonly paragraph: Paragraph;
+  /** What stands around the name of an app. */
+  readonly Name?: ComponentType<{ readonly app: AppInText; readonly children: ReactNode }>;
+}
+
+/** A paragraph as the input breaks it into lines, with its names made out. */
+export function ParagraphText({ paragraph, Name, onTextLayout }: ParagraphTextProps) {
+  const styles = useStyles();
+  return (
+    <Text style={styles.line} textBreakStrategy="simple" onTextLayout={onTextLayout}>
+      {paragraph.map(({ text, kind, app }, at) => {
+        if (kind === 'plain') return text;
+        const name = (
+          <Text key={at} tone={kind === 'installed' ? 'accent' : 'quiet'} style={styles.name}>
+            {text}
+          </Text>
+        );
+        return app === undefined || Name === undefined ? (
+          name
+        ) : (
+          <Name key={at} app={app}>
+            {name}
+          </Name>
+        );
+      })}
+    </Text>
+  );
+}
+
+const useStyles = makeStyles(({ colors }) => {
+  const { paddingVertical: _, paddingLeft: _left, paddingRight: _right, ...letters } = inputText;
+  return {
+    line: { ...letters, minHeight: letters.lineHeight, color: colors.text1 },
+    name: { ...letters, textDecorationLine: 'underline' },
+  };
+});
