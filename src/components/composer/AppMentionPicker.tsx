@@ -1,8 +1,9 @@
 import { useLayoutEffect } from 'react';
 import { ScrollView, View } from 'react-native';
-import { useTheme } from '../../theme/AppThemeProvider';
+import type { MobileApp } from '../../features/control-plane/clients/model/mini-app-records';
 import { makeStyles } from '../../theme/make-styles';
-import { Icon } from '../ui/Icon';
+import { AppIcon } from '../market/AppIcon';
+import { useApp } from '../shell/app-core';
 import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
 import type { ComposerEditor } from './composer-editor';
@@ -34,11 +35,10 @@ export function AppMentionPicker({ editor, keyHandler }: AppMentionPickerProps) 
   return (
     <View style={styles.list} aria-label={texts.list}>
       <ScrollView keyboardShouldPersistTaps="always" contentContainerStyle={styles.rows}>
-        {matches.map(({ id, name, installed }, at) => (
+        {matches.map((app, at) => (
           <AppRow
-            key={id}
-            name={name}
-            installed={installed}
+            key={app.id}
+            app={app}
             selected={at === chosen}
             onPress={() => {
               pick(at);
@@ -56,15 +56,14 @@ export function AppMentionPicker({ editor, keyHandler }: AppMentionPickerProps) 
 }
 
 interface AppRowProps {
-  readonly name: string;
-  readonly installed: boolean;
+  readonly app: MobileApp;
   readonly selected: boolean;
   readonly onPress: () => void;
 }
 
-function AppRow({ name, installed, selected, onPress }: AppRowProps) {
+function AppRow({ app: { id, name, installed, iconUrl }, selected, onPress }: AppRowProps) {
   const styles = useStyles();
-  const { colors } = useTheme();
+  const own = useApp((state) => state.computerApps?.find((each) => each.id === id));
   return (
     <Pressable
       {...keepFocus}
@@ -74,9 +73,7 @@ function AppRow({ name, installed, selected, onPress }: AppRowProps) {
       onPress={onPress}
       style={[styles.row, selected && styles.selected]}
     >
-      <View style={styles.icon}>
-        <Icon name="grid" size={16} color={selected ? colors.accentBright : colors.text2} />
-      </View>
+      <AppIcon size={28} sign="grid" own={own} address={iconUrl} />
       <Text tone={selected ? 'accent' : 'plain'} numberOfLines={1} style={styles.name}>
         {name}
       </Text>
@@ -107,14 +104,6 @@ const useStyles = makeStyles(({ colors, spacing, radius, size }) => ({
   rows: { paddingVertical: spacing.xs },
   row: { minHeight: size.touchMin, paddingHorizontal: spacing.md, flexDirection: 'row', alignItems: 'center', gap: spacing.md },
   selected: { backgroundColor: colors.accentSoft },
-  icon: {
-    width: 28,
-    height: 28,
-    borderRadius: 8,
-    alignItems: 'center',
-    justifyContent: 'center',
-    backgroundColor: colors.inputFill,
-  },
   name: { flex: 1 },
   note: { padding: spacing.lg },
 }));

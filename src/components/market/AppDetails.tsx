@@ -1,12 +1,13 @@
 import { useState } from 'react';
 import { View } from 'react-native';
-import { isAbort } from '../../../lib/coded-error';
+import { isAbort, tellUser } from '../../../lib/coded-error';
 import type { AppDeepLink } from '../../../shared/app-links/app-deep-link';
 import type { MobileApp } from '../../features/control-plane/clients/model/mini-app-records';
 import { failureText } from '../../features/control-plane/core/failure-text';
 import { clipboard } from '../../platform/clipboard';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
+import { appTexts } from '../mini-apps/texts';
 import { useApp } from '../shell/app-core';
 import { Button } from '../ui/Button';
 import { Icon } from '../ui/Icon';
@@ -17,7 +18,6 @@ import { Text } from '../ui/Text';
 import { AppIcon } from './AppIcon';
 import type { Task } from './AppMenu';
 import { marketTexts, menuTexts as texts } from './texts';
-import { useAppLink } from './use-app-link';
 
 interface AppDetailsProps {
   readonly id: string;
@@ -36,7 +36,7 @@ export function AppDetails({ id, link, app, isBusy, run, tell, onClose, onShow }
   const own = useApp((state) => state.computerApps?.find((each) => each.id === id));
   const favorite = useApp((state) => state.favorites?.ids.includes(id) ?? false);
   const { setFavorite, syncFavorites, installApp } = useActions();
-  const open = useAppLink();
+  const openAppLink = useApp((state) => state.openAppLink);
   const [copied, setCopied] = useState(false);
   const mark = async () => {
     await setFavorite(id, !favorite);
@@ -60,7 +60,9 @@ export function AppDetails({ id, link, app, isBusy, run, tell, onClose, onShow }
           disabled={isBusy}
           onPress={() => {
             run(async () => {
-              if (await open({ id, href: link.href })) onClose();
+              const opened = await openAppLink(link.href);
+              if (opened.ok) onClose();
+              else if (opened.code === 'app_not_installed') throw tellUser(appTexts.gone);
             });
           }}
         />

@@ -9,6 +9,7 @@ import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { useApp } from '../shell/app-core';
 import { Icon } from '../ui/Icon';
+import type { IconName } from '../ui/icon-shapes';
 import { RemotePicture } from '../ui/RemotePicture';
 import { SvgDocument } from '../ui/SvgDocument';
 import { Text } from '../ui/Text';
@@ -22,17 +23,18 @@ interface AppIconProps {
   readonly own?: ExtItem | undefined;
   /** Where the market has its picture. */
   readonly address?: string | undefined;
-  /** Stands where there is no picture; a sign, if nothing is said. */
+  /** Stands where there is no picture; without it a sign does. */
   readonly letter?: string;
+  readonly sign?: IconName;
 }
 
 /** An app's picture on a ground that is there from the start, so that nothing moves when it comes. */
-export function AppIcon({ size, own, address = '', letter }: AppIconProps) {
+export function AppIcon({ size, own, address = '', letter, sign: name = 'box' }: AppIconProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   const sign =
     letter === undefined ? (
-      <Icon name="box" size={size * 0.48} color={colors.text2} />
+      <Icon name={name} size={size * 0.48} color={colors.text2} />
     ) : (
       <Text variant="heading" tone="quiet" aria-hidden maxFontSizeMultiplier={1}>
         {letter}

@@ -69,6 +69,7 @@ export function AppSource({ id, isBusy, run, onBack }: AppSourceProps) {
         <FlatList
           data={shown.items}
           keyExtractor={({ path }) => path}
+          style={styles.list}
           contentContainerStyle={styles.rows}
           renderItem={({ item }) => (
             <Entry
@@ -100,7 +101,7 @@ export function AppSource({ id, isBusy, run, onBack }: AppSourceProps) {
 const File = ({ file }: { readonly file: Extract<Source, { kind: 'file' }> }) => {
   const styles = useStyles();
   return (
-    <ScrollView contentContainerStyle={styles.rows}>
+    <ScrollView style={styles.list} contentContainerStyle={styles.rows}>
       <Text selectable variant="caption" style={styles.code}>
         {file.content}
       </Text>
@@ -132,8 +133,9 @@ function Entry({ name, directory, disabled, onPress }: EntryProps) {
 const useStyles = makeStyles(({ colors, spacing, size, monoFont }) => ({
   page: { flex: 1, paddingHorizontal: spacing.xl },
   up: { minHeight: size.touchMin, justifyContent: 'center', paddingLeft: spacing.lg },
-  path: { paddingTop: spacing.xs, paddingBottom: 10, fontFamily: monoFont },
-  rows: { paddingBottom: 32, gap: 0 },
+  path: { flexShrink: 0, paddingTop: spacing.xs, paddingBottom: 10, fontFamily: monoFont },
+  list: { flex: 1 },
+  rows: { paddingBottom: 32 },
   code: { fontFamily: monoFont, paddingBottom: spacing.md },
   entry: {
     minHeight: size.touchMin,

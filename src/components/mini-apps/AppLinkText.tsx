@@ -1,8 +1,9 @@
-import { useEffect } from 'react';
 import { Text, type TextProps } from 'react-native';
 import { makeStyles } from '../../theme/make-styles';
+import { useAppsInStep } from '../market/use-apps-in-step';
 import { useApp } from '../shell/app-core';
 import { useAppLink } from './use-app-link';
+import { useTextHold } from './use-text-hold';
 
 interface AppLinkTextProps extends TextProps {
   readonly id: string;
@@ -11,19 +12,17 @@ interface AppLinkTextProps extends TextProps {
   readonly isOwn?: boolean;
 }
 
-/** The name of a mini app within running text: a tap opens it. */
+/** The name of a mini app within running text: a tap opens it, and its menu is there for whoever holds it. */
 export function AppLinkText({ id, href, isOwn = false, style, ...text }: AppLinkTextProps) {
   const styles = useStyles();
-  const refreshApps = useApp((state) => state.refreshApps);
   const isInstalled = useApp((state) => state.apps.some((app) => app.id === id && app.installed));
-  const { open, isOpening } = useAppLink(href);
-  useEffect(() => {
-    // Until the computer has said which apps there are, their names are quiet.
-    refreshApps().catch(() => undefined);
-  }, [refreshApps]);
+  const { open, showMenu, isOpening } = useAppLink(id, href);
+  const touches = useTextHold(open, showMenu);
+  // Until the computer has said which apps there are, their names are quiet.
+  useAppsInStep();
   const color = isOwn ? undefined : isInstalled ? styles.installed : styles.missing;
   const touched = isOpening && (isOwn ? styles.touchedOwn : styles.touched);
-  return <Text {...text} role="link" onPress={open} aria-busy={isOpening} style={[styles.name, color, style, touched]} />;
+  return <Text {...text} {...touches} role="link" aria-busy={isOpening} style={[styles.name, color, style, touched]} />;
 }
 
 const useStyles = makeStyles(({ colors }) => ({
