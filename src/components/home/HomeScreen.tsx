@@ -67,7 +67,6 @@ export function HomeScreen() {
       <View {...useEdgeSwipe(openHistory, Infinity, isFree)} style={styles.above}>
         <HomeTopBar vcs={useVersionControl(workspace)} onOpenHistory={openHistory} />
         <ScrollView scrollEnabled={!dragging} keyboardShouldPersistTaps="handled" contentContainerStyle={styles.body}>
-          {arranging && <Pressable role="button" aria-label={texts.endArranging} onPress={endArranging} style={styles.cover} />}
           {!keyboardOpen && (
             <StarterHero
               starter={starter}
@@ -76,6 +75,7 @@ export function HomeScreen() {
               }}
             />
           )}
+          {arranging && <Pressable role="button" aria-label={texts.endArranging} onPress={endArranging} style={styles.cover} />}
           <FavoritesGrid />
         </ScrollView>
       </View>
@@ -177,6 +177,6 @@ const useStyles = makeStyles(({ colors }) => ({
   page: { flex: 1, backgroundColor: colors.bgBase },
   above: { flex: 1 },
   // The dock covers the end of it.
-  body: { paddingTop: 64, paddingBottom: 280 },
+  body: { flexGrow: 1, paddingTop: 64, paddingBottom: 280 },
   cover: StyleSheet.absoluteFill,
 }));

@@ -144,7 +144,8 @@ function RemoveBadge({ name, onPress }: { readonly name: string; readonly onPres
 
 const useStyles = makeStyles(({ colors }) => ({
   tile: { alignItems: 'center', userSelect: 'none' },
-  face: { alignItems: 'center', gap: 6 },
+  // A finger holds what lies around it: this here is another one while it moves, and would take the touch along.
+  face: { alignItems: 'center', gap: 6, pointerEvents: 'none' },
   name: { maxWidth: 74, textAlign: 'center' },
   badge: {
     position: 'absolute',

@@ -1,6 +1,6 @@
 import { router } from 'expo-router';
 import { useLayoutEffect, useState } from 'react';
-import { StyleSheet, useWindowDimensions, View } from 'react-native';
+import { useWindowDimensions, View } from 'react-native';
 import type { ExtItem } from '../../features/control-plane/clients/model/mini-app-records';
 import type { FavoriteApps } from '../../features/control-plane/core/state';
 import { appsBySlot, columnsIn, slotCount } from '../../features/market/model/grid-slots';
@@ -157,18 +157,19 @@ function NoFavorites() {
 }
 
 const useStyles = makeStyles(({ colors, spacing, radius }) => ({
-  section: { gap: spacing.md, marginTop: 56 },
+  // Beside the apps a touch ends the arranging.
+  section: { gap: spacing.md, marginTop: 56, pointerEvents: 'box-none' },
   title: { paddingHorizontal: spacing.lg },
   failure: { paddingHorizontal: spacing.lg, marginTop: -spacing.sm },
   // The outer icons stand on the page's margins.
-  grid: { flexDirection: 'row', flexWrap: 'wrap', rowGap: ROW_GAP, marginHorizontal: MARGIN },
-  cell: { alignItems: 'center' },
+  grid: { flexDirection: 'row', flexWrap: 'wrap', rowGap: ROW_GAP, marginHorizontal: MARGIN, pointerEvents: 'box-none' },
+  cell: { alignItems: 'center', pointerEvents: 'box-none' },
   above: { zIndex: 1 },
   outline: {
-    ...StyleSheet.absoluteFill,
-    bottom: undefined,
+    position: 'absolute',
+    top: 0,
     left: '50%',
-    right: undefined,
+    pointerEvents: 'none',
     width: ICON,
     height: ICON,
     marginLeft: -ICON / 2,

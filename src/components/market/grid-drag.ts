@@ -1,5 +1,6 @@
 // One tile of the grid at home that follows a finger, from the moment it is held to the slot where it is let go.
 import { Animated, PanResponder, type GestureResponderHandlers, type View } from 'react-native';
+import { clock } from '../../platform/clock';
 import { slotAt } from '../../features/market/model/grid-slots';
 
 interface GridShape {
@@ -22,6 +23,7 @@ interface Point {
 }
 
 const HOME_MS = 180;
+const LONGEST_FLIGHT_MS = 300;
 
 export function createGridDrag({ isArranging, lifted, move }: GridDragOptions) {
   const offset = new Animated.ValueXY();
@@ -65,8 +67,13 @@ export function createGridDrag({ isArranging, lifted, move }: GridDragOptions) {
       settle();
       return;
     }
-    landing = { id, from: slot, to: next };
+    const flight = { id, from: slot, to: next };
+    landing = flight;
     move(id, next);
+    // Its place may have gone meanwhile.
+    clock.schedule(() => {
+      if (landing === flight) settle();
+    }, LONGEST_FLIGHT_MS);
   };
 
   return {
