@@ -27,20 +27,19 @@ export function AppTile({ app, outdated, favorite, onPress, onHold }: AppTilePro
   const { width, fontScale } = useWindowDimensions();
   const columns = Math.max(2, Math.floor(width / (LEAST_COLUMN * Math.max(1, Math.min(fontScale, 2) * 0.75))));
   const isPrivate = app.visibility === 'private';
+  const toggle = () => {
+    onHold(!favorite);
+  };
   const hold = favorite ? texts.holdToRemove : texts.holdToAdd;
   return (
     <Pressable
-      {...holdable}
+      {...holdable(toggle)}
       role="button"
       aria-label={`${marketTexts.open(app.name)}${isPrivate ? marketTexts.privateSpoken : ''}${hold}`}
       accessibilityActions={[{ name: 'longpress', label: favorite ? texts.remove : texts.add }]}
-      onAccessibilityAction={() => {
-        onHold(!favorite);
-      }}
+      onAccessibilityAction={toggle}
       delayLongPress={HOLD_MS}
-      onLongPress={() => {
-        onHold(!favorite);
-      }}
+      onLongPress={toggle}
       onPress={onPress}
       style={[styles.tile, { width: `${100 / columns}%` }]}
     >

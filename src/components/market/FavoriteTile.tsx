@@ -1,4 +1,4 @@
-import { useLayoutEffect, useMemo } from 'react';
+import { useLayoutEffect, useMemo, useRef } from 'react';
 import { Animated, View } from 'react-native';
 import type { ExtItem } from '../../features/control-plane/clients/model/mini-app-records';
 import { useTheme } from '../../theme/AppThemeProvider';
@@ -24,6 +24,7 @@ interface FavoriteTileProps {
   readonly drag: GridDrag;
   readonly onOpen: () => void;
   readonly onArrange: () => void;
+  readonly onDone: () => void;
   /** So many slots on. */
   readonly onStep: (slots: number) => void;
   readonly onRemove: () => void;
@@ -61,8 +62,14 @@ const stepsOf = (key: string, columns: number): number | undefined =>
 
 type FaceProps = FavoriteTileProps & { readonly handlers: ReturnType<GridDrag['handlersOf']> };
 
-function Face({ app, slot, columns, outdated, arranging, lifted, drag, handlers, onOpen, onArrange, onStep, onRemove }: FaceProps) {
+function Face({ app, slot, columns, outdated, arranging, lifted, drag, handlers, onOpen, onArrange, onDone, onStep, onRemove }: FaceProps) {
   const styles = useStyles();
+  const stepping = useRef<KeyPress['currentTarget'] | null>(null);
+  useLayoutEffect(() => {
+    // Its new place would take the keyboard away.
+    stepping.current?.focus();
+    stepping.current = null;
+  }, [slot]);
   const face = (
     <>
       <View>
@@ -75,12 +82,17 @@ function Face({ app, slot, columns, outdated, arranging, lifted, drag, handlers,
     </>
   );
   const byKeyboard = {
-    onKeyDown({ nativeEvent, preventDefault }: KeyPress) {
-      const steps = arranging ? stepsOf(nativeEvent.key, columns) : undefined;
-      if (steps !== undefined) onStep(steps);
-      else if (arranging && nativeEvent.key === 'Delete') onRemove();
+    onKeyDown(event: KeyPress) {
+      if (!arranging) return;
+      const { key } = event.nativeEvent;
+      const steps = stepsOf(key, columns);
+      if (steps !== undefined) {
+        stepping.current = event.currentTarget;
+        onStep(steps);
+      } else if (key === 'Delete') onRemove();
+      else if (key === 'Escape') onDone();
       else return;
-      preventDefault();
+      event.preventDefault();
     },
   };
   const actions = arranging
@@ -103,7 +115,7 @@ function Face({ app, slot, columns, outdated, arranging, lifted, drag, handlers,
   return (
     <View {...handlers}>
       <Pressable
-        {...holdable}
+        {...holdable(onArrange)}
         {...byKeyboard}
         role="button"
         aria-label={arranging ? texts.edit(app.name) : marketTexts.open(app.name)}
@@ -129,7 +141,8 @@ function Face({ app, slot, columns, outdated, arranging, lifted, drag, handlers,
 
 interface KeyPress {
   readonly nativeEvent: { readonly key: string };
-  readonly preventDefault: () => void;
+  readonly currentTarget: { focus(): void };
+  preventDefault(): void;
 }
 
 function RemoveBadge({ name, onPress }: { readonly name: string; readonly onPress: () => void }) {

@@ -95,6 +95,9 @@ function Tiles({ ids, layout, known }: TilesProps) {
                 onArrange={() => {
                   setArranging(true);
                 }}
+                onDone={() => {
+                  setArranging(false);
+                }}
                 onStep={(steps) => {
                   const next = slot + steps;
                   if (next >= 0 && next < slots) void moveFavorite(app.id, next);

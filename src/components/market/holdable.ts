@@ -1,2 +1,2 @@
-/** For what can be held: the phone has no menu of its own for that. */
-export const holdable = {};
+/** For what can be held besides with a finger: on the phone the screen reader has an action for that. */
+export const holdable = (_onHold: () => void): object => ({});
