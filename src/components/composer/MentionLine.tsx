@@ -59,9 +59,9 @@ interface NameBoxProps {
   readonly box: { readonly left: number; readonly top: number; readonly width: number; readonly height: number };
 }
 
-function NameBox({ app: { href }, name, box }: NameBoxProps) {
-  const { open } = useAppLink(href);
-  return <Pressable role="link" aria-label={name} onPress={open} style={[styles.box, box]} />;
+function NameBox({ app: { id, href }, name, box }: NameBoxProps) {
+  const { open, showMenu } = useAppLink(id, href);
+  return <Pressable role="link" aria-label={name} onPress={open} onLongPress={showMenu} style={[styles.box, box]} />;
 }
 
 const { paddingVertical: _v, paddingLeft: _l, paddingRight: _r, ...letters } = inputText;

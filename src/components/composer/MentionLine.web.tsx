@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import { Text, View } from 'react-native';
 import { useAppLink } from '../mini-apps/use-app-link';
+import { useTextHold } from '../mini-apps/use-text-hold';
 import type { AppInText, Paragraph } from './mentions/paragraphs';
 import { ParagraphText } from './ParagraphText';
 
@@ -14,9 +15,9 @@ export function MentionLine({ paragraph }: { readonly paragraph: Paragraph }) {
 }
 
 function Name({ app, children }: { readonly app: AppInText; readonly children: ReactNode }) {
-  const { open } = useAppLink(app.href);
+  const { open, showMenu } = useAppLink(app.id, app.href);
   return (
-    <Text onPress={open} style={{ pointerEvents: 'auto' }}>
+    <Text {...useTextHold(open, showMenu)} style={{ pointerEvents: 'auto' }}>
       {children}
     </Text>
   );
