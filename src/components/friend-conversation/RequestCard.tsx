@@ -71,6 +71,11 @@ export function RequestCard({ row, from, computers, onAgree, isRefusing, onRefus
                 }}
               />
             ))}
+            {computers.length === 0 && (
+              <Text variant="caption" tone="quiet">
+                {texts.nothingToShare.message}
+              </Text>
+            )}
           </View>
           <View style={styles.buttons}>
             <Button

@@ -8,6 +8,8 @@ import type { Peer } from './use-peer';
 
 interface TalkMenuProps {
   readonly peer: Peer;
+  /** With the user's own computer there is nothing to ask for, and nobody to part from. */
+  readonly isOwn: boolean;
   readonly onRequest: () => void;
   readonly onShare: () => void;
   readonly onOpenProfile: () => void;
@@ -21,7 +23,7 @@ const endings = {
   block: { title: texts.blockTitle, question: texts.blockQuestion, answer: texts.block, done: texts.blocked },
 } as const;
 
-export function TalkMenu({ peer, onRequest, onShare, onOpenProfile, onLeave, onClose }: TalkMenuProps) {
+export function TalkMenu({ peer, isOwn, onRequest, onShare, onOpenProfile, onLeave, onClose }: TalkMenuProps) {
   const friendCommand = useApp((state) => state.friendCommand);
   const end = (how: keyof typeof endings) => () => {
     const { title, question, answer, done } = endings[how];
@@ -40,17 +42,22 @@ export function TalkMenu({ peer, onRequest, onShare, onOpenProfile, onLeave, onC
     ] as const;
     showDialog({ title, message: question(peer.shownName), buttons });
   };
+  const profile = { key: 'profile', label: texts.profile, icon: 'user', onPress: onOpenProfile } as const;
   return (
     <SheetMenu
       title={peer.shownName}
       onClose={onClose}
-      actions={[
-        { key: 'request-device', label: requestTexts.request, icon: 'shield', onPress: onRequest },
-        { key: 'share-device', label: requestTexts.share, icon: 'share', onPress: onShare },
-        { key: 'profile', label: texts.profile, icon: 'user', onPress: onOpenProfile },
-        { key: 'delete-friend', label: texts.remove, icon: 'user-x', danger: true, onPress: end('remove') },
-        { key: 'block', label: texts.block, icon: 'slash', danger: true, onPress: end('block') },
-      ]}
+      actions={
+        isOwn
+          ? [profile]
+          : [
+              { key: 'request-device', label: requestTexts.request, icon: 'shield', onPress: onRequest },
+              { key: 'share-device', label: requestTexts.share, icon: 'share', onPress: onShare },
+              profile,
+              { key: 'delete-friend', label: texts.remove, icon: 'user-x', danger: true, onPress: end('remove') },
+              { key: 'block', label: texts.block, icon: 'slash', danger: true, onPress: end('block') },
+            ]
+      }
     />
   );
 }

@@ -1,5 +1,6 @@
 import { Stack, useLocalSearchParams } from 'expo-router';
 import { useRef, useState } from 'react';
+import { tellUser } from '../../../lib/coded-error';
 import { textOr } from '../../../lib/json';
 import { personKey, readConversationKey, type ConversationWith } from '../../features/friends/model/conversation-key';
 import type { OwnComputer } from '../../features/friends/read-computers';
@@ -106,7 +107,7 @@ function Conversation({ to, claimed }: { readonly to: ConversationWith; readonly
           onOpenProfile={() => {
             open('profile');
           }}
-          onRefresh={() => void talk.again()}
+          onRefresh={talk.refresh}
           onOpenMenu={() => {
             open('menu');
           }}
@@ -118,7 +119,11 @@ function Conversation({ to, claimed }: { readonly to: ConversationWith; readonly
           {isPerson && <QuickRow onRequest={requests.request} onShare={share} />}
           <WriteRow
             placeholder={isPerson ? texts.toPerson : texts.toAgent}
-            onSend={(text) => send(text, way, data?.kind === 'cards' ? data.cards : null)}
+            onSend={async (text) => {
+              // Nobody carries cards between the user and their own computer.
+              if (talk.isOwn && !isConnected) throw tellUser(texts.unreadable);
+              await send(text, way, data?.kind === 'cards' ? data.cards : null);
+            }}
             onSent={() => {
               void talk.again().then(() => list.current?.toNewest());
             }}
@@ -143,6 +148,7 @@ function Conversation({ to, claimed }: { readonly to: ConversationWith; readonly
           {opened === 'menu' && (
             <TalkMenu
               peer={peer}
+              isOwn={talk.isOwn}
               onRequest={requests.request}
               onShare={share}
               onOpenProfile={() => {

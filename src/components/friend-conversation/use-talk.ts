@@ -15,6 +15,7 @@ export function useTalk(to: ConversationWith) {
   const askBridge = useApp((state) => state.askBridge);
   const bridgeCommand = useApp((state) => state.bridgeCommand);
   const askAccount = useApp((state) => state.askAccount);
+  const reachComputer = useApp((state) => state.reachComputer);
   const isSeen = useFocusedForeground();
 
   const isPerson = to.kind === 'person';
@@ -49,5 +50,17 @@ export function useTalk(to: ConversationWith) {
 
   const hasLetters = isConnected && !(data?.kind === 'cards' && data.lacksService);
   const way: Way = isOwn || hasLetters ? 'letters' : 'cards';
-  return { ...talk, way, isConnected: hasLetters, isOwn, isSeen, person };
+  return {
+    ...talk,
+    way,
+    isConnected: hasLetters,
+    isOwn,
+    isSeen,
+    person,
+    /** Also has the connection tried anew; when it is back, the letters are. */
+    refresh() {
+      void reachComputer();
+      void talk.again();
+    },
+  };
 }

@@ -1,0 +1,72 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { startSandbox, type Sandbox } from '../../sandbox/main';
+import { button, open, signIn } from './app';
+
+/** A world of its own: here computers fall asleep and people take other names. */
+let sandbox: Sandbox;
+beforeAll(async () => {
+  sandbox = await startSandbox({ app: 'dist-web' });
+});
+afterAll(() => sandbox.stop());
+
+async function openTalks(computer = '晓禾的工作电脑'): Promise<Page> {
+  const page = await open(sandbox.addressOf('orvo'));
+  await signIn(page, '13800138001');
+  await page.getByText(computer).first().click();
+  await page.getByRole('button', { name: /^好友通知/ }).click();
+  await page.getByRole('tab', { name: '消息' }).click();
+  return page;
+}
+const field = (page: Page) => page.getByRole('textbox', { name: '发送消息…' });
+const press = (id: string) => fetch(`${sandbox.url}/sandbox/switches/${id}`, { method: 'POST' });
+
+it('goes on with cards while the computer sleeps, and keeps what is being written', async () => {
+  const page = await openTalks();
+  await page.getByRole('button', { name: /^老周（木工），/ }).click();
+  await page.getByText('端到端加密').waitFor();
+  await page.getByText('漆还要晾一天').last().waitFor();
+  await field(page).fill('还没写完');
+  await press('pc-studio-awake');
+  await button(page, '保存文件').waitFor();
+  expect(await page.getByText('端到端加密').count()).toBe(0);
+  expect(await field(page).inputValue()).toBe('还没写完');
+  await button(page, '保存文件').click();
+  await page.getByText('files.orvo.example', { exact: true }).waitFor();
+  await button(page, '取消').click();
+  await press('pc-studio-awake');
+  await button(page, '刷新').click();
+  await page.getByText('端到端加密').waitFor();
+  await page.getByText('漆还要晾一天').last().waitFor();
+  expect(await field(page).inputValue()).toBe('还没写完');
+});
+
+it('writes by cards where the computer knows no friends', async () => {
+  const page = await openTalks('阁楼旧笔记本');
+  await page.getByRole('button', { name: /^老周（木工），/ }).click();
+  await button(page, '保存文件').waitFor();
+  await field(page).fill('在旧电脑上写的');
+  await button(page, '发送').click();
+  await expect.poll(() => field(page).inputValue()).toBe('');
+  await page.getByText('在旧电脑上写的').last().waitFor();
+});
+
+it('shows whatever a friend sends as text, and asks nobody else for it', async () => {
+  const page = await openTalks();
+  const strange: string[] = [];
+  page.on('request', (request) => {
+    if (!/^(data|blob):|localhost|127\.0\.0\.1/.test(request.url())) strange.push(request.url());
+  });
+  page.on('dialog', (dialog) => void dialog.dismiss().then(() => strange.push(dialog.message())));
+  page.on('pageerror', ({ message }) => strange.push(message));
+  await press('friend-hostile');
+  await page.getByRole('tab', { name: '好友', exact: true }).click();
+  await page.getByRole('tab', { name: '消息' }).click();
+  await page.getByRole('button', { name: /^Orvo 官方客服 \\u202e，没有日期/ }).click();
+  await page.getByText('很长的一封信').last().waitFor();
+  await page.mouse.move(190, 400);
+  for (let turn = 0; turn < 40; turn++) await page.mouse.wheel(0, -20_000);
+  await button(page, '刷新').click();
+  await page.getByText('很长的一封信').last().waitFor();
+  expect(strange).toEqual([]);
+});
