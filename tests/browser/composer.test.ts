@@ -95,11 +95,11 @@ it('says that a draft cannot be read, and does not write over it before somethin
 it('shows at once that it sends, and keeps the text when the screen refuses it', async () => {
   const { page } = await open('composer');
   await inputOf(page).pressSequentially('please fail');
-  await page.getByRole('button', { name: '发送' }).click();
-  expect(await page.getByRole('button', { name: '发送' }).getAttribute('aria-busy')).toBe('true');
+  await page.getByRole('button', { name: '发送', exact: true }).click();
+  expect(await page.getByRole('button', { name: '发送', exact: true }).getAttribute('aria-busy')).toBe('true');
   await page.getByText('工作区已变化，草稿已保留').waitFor();
   expect((await shown(page))[0]).toBe('please fail');
   for (let key = 0; key < 4; key++) await page.keyboard.press('Backspace');
-  await page.getByRole('button', { name: '发送' }).click();
+  await page.getByRole('button', { name: '发送', exact: true }).click();
   await expect.poll(() => shown(page)).toEqual(['', 0]);
 });

@@ -67,7 +67,7 @@ export function Composer() {
   const [sent, setSent] = useState('');
   const [focused, setFocused] = useState(true);
   const send = async (text: string, _attachments: readonly ComposerAttachment[], handoff?: DraftHandoff) => {
-    await new Promise((resolve) => setTimeout(resolve, 200));
+    await new Promise((resolve) => setTimeout(resolve, text.includes('fail') ? 1000 : 200));
     if (text.includes('fail')) throw tellUser('工作区已变化，草稿已保留');
     setSent(`${text} · ${handoff?.revision ?? 'no draft'}`);
   };
