@@ -1,4 +1,5 @@
 import { createStore } from 'zustand';
+import { tellUser } from '../../lib/coded-error';
 import type { Computer } from '../../src/features/control-plane/account/model/computer';
 import { createInitialData } from '../../src/features/control-plane/core/initial-data';
 import { createRuntimeConfigDefaults } from '../../src/features/control-plane/core/runtime-config';
@@ -64,6 +65,7 @@ export function createSampleStore(change: Partial<RuntimeData> = {}) {
 const actions = (set: (change: Partial<RuntimeData>) => void) => ({
   refreshAvailableDevices: soon,
   refreshApps: () => Promise.resolve(),
+  admitFiles: () => [],
   retryDeviceSelection: soon,
   reconcileForegroundTransport: soon,
   connect: soon,
@@ -75,7 +77,7 @@ const actions = (set: (change: Partial<RuntimeData>) => void) => ({
   loginToAccountByCode: soon as RuntimeActions['loginToAccountByCode'],
   async connectToDevice(deviceId: string) {
     await soon();
-    if (deviceId === 'pc') throw new Error('这台电脑当前离线，请在电脑端登录后重试');
+    if (deviceId === 'pc') throw tellUser('这台电脑当前离线，请在电脑端登录后重试');
     set({ ...connectedTo(deviceId) });
   },
 });
