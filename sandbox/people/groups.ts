@@ -1,11 +1,8 @@
 // Groups of people, their devices and their assistants, as the account service keeps them.
 import { present } from '../../lib/json';
 import { parseGroupMentions } from '../../shared/friends/group-mentions';
-import type { GroupMember, GroupMessage, GroupSettings } from '../../shared/friends/group-records';
+import { GROUP_DIRECT_JOIN_THRESHOLD, type GroupMember, type GroupMessage, type GroupSettings } from '../../shared/friends/group-records';
 import type { Ties } from './ties';
-
-/** Up to so many heads are in at once; above that each other person is asked first. */
-const DIRECT_JOIN_THRESHOLD = 3;
 
 export interface Group extends GroupSettings {
   readonly id: string;
@@ -71,7 +68,7 @@ export function createGroups({ now, makeId, ties, said, invited }: GroupsOptions
       join(group, { ...creator, role: 'owner' });
       const known = others.filter(({ accountId }) => ties.areFriends(owner, Number(accountId)));
       for (const other of known) {
-        if (known.length + 1 <= DIRECT_JOIN_THRESHOLD) join(group, other);
+        if (known.length + 1 <= GROUP_DIRECT_JOIN_THRESHOLD) join(group, other);
         else invite(group, owner, other);
       }
       return group;

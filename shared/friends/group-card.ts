@@ -1,5 +1,6 @@
 // A group message that posts files: JSON that travels as its text.
-import { fieldsOf, isNumber, isText, listOf, parseJson, textOr } from '../../lib/json';
+import { firstUnits } from '../../lib/cut-text';
+import { fieldsOf, isNumber, isText, listOf, parseJson, textOr, type Unchecked } from '../../lib/json';
 
 const GROUP_ATTACHMENT_CARD_KEY = 'orvoFriendGroupAttachments';
 
@@ -26,7 +27,56 @@ interface GroupAttachmentCard {
   readonly deliveries: readonly GroupDelivery[];
 }
 
+const MOST_FILES = 8;
+const MOST_DELIVERIES = 24;
+/** A longer card loses deliveries, and then most of its text. */
+const LONGEST_CARD = 14_500;
+
 const trimmed = (value: unknown) => textOr(value, '').trim();
+
+interface NewGroupCard {
+  readonly text?: string;
+  readonly files: readonly Unchecked<GroupAttachmentFile>[];
+  readonly deliveries: readonly Unchecked<GroupDelivery>[];
+}
+
+/** What was given, as text; the fallback for what is missing, empty or no plain value. */
+export function writtenText(value: unknown, fallback: string): string {
+  const text = isNumber(value) || typeof value === 'boolean' ? String(value) : textOr(value, '');
+  return text === '' ? fallback : text;
+}
+
+const newFile = ({ name, kind, mime, size, sha256 }: Unchecked<GroupAttachmentFile>): GroupAttachmentFile => {
+  const bytes = Math.floor(Number(size ?? 0));
+  return {
+    name: firstUnits(writtenText(name, 'file'), 255),
+    kind: kinds.find((known) => known === kind) ?? 'file',
+    mime: firstUnits(writtenText(mime, 'application/octet-stream'), 128),
+    size: isNumber(bytes) && bytes > 0 ? bytes : 0,
+    sha256: firstUnits(writtenText(sha256, ''), 64),
+  };
+};
+
+export function encodeGroupAttachmentCard({ text = '', files, deliveries }: NewGroupCard): string {
+  const words = firstUnits(text.trim(), 4000);
+  const posted = files.slice(0, MOST_FILES).map(newFile);
+  const sent = deliveries
+    .filter(({ to, requestId }) => trimmed(to) !== '' && trimmed(requestId) !== '')
+    .slice(0, MOST_DELIVERIES)
+    .map(({ to, requestId, ids }) => ({
+      to: trimmed(to),
+      requestId: trimmed(requestId),
+      ids: listOf(ids)
+        .slice(0, MOST_FILES)
+        .map((id) => writtenText(id, '')),
+    }));
+  const write = (shown: string, count: number) =>
+    JSON.stringify({ [GROUP_ATTACHMENT_CARD_KEY]: 1, text: shown, files: posted, deliveries: sent.slice(0, count) });
+  let count = sent.length;
+  let card = write(words, count);
+  while (card.length > LONGEST_CARD && count > 1) card = write(words, --count);
+  return card.length > LONGEST_CARD && words.length > 200 ? write(firstUnits(words, 200), count) : card;
+}
 
 function fileOf(value: unknown): readonly GroupAttachmentFile[] {
   const { name, kind, mime, size, sha256 } = fieldsOf(value);
@@ -49,15 +99,44 @@ function deliveryOf(value: unknown): readonly GroupDelivery[] {
 }
 
 /** Undefined for any text that is no such card. */
-function decodeGroupAttachmentCard(text: string | undefined): GroupAttachmentCard | undefined {
+export function decodeGroupAttachmentCard(text: string | undefined): GroupAttachmentCard | undefined {
   // Most messages are none, and each of them is asked.
   if (text?.startsWith('{') !== true || !text.includes(GROUP_ATTACHMENT_CARD_KEY)) return undefined;
   const card = fieldsOf(parseJson(text));
   if (card[GROUP_ATTACHMENT_CARD_KEY] !== 1) return undefined;
-  const files = listOf(card['files']).slice(0, 8).flatMap(fileOf);
+  const files = listOf(card['files']).slice(0, MOST_FILES).flatMap(fileOf);
   if (files.length === 0) return undefined;
-  return { text: textOr(card['text'], ''), files, deliveries: listOf(card['deliveries']).slice(0, 24).flatMap(deliveryOf) };
+  return { text: textOr(card['text'], ''), files, deliveries: listOf(card['deliveries']).slice(0, MOST_DELIVERIES).flatMap(deliveryOf) };
 }
+
+interface Viewer {
+  readonly senderAccountId: string;
+  readonly ownAccountId: string;
+  readonly ownDeviceId?: string;
+}
+
+interface GroupDeliveryMatch {
+  readonly direction: 'in' | 'out';
+  readonly delivery: GroupDelivery;
+}
+
+/** Which of a card's deliveries concerns whoever looks at it. */
+export function matchGroupDeliveryForViewer({ deliveries }: GroupAttachmentCard, viewer: Viewer): GroupDeliveryMatch | undefined {
+  const { senderAccountId, ownAccountId: me, ownDeviceId = '' } = viewer;
+  const [first] = deliveries;
+  if (first === undefined) return undefined;
+  if (senderAccountId !== '' && senderAccountId === me) return { direction: 'out', delivery: first };
+  const device = ownDeviceId.trim();
+  const delivery =
+    (device === '' ? undefined : deliveries.find(({ to }) => to === `${me}/${device}`)) ??
+    deliveries.find(({ to }) => to === me) ??
+    deliveries.find(({ to }) => to.startsWith(`${me}/`));
+  return delivery && { direction: 'in', delivery };
+}
+
+/** The card's files as one recipient gets them. */
+export const deliveryAttachmentsFor = ({ files }: GroupAttachmentCard, { ids, requestId }: GroupDelivery) =>
+  files.map((file, at) => ({ id: ids[at] || file.sha256 || `${requestId}-${at}`, ...file, required: false as const }));
 
 const audio = /\.(mp3|wav|ogg|oga|m4a|aac|flac|opus|weba)$/i;
 

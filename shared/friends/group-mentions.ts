@@ -7,13 +7,13 @@ const GROUP_MENTION_ALL_TOKENS = ['all', '所有人', '全体成员', '全体'];
 const mention = /(?:^|[\s([{，。！？、：；])@([^\s@,;，。！？、：；)\]}]{1,64})/g;
 
 /** A name as it is compared: without its "@", whatever its case. */
-export const mentionKey = (name: string) => name.trim().replace(/^@+/, '').toLowerCase();
+export const mentionKey = (name: string) => name.trim().replace(/^@+/, '').toLocaleLowerCase();
 
 /** Each name once, as it was written first. */
 export function parseGroupMentions(text: string): readonly string[] {
   const names = new Map<string, string>();
   for (const [, name = ''] of groupMessagePlainText(text).matchAll(mention)) {
-    const key = name.trim().toLowerCase();
+    const key = name.trim().toLocaleLowerCase();
     if (!names.has(key)) names.set(key, name.trim());
   }
   return [...names.values()];

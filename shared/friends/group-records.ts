@@ -2,6 +2,9 @@
 
 export type GroupMemberType = 'human' | 'device' | 'agent';
 
+/** Up to so many people, the creator included, are in a new group at once; above that the others are asked first. */
+export const GROUP_DIRECT_JOIN_THRESHOLD = 3;
+
 /** What an assistant works with; of a group the usual, of a member its own. */
 export interface GroupSettings {
   readonly workspace?: string;
@@ -43,4 +46,18 @@ export interface GroupMessage {
   readonly mentions?: readonly string[];
   readonly targetMemberIds?: readonly string[];
   readonly replyToMemberId?: string;
+}
+
+/** Somebody who was asked to join. */
+export interface GroupInvite {
+  readonly inviteId: string;
+  readonly inviteStatus: string;
+  readonly displayName: string;
+}
+
+export interface GroupDetail {
+  readonly groupId: string;
+  readonly group: GroupView;
+  readonly members: readonly GroupMember[];
+  readonly invites: readonly GroupInvite[];
 }

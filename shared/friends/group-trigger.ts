@@ -41,7 +41,7 @@ export function shouldTriggerGroupAgent(question: GroupTriggerQuestion): GroupTr
 
 /** The first mention that means somebody with these names decides. */
 function namedIn({ senderType, text, mentions = [] }: GroupMessage, names: readonly string[]): 'mentioned' | 'mentioned_all' | undefined {
-  const own = names.map((name) => name.trim().toLowerCase()).filter((name) => name !== '');
+  const own = names.map((name) => name.trim().toLocaleLowerCase()).filter((name) => name !== '');
   for (const name of [...mentions, ...parseGroupMentions(text)].map(mentionKey)) {
     if (name === '') continue;
     if (isGroupMentionAllToken(name)) {

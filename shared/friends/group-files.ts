@@ -1,0 +1,35 @@
+// A text that goes with files sent to a group: which group, and what they are called.
+import { firstUnits } from '../../lib/cut-text';
+import { fieldsOf, isText, listOf, parseJson, textOr, type Unchecked } from '../../lib/json';
+import { writtenText } from './group-card';
+
+const GROUP_FILE_TRANSPORT_KEY = 'orvoFriendGroupFileTransport';
+
+interface GroupFileTransport {
+  readonly groupId: string;
+  readonly groupName: string;
+  readonly files: readonly string[];
+}
+
+export function encodeGroupFileTransportText({ groupId, groupName, files }: Unchecked<GroupFileTransport>): string {
+  return JSON.stringify({
+    [GROUP_FILE_TRANSPORT_KEY]: 1,
+    groupId: firstUnits(writtenText(groupId, '').trim(), 64),
+    groupName: firstUnits(writtenText(groupName, '').trim(), 120),
+    files: listOf(files)
+      .slice(0, 8)
+      .map((name) => firstUnits(writtenText(name, 'file'), 180)),
+  });
+}
+
+/** Undefined for any other text. */
+export function decodeGroupFileTransportText(text: string | undefined): GroupFileTransport | undefined {
+  if (text?.startsWith('{') !== true || !text.includes(GROUP_FILE_TRANSPORT_KEY)) return undefined;
+  const card = fieldsOf(parseJson(text));
+  const groupId = textOr(card['groupId'], '').trim();
+  if (card[GROUP_FILE_TRANSPORT_KEY] !== 1 || groupId === '') return undefined;
+  const files = listOf(card['files']).filter((name): name is string => isText(name) && name.trim() !== '');
+  return { groupId, groupName: textOr(card['groupName'], '').trim(), files };
+}
+
+export const isGroupFileTransportText = (text: string): boolean => decodeGroupFileTransportText(text) !== undefined;
