@@ -69,6 +69,9 @@ export async function playPages(say: (line: string) => void): Promise<void> {
   echo.press('文件地址');
   await clock.advance(100);
   equal(await phone.sites.fetch(String(parseJson(reply()))), 'hello');
+  echo.run('OrvoMobile.fileOpen(asset).then((uri) => OrvoMobile.filePut({ uri, size: 5, name: "hello.txt" })).then(show)');
+  await clock.advance(1000);
+  match(reply(), /"assetId": "2cf24dba/);
   deepEqual([phone.hands.opened, phone.hands.copied], [['https://example.com/'], ['来自回声']]);
   equal(phone.hands.shared.length, 2);
   say(`${answers.length} calls of a page, each answered as it is promised`);

@@ -3,6 +3,9 @@ import { messageOf, UserError } from '../../../../lib/coded-error';
 import { fieldsOf, isName, isText, type JsonRecord, parseJson } from '../../../../lib/json';
 import { DirectOnlyUnavailableError, OrvoRequestError } from '../../control-plane/clients/model/request-errors';
 
+/** It must not pass through the cloud, and there is no other way now. */
+const NO_ROAD = 'not_available_on_relay';
+
 /** A call that the phone itself does not carry out. */
 export class Refusal extends Error {
   readonly reply: JsonRecord;
@@ -21,8 +24,8 @@ export function failureReply(error: unknown, otherwise?: string): JsonRecord {
   const { code } = fieldsOf(error);
   // The page's app is gone from the computer, even if it is back by now.
   if (code === 'app_not_installed') return { code };
+  if (error instanceof DirectOnlyUnavailableError || code === NO_ROAD) return { code: NO_ROAD, error: told(error), notSubmitted: true };
   if (otherwise !== undefined) return { code: isName(code) ? code : otherwise, error: told(error) };
-  if (error instanceof DirectOnlyUnavailableError) return { code: 'not_available_on_relay', error: error.text, notSubmitted: true };
   if (error instanceof OrvoRequestError && error.status > 0) return engineReply(error);
   return { code: 'rpc_error', error: told(error) };
 }

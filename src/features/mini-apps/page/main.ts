@@ -91,8 +91,8 @@ function applyTheme(mode: unknown, vars: Readonly<Record<string, string>> = {}):
 
 let stopCards = () => undefined as void;
 const friends = {
-  invite: ({ to, card, expiresIn }: JsonRecord) => callDaemon('friends/invite', { pluginId, to, card, expiresIn }),
-  updateCard: (cardId: unknown, { joined, total }: JsonRecord) =>
+  invite: ({ to, card, expiresIn }: JsonRecord = {}) => callDaemon('friends/invite', { pluginId, to, card, expiresIn }),
+  updateCard: (cardId: unknown, { joined, total }: JsonRecord = {}) =>
     callDaemon('friends/update-card', { pluginId, card_id: String(cardId), joined, total }),
   onCard(handler: unknown) {
     if (typeof handler !== 'function') return () => undefined;
