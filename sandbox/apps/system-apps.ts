@@ -22,7 +22,7 @@ interface SystemAppsOptions {
 }
 
 /** Which app opens which files. */
-const openers: Readonly<Record<string, string>> = { csv: 'lantern-stock', txt: 'word-garden', md: 'word-garden' };
+const openers: Readonly<Record<string, string>> = { csv: 'lantern-stock', txt: 'word-garden', md: 'word-garden', tsx: 'workbench' };
 
 export function systemApps(options: SystemAppsOptions): Readonly<Record<string, Handler>> {
   const { book, turns, now, makeId, workspace, clock, apps, owner, cards } = options;

@@ -45,7 +45,7 @@ it('ends with the app, even if the user allows it only then', async () => {
   echo.abort();
   const other = life();
   allow();
-  await expect(started).rejects.toThrow();
+  await expect(started).rejects.toThrow('recorder_error');
   const next = start('other', other.signal);
   allow();
   await next;

@@ -216,7 +216,7 @@ export const calls: ReadonlyMap<string, AnyCall> = new Map(
     recordStop: call({
       needs: 'microphone',
       read: nothing,
-      answer: async ({ app, recorder, files }) => ({ file: await recorder.stop(app.id, files.stage) }),
+      answer: async ({ app, recorder, files }) => ({ file: await recorder.stop(app.id, files.stageOwn) }),
       failure: 'upload_failed',
     }),
 
