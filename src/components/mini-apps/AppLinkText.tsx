@@ -1,11 +1,12 @@
-import { Text, type TextProps } from 'react-native';
+import type { TextProps } from 'react-native';
 import { makeStyles } from '../../theme/make-styles';
 import { useAppsInStep } from '../market/use-apps-in-step';
+import { FeedbackText } from '../ui/link-wave/FeedbackText';
 import { useApp } from '../shell/app-core';
 import { useAppLink } from './use-app-link';
 import { useTextHold } from './use-text-hold';
 
-interface AppLinkTextProps extends TextProps {
+interface AppLinkTextProps extends Pick<TextProps, 'style' | 'children'> {
   readonly id: string;
   readonly href: string;
   /** In the user's own bubble a name keeps the colour of the words around it. */
@@ -22,7 +23,7 @@ export function AppLinkText({ id, href, isOwn = false, style, ...text }: AppLink
   useAppsInStep();
   const color = isOwn ? undefined : isInstalled ? styles.installed : styles.missing;
   const touched = isOpening && (isOwn ? styles.touchedOwn : styles.touched);
-  return <Text {...text} {...touches} role="link" aria-busy={isOpening} style={[styles.name, color, style, touched]} />;
+  return <FeedbackText {...text} {...touches} role="link" aria-busy={isOpening} style={[styles.name, color, style, touched]} />;
 }
 
 const useStyles = makeStyles(({ colors }) => ({

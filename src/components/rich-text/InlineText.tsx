@@ -13,18 +13,20 @@ const OPENABLE = /^(?:https?:\/\/|mailto:|tel:)/i;
 
 /** What stands within a paragraph, a heading or a cell. The text around it decides size and colour. */
 export function InlineText({ content }: { readonly content: readonly Inline[] }): ReactNode {
-  const styles = useStyles();
+  return drawInline(content, useStyles());
+}
+
+/** As plain texts within texts, so that a link can colour its own letters. */
+function drawInline(content: readonly Inline[], styles: ReturnType<typeof useStyles>): ReactNode[] {
   return content.map((piece, index) => {
     if (typeof piece === 'string') return piece;
     if (piece.kind === 'picture') return pictureName(piece);
     // In a table, a heading or a link there is no line of its own for it.
     if (piece.kind === 'formula') return piece.text;
     const inside =
-      piece.kind === 'code' ? (
-        piece.text
-      ) : (
-        <InlineText content={piece.content.length > 0 || piece.kind !== 'link' ? piece.content : unnamed(piece.address)} />
-      );
+      piece.kind === 'code'
+        ? piece.text
+        : drawInline(piece.content.length > 0 || piece.kind !== 'link' ? piece.content : unnamed(piece.address), styles);
     if (piece.kind === 'link' && OPENABLE.test(piece.address)) {
       const host = realHost(piece.address, piece.content);
       return (

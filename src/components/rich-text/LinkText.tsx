@@ -1,7 +1,8 @@
-import { Text, type TextProps } from 'react-native';
+import type { TextProps } from 'react-native';
 import { links } from '../../platform/links';
+import { FeedbackText } from '../ui/link-wave/FeedbackText';
 
 /** A link within running text. */
-export function LinkText({ address, ...text }: TextProps & { readonly address: string }) {
-  return <Text {...text} role="link" onPress={() => void links.open(address).catch(() => undefined)} />;
+export function LinkText({ address, ...text }: Pick<TextProps, 'style' | 'children'> & { readonly address: string }) {
+  return <FeedbackText {...text} role="link" onPress={() => void links.open(address).catch(() => undefined)} />;
 }

@@ -1,7 +1,8 @@
-import { Text, type TextProps } from 'react-native';
+import type { TextProps } from 'react-native';
+import { FeedbackText } from '../ui/link-wave/FeedbackText';
 
 /** A link within running text, as browsers know it: with a menu of its own, and for the keyboard too. */
-export function LinkText({ address, ...text }: TextProps & { readonly address: string }) {
+export function LinkText({ address, ...text }: Pick<TextProps, 'style' | 'children'> & { readonly address: string }) {
   const anchor = { href: address, hrefAttrs: { target: 'blank', rel: 'noopener noreferrer' } };
-  return <Text {...text} {...anchor} />;
+  return <FeedbackText {...text} {...anchor} />;
 }

@@ -1,0 +1,7 @@
+import type { LinkTouch } from './port';
+
+export const linkTouch: LinkTouch = ({ onIn, onOut, onPress }) => ({
+  onPressIn: onIn,
+  onPressOut: onOut,
+  onPress,
+});
