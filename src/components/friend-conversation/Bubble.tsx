@@ -6,6 +6,7 @@ import { FriendAvatar } from '../friends/FriendAvatar';
 import { dotColors } from '../friends/texts';
 import { timeOfDay } from '../friends/words';
 import { Text } from '../ui/Text';
+import { AgentText } from './AgentText';
 import { talkTexts as texts } from './texts';
 import type { Peer } from './use-peer';
 
@@ -33,7 +34,7 @@ export function Bubble({ row: { text, byAgent, at, delivery }, peer: { avatar, n
         )}
         <View style={[styles.bubble, isOwn && styles.ownBubble]}>
           <Text variant="reading" tone={text === null ? 'quiet' : 'plain'} selectable style={isOwn && styles.ownText}>
-            {text === null ? texts.tooOld : text.trim()}
+            {text === null ? texts.tooOld : byAgent ? <AgentText text={text.trim()} /> : text.trim()}
           </Text>
         </View>
         <View style={styles.below}>

@@ -1,5 +1,5 @@
-import { useEffect, useState, useSyncExternalStore } from 'react';
-import { View } from 'react-native';
+import { useEffect, useRef, useState, useSyncExternalStore } from 'react';
+import { View, type ScrollView } from 'react-native';
 import { fieldsOf } from '../../../lib/json';
 import { personName } from '../../features/friends/model/person-name';
 import type { OwnComputer } from '../../features/friends/read-computers';
@@ -45,7 +45,12 @@ const durations = shareDurations.map((value) => ({ value, label: texts.durations
 export function ShareSheet({ peer, computers, wishes, onWish, onClose, onShared }: ShareSheetProps) {
   const styles = useStyles();
   const { colors } = useTheme();
-  const { host, onLayout, keyboardBottom } = useKeyboardDock(0);
+  const { host, onLayout, keyboardOpen, keyboardBottom } = useKeyboardDock(0);
+  const scroller = useRef<ScrollView>(null);
+  // Both fields are at its end: what one writes into stays in sight.
+  useEffect(() => {
+    if (keyboardOpen) scroller.current?.scrollToEnd();
+  }, [keyboardOpen, keyboardBottom]);
   const ceremony = useCeremony(peer.id, wishes.duration);
   const { busy, begun, failure, duration } = useSyncExternalStore(ceremony.subscribe, ceremony.state);
   const [password, setPassword] = useState('');
@@ -63,6 +68,7 @@ export function ShareSheet({ peer, computers, wishes, onWish, onClose, onShared 
           title={texts.title}
           dismiss={{ label: texts.beside, onPress: close }}
           close={texts.close}
+          scroller={scroller}
           foot={
             <>
               {failure !== null && <NoteBox kind="error" role="alert" text={textOf(failure)} />}
@@ -179,7 +185,7 @@ const useStyles = makeStyles(({ colors, spacing, size, radius }) => ({
     backgroundColor: colors.inputFill,
   },
   shrinks: { flexShrink: 1 },
-  buttons: { flexDirection: 'row', gap: spacing.sm },
-  cancel: { flex: 1, minHeight: size.inputPill, borderRadius: size.inputPill / 2 },
-  submit: { flex: 2 },
+  buttons: { flexDirection: 'row', flexWrap: 'wrap-reverse', gap: spacing.sm },
+  cancel: { flexGrow: 1, flexBasis: 96, minHeight: size.inputPill, borderRadius: size.inputPill / 2 },
+  submit: { flexGrow: 2, flexBasis: 200 },
 }));

@@ -118,6 +118,7 @@ function Conversation({ to, claimed }: { readonly to: ConversationWith; readonly
         <>
           {isPerson && <QuickRow onRequest={requests.request} onShare={share} />}
           <WriteRow
+            isAboveKeyboard={keyboardOpen}
             placeholder={isPerson ? texts.toPerson : texts.toAgent}
             onSend={async (text) => {
               // Nobody carries cards between the user and their own computer.

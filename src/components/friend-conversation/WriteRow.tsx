@@ -11,6 +11,7 @@ import { takeSent } from './take-sent';
 import { talkTexts as texts } from './texts';
 
 interface WriteRowProps {
+  readonly isAboveKeyboard: boolean;
   readonly placeholder: string;
   readonly onSend: (text: string) => Promise<void>;
   readonly onSent: () => void;
@@ -19,7 +20,7 @@ interface WriteRowProps {
 const LONGEST = 4000;
 
 /** The text stays until it has arrived, and one can go on writing meanwhile. */
-export function WriteRow({ placeholder, onSend, onSent }: WriteRowProps) {
+export function WriteRow({ isAboveKeyboard, placeholder, onSend, onSent }: WriteRowProps) {
   const styles = useStyles();
   const { colors, ink } = useTheme();
   const [draft, setDraft] = useState('');
@@ -41,7 +42,7 @@ export function WriteRow({ placeholder, onSend, onSent }: WriteRowProps) {
     });
   };
   return (
-    <View style={styles.row}>
+    <View style={[styles.row, isAboveKeyboard && styles.raised]}>
       <TextInput
         aria-label={placeholder}
         placeholder={placeholder}
@@ -74,6 +75,7 @@ export function WriteRow({ placeholder, onSend, onSent }: WriteRowProps) {
 
 const useStyles = makeStyles(({ colors, fontSize, spacing, size }) => ({
   row: { flexDirection: 'row', alignItems: 'center', gap: spacing.sm },
+  raised: { paddingBottom: spacing.sm },
   field: {
     flex: 1,
     minWidth: 0,

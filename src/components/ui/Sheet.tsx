@@ -1,4 +1,4 @@
-import { useLayoutEffect, useState, type ReactNode } from 'react';
+import { useLayoutEffect, useState, type ReactNode, type Ref } from 'react';
 import { Animated, Easing, Platform, ScrollView, StyleSheet, useWindowDimensions, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useTheme } from '../../theme/AppThemeProvider';
@@ -27,7 +27,9 @@ interface SheetProps {
   readonly most?: `${number}%`;
   /** As tall as this whatever it holds, which then scrolls by itself. Without it the sheet grows with its content. */
   readonly height?: `${number}%`;
-  /** Stays in sight below what scrolls. */
+  /** What scrolls, when it is not as tall as the sheet. */
+  readonly scroller?: Ref<ScrollView>;
+  /** Stays in sight below it. */
   readonly foot?: ReactNode;
   readonly children: ReactNode;
 }
@@ -35,7 +37,20 @@ interface SheetProps {
 const LEAST_ROOM = 224;
 
 /** What stands at the bottom of the screen, under the thumb, in front of what it belongs to. The modal around it is the caller's. */
-export function Sheet({ title, subtitle, dismiss, aside, close, quiet = false, most, above, height, foot, children }: SheetProps) {
+export function Sheet({
+  title,
+  subtitle,
+  dismiss,
+  aside,
+  close,
+  quiet = false,
+  most,
+  above,
+  height,
+  scroller,
+  foot,
+  children,
+}: SheetProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   const { bottom, top } = useSafeAreaInsets();
@@ -93,6 +108,7 @@ export function Sheet({ title, subtitle, dismiss, aside, close, quiet = false, m
         {height !== undefined && children}
         {height === undefined && (
           <ScrollView
+            ref={scroller}
             keyboardShouldPersistTaps="handled"
             style={styles.scroll}
             contentContainerStyle={[styles.content, { paddingBottom: foot === undefined ? end : 0 }]}

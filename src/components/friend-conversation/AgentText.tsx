@@ -1,0 +1,25 @@
+import { makeStyles } from '../../theme/make-styles';
+import { Text } from '../ui/Text';
+
+/** A name in even letters, or something that matters. */
+const MARKED = /(`[^`\n]+`|\*\*[^*\n]+\*\*)/;
+
+/** What an assistant writes to a friend of its owner: two marks are shown as what they mean, and nothing in it can be opened or loaded. */
+export function AgentText({ text }: { readonly text: string }) {
+  const styles = useStyles();
+  // Every second piece is a marked one.
+  return text.split(MARKED).map((piece, place) => {
+    if (place % 2 === 0) return piece;
+    const isName = piece.startsWith('`');
+    return (
+      <Text key={place} variant="reading" style={isName ? styles.name : styles.strong}>
+        {isName ? piece.slice(1, -1) : piece.slice(2, -2)}
+      </Text>
+    );
+  });
+}
+
+const useStyles = makeStyles(({ monoFont }) => ({
+  name: { fontFamily: monoFont, fontSize: 14 },
+  strong: { fontWeight: '600' },
+}));
