@@ -78,8 +78,9 @@ export function createAssets({ clock, makeId, parcel }: AssetsOptions): Assets {
     'POST /agent/asset/app-context': ({ text }) => {
       if (text('assetId') === '') return json({ ok: true, grant: makeId('grant') });
       const { url, ...facts } = addressOf(text('assetId'));
-      const query = new URLSearchParams({ readerApp: text('appId'), readerProof: makeId('proof'), exp: String(clock.wall() + 600_000) });
-      return json({ ...facts, url: `${url}?${String(query)}` });
+      const expiresAt = clock.wall() + 600_000;
+      const query = new URLSearchParams({ readerApp: text('appId'), readerProof: makeId('proof'), exp: String(expiresAt) });
+      return json({ ...facts, url: `${url}?${String(query)}`, expiresAt });
     },
     'POST /agent/asset/app-promote': ({ text }) => {
       const file = findStaged(text('stagingRef'));

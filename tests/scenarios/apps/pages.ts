@@ -1,5 +1,5 @@
 // What the pages of mini apps can do, pressed as a user would.
-import { deepEqual, equal, match } from 'node:assert/strict';
+import { deepEqual, equal, match, ok } from 'node:assert/strict';
 import { parseJson } from '../../../lib/json';
 import type { ManualClock } from '../../../lib/manual-clock';
 import { loadPage } from '../../page-without-browser';
@@ -58,10 +58,10 @@ export async function playPages(say: (line: string) => void): Promise<void> {
   const { phone, clock, kept, world } = await connectedPhone();
   const echo = await showApp(phone, clock, 'echo');
   const reply = () => String(echo.run('document.getElementById("reply").textContent'));
-  const size = { 选图片: 60_000 } as Readonly<Record<string, number>>;
+  const sizes = { 选图片: 60_000 } as Readonly<Record<string, number>>;
   for (const [button, answer] of answers) {
     echo.run('document.getElementById("reply").textContent = ""');
-    phone.hands.taken.splice(0, 1, [{ bytes: new Uint8Array(size[button] ?? 100).fill(7) }]);
+    phone.hands.taken.splice(0, 1, [{ bytes: new Uint8Array(sizes[button] ?? 100).fill(7) }]);
     echo.press(button);
     for (let waited = 0; reply() === '' && waited < 12_000; waited += 100) await clock.advance(100);
     match(reply(), answer, button);
@@ -72,6 +72,20 @@ export async function playPages(say: (line: string) => void): Promise<void> {
   echo.run('OrvoMobile.fileOpen(asset).then((uri) => OrvoMobile.filePut({ uri, size: 5, name: "hello.txt" })).then(show)');
   await clock.advance(1000);
   match(reply(), /"assetId": "2cf24dba/);
+  const size = 5_000_000;
+  const { largeFiles } = phone.deps.platform;
+  const uri = `${largeFiles.directory}film.mp4`;
+  for (let at = 0; at < size; at += 1_000_000) await largeFiles.write(uri, at, new Uint8Array(1_000_000).fill(65));
+  const film = await largeFiles.sha256(uri);
+  await phone.finish(phone.services().assets.send({ uri, name: 'film.mp4', mime: 'video/mp4', size, sha256: film }));
+  world.log.clear();
+  echo.run(`OrvoMobile.assetUrl("${film}").then(show)`);
+  await clock.advance(1000);
+  const seen = phone.finish(phone.sites.fetch(String(parseJson(reply()))));
+  equal(((await seen) as PromiseFulfilledResult<string>).value.length, size);
+  equal(await phone.deps.shelf.probe(film), null);
+  const asked = world.log.find({ path: film }).map(({ path }) => path.includes('readerApp=echo'));
+  ok(asked.length > 0 && asked.every(Boolean), 'each piece is asked for in the name of the app');
   deepEqual([phone.hands.opened, phone.hands.copied], [['https://example.com/'], ['来自回声']]);
   equal(phone.hands.shared.length, 2);
   say(`${answers.length} calls of a page, each answered as it is promised`);

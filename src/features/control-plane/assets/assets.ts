@@ -7,7 +7,7 @@ import { createSingleFlight } from '../../../../lib/single-flight';
 import { deviceCopy } from '../core/copy/copy';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
-import { addressAtHome, carrierOf } from './carrier';
+import { addressAtHome, type Carrier, carrierOf } from './carrier';
 import { fetchFile } from './fetch-file';
 import { refusalText } from './model/way-words';
 import { sendFile, type FileToSend } from './send-file';
@@ -27,8 +27,11 @@ const MOST_PUT_BYTES = 262_144;
 interface Assets {
   /** Its size when it is on the phone; null when it is not. */
   probe(id: string): Promise<number | null>;
-  /** Where the file lies on the phone (`largeFiles`), fetched first if need be. `owner`: who uses it. */
-  file(id: string, owner?: string): Promise<string>;
+  /**
+   * Where the file lies on the phone (`largeFiles`), fetched first if need be. `owner`: who uses it; `load`: how its pieces come to
+   * somebody who has to prove that he may read it.
+   */
+  file(id: string, owner?: string, load?: Carrier['load']): Promise<string>;
   /**
    * Under which an image view or a player finds it at once. At home that is the computer itself, whose address holds for a while:
    * `anew` when the last one did not.
@@ -58,12 +61,12 @@ export function createAssets(core: Core, ask: Ask<'computer'>): Assets {
     throw tellUser(why, { code: 'not_available_on_relay' });
   };
 
-  const file = async (id: string, owner = 'session-image'): Promise<string> => {
+  const file = async (id: string, owner = 'session-image', load?: Carrier['load']): Promise<string> => {
     check(id);
     const here = await shelf.find(id, owner);
     if (here !== null) return here;
     const job = core.carrying();
-    const carrier = carrierFor(job, owner, '文件未缓存，连接WiFi或P2P后可用');
+    const carrier = load === undefined ? carrierFor(job, owner, '文件未缓存，连接WiFi或P2P后可用') : { load };
     const uri = await loads.join(id, () => fetchFile(id, { shelf, largeFiles, carrier, job, owner }));
     // Whoever joined is a user of its own.
     return (await shelf.find(id, owner)) ?? uri;

@@ -11,7 +11,7 @@ const FREE_MARGIN_BYTES = 16_777_216;
 interface Fetching {
   readonly shelf: Shelf;
   readonly largeFiles: LargeFiles;
-  readonly carrier: Carrier;
+  readonly carrier: Pick<Carrier, 'load'>;
   readonly job: Job;
   readonly owner: string;
 }

@@ -5,11 +5,12 @@ import { isSha256 } from '../../../../lib/sha256';
 import { makeUuid } from '../../../../lib/random';
 import type { LargeFiles } from '../../../platform/large-files/port';
 import type { PickedFile } from '../../../platform/pickers/port';
-import type { ReadSite } from '../../../platform/sites/port';
+import type { ReadSite, Served } from '../../../platform/sites/port';
 import type { Core } from '../../control-plane/runtime/core';
 import type { Ask } from '../../control-plane/runtime/services';
 import { appFolder } from '../model/package-record';
 import type { AppComputer } from './app-computer';
+import { createAssetReader } from './asset-reader';
 import type { CallingApp } from './calling-app';
 import { Refusal } from './refusal';
 
@@ -26,7 +27,7 @@ type FileWithName = Pick<PickedFile, 'uri' | 'name' | 'mime'>;
 export interface AppFiles {
   /** What the app's site serves besides its package. */
   readonly read: ReadSite;
-  /** Where on its site the page finds the file, which is fetched first if need be. */
+  /** Where on its site the page finds the file. */
   address(ref: string): Promise<string>;
   /** Its size when it is on the phone. */
   probe(ref: string): Promise<number | null>;
@@ -43,14 +44,25 @@ export interface AppFiles {
 
 const FILES = '/~file/';
 const PIECE_BYTES = 1_048_576;
+/** As much as a channel carries at once. */
+const DOWN_BYTES = 262_144;
+/** A larger file is read where the page wants it, while it still lies on the computer: a video starts at once. */
+const WAITED_FOR_BYTES = 4_194_304;
 
-export function createAppFiles(core: Core, ask: Ask<'computer' | 'assets'>, { id, working }: CallingApp, { road }: AppComputer): AppFiles {
+interface GivenFile extends Served {
+  readonly ref: string;
+}
+
+export function createAppFiles(core: Core, ask: Ask<'computer' | 'assets'>, app: CallingApp, computer: AppComputer): AppFiles {
   const { files, largeFiles, random } = core.deps.platform;
-  const given = new Map<string, { readonly ref: string; readonly uri: string }>();
+  const { id, working } = app;
+  const readPiece = createAssetReader(core, ask, app, computer);
+  /** By their paths. */
+  const given = new Map<string, GivenFile>();
   const busy = new Set<string>();
 
   const send = async (file: Parameters<typeof ask.assets.send>[0]) => {
-    await road();
+    await computer.road();
     return ask.assets.send(file, { anew: true, signal: working().signal });
   };
 
@@ -70,20 +82,29 @@ export function createAppFiles(core: Core, ask: Ask<'computer' | 'assets'>, { id
     }
   };
 
+  const local = (ref: string) =>
+    ask.assets.file(ref, id, async (_, offset, uri) => {
+      const { size, bytes } = await readPiece(ref, offset, DOWN_BYTES);
+      await largeFiles.write(uri, offset, bytes);
+      return { size, written: bytes.length };
+    });
+  const find = async (ref: string): Promise<GivenFile> => {
+    if ((await ask.assets.probe(ref)) === null) {
+      const { size } = await readPiece(ref, 0, 1);
+      if (size > WAITED_FOR_BYTES) return { ref, size, bytes: async (offset, length) => (await readPiece(ref, offset, length)).bytes };
+    }
+    const uri = await local(ref);
+    return { ref, size: (await largeFiles.size(uri)) ?? 0, bytes: (offset, length) => largeFiles.read(uri, offset, length) };
+  };
+
   return {
-    async read(path) {
-      const file = given.get(path);
-      const size = file === undefined ? null : await largeFiles.size(file.uri);
-      if (file === undefined || size === null) return null;
-      return { size, bytes: (offset, length) => largeFiles.read(file.uri, offset, length) };
-    },
+    read: (path) => Promise.resolve(given.get(path) ?? null),
     probe: (ref) => ask.assets.probe(ref),
-    local: (ref) => ask.assets.file(ref, id),
+    local,
     async address(ref) {
-      const uri = await ask.assets.file(ref, id);
       const known = [...given].find(([, file]) => file.ref === ref)?.[0];
       const path = known ?? FILES + makeUuid(random);
-      given.set(path, { ref, uri });
+      given.set(path, await find(ref));
       return path;
     },
     stage: (file) => stage(file, largeFiles.copy),
@@ -98,14 +119,14 @@ export function createAppFiles(core: Core, ask: Ask<'computer' | 'assets'>, { id
     put: (bytes) => ask.assets.put(bytes, id),
     async publish(address, name, mime) {
       const file = given.get(address.slice(Math.max(0, address.indexOf(FILES))));
-      const size = file === undefined ? null : await largeFiles.size(file.uri);
-      if (file === undefined || size === null) throw new Refusal('rpc_bad_params');
-      const { stagingRef } = await send({ uri: file.uri, name, mime, size, sha256: file.ref });
+      if (file === undefined) throw new Refusal('rpc_bad_params');
+      const { ref: sha256, size } = file;
+      const { stagingRef } = await send({ uri: await local(sha256), name, mime, size, sha256 });
       const { take } = working();
-      const context = fieldsOf(take(await ask.computer.write((computer) => computer.appAssetContext(id, stagingRef))));
+      const context = fieldsOf(take(await ask.computer.write((calls) => calls.appAssetContext(id, stagingRef))));
       const { ok, grant } = context;
       if (ok !== true || !isText(grant)) throw new Refusal('asset_unavailable', textOr(context['error'], 'asset_context_unavailable'));
-      const reply = fieldsOf(take(await ask.computer.write((computer) => computer.appAssetPromote(id, stagingRef, grant))));
+      const reply = fieldsOf(take(await ask.computer.write((calls) => calls.appAssetPromote(id, stagingRef, grant))));
       const { ref } = fieldsOf(reply['file']);
       if (reply['ok'] !== true || !isSha256(ref)) throw new Refusal('asset_unavailable', textOr(reply['error'], 'asset_publish_failed'));
       return { assetId: ref, size };
