@@ -1,0 +1,73 @@
+import type { Page } from 'playwright-core';
+import { expect, it } from 'vitest';
+import { askSandbox, button, open, openHistory, signIn } from './app';
+
+async function home(): Promise<Page> {
+  const page = await open();
+  await signIn(page, '13800138001');
+  await page.getByRole('button', { name: /晓禾的工作电脑/ }).click();
+  await button(page, '打开应用 泡茶计时').waitFor();
+  return page;
+}
+
+async function leadTo(page: Page, name: string) {
+  await openHistory(page);
+  await button(page, name).click();
+}
+
+const tiles = async (page: Page) =>
+  (await page.getByRole('region', { name: '收藏应用区' }).getByRole('button').all()).map((tile) => tile.getAttribute('aria-label'));
+
+it('puts an app that is held on the home page, where dragging it opens no history and outlasts the app', async () => {
+  const page = await home();
+  await leadTo(page, '应用');
+  await button(page, /^打开应用 灯笼库存/).click({ delay: 500 });
+  await page.getByText('已收藏,已添加到首页').waitFor();
+  await button(page, '返回').first().click();
+
+  const middleOf = async (name: string) => {
+    const { x, y, width, height } = (await button(page, name).boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 };
+    return [x + width / 2, y + height / 2] as const;
+  };
+  const [from, to] = [await middleOf('打开应用 泡茶计时'), await middleOf('打开应用 灯笼库存')];
+  await page.mouse.move(...from);
+  await page.mouse.down();
+  await button(page, '退出编辑').waitFor({ state: 'attached' });
+  await page.mouse.move(...to, { steps: 8 });
+  await page.mouse.up();
+  const swapped = ['打开应用 灯笼库存', '打开应用 泡茶计时'];
+  await page.keyboard.press('Escape');
+  await expect.poll(async () => Promise.all(await tiles(page))).toEqual(swapped);
+  await page.reload();
+  await button(page, '打开应用 泡茶计时').waitFor();
+  expect(await Promise.all(await tiles(page))).toEqual(swapped);
+  expect(await button(page, '关闭抽屉').count()).toBe(0);
+});
+
+it('shows what the last search has found, and installs it; no stranger hears whose phone it is', async () => {
+  const page = await home();
+  await page.route(/market\/search\?q=(?!.)|market\/search\?q=Sea/, async (route) => {
+    await new Promise((resolve) => setTimeout(resolve, 1500));
+    await route.continue();
+  });
+  await leadTo(page, '商店');
+  await button(page, /^打开 /)
+    .first()
+    .waitFor();
+  const search = page.getByRole('textbox', { name: '搜索应用市场…' });
+  await search.fill('Sea');
+  await search.press('Enter');
+  await search.fill('Word');
+  await search.press('Enter');
+  await button(page, '安装 Word Garden').click();
+  await button(page, '安装中 Word Garden').waitFor();
+  await button(page, '打开 Word Garden').waitFor({ timeout: 15_000 });
+  expect(await page.getByText('Sea charts').count()).toBe(0);
+
+  const icons = (await (await askSandbox('GET', 'requests?path=icons')).json()) as readonly {
+    readonly door: string;
+    readonly headers: Readonly<Record<string, string>>;
+  }[];
+  const named = icons.filter(({ headers }) => headers['authorization'] !== undefined).map(({ door }) => door);
+  expect([icons.some(({ door }) => door === 'elsewhere'), new Set(named)]).toEqual([true, new Set(['account'])]);
+});
