@@ -33,7 +33,7 @@ export function createBringing(actions: () => FileActions) {
     },
     admit(attachments) {
       const waiting = attachments.filter(({ relayReservationId }) => relayReservationId === undefined);
-      actions().admitFiles(waiting.map(({ size, kind }) => ({ size, isImage: kind === 'image' })));
+      if (waiting.length > 0) actions().admitFiles(waiting.map(({ size, kind }) => ({ size, isImage: kind === 'image' })));
     },
     async stage(attachment, ownerKey, signal) {
       const key = composerAttachmentKey(attachment);

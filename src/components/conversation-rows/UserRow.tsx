@@ -59,7 +59,7 @@ function Part({ part, pale }: { readonly part: UserRowPart; readonly pale: boole
     return <OriginalFile file={{ name: name || texts.file['file-text'], mime, assetId, size }} color="#FFFFFF" />;
   }
   const { image, uri, name = '' } = part;
-  if (image !== undefined) return <ComputerPicture image={image} style={SENT} />;
+  if (image !== undefined) return <ComputerPicture image={image} fit="cover" style={SENT} />;
   if (uri.startsWith('data:image/') && !isQuiet) return <Picture uri={uri} name={name} style={SENT} />;
   return <FileName name={name || texts.file.image} icon="image" color="#FFFFFF" />;
 }

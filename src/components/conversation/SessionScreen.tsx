@@ -48,6 +48,9 @@ export function SessionScreen({ id, quiet }: SessionScreenProps) {
   const { host, onLayout, keyboardOpen, keyboardBottom } = useKeyboardDock(0);
   const list = useRef<ConversationListRef>(null);
   const [isAtNewest, setAtNewest] = useState(true);
+  /** Somebody works in it here, and no longer only looks something up. */
+  const [isUsed, setUsed] = useState(false);
+  if (page.isAtWork && !isUsed) setUsed(true);
   const showsTail = useLinger(page.isAtWork, 2 * TAIL_CLOSES_MS);
   const [showsModels, setShowsModels] = useState(false);
   const toNewest = () => list.current?.toNewest();
@@ -116,7 +119,7 @@ export function SessionScreen({ id, quiet }: SessionScreenProps) {
           {rows.length > 0 && (
             <FollowedToolGroupStyle>
               <HeldRowId value={sheets.held?.id ?? null}>
-                <QuietPictures value={quiet}>
+                <QuietPictures value={quiet && !isUsed}>
                   <ConversationList
                     ref={list}
                     rows={rows}
