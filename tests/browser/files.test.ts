@@ -29,7 +29,8 @@ it('sends a photo that was picked, and shows it in its message', async () => {
   await (await chooser).setFiles(photo('灯笼.png'));
   await button(page, '移除附件 灯笼.jpg').waitFor();
   await send(page, '照着改');
-  await button(page, '灯笼.jpg，短按查看大图，长按保存或分享').waitFor();
+  const shown = button(page, '灯笼.jpg，短按查看大图，长按保存或分享');
+  await expect.poll(() => shown.count()).toBe(1);
 });
 
 it('shows, enlarges and saves what an answer draws', async () => {

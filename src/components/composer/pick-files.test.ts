@@ -117,3 +117,35 @@ it('what could not go waits in the box, and goes from home', async () => {
   await clock.advance(2000);
   expect([inBox(), shown()]).toEqual([[], ['see', 'a.jpg']]);
 });
+
+it('a computer that has started anew gets the files of a prompt once more', async () => {
+  const { taken, pick, send, write, phone, clock, computer, inBox, told, shown } = await arrive();
+  taken.push([picture('a.heic')]);
+  await pick('library', false);
+  expect(inBox()).toEqual(['a.jpg']);
+  computer.engine.restart();
+  await clock.advance(20_000);
+  write('see');
+  await phone.finish(send());
+  await clock.advance(10_000);
+  expect([inBox(), told, shown()]).toEqual([[], [], ['see', 'a.jpg']]);
+});
+
+it('what was brought to the computer at home does not go with a prompt that others carry', async () => {
+  const { taken, pick, send, write, phone, go, inBox, told } = await arrive();
+  taken.push([picture('a.heic')]);
+  await pick('library', false);
+  await go('hotel');
+  write('see');
+  await phone.finish(send());
+  expect([inBox(), told]).toEqual([['a.jpg'], [words.relayMobile]]);
+});
+
+it('of videos only the first one counts, with its first picture and a line about it', async () => {
+  const { taken, pick, editor, inBox, told } = await arrive();
+  const video = { name: '店铺.mov', mime: 'video/quicktime', seconds: 12.34, bytes: new Uint8Array(1_572_864) };
+  taken.push([video, picture('a.heic'), { ...video, name: 'other.mov' }]);
+  await pick('library', false);
+  expect([inBox(), told]).toEqual([['a.jpg', '店铺.jpg'], [words.extraVideos]]);
+  expect(editor.store.getState().text).toBe('〔视频 店铺.mov(时长 12.3s/大小 1.5MB)〕');
+});

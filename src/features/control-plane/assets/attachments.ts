@@ -11,11 +11,12 @@ import { pcIdentityOf } from '../core/owner-keys';
 import { DraftIntegrityError } from '../prompts/model/draft-integrity-error';
 import { inlineRelaySmallImage } from '../prompts/model/inline-image';
 import type { ComposerAttachment } from '../prompts/model/prompt-attachment';
+import { isOnComputer } from '../prompts/model/refused-attachments';
 import { MEDIUM_RELAY_STAGING_REF, S5_STAGING_REF } from '../prompts/model/small-prompt-image';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import { chooseWay, type FileFacts, type Way } from './model/choose-way';
-import { refusalText } from './model/way-words';
+import { directRefusal, refusalText } from './model/way-words';
 
 interface StageOptions {
   readonly signal?: AbortSignal;
@@ -93,13 +94,27 @@ export function createAttachments(core: Core, ask: Ask<'reach' | 'assets'>) {
       const { signal, onProgress = () => undefined } = options;
       const { localRef } = attachment;
       if (localRef !== undefined && localRef.ownerKey !== ownerKey) throw new DraftIntegrityError('draft_attachment_owner');
-      if (localRef === undefined || isThere(attachment)) return attachment;
+      if (localRef === undefined || isThere(attachment)) {
+        const refusal = isOnComputer(attachment.stagingId) ? directRefusal(core.carrying().road, read().networkType) : undefined;
+        if (refusal !== undefined) throw tellUser(refusal);
+        return attachment;
+      }
       try {
         return await runs.join(localRef.leaseId, (left) => bring(attachment, ownerKey, left, onProgress), signal);
       } catch (error) {
         // Only whoever has left wants to hear nothing.
         if (signal?.aborted === true && isAbort(error)) throw error;
         throw tellUser(failureText(error, words().routeChanged), { cause: error, ...codeOf(error) });
+      }
+    },
+
+    /** Brings files there once more that the computer no longer knows: it starts anew now and then. Fails when their names change. */
+    async stageAgain(attachments: readonly ComposerAttachment[], signal: AbortSignal): Promise<void> {
+      for (const { localRef, stagingId, name, mime, size } of attachments) {
+        if (localRef === undefined || !isOnComputer(stagingId)) continue;
+        const { uri, sha256 } = await deps.drafts.resolveDraftAttachmentBytes(localRef, false);
+        const { stagingRef } = await ask.assets.send({ uri, name, mime, size, sha256 }, { signal, anew: true });
+        if (stagingRef !== stagingId) throw tellUser(words().sourceChanged);
       }
     },
 

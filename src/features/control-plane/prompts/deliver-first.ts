@@ -38,7 +38,7 @@ interface Progress {
 
 export function createFirstDelivery(
   core: Core,
-  ask: Ask<'outbox' | 'computer', 'conversations' | 'readiness'>,
+  ask: Ask<'attachments' | 'outbox' | 'computer', 'conversations' | 'readiness'>,
   { findWorkspace }: Intents,
   createSession: SessionCreation['create'],
 ) {

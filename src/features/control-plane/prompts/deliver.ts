@@ -3,23 +3,28 @@ import { tellUser } from '../../../../lib/coded-error';
 import { bindRequestBudget } from '../../../../lib/request-budget';
 import { canReleasePromptPayload, type PromptAcceptance } from '../../../../shared/agent-contract/prompt-acceptance';
 import { pcEntryMeter } from '../account/model/pc-entry-meter';
+import { directRefusal } from '../assets/model/way-words';
+import { failureCode } from '../clients/model/failure-code';
 import { withWorkspacePath } from '../core/runtime-config';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import type { Intent } from './intent-scope';
 import type { OutboxEntry } from './model/outbox-entry';
 import { readPromptReply } from './model/prompt-reply';
-import { isInCloud, refusedAttachments } from './model/refused-attachments';
+import { isInCloud, isOnComputer, refusedAttachments } from './model/refused-attachments';
 import { promptTexts } from './texts';
 
 /** Answers what the computer has said; undefined when it has taken the prompt without a word. */
 type Deliver = (prompt: OutboxEntry, intent: Intent, onIssue?: () => void) => Promise<PromptAcceptance | undefined>;
 
-export function createDeliver({ calls, domains, read, submit }: Core, ask: Ask<'computer' | 'outbox'>): Deliver {
+export function createDeliver({ calls, carrying, domains, read, submit }: Core, ask: Ask<'attachments' | 'computer' | 'outbox'>): Deliver {
   const requireCarrier = (attachments: NonNullable<OutboxEntry['attachments']>) => {
     if (read().networkType === 'none') throw tellUser(promptTexts.offline);
     const refusal = refusedAttachments(attachments);
     if (refusal !== undefined) throw tellUser(promptTexts[refusal]);
+    const needsDirect = attachments.some((one) => 'stagingRef' in one && isOnComputer(one.stagingRef));
+    const lacking = needsDirect ? directRefusal(carrying().road, read().networkType) : undefined;
+    if (lacking !== undefined) throw tellUser(lacking);
     if (attachments.some(isInCloud) && read().accountAccessToken === null) throw tellUser(promptTexts.accountChanged);
   };
 
@@ -28,8 +33,8 @@ export function createDeliver({ calls, domains, read, submit }: Core, ask: Ask<'
     requireCarrier(attachments);
     const { budget, scope, controller } = intent;
     const options = { clientRequestId, signal: controller.signal, attachments, queue, model, thinkingLevel };
-    const reply = intent.take(
-      await ask.computer.write((_, at) => {
+    const post = () =>
+      ask.computer.write((_, at) => {
         onIssue();
         pcEntryMeter.hit('execution');
         const { runtimeConfig, accountAccessToken } = read();
@@ -37,7 +42,14 @@ export function createDeliver({ calls, domains, read, submit }: Core, ask: Ask<'
         // The account's own token: the computer's home network has another one.
         const config = withWorkspacePath(bindRequestBudget(runtimeConfig, budget), scope.directory);
         return calls.computer.sendPromptRich(config, accountAccessToken ?? '', sessionId, text, options);
-      }, budget),
+      }, budget);
+    const reply = intent.take(
+      await post().catch(async (error: unknown) => {
+        const files = failureCode(error) === 'staging.not_found' ? (prompt.composer?.attachments ?? []) : [];
+        if (files.length === 0) throw error;
+        await ask.attachments.stageAgain(files, controller.signal);
+        return post();
+      }),
     );
     const acceptance = readPromptReply(reply, clientRequestId);
     if (acceptance === undefined || canReleasePromptPayload(acceptance)) await ask.outbox.release(clientRequestId);

@@ -1,5 +1,14 @@
+import type { RoadForFiles } from '../../connection/model/road-for-files';
 import { deviceCopy } from '../../core/copy/copy';
 import { MOST_IMAGES, type WayRefusal } from './choose-way';
+
+/** Why a prompt cannot go that names files on the computer; undefined when nobody is in between. */
+export function directRefusal(road: RoadForFiles, networkType: string): string | undefined {
+  const { attachments } = deviceCopy();
+  if (road === 'lan' || road === 'direct') return undefined;
+  if (road !== 'relay' && road !== 'tunnel') return refusalText(road);
+  return networkType === 'wifi' ? attachments.relayWifi : attachments.relayMobile;
+}
 
 /** Why a file cannot go now, for the user. */
 export function refusalText(refusal: WayRefusal): string {

@@ -5,6 +5,8 @@ import { MEDIUM_RELAY_STAGING_REF, S5_STAGING_REF, smallPromptImageFact } from '
 /** Staged with the computer itself. */
 const ENGINE_STAGING_REF = /^staging:[\da-f]{24}$/;
 
+export const isOnComputer = (stagingRef: string) => ENGINE_STAGING_REF.test(stagingRef);
+
 export const isInCloud = (attachment: PromptAttachment) => 'stagingRef' in attachment && S5_STAGING_REF.test(attachment.stagingRef);
 
 const isKnownPlace = (attachment: PromptAttachment) =>
