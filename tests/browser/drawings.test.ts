@@ -1,0 +1,36 @@
+// An answer with formulas and diagrams, as it arrives.
+import { expect, it } from 'vitest';
+import { button, open, openHistory, signIn } from './app';
+
+it('draws them without a word to anybody, and moves nobody who reads further up', async () => {
+  const page = await open();
+  const foreign: string[] = [];
+  page.on('request', (request) => {
+    if (request.url().includes('example')) foreign.push(request.url());
+  });
+  await signIn(page, '13800138001');
+  await page.getByText('晓禾的工作电脑').first().click();
+  await openHistory(page);
+  await page.getByText('结账按钮被键盘挡住').first().click();
+  await page.getByRole('textbox', { name: '消息输入框' }).fill('讲讲公式和流程图');
+  await button(page, '发送').click();
+  await page.getByText('排队的人数').waitFor();
+  await page.mouse.move(195, 400);
+  await page.mouse.wheel(0, -500);
+  const read = page.getByText('核心改动只有几行');
+  await read.waitFor();
+  await page.waitForTimeout(300);
+  const place = (await read.boundingBox())?.y;
+  const places = new Set<number | undefined>();
+  while (await button(page, '停止生成').isVisible()) places.add((await read.boundingBox())?.y);
+  expect([...places]).toEqual([place]);
+
+  await button(page, '回到底部').click();
+  await expect.poll(() => page.locator('.katex-html').count()).toBeGreaterThan(3);
+  // The third has no meaning, and takes no room.
+  await expect.poll(() => page.locator('img[alt^=flowchart]').count()).toBe(2);
+  await page.getByText('$W = 0.04$').waitFor();
+  await page.getByText('echo $HOME/$USER').waitFor();
+  await page.getByText('从$5到$10一个月').waitFor();
+  expect(foreign).toEqual([]);
+});
