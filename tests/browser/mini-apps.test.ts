@@ -94,3 +94,26 @@ it('keeps a mini app where it was left, hands it what came meanwhile, and lets i
   await page.getByText('当前电脑未安装此应用').waitFor();
   await press('app-install');
 });
+
+it('opens what the name of an app leads to, in an answer and while one is writing', async () => {
+  const page = await open();
+  await signIn(page, '13800138001');
+  await page.getByRole('button', { name: /晓禾的工作电脑/ }).click();
+  const input = page.getByRole('textbox', { name: '消息输入框' });
+  await page.getByText('lantern-shop').first().waitFor();
+  await input.fill('给我几个链接');
+  await page.getByRole('button', { name: '发送', exact: true }).click();
+  await page.getByRole('link', { name: '第二张表的第三行' }).click();
+  const marked = async () => (await pageOf(page)).locator('[data-orvo-link-highlight]').textContent({ timeout: 500 });
+  await expect.poll(marked, patience).toBe('b 3');
+  await page.getByRole('button', { name: '返回', exact: true }).first().click();
+
+  await page.getByRole('link', { name: 'Word Garden' }).click();
+  await page.getByRole('button', { name: '安装应用' }).waitFor();
+  await page.keyboard.press('Escape');
+  await input.last().pressSequentially('#泡');
+  await page.getByText('泡茶计时').last().waitFor();
+  await page.keyboard.press('Enter');
+  await page.getByText('泡茶计时', { exact: true }).last().click();
+  await expect.poll(async () => (await pageOf(page)).locator('h1').textContent(), patience).toBe('泡茶计时');
+});
