@@ -199,5 +199,5 @@ const useStyles = makeStyles(({ colors, spacing, size }) => ({
   resting: { borderColor: colors.hairline },
   writing: { borderColor: colors.accent },
   held: { borderColor: colors.accent, backgroundColor: colors.accentSoft },
-  line: { flexDirection: 'row', alignItems: 'flex-end' },
+  line: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'flex-end', justifyContent: 'flex-end' },
 }));

@@ -61,7 +61,8 @@ export function InlineAppTextInput({ editor, isShown, placeholder, editable, sen
 }
 
 const useStyles = makeStyles(({ colors }) => ({
-  place: { flexGrow: 1, flexShrink: 1, minWidth: 0 },
+  // Beside large letters the buttons go below.
+  place: { flexGrow: 1, flexShrink: 1, flexBasis: 110, minWidth: 0 },
   input: { ...inputStyle(colors.accent), maxHeight: MAX_INPUT_HEIGHT, color: colors.text1, textAlignVertical: 'top' },
   sending: { opacity: 0.65 },
   hidden: { color: 'rgba(255,255,255,0)' },

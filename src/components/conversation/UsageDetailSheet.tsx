@@ -1,4 +1,4 @@
-import { StyleSheet, View } from 'react-native';
+import { StyleSheet, useWindowDimensions, View } from 'react-native';
 import type { UsageLine } from '../../features/control-plane/sessions/model/rows/chat-row';
 import { makeStyles } from '../../theme/make-styles';
 import { useOpenModal } from '../shell/use-open-modal';
@@ -23,11 +23,18 @@ export function UsageDetailSheet({ line, speedOf, top, onClose }: UsageDetailShe
   const styles = useStyles();
   useOpenModal('usage-detail');
   const speed = useSpeedBadge(speedOf);
+  const { width } = useWindowDimensions();
   return (
     <StatusModal transparent animationType="fade" onRequestClose={onClose}>
       <View style={styles.window}>
         <Pressable role="button" aria-label={texts.dismiss} onPress={onClose} style={() => [StyleSheet.absoluteFill, styles.ground]} />
-        <View role="dialog" aria-modal aria-label={texts.title} tabIndex={-1} style={[styles.card, { top: top + GAP }]}>
+        <View
+          role="dialog"
+          aria-modal
+          aria-label={texts.title}
+          tabIndex={-1}
+          style={[styles.card, { top: top + GAP, minWidth: Math.min(WIDTH, width - 2 * MARGIN) }]}
+        >
           <View style={styles.head}>
             <Text variant="label" role="heading" style={styles.title}>
               {texts.title}
@@ -51,6 +58,8 @@ export function UsageDetailSheet({ line, speedOf, top, onClose }: UsageDetailShe
 }
 
 const GAP = 6;
+const WIDTH = 232;
+const MARGIN = 12;
 
 const useStyles = makeStyles(({ colors, spacing, radius, monoFont }) => ({
   window: { flex: 1 },
@@ -58,8 +67,7 @@ const useStyles = makeStyles(({ colors, spacing, radius, monoFont }) => ({
   card: {
     outlineWidth: 0,
     position: 'absolute',
-    right: spacing.md,
-    minWidth: 232,
+    right: MARGIN,
     maxWidth: '92%',
     paddingHorizontal: 14,
     paddingTop: spacing.xs,
@@ -72,6 +80,14 @@ const useStyles = makeStyles(({ colors, spacing, radius, monoFont }) => ({
   head: { minHeight: 40, flexDirection: 'row', alignItems: 'center' },
   title: { flex: 1 },
   close: { marginVertical: -2, marginRight: -12 },
-  row: { minHeight: 27, flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between', gap: spacing.md },
+  // Beside large letters a figure stands below what it counts.
+  row: {
+    minHeight: 27,
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    alignItems: 'center',
+    justifyContent: 'space-between',
+    columnGap: spacing.md,
+  },
   value: { flexShrink: 1, textAlign: 'right', fontFamily: monoFont, letterSpacing: -0.2 },
 }));

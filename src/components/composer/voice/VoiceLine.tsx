@@ -5,6 +5,7 @@ import { useTheme } from '../../../theme/AppThemeProvider';
 import { makeStyles } from '../../../theme/make-styles';
 import { Pressable } from '../../ui/Pressable';
 import { Text } from '../../ui/Text';
+import { useIsRoomy } from '../../ui/use-is-roomy';
 import { VoiceSwitch } from '../ComposerButtons';
 import { voiceTexts as texts } from '../texts';
 import type { Voice } from './create-voice';
@@ -23,6 +24,7 @@ interface VoiceLineProps {
 export function VoiceLine({ voice, disabled, hasText, held, onHold, onKeyboard }: VoiceLineProps) {
   const styles = useStyles();
   const phase = useStore(voice.store, (state) => state.phase);
+  const isRoomy = useIsRoomy();
   const lit = held || phase === 'recording';
   const rests = disabled || phase === 'transcribing';
   const caption = lit ? texts.letGo : phase === 'transcribing' ? texts.transcribing : texts.hold;
@@ -45,10 +47,10 @@ export function VoiceLine({ voice, disabled, hasText, held, onHold, onKeyboard }
         }}
         // A browser would end the press with a menu.
         onLongPress={() => undefined}
-        style={() => [styles.bar, disabled && styles.resting]}
+        style={() => [styles.bar, !isRoomy && styles.narrow, disabled && styles.resting]}
       >
-        <Levels voice={voice} lit={lit} />
-        <Text tone={lit ? 'accent' : phase === 'transcribing' ? 'faint' : 'plain'} style={styles.caption}>
+        {isRoomy && <Levels voice={voice} lit={lit} />}
+        <Text tone={lit ? 'accent' : phase === 'transcribing' ? 'faint' : 'plain'} numberOfLines={2} style={styles.caption}>
           {caption}
         </Text>
       </Pressable>
@@ -101,8 +103,9 @@ const useStyles = makeStyles(({ size, spacing }) => ({
     // Neither scrolling nor selecting begins under the finger.
     ...({ touchAction: 'none', userSelect: 'none' } as ViewStyle),
   },
+  narrow: { paddingLeft: spacing.lg },
   resting: { opacity: 0.45 },
-  caption: { fontSize: 16, lineHeight: 22, fontWeight: '600' },
+  caption: { flexShrink: 1, fontSize: 16, lineHeight: 22, fontWeight: '600' },
   levels: { height: HIGHEST + 2, flexDirection: 'row', alignItems: 'center', gap: 3 },
   level: { width: 3, height: HIGHEST, borderRadius: 1.5 },
 }));
