@@ -20,19 +20,15 @@ import { deviceGateRouteExempt, routes } from './routes';
 import { useRootRightBack } from './use-edge-back';
 import { useUiForensics } from './use-ui-forensics';
 
-const readAppViews = () => import('../mini-apps/AppViewHost');
-const AppViewHost = lazyPart(readAppViews);
-const readAppMenu = () => import('../market/AppMenu');
-const AppMenu = lazyPart(readAppMenu);
-const readFailureHistory = () => import('../diagnostics/OwnFailureHistory');
-const OwnFailureHistory = lazyPart(readFailureHistory);
+const AppViewHost = lazyPart(() => import('../mini-apps/AppViewHost'));
+const AppMenu = lazyPart(() => import('../market/AppMenu'));
+const OwnFailureHistory = lazyPart(() => import('../diagnostics/OwnFailureHistory'));
 
 /** Until the first screen stands, these would only hold it up; afterwards they open at once, also without a network. */
 const PRELOAD_AFTER_MS = 1000;
 const preload = () =>
   clock.schedule(() => {
-    for (const load of [ConversationPage.load, WorkspacePage.load, readAppViews, readAppMenu, readFailureHistory])
-      load().catch(() => undefined);
+    for (const { load } of [ConversationPage, WorkspacePage, AppViewHost, AppMenu, OwnFailureHistory]) load().catch(() => undefined);
   }, PRELOAD_AFTER_MS);
 
 /** The page where a computer is chosen. Whoever is there already gets the list itself. */

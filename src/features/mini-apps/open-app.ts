@@ -119,9 +119,17 @@ export function createOpenApp(core: Core, ask: Neighbours, id: string, theme: ()
     if (isInFront() && known().origin !== null) storage.recordRecentApp(id).catch(() => undefined);
   };
 
+  /** The computer says what the app is. Who may open it may depend on that. */
+  const meet = (about: ExtItem) => {
+    const before = known().about;
+    note({ about });
+    if (before !== null && (before.source !== about.source || before.stage !== about.stage) && isSeen()) void checkAccess();
+  };
+
   const show = async (next: InstalledPackage, about: ExtItem) => {
     installed = next;
-    note({ about, isGone: false });
+    note({ isGone: false });
+    meet(about);
     const origin = await page?.open(next, () => known().about ?? about);
     if (isOver() || origin === undefined) return;
     note({ origin, failure: null });
@@ -165,8 +173,10 @@ export function createOpenApp(core: Core, ask: Neighbours, id: string, theme: ()
         pool().close();
       },
     });
+    const listed = read().computerApps?.find((one) => one.id === id);
     if (isMissing()) note({ isGone: true });
-    else if (found !== null) await show(found, appOfRecord(found.record));
+    else if (found !== null) await show(found, listed ?? appOfRecord(found.record));
+    else if (listed !== undefined) note({ about: listed });
   };
   const fail = (error: unknown) => {
     note({ failure: { message: messageOf(error), text: wordsOfFailure(error) } });
@@ -190,18 +200,18 @@ export function createOpenApp(core: Core, ask: Neighbours, id: string, theme: ()
     }
     if (installed === null || isOutdated(installed.record, about)) {
       // Its name is read while it comes.
-      if (known().origin === null) note({ about });
+      if (known().origin === null) meet(about);
       const next = await ask.packages.install(about);
       if (!isOver()) await show(next, about);
       return;
     }
     const before = known().about;
     if (before !== null && known().origin !== null && isToldTheSame(before, about)) {
-      note({ about });
+      meet(about);
       return;
     }
     const { mobilePages: pages, mobileCapabilities: capabilities, appLinks } = about;
-    await ask.packages.amend(id, { pages, capabilities, ...present({ appLinks }) });
+    await ask.packages.amend(id, { pages, capabilities, appLinks });
     await show(installed, about);
   };
 
@@ -221,12 +231,30 @@ export function createOpenApp(core: Core, ask: Neighbours, id: string, theme: ()
     page?.deliver();
   };
 
+  /** Of an app that the phone has never had the computer tells first. */
+  const untilMet = () =>
+    new Promise<void>((resolve) => {
+      if (known().about !== null || flight === undefined) {
+        resolve();
+        return;
+      }
+      const stop = facts.subscribe(({ about }) => {
+        if (about !== null) met();
+      });
+      const met = () => {
+        stop();
+        resolve();
+      };
+      void flight.finally(met);
+    });
+
   const checkAccess = async () => {
     access.abort();
     const run = new AbortController();
     access = run;
     note({ access: { status: 'asking' } });
     await started;
+    await untilMet();
     const { about } = known();
     const told = [installed?.record.visibility, about?.visibility];
     const visibility = told.includes('private') ? 'private' : told.find((one) => one !== undefined);
@@ -263,9 +291,9 @@ export function createOpenApp(core: Core, ask: Neighbours, id: string, theme: ()
     diagnostics.traffic.setSurface(`app:${id}`);
     noteUse();
     page?.cameToFront();
+    void settle();
     void checkAccess();
     void findRoad();
-    void settle();
   };
 
   const stopListening = [

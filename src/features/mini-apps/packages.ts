@@ -1,6 +1,6 @@
 // The pages of mini apps on the phone. Each package has a directory of its own and counts once its record lies there, which is
 // written last: whenever the process ends, it is there whole or not at all, and until then the one before it is.
-import { fieldsOf, isText, listOf, parseJson, present, textOr } from '../../../lib/json';
+import { fieldsOf, isText, listOf, type Optional, parseJson, present, textOr } from '../../../lib/json';
 import { lastingRead } from '../../../lib/lasting-read';
 import { createKeyedQueue } from '../../../lib/serial-queue';
 import { saveStateFile } from '../../../lib/state-file';
@@ -26,7 +26,7 @@ interface Packages {
   /** Takes the package that the computer names. `app` has to come from a sealed list. */
   install(app: ExtItem): Promise<InstalledPackage>;
   /** The computer says something else of the app than when its package was taken. */
-  amend(appId: string, changes: Partial<PackageRecord>): Promise<void>;
+  amend(appId: string, changes: Optional<PackageRecord>): Promise<void>;
 }
 
 const FETCH_MS = 35_000;
@@ -134,7 +134,7 @@ export function createPackages({ deps, clock, signal }: Core, ask: Ask<'computer
     install: (app) => installs.run(app.id, () => install(app)),
     async amend(appId, changes) {
       await files.ready();
-      for (const { directory, record } of packagesOf(appId)) saveRecord(directory, { ...record, ...changes });
+      for (const { directory, record } of packagesOf(appId)) saveRecord(directory, { ...record, ...changes } as PackageRecord);
     },
   };
 }
