@@ -1,8 +1,8 @@
 // Links to mini apps. One opens its app; what it asks of the app waits for the app's page, 60 s at most.
-import { isAbort, tellUser } from '../../../lib/coded-error';
+import { tellUser } from '../../../lib/coded-error';
 import { lastingRead } from '../../../lib/lasting-read';
 import { type AppDeepLink, parseAppDeepLink } from '../../../shared/app-links/app-deep-link';
-import { resolveAppDeepLink } from '../../../shared/app-links/app-link-contract';
+import { readAppLinkContract, resolveAppDeepLink } from '../../../shared/app-links/app-link-contract';
 import type { ExtItem } from '../control-plane/clients/model/mini-app-records';
 import type { Core } from '../control-plane/runtime/core';
 import type { Ask } from '../control-plane/runtime/services';
@@ -58,35 +58,36 @@ export function createAppLinks({ clock, deps, own, read }: Core, ask: Ask<'compu
     try {
       return await lastingRead(() => ask.computer.read((calls) => calls.getExt(id)), isOver);
     } catch (error) {
-      if (remembered === null || (isAbort(error) && isOver())) throw error;
+      if (remembered === null && !isOver()) throw error;
       return remembered;
     }
+  };
+  /** Answers the delivery's id. */
+  const post = ({ appId, params, href }: AppDeepLink, action: string, app: ExtItem): string => {
+    if (fresh().length >= MOST_WAITING) throw tellUser('应用还没有处理之前的链接，请稍后再试', { code: 'app_link_queue_full' });
+    const createdAt = clock.wall();
+    const id = `mobile-${createdAt}-${++count}`;
+    const expiresAt = createdAt + KEPT_MS;
+    const made = { packageVersion: app.mobilePackageVersion || app.version, packageHash: app.mobileContentHash };
+    waiting = [...waiting, { version: 1, id, appId, action, params, href, createdAt, expiresAt, ...made }];
+    return id;
   };
 
   return {
     async openAppLink(href) {
       const link = parseAppDeepLink(href);
       if (link === null) throw tellUser('应用链接格式不正确');
+      const { appId } = link;
       const { generation } = pool();
       const isOver = () => pool().generation !== generation;
-      const app = await find(link.appId, isOver).catch((error: unknown) => {
-        if (!isOver()) throw error;
-        return null;
-      });
+      // An app's name alone opens it at once: whether it is still there is seen while it opens. An action needs what it declares now.
+      const listed = link.action === null ? read().computerApps?.find(({ id }) => id === appId) : undefined;
+      const app = listed ?? (await find(appId, isOver));
       if (isOver()) return { ok: false, code: 'context_changed' };
       if (app === null) return { ok: false, code: 'app_not_installed' };
       if (!app.hasMobileUi) throw tellUser('此应用暂未提供移动界面，可在电脑上打开');
-      const { id: appId, mobilePackageVersion, version, mobileContentHash: packageHash, appLinks } = app;
-      const { action, fallback } = appLinks === undefined ? { action: null } : resolveAppDeepLink(link, appLinks);
-      const deliveryId = action === null ? null : `mobile-${clock.wall()}-${++count}`;
-      if (action !== null && deliveryId !== null) {
-        if (fresh().length >= MOST_WAITING) throw tellUser('应用还没有处理之前的链接，请稍后再试', { code: 'app_link_queue_full' });
-        const createdAt = clock.wall();
-        const times = { createdAt, expiresAt: createdAt + KEPT_MS };
-        const made = { packageVersion: mobilePackageVersion || version, packageHash };
-        const { params } = link;
-        waiting = [...waiting, { version: 1, id: deliveryId, appId, action: action.action, params, href: link.href, ...times, ...made }];
-      }
+      const { action, fallback } = resolveAppDeepLink(link, app.appLinks ?? readAppLinkContract({ id: appId }));
+      const deliveryId = action === null ? null : post(link, action.action, app);
       pool().open(appId, app.name);
       ask.later.openApps.mailCame(appId);
       const status = deliveryId === null ? 'open_requested' : 'queued';
