@@ -1,18 +1,28 @@
+import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
-import { askSandbox, open, openHistory, signIn } from './app';
+import { askSandbox, button, open, openHistory, signIn } from './app';
 
 /** Another device of the user's does something with the newest session. */
 const elsewhere = (what: 'rename' | 'prompt' | 'delete') => askSandbox('POST', `switches/pc-nordlicht-${what}`);
 
-it('shows at once what happens to a session on other devices', async () => {
+/** A new session on Mara's computer. */
+async function begin(text: string): Promise<Page> {
   const page = await open();
   await signIn(page, '13800138002');
   await page.getByRole('button', { name: /Mara's Studio/ }).click();
   await page.getByLabel(/^当前模型 tidewater-3/).waitFor();
-  await page.getByLabel('消息输入框').pressSequentially('long essay');
-  await page.getByRole('button', { name: '发送', exact: true }).click();
+  await say(page, text);
   await page.waitForURL(/conversation\/ses_/);
+  return page;
+}
 
+async function say(page: Page, text: string) {
+  await page.getByRole('textbox', { name: '消息输入框' }).fill(text);
+  await button(page, '发送').click();
+}
+
+it('shows at once what happens to a session on other devices', async () => {
+  const page = await begin('long essay');
   const answer = page.getByText(/第 \d+ 步/);
   await answer.first().waitFor();
   const before = await answer.count();
@@ -27,4 +37,28 @@ it('shows at once what happens to a session on other devices', async () => {
   await openHistory(page);
   await page.getByText('Tests for the tide chart').waitFor();
   expect(await page.getByText('在另一台设备上改的名字').count()).toBe(0);
+});
+
+it('has the newest end in sight after every turn, and leaves alone who reads further up', async () => {
+  const page = await begin('fix the typo');
+  const ends = page.getByText(/^本轮耗时/);
+  for (const next of ['rename it', undefined]) {
+    await button(page, '停止生成').waitFor();
+    await button(page, '停止生成').waitFor({ state: 'detached' });
+    expect((await ends.last().boundingBox())?.y).toBeLessThan(760);
+    expect(await button(page, '回到底部').count()).toBe(0);
+    if (next !== undefined) await say(page, next);
+  }
+  await page.mouse.move(200, 400);
+  await page.mouse.wheel(0, -500);
+  await button(page, '回到底部').waitFor();
+  const read = page.getByText('rename it', { exact: true }).last();
+  const place = await read.boundingBox();
+  await elsewhere('prompt');
+  await button(page, '停止生成').waitFor();
+  await page.waitForTimeout(1000);
+  expect(await read.boundingBox()).toEqual(place);
+  await button(page, '回到底部').click();
+  await page.getByText('继续，并告诉我结果').last().waitFor();
+  await button(page, '回到底部').waitFor({ state: 'detached' });
 });
