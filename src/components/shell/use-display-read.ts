@@ -22,9 +22,10 @@ export function useDisplayRead<Payload>(request: DisplayReadRequest<Payload>, en
   const owner = useApp((state) => snapshotOwnerFromState(state, request.scope));
   const read = useMemo(() => createReader(reads, request, owner), [reads, request, owner]);
   const entry = useSyncExternalStore(reads.subscribe, read);
-  const { stale } = entry;
-  // Also when the copy becomes old while it is shown: something was done that has changed it.
+  // Also when the copy becomes old while it is shown or still being read: something was done that has changed it.
+  const isDue = entry.stale && !entry.loading;
   useEffect(() => {
+    if (reads.peek(request).loading) return undefined;
     let mounted = true;
     void reads.hydrate(request).then(() => {
       if (mounted && enabled) void reads.refresh(request);
@@ -32,7 +33,7 @@ export function useDisplayRead<Payload>(request: DisplayReadRequest<Payload>, en
     return () => {
       mounted = false;
     };
-  }, [reads, request, owner, enabled, stale]);
+  }, [reads, request, owner, enabled, isDue]);
   return {
     ...entry,
     again() {
