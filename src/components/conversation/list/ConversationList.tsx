@@ -2,8 +2,8 @@
 // end of a long answer, and @legendapp/list takes 1.9 times as long to open as the last screen of the same rows without any list.
 // This one, in a browser slowed 4 times (`npm run bench conversation`, on a busy machine):
 //   3,000 rows stand after 367 ms, 1.15 times that screen; behind an answer of 50 KB after 273 ms
-//   a piece of a growing answer costs 24 ms, no more at its end than at its beginning; 0 frames with the end out of place
-//   scrolling up 20,000 points: no frame blank or backward, 5 late; many more where other programs need the machine
+//   a piece of a growing answer costs 24 ms, no more at its end than at its beginning
+//   scrolling up 20,000 points: no frame blank or backward; 5 to 78 late in five runs (middle 28), the goal is 12
 //   193 elements and 10 MB after all that
 import {
   createContext,
