@@ -123,7 +123,7 @@ it('a computer that has started anew gets the files of a prompt once more', asyn
   taken.push([picture('a.heic')]);
   await pick('library', false);
   expect(inBox()).toEqual(['a.jpg']);
-  computer.engine.restart();
+  computer.engine.restart({ forgets: true });
   await clock.advance(20_000);
   write('see');
   await phone.finish(send());

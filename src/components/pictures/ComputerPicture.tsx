@@ -25,7 +25,7 @@ export function ComputerPicture({ image, alt = '', style, fit = 'contain' }: Com
   const styles = useStyles();
   const isQuiet = useContext(QuietPictures);
   const { name, mime, assetId } = image;
-  const { found, hasFailed, onError, retry } = useAddress(assetId, mime, !isQuiet);
+  const { found, hasFailed, onError, retry } = useAddress(image, !isQuiet);
   if (isQuiet) return <OriginalFile file={image} isPicture />;
   const place = [styles.place, style];
   if (hasFailed)

@@ -1,4 +1,5 @@
 import { useEffect, useReducer, useRef, useState } from 'react';
+import type { RegisteredImage } from '../../features/control-plane/sessions/model/projection/session-records';
 import { largeFiles } from '../../platform/large-files';
 import { useApp } from '../shell/app-core';
 
@@ -19,13 +20,16 @@ interface Address {
 const SVG = 'image/svg+xml';
 
 /** Under which address a picture of the computer is seen now. What failed is asked for again when the phone is back in touch. */
-export function useAddress(assetId: string, mime: string, wanted: boolean): Address {
+export function useAddress({ assetId, mime, size }: Pick<RegisteredImage, 'assetId' | 'mime' | 'size'>, wanted: boolean): Address {
   const ask = useApp((state) => state.assetAddress);
   const fetchFile = useApp((state) => state.assetFile);
+  const openOriginal = useApp((state) => state.openOriginal);
   const isLive = useApp((state) => state.realtimeHealth === 'live');
   const [result, setResult] = useState<{ readonly of: string; readonly found: Found | null } | null>(null);
   const [attempt, again] = useReducer((count: number) => count + 1, 0);
   const hasAskedAgain = useRef(false);
+  /** The user wants it, whatever way there is. */
+  const isAskedFor = useRef(false);
   const hasFailed = result?.of === assetId && result.found === null;
   /** Turns anew with the first touch after a failure. */
   const mayTry = isLive || !hasFailed;
@@ -33,7 +37,12 @@ export function useAddress(assetId: string, mime: string, wanted: boolean): Addr
   useEffect(() => {
     if (!wanted || !mayTry) return undefined;
     let isWanted = true;
+    const left = new AbortController();
     const find = async (): Promise<Found> => {
+      if (isAskedFor.current) {
+        const uri = await openOriginal({ assetId, mime, size }, left.signal);
+        if (mime !== SVG) return { uri: uri.startsWith('data:') ? uri : await largeFiles.address(uri, mime) };
+      }
       if (mime !== SVG) return { uri: await ask(assetId, mime, { anew: hasAskedAgain.current }) };
       const uri = await fetchFile(assetId);
       const bytes = await largeFiles.read(uri, 0, (await largeFiles.size(uri)) ?? 0);
@@ -49,8 +58,9 @@ export function useAddress(assetId: string, mime: string, wanted: boolean): Addr
     );
     return () => {
       isWanted = false;
+      left.abort();
     };
-  }, [assetId, mime, wanted, mayTry, attempt, ask, fetchFile]);
+  }, [assetId, mime, size, wanted, mayTry, attempt, ask, fetchFile, openOriginal]);
 
   return {
     found: result?.of === assetId ? result.found : null,
@@ -64,6 +74,7 @@ export function useAddress(assetId: string, mime: string, wanted: boolean): Addr
     },
     retry() {
       hasAskedAgain.current = false;
+      isAskedFor.current = true;
       setResult(null);
       again();
     },

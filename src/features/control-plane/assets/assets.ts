@@ -2,7 +2,7 @@
 // phone's shelf needs none.
 import { tellUser } from '../../../../lib/coded-error';
 import { RequestBudget } from '../../../../lib/request-budget';
-import { isSha256, sha256Hex } from '../../../../lib/sha256';
+import { isSha256 } from '../../../../lib/sha256';
 import { createSingleFlight } from '../../../../lib/single-flight';
 import { deviceCopy } from '../core/copy/copy';
 import type { Core } from '../runtime/core';
@@ -38,8 +38,8 @@ interface Assets {
    */
   address(id: string, mime: string, options?: { readonly owner?: string; readonly anew?: boolean }): Promise<string>;
   send(file: FileToSend, options?: SendOptions): Promise<Staged>;
-  /** Puts what the phone has made on the shelf, where it stays. */
-  put(bytes: Uint8Array, owner: string): Promise<{ readonly assetId: string; readonly size: number }>;
+  /** Puts what the phone has made on the shelf; `stays`: nothing makes room for others in its place. */
+  put(bytes: Uint8Array, owner: string, stays?: boolean): Promise<{ readonly assetId: string; readonly size: number }>;
 }
 
 export function createAssets(core: Core, ask: Ask<'computer'>): Assets {
@@ -107,14 +107,15 @@ export function createAssets(core: Core, ask: Ask<'computer'>): Assets {
         budget.dispose();
       }
     },
-    async put(bytes, owner) {
+    async put(bytes, owner, stays = true) {
       if (bytes.length > MOST_PUT_BYTES) throw tellUser('filePut超过256KiB，请使用文件句柄', { code: 'too_large' });
-      const assetId = sha256Hex(bytes);
+      const assetId = await platform.digest.bytes(bytes);
       await loads.join(`put:${assetId}`, async () => {
-        if ((await shelf.find(assetId, owner)) !== null) return shelf.retain(assetId);
+        if ((await shelf.find(assetId, owner)) !== null) return stays ? shelf.retain(assetId) : undefined;
         await shelf.drop(assetId);
         await largeFiles.write(shelf.partOf(assetId), 0, bytes);
-        await shelf.publish(assetId, owner, true);
+        await shelf.publish(assetId, owner, stays);
+        return undefined;
       });
       return { assetId, size: bytes.length };
     },

@@ -12,7 +12,7 @@ import { DraftIntegrityError } from '../prompts/model/draft-integrity-error';
 import { inlineRelaySmallImage } from '../prompts/model/inline-image';
 import type { ComposerAttachment } from '../prompts/model/prompt-attachment';
 import { isOnComputer } from '../prompts/model/refused-attachments';
-import { MEDIUM_RELAY_STAGING_REF, S5_STAGING_REF } from '../prompts/model/small-prompt-image';
+import { MEDIUM_RELAY_STAGING_REF, S5_STAGING_REF, SMALL_IMAGE_MAX_BYTES } from '../prompts/model/small-prompt-image';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import { chooseWay, type FileFacts, type Way } from './model/choose-way';
@@ -43,6 +43,9 @@ export function createAttachments(core: Core, ask: Ask<'reach' | 'assets'>) {
   const runs = createSingleFlight<string>({ abortWhenLeft: true });
   const words = () => deviceCopy().attachments;
 
+  /** What the user has sent shows in the conversation on every road, also where the computer could not show it. */
+  const keepSent = (bytes: Uint8Array) => ask.assets.put(bytes, 'session-image', false).catch(() => undefined);
+
   const checkOwner = (ownerKey: string) => {
     const owner = cacheOwner();
     if (owner === null || pcIdentityOf(owner) !== pcIdentityOf(ownerKey)) throw new DraftIntegrityError('draft_attachment_owner');
@@ -67,6 +70,7 @@ export function createAttachments(core: Core, ask: Ask<'reach' | 'assets'>) {
       },
     );
     checkOwner(ownerKey);
+    if (kind !== 'file' && size <= SMALL_IMAGE_MAX_BYTES) await keepSent(await deps.platform.largeFiles.read(copy.uri, 0, size));
     return { ...attachment, localRef: copy, stagingId: stagingRef, assetId, needsRestage: false };
   };
 
@@ -120,6 +124,7 @@ export function createAttachments(core: Core, ask: Ask<'reach' | 'assets'>) {
 
     /** A small picture needs no direct road: it goes in the prompt, and where that has to pass through the cloud, ahead of it. */
     async sendSmallPicture({ id, batchId, bytes, ...facts }: SmallPicture, signal: AbortSignal): Promise<ComposerAttachment> {
+      await keepSent(bytes);
       const job = core.carrying();
       if (job.road !== 'tunnel') return inlineRelaySmallImage({ id, bytes, ...facts });
       const { accountAccessToken, runtimeConfig } = read();
