@@ -9,7 +9,6 @@ import { makeStyles } from '../../theme/make-styles';
 import { ComputerPicture } from '../pictures/ComputerPicture';
 import { OriginalFile } from '../pictures/OriginalFile';
 import { Picture } from '../pictures/Picture';
-import { QuietPictures } from '../pictures/quiet-pictures';
 import { FileName } from '../rich-text/FileName';
 import { Fold } from '../ui/Fold';
 import { Icon } from '../ui/Icon';
@@ -44,7 +43,6 @@ export const UserRow = memo(function UserRow({ row, pale = false, ...settle }: U
 const SENT = { width: 216, height: 160 };
 
 function Part({ part, pale }: { readonly part: UserRowPart; readonly pale: boolean }) {
-  const isQuiet = useContext(QuietPictures);
   if (part.type === 'text') {
     if (part.text === '') return null;
     return (
@@ -56,11 +54,12 @@ function Part({ part, pale }: { readonly part: UserRowPart; readonly pale: boole
   if (part.type === 'file') {
     const { name, mime = '', assetId, size } = part.file;
     if (assetId === undefined) return <FileName name={name || texts.file['file-text']} icon="file-text" color="#FFFFFF" />;
-    return <OriginalFile file={{ name: name || texts.file['file-text'], mime, assetId, size }} color="#FFFFFF" />;
+    const file = { name: name || texts.file['file-text'], mime, assetId, size };
+    return <OriginalFile file={file} isPicture={mime.startsWith('image/')} color="#FFFFFF" />;
   }
   const { image, uri, name = '' } = part;
-  if (image !== undefined) return <ComputerPicture image={image} fit="cover" style={SENT} />;
-  if (uri.startsWith('data:image/') && !isQuiet) return <Picture uri={uri} name={name} style={SENT} />;
+  if (image !== undefined) return <ComputerPicture image={image} fit="cover" style={SENT} color="#FFFFFF" />;
+  if (uri.startsWith('data:image/')) return <Picture uri={uri} name={name} style={SENT} color="#FFFFFF" />;
   return <FileName name={name || texts.file.image} icon="image" color="#FFFFFF" />;
 }
 

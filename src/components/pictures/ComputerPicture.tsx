@@ -18,15 +18,17 @@ interface ComputerPictureProps {
   readonly style?: StyleProp<ViewStyle>;
   /** Default: all of it shows. */
   readonly fit?: 'cover' | 'contain';
+  /** Of its name, while it waits for a tap. */
+  readonly color?: string;
 }
 
 /** A picture that the computer holds. Its place is the same from the start, whatever becomes of it. */
-export function ComputerPicture({ image, alt = '', style, fit = 'contain' }: ComputerPictureProps) {
+export function ComputerPicture({ image, alt = '', style, fit = 'contain', color }: ComputerPictureProps) {
   const styles = useStyles();
   const isQuiet = useContext(QuietPictures);
   const { name, mime, assetId } = image;
   const { found, hasFailed, onError, retry } = useAddress(image, !isQuiet);
-  if (isQuiet) return <OriginalFile file={image} isPicture />;
+  if (isQuiet) return <OriginalFile file={image} isPicture color={color} />;
   const place = [styles.place, style];
   if (hasFailed)
     return (

@@ -4,25 +4,20 @@ import { deviceCopy } from '../../features/control-plane/core/copy/copy';
 import { failureText } from '../../features/control-plane/core/failure-text';
 import { largeFiles } from '../../platform/large-files';
 import { sharing } from '../../platform/sharing';
-import { useTheme } from '../../theme/AppThemeProvider';
-import { makeStyles } from '../../theme/make-styles';
 import { useApp } from '../shell/app-core';
-import { Icon } from '../ui/Icon';
-import { Pressable } from '../ui/Pressable';
-import { Text } from '../ui/Text';
+import { FileButton } from './FileButton';
 import { Picture } from './Picture';
+import { QuietPictures } from './quiet-pictures';
 
 interface OriginalFileProps {
   readonly file: File & { readonly name?: string | undefined };
   /** It is shown here; any other file is handed to whom the user chooses. */
   readonly isPicture?: boolean;
-  readonly color?: string;
+  readonly color?: string | undefined;
 }
 
 /** A file of the session that the computer has, to be fetched when the user asks for it. */
 export function OriginalFile({ file, isPicture = false, color }: OriginalFileProps) {
-  const styles = useStyles();
-  const { colors } = useTheme();
   const openOriginal = useApp((state) => state.openOriginal);
   const copy = deviceCopy().workHistory;
   const running = useRef<AbortController | null>(null);
@@ -59,30 +54,20 @@ export function OriginalFile({ file, isPicture = false, color }: OriginalFilePro
   const { uri, failure } = state === 'busy' ? {} : state;
   if (uri !== undefined)
     return (
-      <Picture uri={uri} name={name} mime={mime} {...(uri.startsWith('data:') ? {} : { assetId })} fit="contain" style={styles.picture} />
+      <QuietPictures value={false}>
+        <Picture uri={uri} name={name} mime={mime} {...(uri.startsWith('data:') ? {} : { assetId })} fit="contain" style={PLACE} />
+      </QuietPictures>
     );
-  const ink = color ?? colors.accentBright;
-  const isLacking = assetId === undefined;
   return (
-    <Pressable
-      role="button"
-      aria-busy={state === 'busy'}
-      aria-disabled={isLacking}
-      disabled={isLacking || state === 'busy'}
+    <FileButton
+      icon={isPicture ? 'image' : 'file-text'}
+      label={state === 'busy' ? copy.opening : (failure ?? (name || copy.openOriginal))}
+      busy={state === 'busy'}
+      disabled={assetId === undefined}
+      color={color}
       onPress={() => void open()}
-      style={styles.button}
-    >
-      <Icon name={isPicture ? 'image' : 'file-text'} size={14} color={ink} />
-      <Text variant="line" numberOfLines={1} style={[styles.name, { color: ink }, !isLacking && styles.opens]}>
-        {state === 'busy' ? copy.opening : (failure ?? (name || copy.openOriginal))}
-      </Text>
-    </Pressable>
+    />
   );
 }
 
-const useStyles = makeStyles(({ size }) => ({
-  button: { minHeight: size.touchMin, marginVertical: -8, flexDirection: 'row', alignItems: 'center', gap: 6 },
-  name: { flexShrink: 1 },
-  opens: { textDecorationLine: 'underline' },
-  picture: { width: 216, height: 120 },
-}));
+const PLACE = { width: 216, height: 120 };

@@ -1,11 +1,14 @@
-import { useState } from 'react';
+import { useContext, useState } from 'react';
 import { Image, StyleSheet, View, type StyleProp, type ViewStyle } from 'react-native';
+import { deviceCopy } from '../../features/control-plane/core/copy/copy';
 import { makeStyles } from '../../theme/make-styles';
 import { Pressable } from '../ui/Pressable';
 import { SvgDocument } from '../ui/SvgDocument';
 import type { PictureSource } from './copy-picture';
+import { FileButton } from './FileButton';
 import { PictureMenu, usePictureActions } from './PictureMenu';
 import { PictureView } from './PictureView';
+import { QuietPictures } from './quiet-pictures';
 import { pictureTexts as texts } from './texts';
 
 interface PictureProps extends PictureSource {
@@ -14,18 +17,33 @@ interface PictureProps extends PictureSource {
   /** Its place, which it has before the picture is there. */
   readonly style?: StyleProp<ViewStyle>;
   readonly fit?: 'cover' | 'contain';
+  /** Of its name, while it waits for a tap. */
+  readonly color?: string | undefined;
   readonly onError?: () => void;
 }
 
 /** A picture of the conversation: a tap enlarges it, held down it can be kept or given to others. */
-export function Picture({ svg, style, fit = 'cover', onError = () => undefined, ...source }: PictureProps) {
+export function Picture({ svg, style, fit = 'cover', color, onError = () => undefined, ...source }: PictureProps) {
   const styles = useStyles();
   const [open, setOpen] = useState<'view' | 'menu' | null>(null);
   const actions = usePictureActions(source);
   const { uri, name } = source;
+  const isQuiet = useContext(QuietPictures);
+  const [revealed, setRevealed] = useState<string | null>(null);
   const close = () => {
     setOpen(null);
   };
+  if (isQuiet && revealed !== uri)
+    return (
+      <FileButton
+        icon="image"
+        label={name || deviceCopy().workHistory.openOriginal}
+        color={color}
+        onPress={() => {
+          setRevealed(uri);
+        }}
+      />
+    );
   return (
     <>
       <Pressable
