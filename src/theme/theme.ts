@@ -62,7 +62,19 @@ interface OwnLetter {
   readonly text: string;
 }
 
-export type Theme = typeof shared & { readonly colors: Colors; readonly ink: Ink; readonly ownLetter: OwnLetter };
+/** What belongs to groups and to assistants in them. */
+interface GroupColors {
+  readonly tile: string;
+  readonly tag: string;
+  readonly text: string;
+}
+
+export type Theme = typeof shared & {
+  readonly colors: Colors;
+  readonly ink: Ink;
+  readonly ownLetter: OwnLetter;
+  readonly group: GroupColors;
+};
 
 export const charcoalTheme: Theme = {
   ...shared,
@@ -92,6 +104,7 @@ export const charcoalTheme: Theme = {
   },
   ink: { faint: '#8484A0', ok: '#34D399', warn: '#FBBF24', danger: '#F87171', amber: '#E8A13C', waiting: '#C98A2E', unsent: '#E05D5D' },
   ownLetter: { ground: '#2E7D4B', text: '#F8FAFC' },
+  group: { tile: '#1E293B', tag: '#312E81', text: '#C7D2FE' },
 };
 
 export const paperWhiteTheme: Theme = {
@@ -122,4 +135,5 @@ export const paperWhiteTheme: Theme = {
   },
   ink: { faint: '#626275', ok: '#056A4A', warn: '#92400E', danger: '#B91C1C', amber: '#92400E', waiting: '#8A5A12', unsent: '#B91C1C' },
   ownLetter: { ground: '#95EC69', text: '#111827' },
+  group: { tile: '#EEF2FF', tag: '#E0E7FF', text: '#4338CA' },
 };

@@ -11,6 +11,7 @@ import { Fold } from '../ui/Fold';
 import { Icon } from '../ui/Icon';
 import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
+import { TickBox } from '../ui/TickBox';
 import { requestTexts as texts } from './texts';
 
 interface RequestCardProps {
@@ -112,7 +113,7 @@ function Choice({ computer: { name, local }, isChosen, onToggle }: ChoiceProps) 
   const label = `${personName(name)}${local ? texts.local : ''}`;
   return (
     <Pressable role="checkbox" aria-checked={isChosen} aria-label={label} onPress={onToggle} style={styles.device}>
-      <View style={[styles.box, isChosen && styles.checked]}>{isChosen && <Icon name="check" size={14} color="#FFFFFF" />}</View>
+      <TickBox ticked={isChosen} />
       <View style={styles.words}>
         <Text numberOfLines={1} style={isChosen && styles.strong}>
           {label}
@@ -171,15 +172,5 @@ const useStyles = makeStyles(({ colors, spacing, radius, size }) => ({
   refuse: { backgroundColor: colors.inputFill },
   choice: { gap: spacing.sm, paddingTop: spacing.sm },
   device: { minHeight: 48, flexDirection: 'row', alignItems: 'center', gap: spacing.md },
-  box: {
-    width: 20,
-    height: 20,
-    alignItems: 'center',
-    justifyContent: 'center',
-    borderRadius: 6,
-    borderWidth: 1.5,
-    borderColor: colors.text3,
-  },
-  checked: { borderColor: colors.accentDeep, backgroundColor: colors.accentDeep },
   words: { flex: 1, minWidth: 0 },
 }));

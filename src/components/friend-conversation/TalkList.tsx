@@ -42,8 +42,11 @@ export function TalkList({ ref, items, endSpace }: TalkListProps) {
   const [end] = useState(() => createNewestEnd(atRest));
   const scroll = useRef<HeldScrollRef>(null);
   const [firstId, setFirstId] = useState(() => items[screenBefore(items, items.length)]?.id);
-  const known = items.findIndex(({ id }) => id === firstId);
-  const first = known >= 0 ? known : screenBefore(items, items.length);
+  // One that has gone has stood in front of all that there are now.
+  const first = Math.max(
+    items.findIndex(({ id }) => id === firstId),
+    0,
+  );
   useEffect(() => end.watch(() => scroll.current?.toEnd(false)), [end]);
   useImperativeHandle(ref, () => ({
     toNewest() {

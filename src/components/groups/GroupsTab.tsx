@@ -1,4 +1,58 @@
-import { shellTexts } from '../shell/texts';
-import { ScreenState } from '../ui/ScreenState';
+import { useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { readGroupLists } from '../../features/friends/groups';
+import { useApp } from '../shell/app-core';
+import { useFocusedForeground } from '../shell/use-focused-foreground';
+import { useRead } from '../shell/use-read';
+import { CreateGroupSheet } from './CreateGroupSheet';
+import { GroupChat } from './GroupChat';
+import { GroupList } from './GroupList';
 
-export const GroupsTab = () => <ScreenState kind="empty" title={shellTexts.later} />;
+/** The user's groups, and the one that is open. Each begins anew when it is opened, so nothing of one can reach another. */
+export function GroupsTab() {
+  const ask = useApp((state) => state.askAccount);
+  const [open, setOpen] = useState<string | null>(null);
+  const [creating, setCreating] = useState(false);
+  const lists = useRead(() => readGroupLists(ask), useFocusedForeground() && open === null);
+  return (
+    <>
+      <View style={[styles.list, open !== null && styles.covered]}>
+        <GroupList
+          lists={lists}
+          onOpen={setOpen}
+          onCreate={() => {
+            setCreating(true);
+          }}
+        />
+      </View>
+      {open !== null && (
+        <GroupChat
+          key={open}
+          groupId={open}
+          onBack={() => {
+            setOpen(null);
+          }}
+          onLeft={() => {
+            lists.change(({ data }) => data && { ...data, groups: data.groups.filter(({ groupId }) => groupId !== open) });
+            setOpen(null);
+          }}
+        />
+      )}
+      {creating && (
+        <CreateGroupSheet
+          groups={lists.data?.groups}
+          onClose={() => {
+            setCreating(false);
+          }}
+          onCreated={(groupId) => {
+            setCreating(false);
+            void lists.again();
+            if (groupId !== '') setOpen(groupId);
+          }}
+        />
+      )}
+    </>
+  );
+}
+
+const styles = StyleSheet.create({ list: { flex: 1 }, covered: { display: 'none' } });

@@ -1,11 +1,15 @@
 import { StyleSheet, View, type StyleProp, type ViewStyle } from 'react-native';
+import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
+import { Icon } from './Icon';
+import type { IconName } from './icon-shapes';
 import { Pressable } from './Pressable';
 import { Spinner } from './Spinner';
 import { Text } from './Text';
 
 interface FriendButtonProps {
   readonly title: string;
+  readonly icon?: IconName;
   readonly disabled?: boolean;
   /** It has begun something: it shows so in its place and takes no press. */
   readonly busy?: boolean;
@@ -20,6 +24,7 @@ interface FriendButtonProps {
 /** One of several things that can be done with a person, a request or a list. */
 export function FriendButton({
   title,
+  icon,
   disabled = false,
   busy = false,
   selected = false,
@@ -28,6 +33,7 @@ export function FriendButton({
   onPress,
 }: FriendButtonProps) {
   const styles = useStyles();
+  const { colors } = useTheme();
   return (
     <Pressable
       role="button"
@@ -40,6 +46,7 @@ export function FriendButton({
       style={[styles.target, grows && styles.grows, disabled && !busy && styles.disabled, style]}
     >
       <View style={[styles.button, grows && styles.narrow, selected && styles.selected]}>
+        {icon !== undefined && <Icon name={icon} size={15} color={selected ? colors.accentBright : colors.text1} />}
         <Text variant="caption" tone={selected ? 'accent' : 'plain'} style={[styles.title, busy && styles.hidden]}>
           {title}
         </Text>
@@ -59,6 +66,8 @@ const useStyles = makeStyles(({ colors, size }) => ({
   disabled: { opacity: 0.5 },
   button: {
     minHeight: 40,
+    flexDirection: 'row',
+    gap: 6,
     alignItems: 'center',
     justifyContent: 'center',
     paddingHorizontal: 13,

@@ -3,6 +3,7 @@
 import { cardCalls } from './account-calls/cards';
 import { createAskAccount } from './account-calls/account-caller';
 import { creditCalls } from './account-calls/credits';
+import { groupCalls } from './account-calls/groups';
 import { peopleCalls } from './account-calls/people';
 import { signInCalls } from './account-calls/sign-in';
 import type { AccountRequest } from './account-requests';
@@ -10,7 +11,14 @@ import { createFriendCommand } from './friend-command';
 
 export function createAccountClient(request: AccountRequest) {
   const ask = createAskAccount(request);
-  return { ...signInCalls(ask), ...creditCalls(ask), ...peopleCalls(ask), ...cardCalls(ask), friendCommand: createFriendCommand(request) };
+  return {
+    ...signInCalls(ask),
+    ...creditCalls(ask),
+    ...peopleCalls(ask),
+    ...cardCalls(ask),
+    ...groupCalls(ask),
+    friendCommand: createFriendCommand(request),
+  };
 }
 export type AccountClient = ReturnType<typeof createAccountClient>;
 

@@ -52,6 +52,14 @@ export const reconcileGroupMessages = reconciling<GroupMessage>(({ messageId }) 
 const reconcileMembers = reconciling<GroupMember>(({ memberId }) => memberId, isSameMember);
 const reconcileInvites = reconciling<GroupInvite>(({ inviteId }) => inviteId, isSameInvite);
 
+/** Of a member what others see in the conversation. */
+export type GroupFace = Pick<GroupMember, 'memberId' | 'displayName' | 'memberType'>;
+
+export const reconcileFaces = reconciling<GroupFace>(
+  ({ memberId }) => memberId,
+  (one, other) => one.memberId === other.memberId && one.displayName === other.displayName && one.memberType === other.memberType,
+);
+
 export function reconcileGroupDetail(before: GroupDetail | undefined, next: GroupDetail): GroupDetail {
   if (before?.groupId !== next.groupId) return next;
   const group = isSameGroup(before.group, next.group) ? before.group : next.group;

@@ -71,6 +71,17 @@ const accountOperations = {
   resolveInviteLink: 'GET /api/v1/public/invite-links/{id}',
   claimInviteLink: 'POST /api/v1/user/invite-links/claim',
   revokeInviteLink: 'DELETE /api/v1/user/invite-links/{id}',
+
+  // Groups
+  getGroups: 'GET /api/v1/user/friends/groups{?limit}',
+  getGroupInvites: 'GET /api/v1/user/friends/groups/invites',
+  getGroup: 'GET /api/v1/user/friends/groups/{id}',
+  getGroupMessages: 'GET /api/v1/user/friends/groups/{id}/messages{?limit}',
+  createGroup: 'POST /api/v1/user/friends/groups',
+  acceptGroupInvite: 'POST /api/v1/user/friends/groups/invites/{id}/accept',
+  declineGroupInvite: 'POST /api/v1/user/friends/groups/invites/{id}/decline',
+  sendGroupMessage: 'POST /api/v1/user/friends/groups/{id}/messages',
+  leaveGroup: 'POST /api/v1/user/friends/groups/{id}/leave',
 } as const;
 
 export type AccountOperationId = keyof typeof accountOperations;

@@ -1,0 +1,153 @@
+import { useState } from 'react';
+import { FlatList, View } from 'react-native';
+import { isAbort } from '../../../lib/coded-error';
+import { GROUP_DIRECT_JOIN_THRESHOLD } from '../../../shared/friends/group-records';
+import type { GroupListEntry } from '../../features/control-plane/clients/model/group-replies';
+import type { Friend } from '../../features/control-plane/storage/model/display-payloads';
+import { createGroupMaker } from '../../features/friends/groups';
+import { personName } from '../../features/friends/model/person-name';
+import { makeStyles } from '../../theme/make-styles';
+import { friendList } from '../friends/friend-lists';
+import { ListEnd } from '../friends/ListEnd';
+import { ListNote } from '../friends/ListNote';
+import { useFriendList } from '../friends/use-friend-list';
+import { friendsErrorMessage, mobileFriendText } from '../friends/words';
+import { useApp } from '../shell/app-core';
+import { useKeyboardDock } from '../shell/use-keyboard-dock';
+import { usePress } from '../shell/use-press';
+import { StatusModal } from '../status/StatusModal';
+import { Button } from '../ui/Button';
+import { NoteBox } from '../ui/NoteBox';
+import { Pressable } from '../ui/Pressable';
+import { Sheet } from '../ui/Sheet';
+import { Text } from '../ui/Text';
+import { TextField } from '../ui/TextField';
+import { TickBox } from '../ui/TickBox';
+import { createTexts as texts } from './texts';
+
+interface CreateGroupSheetProps {
+  /** Those that there are already. */
+  readonly groups: readonly GroupListEntry[] | undefined;
+  readonly onClose: () => void;
+  readonly onCreated: (groupId: string) => void;
+}
+
+const nameOf = ({ remark, nickname, orvoId, userId }: Friend) => personName(remark, nickname, orvoId, userId);
+
+export function CreateGroupSheet({ groups, onClose, onCreated }: CreateGroupSheetProps) {
+  const styles = useStyles();
+  const { host, onLayout, keyboardOpen, keyboardBottom } = useKeyboardDock(0);
+  const ask = useApp((state) => state.askAccount);
+  const me = useApp((state) => state.accountUser?.id ?? '');
+  const [make] = useState(() => createGroupMaker({ ask, me }));
+  const friends = useFriendList(friendList, '{}', true);
+  const [name, setName] = useState('');
+  const [picks, setPicks] = useState<ReadonlyMap<string, Friend>>(new Map());
+  const [failure, setFailure] = useState<string | null>(null);
+  const { busy, press } = usePress<'create'>();
+  const isCreating = busy !== null;
+  // Whoever leaves now would not learn whether the group is there.
+  const close = isCreating ? () => undefined : onClose;
+
+  const toggle = (friend: Friend) => {
+    setPicks((now) => {
+      const next = new Map(now);
+      if (!next.delete(friend.userId)) next.set(friend.userId, friend);
+      return next;
+    });
+  };
+  const create = () => {
+    setFailure(null);
+    const members = [...picks.values()].map((friend) => ({
+      accountId: friend.userId,
+      memberType: 'human' as const,
+      displayName: nameOf(friend),
+    }));
+    void press('create', () => make(name.trim(), members, groups), {
+      done: onCreated,
+      failed(error) {
+        if (!isAbort(error)) setFailure(friendsErrorMessage(error, texts.failed));
+      },
+    });
+  };
+  return (
+    <StatusModal transparent animationType="fade" onRequestClose={close}>
+      <View ref={host} onLayout={onLayout} style={[styles.window, { paddingBottom: keyboardBottom }]}>
+        <Sheet
+          title={texts.title}
+          dismiss={{ label: texts.beside, onPress: close }}
+          close={texts.close}
+          height={keyboardOpen ? '90%' : '64%'}
+          foot={
+            <>
+              {failure !== null && <NoteBox kind="error" role="alert" text={failure} />}
+              <View style={styles.buttons}>
+                <Button kind="secondary" size="large" label={texts.cancel} disabled={isCreating} onPress={close} style={styles.cancel} />
+                <Button
+                  label={isCreating ? texts.creating : texts.create}
+                  busy={isCreating}
+                  disabled={name.trim() === ''}
+                  onPress={create}
+                  style={styles.create}
+                />
+              </View>
+            </>
+          }
+        >
+          <View style={styles.head}>
+            <TextField aria-label={texts.name} placeholder={texts.name} value={name} onChangeText={setName} returnKeyType="done" />
+            <Text variant="caption" tone="quiet">
+              {texts.rule(1 + picks.size, GROUP_DIRECT_JOIN_THRESHOLD)}
+            </Text>
+          </View>
+          <FlatList
+            data={friends.items}
+            extraData={picks}
+            keyExtractor={friendList.idOf}
+            keyboardShouldPersistTaps="handled"
+            renderItem={({ item }) => (
+              <Pick
+                name={nameOf(item)}
+                ticked={picks.has(item.userId)}
+                onToggle={() => {
+                  toggle(item);
+                }}
+              />
+            )}
+            style={styles.friends}
+            contentContainerStyle={styles.content}
+            ListEmptyComponent={
+              friends.isLoading ? <ListNote kind="waiting" /> : <ListNote kind="nothing" text={mobileFriendText('noFriends')} />
+            }
+            ListFooterComponent={<ListEnd {...friends} />}
+          />
+        </Sheet>
+      </View>
+    </StatusModal>
+  );
+}
+
+function Pick({ name, ticked, onToggle }: { readonly name: string; readonly ticked: boolean; readonly onToggle: () => void }) {
+  const styles = useStyles();
+  return (
+    <Pressable role="checkbox" aria-checked={ticked} aria-label={name} onPress={onToggle} style={styles.pick}>
+      <TickBox ticked={ticked} />
+      <Text variant="reading" numberOfLines={1} style={[styles.name, ticked && styles.ticked]}>
+        {name}
+      </Text>
+    </Pressable>
+  );
+}
+
+const useStyles = makeStyles(({ spacing, size }) => ({
+  window: { flex: 1 },
+  head: { gap: spacing.md, paddingHorizontal: spacing.xl, paddingBottom: spacing.sm },
+  friends: { flex: 1 },
+  content: { paddingHorizontal: spacing.xl },
+  pick: { minHeight: 48, flexDirection: 'row', alignItems: 'center', gap: spacing.md },
+  name: { flex: 1, minWidth: 0 },
+  ticked: { fontWeight: '600' },
+  buttons: { flexDirection: 'row', gap: spacing.sm },
+  cancel: { flex: 1, minHeight: size.inputPill, borderRadius: size.inputPill / 2 },
+  create: { flex: 2 },
+}));

@@ -1,0 +1,61 @@
+import { memo } from 'react';
+import { View } from 'react-native';
+import { groupMessagePlainText } from '../../../shared/friends/group-card';
+import type { GroupMessage } from '../../../shared/friends/group-records';
+import { personName } from '../../features/friends/model/person-name';
+import { makeStyles } from '../../theme/make-styles';
+import { Text } from '../ui/Text';
+import { GroupTag } from './GroupTag';
+import { memberLabels } from './texts';
+
+interface GroupBubbleProps {
+  readonly message: GroupMessage;
+  readonly isOwn: boolean;
+}
+
+/** Whoever wrote it, it is plain text. A group is read again every few seconds: only what is new is drawn. */
+export const GroupBubble = memo(function GroupBubble({ message, isOwn }: GroupBubbleProps) {
+  const styles = useStyles();
+  const { text, senderName, senderAccountId, senderType } = message;
+  return (
+    <View style={[styles.column, isOwn && styles.ownColumn]}>
+      {!isOwn && (
+        <View style={styles.sender}>
+          <Text variant="caption" tone="faint" numberOfLines={1} style={styles.name}>
+            {personName(senderName, senderAccountId)}
+          </Text>
+          <GroupTag lit={senderType === 'agent'} label={memberLabels[senderType]} />
+        </View>
+      )}
+      <View style={[styles.bubble, isOwn && styles.ownBubble]}>
+        <Text variant="reading" selectable style={isOwn && styles.ownText}>
+          {groupMessagePlainText(text)}
+        </Text>
+      </View>
+    </View>
+  );
+});
+
+const useStyles = makeStyles(({ colors, spacing, radius, ownLetter }) => ({
+  column: { alignSelf: 'flex-start', alignItems: 'flex-start', maxWidth: '86%', gap: spacing.xs },
+  ownColumn: { alignSelf: 'flex-end' },
+  sender: { maxWidth: '100%', flexDirection: 'row', alignItems: 'center', gap: 6, paddingLeft: spacing.xxs },
+  name: { flexShrink: 1 },
+  bubble: {
+    maxWidth: '100%',
+    paddingVertical: 8,
+    paddingHorizontal: 13,
+    borderRadius: radius.bubble,
+    borderBottomLeftRadius: 5,
+    borderWidth: 1,
+    borderColor: colors.hairline,
+    backgroundColor: colors.bgPanel,
+  },
+  ownBubble: {
+    borderBottomLeftRadius: radius.bubble,
+    borderBottomRightRadius: 5,
+    borderColor: 'transparent',
+    backgroundColor: ownLetter.ground,
+  },
+  ownText: { color: ownLetter.text },
+}));

@@ -1,0 +1,138 @@
+import { useIsFocused } from 'expo-router';
+import { useRef, useState } from 'react';
+import { View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { isAbort } from '../../../lib/coded-error';
+import { createGroupSender, leaveGroup, readGroupTalk, withMessage, type GroupTalk } from '../../features/friends/groups';
+import { personName } from '../../features/friends/model/person-name';
+import { useBackButton } from '../../platform/back-button';
+import { makeStyles } from '../../theme/make-styles';
+import type { TalkListRef } from '../friend-conversation/TalkList';
+import { ListNote } from '../friends/ListNote';
+import { friendsErrorMessage } from '../friends/words';
+import { useApp } from '../shell/app-core';
+import { useBeat } from '../shell/use-beat';
+import { useFocusedForeground } from '../shell/use-focused-foreground';
+import { useKeyboardDock } from '../shell/use-keyboard-dock';
+import { usePress } from '../shell/use-press';
+import { useRead } from '../shell/use-read';
+import { Spinner } from '../ui/Spinner';
+import { Text } from '../ui/Text';
+import { GroupHead } from './GroupHead';
+import { GroupMessages } from './GroupMessages';
+import { GroupWriteRow } from './GroupWriteRow';
+import { chatTexts as texts, listTexts } from './texts';
+
+interface GroupChatProps {
+  readonly groupId: string;
+  readonly onBack: () => void;
+  readonly onLeft: () => void;
+}
+
+const BEAT_MS = 5000;
+const nobody: GroupTalk['members'] = [];
+
+/** One group's conversation, read anew again and again while it is seen. */
+export function GroupChat({ groupId, onBack, onLeft }: GroupChatProps) {
+  const styles = useStyles();
+  const { bottom } = useSafeAreaInsets();
+  const { host, onLayout, keyboardOpen, keyboardBottom } = useKeyboardDock(0);
+  const ask = useApp((state) => state.askAccount);
+  const me = useApp((state) => state.accountUser?.id ?? '');
+  const list = useRef<TalkListRef>(null);
+  const isSeen = useFocusedForeground();
+  const talk = useRead<GroupTalk>((_signal, shown) => readGroupTalk(ask, groupId, shown), isSeen);
+  // A slow answer holds up no later question.
+  const beat = () => {
+    void talk.again();
+    return Promise.resolve();
+  };
+  useBeat(beat, isSeen && BEAT_MS);
+  useBackButton(useIsFocused() ? onBack : undefined);
+  const [sendText] = useState(() => createGroupSender({ ask, me }, groupId));
+  const { busy, press } = usePress<'leave'>();
+  const [failure, setFailure] = useState<string | null>(null);
+  const { data, error } = talk;
+  const messages = data?.messages;
+
+  const tell = (reason: unknown, fallback: string) => {
+    if (!isAbort(reason)) setFailure(friendsErrorMessage(reason, fallback));
+  };
+  const send = async (text: string, targets: readonly string[]) => {
+    setFailure(null);
+    const sent = await sendText(text, targets, messages);
+    if (messages === undefined) void talk.again();
+    else talk.change((now) => now.data && withMessage(now.data, sent));
+    list.current?.toNewest();
+  };
+  const leave = () => {
+    setFailure(null);
+    void press('leave', () => leaveGroup(ask, groupId), {
+      done: onLeft,
+      failed(reason) {
+        tell(reason, texts.leaveFailed);
+      },
+    });
+  };
+  // What an action has said stays until the next one; what a read has said goes with the next that succeeds.
+  const trouble = failure ?? (error === null || isAbort(error) ? null : friendsErrorMessage(error, texts.failed));
+  return (
+    <View ref={host} onLayout={onLayout} style={[styles.page, { paddingBottom: keyboardOpen ? keyboardBottom : bottom }]}>
+      <GroupHead
+        name={personName(data?.name, listTexts.tag)}
+        heads={data?.members.length ?? 0}
+        isLeaving={busy !== null}
+        onBack={onBack}
+        onLeave={leave}
+      />
+      <View style={styles.body}>
+        {messages !== undefined && messages.length > 0 ? (
+          <GroupMessages ref={list} messages={messages} me={me} />
+        ) : (
+          <View style={styles.middle}>
+            {messages !== undefined && (
+              <Text tone="quiet" style={styles.words}>
+                {texts.none}
+              </Text>
+            )}
+            {messages === undefined && trouble === null && <Spinner size="large" />}
+          </View>
+        )}
+        {trouble !== null && (
+          // Over the messages: they do not move when it comes and goes.
+          <View style={styles.trouble}>
+            <ListNote kind="trouble" text={trouble} />
+          </View>
+        )}
+      </View>
+      <View style={styles.dock}>
+        <GroupWriteRow
+          members={data?.members ?? nobody}
+          onSend={send}
+          onFailed={(reason) => {
+            tell(reason, texts.sendFailed);
+          }}
+        />
+      </View>
+    </View>
+  );
+}
+
+const useStyles = makeStyles(({ colors, spacing }) => ({
+  page: { flex: 1 },
+  body: { flex: 1 },
+  middle: { flex: 1, alignItems: 'center', justifyContent: 'center', paddingHorizontal: spacing.xxl },
+  words: { textAlign: 'center' },
+  trouble: {
+    position: 'absolute',
+    top: 0,
+    left: 0,
+    right: 0,
+    paddingHorizontal: spacing.lg,
+    paddingVertical: spacing.xs,
+    borderBottomWidth: 1,
+    borderBottomColor: colors.hairline,
+    backgroundColor: colors.bgElevated,
+  },
+  dock: { paddingBottom: spacing.sm },
+}));

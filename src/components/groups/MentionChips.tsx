@@ -1,0 +1,69 @@
+import { ScrollView, View } from 'react-native';
+import type { GroupFace } from '../../features/friends/model/same-records';
+import { personName } from '../../features/friends/model/person-name';
+import { makeStyles } from '../../theme/make-styles';
+import { keepFocus } from '../composer/keep-focus';
+import { Pressable } from '../ui/Pressable';
+import { Text } from '../ui/Text';
+import { memberLabels } from './texts';
+
+interface MentionChipsProps {
+  readonly members: readonly GroupFace[];
+  readonly isMeant: (member: GroupFace) => boolean;
+  readonly onMention: (member: GroupFace) => void;
+}
+
+/** Whom one can address with one touch. */
+export function MentionChips({ members, isMeant, onMention }: MentionChipsProps) {
+  const styles = useStyles();
+  return (
+    <ScrollView
+      horizontal
+      keyboardShouldPersistTaps="always"
+      showsHorizontalScrollIndicator={false}
+      style={styles.scroll}
+      contentContainerStyle={styles.row}
+    >
+      {members.map((member) => {
+        const chosen = isMeant(member);
+        const label = `@${personName(member.displayName)} (${memberLabels[member.memberType]})`;
+        return (
+          <Pressable
+            {...keepFocus}
+            key={member.memberId}
+            role="button"
+            aria-label={label}
+            aria-pressed={chosen}
+            onPress={() => {
+              onMention(member);
+            }}
+            style={styles.target}
+          >
+            <View style={[styles.chip, chosen && styles.chosen]}>
+              <Text variant="caption" tone={chosen ? 'accent' : 'quiet'} inBar numberOfLines={1}>
+                {label}
+              </Text>
+            </View>
+          </Pressable>
+        );
+      })}
+    </ScrollView>
+  );
+}
+
+const useStyles = makeStyles(({ colors, spacing, size }) => ({
+  scroll: { flexGrow: 0 },
+  row: { paddingHorizontal: spacing.md, gap: spacing.sm },
+  target: { minHeight: size.touchMin, justifyContent: 'center' },
+  chip: {
+    minHeight: 36,
+    maxWidth: 260,
+    justifyContent: 'center',
+    paddingHorizontal: spacing.md,
+    borderRadius: 18,
+    borderWidth: 1,
+    borderColor: colors.hairline,
+    backgroundColor: colors.bgPanel,
+  },
+  chosen: { borderColor: colors.accent },
+}));

@@ -1,0 +1,48 @@
+// Groups: several people, their devices and their assistants in one conversation.
+import { fieldsOf, textOr } from '../../../../../lib/json';
+import type { GroupMember } from '../../../../../shared/friends/group-records';
+import type { AccountOperationId, AccountOperationParams } from '../model/account-operations';
+import { groupDetailOf, groupInvitesOf, groupListOf, groupMessageOf, groupMessagesOf, judgeGroupReply } from '../model/group-replies';
+import { items, type AskAccount } from './account-caller';
+
+export type NewGroupMember = Pick<GroupMember, 'accountId' | 'memberType' | 'displayName'>;
+
+/** A hundred messages that carry cards have more than a megabyte. */
+const LARGEST_REPLY = 5 * 1024 * 1024;
+
+export const groupCalls = (ask: AskAccount) => {
+  const askGroups = <Id extends AccountOperationId>(
+    baseUrl: string,
+    token: string,
+    id: Id,
+    params: AccountOperationParams<Id>,
+    body?: object,
+  ) =>
+    ask(baseUrl, id, params, body, {
+      token,
+      headers: { 'Content-Type': 'application/json' },
+      judge: judgeGroupReply,
+      largestReply: LARGEST_REPLY,
+    });
+  const groupIdOf = async (reply: Promise<unknown>) => textOr(fieldsOf(await reply)['groupId'], '');
+
+  return {
+    getGroups: async (baseUrl: string, token: string) => groupListOf(await items(askGroups(baseUrl, token, 'getGroups', { limit: 50 }))),
+    getGroupInvites: async (baseUrl: string, token: string) =>
+      groupInvitesOf(await items(askGroups(baseUrl, token, 'getGroupInvites', {}))),
+    getGroup: async (baseUrl: string, token: string, id: string) => groupDetailOf(await askGroups(baseUrl, token, 'getGroup', { id })),
+    /** The newest, oldest of them first. */
+    getGroupMessages: async (baseUrl: string, token: string, id: string) =>
+      groupMessagesOf(await items(askGroups(baseUrl, token, 'getGroupMessages', { id, limit: 100 }))),
+
+    /** Answers the new group's id, if the service has said it. */
+    createGroup: (baseUrl: string, token: string, name: string, members: readonly NewGroupMember[]) =>
+      groupIdOf(askGroups(baseUrl, token, 'createGroup', {}, { name, members })),
+    /** Answers the id of the group that was joined, if the service has said it. */
+    answerGroupInvite: (baseUrl: string, token: string, id: string, answer: 'accept' | 'decline') =>
+      groupIdOf(askGroups(baseUrl, token, answer === 'accept' ? 'acceptGroupInvite' : 'declineGroupInvite', { id })),
+    sendGroupMessage: async (baseUrl: string, token: string, id: string, text: string, targetMemberIds: readonly string[]) =>
+      groupMessageOf(await askGroups(baseUrl, token, 'sendGroupMessage', { id }, { text, targetMemberIds, senderType: 'human' })),
+    leaveGroup: (baseUrl: string, token: string, id: string) => askGroups(baseUrl, token, 'leaveGroup', { id }, {}),
+  };
+};

@@ -1,0 +1,159 @@
+// What the account service answers about groups. It has its own way to say no: a code beside the data, also under status 200.
+import { codedError, tellUser, UserError } from '../../../../../lib/coded-error';
+import { fieldsOf, isName, isNumber, isText, listOf, parseJson, present, textOr } from '../../../../../lib/json';
+import type {
+  GroupDetail,
+  GroupInvite,
+  GroupMember,
+  GroupMemberType,
+  GroupMessage,
+  GroupSettings,
+} from '../../../../../shared/friends/group-records';
+import type { ReadReply } from '../cloud-transport';
+
+export interface GroupListEntry {
+  readonly groupId: string;
+  readonly name: string;
+  readonly memberCount: number;
+  readonly lastMessage?: Pick<GroupMessage, 'senderName' | 'senderAccountId' | 'text'>;
+}
+
+/** Somebody wants the user in a group, or one of the user's devices or assistants. */
+export interface GroupInviteEntry {
+  readonly inviteId: string;
+  readonly groupName: string;
+  readonly inviterName: string;
+  readonly inviterId: string;
+  readonly memberType: GroupMemberType;
+}
+
+const REFUSED = 'group_refused';
+
+/** The service itself has said no. After any other failure a write may have been done. */
+export const isGroupRefusal = (error: unknown): boolean => error instanceof UserError && error.code === REFUSED;
+
+/** The data of a reply. What is no JSON has none. */
+export function judgeGroupReply({ status, text }: Pick<ReadReply, 'status' | 'text'>): unknown {
+  const reply = fieldsOf(parseJson(text));
+  const { code, message, data } = reply;
+  const isRefused = isNumber(code) && code !== 0;
+  if (status >= 200 && status <= 299 && !isRefused) return data ?? reply;
+  throw tellUser(textOr(message, '').trim() || `HTTP ${status}`, isRefused ? { code: REFUSED } : {});
+}
+
+const text = (value: unknown) => textOr(value, '');
+const count = (value: unknown) => (isNumber(value) ? value : 0);
+const textsOf = (value: unknown) => (Array.isArray(value) ? value.filter(isText) : undefined);
+const memberTypeOf = (value: unknown): GroupMemberType => (value === 'agent' || value === 'device' ? value : 'human');
+
+function settingsOf(value: unknown): GroupSettings {
+  const { workspace, modelProvider, modelId, thinkingLevel } = fieldsOf(value);
+  return {
+    workspace: text(workspace),
+    modelProvider: text(modelProvider),
+    modelId: text(modelId),
+    thinkingLevel: text(thinkingLevel),
+  };
+}
+
+/** The entries of a list that can be told apart. */
+const itemsOf =
+  <Item>(read: (value: unknown) => Item, idOf: (item: Item) => string) =>
+  (reply: unknown): readonly Item[] =>
+    listOf(reply)
+      .map(read)
+      .filter((item) => idOf(item) !== '');
+
+function messageOf(value: unknown): GroupMessage {
+  const message = fieldsOf(value);
+  return {
+    messageId: text(message['messageId']),
+    seq: count(message['seq']),
+    text: text(message['text']),
+    senderAccountId: text(message['senderAccountId']),
+    senderType: memberTypeOf(message['senderType']),
+    senderName: text(message['senderName']),
+    createdAt: count(message['createdAt']),
+    ...present({
+      senderDeviceId: textOr(message['senderDeviceId'], undefined),
+      mentions: textsOf(message['mentions']),
+      targetMemberIds: textsOf(message['targetMemberIds']),
+      replyToMemberId: textOr(message['replyToMemberId'], undefined),
+    }),
+  };
+}
+
+function memberOf(value: unknown): GroupMember {
+  const member = fieldsOf(value);
+  return {
+    ...settingsOf(member),
+    memberId: text(member['memberId']),
+    accountId: text(member['accountId']),
+    deviceId: text(member['deviceId']),
+    memberType: memberTypeOf(member['memberType']),
+    displayName: text(member['displayName']),
+    role: text(member['role']),
+    status: text(member['status']),
+    readThroughSeq: count(member['readThroughSeq']),
+    readAt: count(member['readAt']),
+  };
+}
+
+function inviteOf(value: unknown): GroupInvite {
+  const { inviteId, inviteStatus, displayName } = fieldsOf(value);
+  return { inviteId: text(inviteId), inviteStatus: text(inviteStatus), displayName: text(displayName) };
+}
+
+function listEntryOf(value: unknown): GroupListEntry {
+  const { groupId, name, memberCount, lastMessage } = fieldsOf(value);
+  const last = messageOf(lastMessage);
+  return {
+    groupId: text(groupId),
+    name: text(name),
+    memberCount: count(memberCount),
+    ...(last.text !== '' && { lastMessage: { senderName: last.senderName, senderAccountId: last.senderAccountId, text: last.text } }),
+  };
+}
+
+function inviteEntryOf(value: unknown): GroupInviteEntry {
+  const { inviteId, groupName, inviterName, inviterId, memberType } = fieldsOf(value);
+  return {
+    inviteId: text(inviteId),
+    groupName: text(groupName),
+    inviterName: text(inviterName),
+    inviterId: text(inviterId),
+    memberType: memberTypeOf(memberType),
+  };
+}
+
+export const groupMessagesOf = itemsOf(messageOf, ({ messageId }) => messageId);
+export const groupListOf = itemsOf(listEntryOf, ({ groupId }) => groupId);
+export const groupInvitesOf = itemsOf(inviteEntryOf, ({ inviteId }) => inviteId);
+const membersOf = itemsOf(memberOf, ({ memberId }) => memberId);
+const invitedOf = itemsOf(inviteOf, ({ inviteId }) => inviteId);
+
+export function groupMessageOf(reply: unknown): GroupMessage {
+  const message = messageOf(reply);
+  if (message.messageId === '') throw codedError('invalid_response');
+  return message;
+}
+
+export function groupDetailOf(reply: unknown): GroupDetail {
+  const { groupId, group, members, invites } = fieldsOf(reply);
+  // Nothing is a list that has become empty, but a group is never nothing.
+  if (!isName(groupId)) throw codedError('invalid_response');
+  const { name, status, creatorId, updatedAt } = fieldsOf(group);
+  return {
+    groupId,
+    group: {
+      ...settingsOf(group),
+      groupId,
+      name: text(name),
+      status: text(status),
+      creatorId: text(creatorId),
+      updatedAt: count(updatedAt),
+    },
+    members: membersOf(members),
+    invites: invitedOf(invites),
+  };
+}
