@@ -2,6 +2,7 @@
 // through the browser's own commands: so every step can be undone, and mentions come back as mentions.
 import { useLayoutEffect, useRef } from 'react';
 import type { NativeSyntheticEvent, TextInput, TextInputProps, TextInputScrollEventData, TextStyle } from 'react-native';
+import { growingInput } from '../ui/growing-input';
 import { PADDING } from './input-text';
 import { mentionAtBoundary, projectMentionEditor } from './mentions/mention-editor';
 import { changeBetween } from './mentions/text-change';
@@ -86,16 +87,8 @@ function replaceText(element: HTMLTextAreaElement, text: string): void {
 
 const growsByItself = CSS.supports('field-sizing', 'content');
 
-export const inputStyle = (accent: string) =>
-  ({
-    fieldSizing: 'content',
-    scrollbarWidth: 'none',
-    // It would take the colour of the text, which may be hidden.
-    caretColor: accent,
-    // A long text ends where the padding begins, as on the phone, and not at the round edge of the box.
-    scrollPaddingBlock: PADDING,
-    maskImage: `linear-gradient(transparent ${PADDING}px, #000 0, #000 calc(100% - ${PADDING}px), transparent 0)`,
-  }) as TextStyle;
+// Its caret would take the colour of the text, which may be hidden.
+export const inputStyle = (accent: string) => ({ ...growingInput(PADDING), caretColor: accent }) as TextStyle;
 
 export const restsWhileSending = true;
 

@@ -23,6 +23,7 @@ import { Sheet } from '../ui/Sheet';
 import { Text } from '../ui/Text';
 import { TextField } from '../ui/TextField';
 import { TickBox } from '../ui/TickBox';
+import { useIsRoomy } from '../ui/use-is-roomy';
 import { createTexts as texts } from './texts';
 
 interface CreateGroupSheetProps {
@@ -40,6 +41,7 @@ export function CreateGroupSheet({ groups, onClose, onCreated }: CreateGroupShee
   const ask = useApp((state) => state.askAccount);
   const me = useApp((state) => state.accountUser?.id ?? '');
   const [make] = useState(() => createGroupMaker({ ask, me }));
+  const isRoomy = useIsRoomy();
   const friends = useFriendList(friendList, '{}', true);
   const [name, setName] = useState('');
   const [picks, setPicks] = useState<ReadonlyMap<string, Friend>>(new Map());
@@ -70,6 +72,14 @@ export function CreateGroupSheet({ groups, onClose, onCreated }: CreateGroupShee
       },
     });
   };
+  const head = (
+    <View style={styles.head}>
+      <TextField aria-label={texts.name} placeholder={texts.name} value={name} onChangeText={setName} returnKeyType="done" />
+      <Text variant="caption" tone="quiet">
+        {texts.rule(1 + picks.size, GROUP_DIRECT_JOIN_THRESHOLD)}
+      </Text>
+    </View>
+  );
   return (
     <StatusModal transparent animationType="fade" onRequestClose={close}>
       <View ref={host} onLayout={onLayout} style={[styles.window, { paddingBottom: keyboardBottom }]}>
@@ -77,7 +87,7 @@ export function CreateGroupSheet({ groups, onClose, onCreated }: CreateGroupShee
           title={texts.title}
           dismiss={{ label: texts.beside, onPress: close }}
           close={texts.close}
-          height={keyboardOpen ? '90%' : '64%'}
+          height={keyboardOpen || !isRoomy ? '90%' : '64%'}
           foot={
             <>
               {failure !== null && <NoteBox kind="error" role="alert" text={failure} />}
@@ -94,12 +104,7 @@ export function CreateGroupSheet({ groups, onClose, onCreated }: CreateGroupShee
             </>
           }
         >
-          <View style={styles.head}>
-            <TextField aria-label={texts.name} placeholder={texts.name} value={name} onChangeText={setName} returnKeyType="done" />
-            <Text variant="caption" tone="quiet">
-              {texts.rule(1 + picks.size, GROUP_DIRECT_JOIN_THRESHOLD)}
-            </Text>
-          </View>
+          {isRoomy && <View style={styles.fixed}>{head}</View>}
           <FlatList
             data={friends.items}
             extraData={picks}
@@ -116,6 +121,8 @@ export function CreateGroupSheet({ groups, onClose, onCreated }: CreateGroupShee
             )}
             style={styles.friends}
             contentContainerStyle={styles.content}
+            // With large letters nothing would be left for the friends.
+            ListHeaderComponent={isRoomy ? null : head}
             ListEmptyComponent={
               friends.isLoading ? <ListNote kind="waiting" /> : <ListNote kind="nothing" text={mobileFriendText('noFriends')} />
             }
@@ -141,7 +148,8 @@ function Pick({ name, ticked, onToggle }: { readonly name: string; readonly tick
 
 const useStyles = makeStyles(({ spacing, size }) => ({
   window: { flex: 1 },
-  head: { gap: spacing.md, paddingHorizontal: spacing.xl, paddingBottom: spacing.sm },
+  fixed: { paddingHorizontal: spacing.xl },
+  head: { gap: spacing.md, paddingBottom: spacing.sm },
   friends: { flex: 1 },
   content: { paddingHorizontal: spacing.xl },
   pick: { minHeight: 48, flexDirection: 'row', alignItems: 'center', gap: spacing.md },

@@ -1,11 +1,12 @@
 import { useState } from 'react';
-import { TextInput, useWindowDimensions, View } from 'react-native';
+import { StyleSheet, TextInput, useWindowDimensions, View } from 'react-native';
 import type { GroupFace } from '../../features/friends/model/same-records';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { SendButton } from '../composer/ComposerButtons';
 import { takeSent } from '../friend-conversation/take-sent';
 import { usePress } from '../shell/use-press';
+import { Text } from '../ui/Text';
 import { growingInput } from '../ui/growing-input';
 import { MentionChips } from './MentionChips';
 import { mentionToken, withMention } from './mention-draft';
@@ -22,7 +23,7 @@ const union = (one: readonly string[], other: readonly string[]) => [...new Set(
 /** What is typed or chosen while a text is on its way belongs to the next one. */
 export function GroupWriteRow({ members, onSend, onFailed }: GroupWriteRowProps) {
   const styles = useStyles();
-  const { colors, ink } = useTheme();
+  const { colors } = useTheme();
   const { fontScale } = useWindowDimensions();
   const [draft, setDraft] = useState('');
   const [targets, setTargets] = useState<readonly string[]>([]);
@@ -56,22 +57,30 @@ export function GroupWriteRow({ members, onSend, onFailed }: GroupWriteRowProps)
         />
       )}
       <View style={styles.row}>
-        <TextInput
-          multiline
-          aria-label={texts.write}
-          placeholder={texts.write}
-          placeholderTextColor={ink.faint}
-          selectionColor={colors.accent}
-          value={draft}
-          onChangeText={setDraft}
-          onFocus={() => {
-            setFocused(true);
-          }}
-          onBlur={() => {
-            setFocused(false);
-          }}
-          style={[styles.field, { maxHeight: MOST_LINES * LINE * fontScale + AROUND }, focused && styles.focused]}
-        />
+        <View style={[styles.box, focused && styles.focused]}>
+          {draft === '' && (
+            // The field's own hint would take a second line where the phone is narrow.
+            <View aria-hidden style={styles.hint}>
+              <Text variant="reading" tone="faint" numberOfLines={1}>
+                {texts.write}
+              </Text>
+            </View>
+          )}
+          <TextInput
+            multiline
+            aria-label={texts.write}
+            selectionColor={colors.accent}
+            value={draft}
+            onChangeText={setDraft}
+            onFocus={() => {
+              setFocused(true);
+            }}
+            onBlur={() => {
+              setFocused(false);
+            }}
+            style={[styles.input, { maxHeight: MOST_LINES * LINE * fontScale + 2 * PADDING }]}
+          />
+        </View>
         <SendButton label={texts.send} enabled={isReady} sending={isSending} onPress={send} />
       </View>
     </>
@@ -81,24 +90,27 @@ export function GroupWriteRow({ members, onSend, onFailed }: GroupWriteRowProps)
 /** With the keyboard there is little room between the heads and the field. */
 const MOST_LINES = 2;
 const LINE = 22;
-const AROUND = 18;
+const PADDING = 8;
 
 const useStyles = makeStyles(({ colors, fontSize, spacing, size }) => ({
   row: { flexDirection: 'row', alignItems: 'flex-end', gap: spacing.sm, paddingHorizontal: spacing.md },
-  field: {
-    ...growingInput,
+  box: {
     flex: 1,
     minWidth: 0,
     minHeight: size.inputPill,
-    paddingHorizontal: 18,
-    paddingVertical: 8,
+    justifyContent: 'center',
     borderRadius: size.inputPill / 2,
     borderWidth: 1,
     borderColor: colors.hairlineStrong,
     backgroundColor: colors.bgPanel,
+  },
+  hint: { ...StyleSheet.absoluteFill, justifyContent: 'center', paddingHorizontal: 17, pointerEvents: 'none' },
+  input: {
+    ...growingInput(PADDING),
+    paddingHorizontal: 17,
+    paddingVertical: PADDING,
     fontSize: fontSize.input,
     lineHeight: LINE,
-    textAlignVertical: 'center',
     color: colors.text1,
     outlineWidth: 0,
   },
