@@ -51,6 +51,43 @@ it('writes by cards where the computer knows no friends', async () => {
   await page.getByText('在旧电脑上写的').last().waitFor();
 });
 
+it('reads the cards where some proxy answers for the computer, and shows nothing of its page', async () => {
+  const page = await open(sandbox.addressOf('orvo'));
+  await signIn(page, '13800138001');
+  await page.getByText('晓禾的工作电脑').first().click();
+  await page.getByRole('button', { name: /^好友通知/ }).waitFor();
+  const answer = { status: 502, headers: { 'content-type': 'text/html' }, body: '<h1>Bad gateway</h1>' };
+  const end = sandbox.world.faults.add({ path: '/agent/frends/command', answer });
+  await page.getByRole('button', { name: /^好友通知/ }).click();
+  await page.getByRole('tab', { name: '消息' }).click();
+  await page.getByRole('button', { name: /^老周（木工），/ }).click();
+  await button(page, '保存文件').waitFor();
+  // The page says that it is sealed: no card takes the letter's place.
+  await field(page).fill('只给你看');
+  await button(page, '发送').click();
+  await page.getByText('操作失败，请稍后重试').waitFor();
+  await button(page, '好').click();
+  end();
+  await button(page, '发送').click();
+  await expect.poll(() => field(page).inputValue()).toBe('');
+  expect(sandbox.world.log.find({ door: 'account', body: '只给你看' })).toEqual([]);
+});
+
+it('asks a service that is down once a visit', async () => {
+  const page = await openTalks();
+  await page.getByText('暂无好友申请').waitFor();
+  const end = sandbox.world.faults.add({ path: '/api/v1/user/friends?', answer: { status: 503 } });
+  let asked = 0;
+  page.on('request', (request) => {
+    if (request.url().includes('/api/v1/user/friends?')) asked++;
+  });
+  await page.getByRole('tab', { name: '好友', exact: true }).click();
+  await page.getByText('暂时无法同步，显示上次结果').waitFor();
+  await page.waitForTimeout(500);
+  expect(asked).toBe(1);
+  end();
+});
+
 it('shows whatever a friend sends as text, and asks nobody else for it', async () => {
   const page = await openTalks();
   const strange: string[] = [];

@@ -1,5 +1,7 @@
+import { useRef } from 'react';
 import { isAbort } from '../../../lib/coded-error';
 import { encodeShareRequestCard, encodeShareResultCard } from '../../../shared/friends/share-card';
+import { wasRefused } from '../../features/friends/send-text';
 import { clock } from '../../platform/clock';
 import { showDialog } from '../../platform/dialog';
 import { random } from '../../platform/random';
@@ -15,7 +17,19 @@ export const makeKey = (kind: string): string => `${kind}-${clock.wall()}-${rand
 export function useRequests(person: string, isConnected: boolean, readAgain: () => Promise<void>) {
   const bridgeCommand = useApp((state) => state.bridgeCommand);
   const { busy, press } = usePress<string>();
-  const write = (kind: string, text: string) => bridgeCommand('send', { to: person, text, idempotencyKey: makeKey(kind) });
+  /** The request of which nobody knows whether it has arrived: pressed again, it is the same one. */
+  const open = useRef<{ readonly id: string; readonly key: string } | null>(null);
+  const write = (idempotencyKey: string, text: string) => bridgeCommand('send', { to: person, text, idempotencyKey });
+  const ask = async () => {
+    const { id, key } = (open.current ??= { id: makeKey('req'), key: makeKey('mob-req') });
+    try {
+      await write(key, encodeShareRequestCard({ id }));
+      open.current = null;
+    } catch (error) {
+      if (wasRefused(error)) open.current = null;
+      throw error;
+    }
+  };
   const tell = (title: string) => (error: unknown) => {
     if (!isAbort(error)) showDialog({ title, message: friendsErrorMessage(error) });
   };
@@ -27,7 +41,7 @@ export function useRequests(person: string, isConnected: boolean, readAgain: () 
         showDialog({ title: texts.needsComputer, message: texts.needsToRequest });
         return;
       }
-      void press('request', () => write('mob-req', encodeShareRequestCard({ id: makeKey('req') })), {
+      void press('request', ask, {
         done() {
           showDialog(texts.requested);
           void readAgain();
@@ -37,14 +51,14 @@ export function useRequests(person: string, isConnected: boolean, readAgain: () 
     },
     refuse(id: string) {
       const answer = async () => {
-        await write('mob-deny', encodeShareResultCard({ id, state: 'denied' }));
+        await write(makeKey('mob-deny'), encodeShareResultCard({ id, state: 'denied' }));
         await readAgain();
       };
       void press(id, answer, { failed: tell(talkTexts.failedAction) });
     },
     /** Its loss changes nothing: the friend has the computers all the same. */
     async tellShared(id: string, devices: readonly string[]) {
-      await write('mob-res', encodeShareResultCard({ id, state: 'approved', devices })).catch(() => undefined);
+      await write(makeKey('mob-res'), encodeShareResultCard({ id, state: 'approved', devices })).catch(() => undefined);
     },
   };
 }

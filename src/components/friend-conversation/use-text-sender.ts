@@ -9,13 +9,14 @@ import { makeKey } from './use-requests';
 export function useTextSender(to: ConversationWith) {
   const { store } = useCore();
   const [send] = useState(() => {
-    const { askBridge, bridgeCommand, askAccount } = store.getState();
+    const now = store.getState;
     return createTextSender({
       to,
-      askBridge,
-      bridgeCommand,
-      sendCard: (person, text) => askAccount((calls) => calls.sendCard({ to: [person], type: 'text', text })),
-      readCards: async (person) => (await askAccount((calls) => calls.getCardsWith(person))).flatMap((card) => readAccountCard(card) ?? []),
+      askBridge: (...question) => now().askBridge(...question),
+      bridgeCommand: (...command) => now().bridgeCommand(...command),
+      sendCard: (person, text) => now().askAccount((calls) => calls.sendCard({ to: [person], type: 'text', text })),
+      readCards: async (person) =>
+        (await now().askAccount((calls) => calls.getCardsWith(person))).flatMap((card) => readAccountCard(card) ?? []),
       makeKey: () => makeKey('mob'),
     });
   });

@@ -5,6 +5,7 @@ import { makeStyles } from '../../theme/make-styles';
 import { TalkPage } from '../friend-conversation/TalkPage';
 import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
+import { useIsRoomy } from '../ui/use-is-roomy';
 import { ComputerTile } from './ComputerTile';
 import { FriendAvatar } from './FriendAvatar';
 import { FriendRequests } from './FriendRequests';
@@ -51,10 +52,25 @@ const LONGEST_PREVIEW = 100;
 
 function Line({ line }: { readonly line: ConversationLine }) {
   const styles = useStyles();
+  const isRoomy = useIsRoomy();
   const { title, preview, at, unread, isComputer, request } = line;
   const count = unread > 99 ? '99+' : String(unread);
   const isNew = unread > 0;
   const words = capText(preview.trim(), LONGEST_PREVIEW);
+  const end = (
+    <View style={[styles.end, !isRoomy && styles.below]}>
+      <Text variant="caption" tone="faint">
+        {shortTime(at)}
+      </Text>
+      <View style={[styles.count, isNew && styles.counted]}>
+        {isNew && (
+          <Text variant="tiny" tone="onAccent" inBar style={styles.new}>
+            {count}
+          </Text>
+        )}
+      </View>
+    </View>
+  );
   return (
     <Pressable
       role="button"
@@ -65,26 +81,16 @@ function Line({ line }: { readonly line: ConversationLine }) {
       style={styles.line}
     >
       {isComputer ? <ComputerTile dot={dotColors.on} /> : <FriendAvatar avatar={request.avatar} name={title} size={42} />}
-      <View style={styles.words}>
+      <View style={[styles.words, !isRoomy && styles.tall]}>
         <Text variant="reading" numberOfLines={1} style={isNew && styles.new}>
           {title}
         </Text>
         <Text variant="line" tone={isNew ? 'plain' : 'quiet'} numberOfLines={1}>
           {words}
         </Text>
+        {!isRoomy && end}
       </View>
-      <View style={styles.end}>
-        <Text variant="caption" tone="faint">
-          {shortTime(at)}
-        </Text>
-        <View style={[styles.count, isNew && styles.counted]}>
-          {isNew && (
-            <Text variant="tiny" tone="onAccent" inBar style={styles.new}>
-              {count}
-            </Text>
-          )}
-        </View>
-      </View>
+      {isRoomy && end}
     </Pressable>
   );
 }
@@ -95,7 +101,10 @@ const useStyles = makeStyles(({ colors, spacing }) => ({
   line: { minHeight: 64, flexDirection: 'row', alignItems: 'center', gap: spacing.md },
   words: { flex: 1, minWidth: 0 },
   new: { fontWeight: '700' },
+  tall: { paddingVertical: spacing.sm },
   end: { alignItems: 'flex-end', gap: spacing.xxs },
+  // Beside large letters there is no room for it.
+  below: { flexDirection: 'row', alignItems: 'center', gap: spacing.sm },
   // Its room is there before the first letter comes.
   count: { minWidth: 20, minHeight: 20, paddingHorizontal: 6, borderRadius: 10, alignItems: 'center', justifyContent: 'center' },
   counted: { backgroundColor: colors.accentDeep },

@@ -22,10 +22,10 @@ export function useDisplayRead<Payload>(request: DisplayReadRequest<Payload>, en
   const owner = useApp((state) => snapshotOwnerFromState(state, request.scope));
   const read = useMemo(() => createReader(reads, request, owner), [reads, request, owner]);
   const entry = useSyncExternalStore(reads.subscribe, read);
-  // Also when the copy becomes old while it is shown or still being read: something was done that has changed it.
-  const isDue = entry.stale && !entry.loading;
+  const { stale } = entry;
+  // Also when it becomes old while it is shown, or while it is being read: something was done that has changed it.
+  const invalidations = useSyncExternalStore(reads.subscribe, () => reads.invalidations(request));
   useEffect(() => {
-    if (reads.peek(request).loading) return undefined;
     let mounted = true;
     void reads.hydrate(request).then(() => {
       if (mounted && enabled) void reads.refresh(request);
@@ -33,7 +33,7 @@ export function useDisplayRead<Payload>(request: DisplayReadRequest<Payload>, en
     return () => {
       mounted = false;
     };
-  }, [reads, request, owner, enabled, isDue]);
+  }, [reads, request, owner, enabled, stale, invalidations]);
   return {
     ...entry,
     again() {

@@ -100,6 +100,8 @@ it('lets a commit and an announced change outrun a running read', async () => {
   await reads.answer({ balance: 6 });
   await reads.answer({ balance: 7 });
   expect([(await cancelled).data, (await next).data]).toEqual([null, { balance: 7 }]);
+  // It was old before, so nothing else tells whoever shows it.
+  expect(reads.invalidations(request)).toBe(1);
 });
 
 it('asks once more when the choice of a computer has ended its read, and speaks of no failure', async () => {

@@ -54,6 +54,8 @@ export interface DisplayReadRepository {
   commit<Payload>(request: DisplayReadRequest<Payload>, payload: unknown): Promise<DisplayReadEntry<Payload>>;
   /** Makes the entries stale, one or all of a domain, and drops what is being read of them. */
   invalidate(scope: SnapshotOwnerKind, domain: string, key?: string): void;
+  /** How often that has happened to the entry: whoever shows it asks again, also when what was being read has just been dropped. */
+  invalidations(request: DisplayReadRequest<unknown>): number;
   subscribe(listener: () => void): () => void;
   /** Call it when the owners may have changed, so that a change back and forth is noticed too. */
   bindOwners(): void;
@@ -84,6 +86,7 @@ export function createDisplayReadRepository(deps: DisplayReadDeps): DisplayReadR
   /** The least recently stored comes first. */
   const entries = new Map<string, Held>();
   const flights = new Map<string, Flights>();
+  const invalidations = new Map<string, number>();
   const listeners = createListeners<void>();
 
   const bind = (scope: SnapshotOwnerKind): OwnerVersion => {
@@ -206,9 +209,16 @@ export function createDisplayReadRepository(deps: DisplayReadDeps): DisplayReadR
         const [itsOwner, itsDomain, itsKey] = JSON.parse(id) as readonly string[];
         if (itsOwner !== owner || itsDomain !== domain || (key !== undefined && itsKey !== key)) continue;
         flights.delete(id);
+        invalidations.set(id, (invalidations.get(id) ?? 0) + 1);
         const entry = entries.get(id);
         if (entry !== undefined) store(id, { ...entry, stale: true, loading: false });
+        else listeners.tell();
       }
+    },
+
+    invalidations(request) {
+      const { key: owner } = bind(request.scope);
+      return owner === null ? 0 : (invalidations.get(idOf(owner, request)) ?? 0);
     },
 
     subscribe: (listener) => listeners.add(listener),
