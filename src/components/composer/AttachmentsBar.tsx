@@ -12,7 +12,7 @@ import { composerTexts as texts } from './texts';
 
 interface AttachmentsBarProps {
   readonly attachments: readonly ComposerAttachment[];
-  readonly progress: Progress;
+  readonly progress: Progress['shares'];
   readonly disabled: boolean;
   readonly onRemove: (attachment: ComposerAttachment) => void;
 }

@@ -52,20 +52,29 @@ export function SendButton({ label, enabled, sending, small = false, sendingText
   );
 }
 
+interface AddButtonProps {
+  /** What was picked is not in the box yet. */
+  readonly busy: boolean;
+  readonly disabled: boolean;
+  readonly onPress: () => void;
+}
+
 /** Stands beside the box while nobody writes, in the place of the button that sends. */
-export function AddButton({ disabled, onPress }: { readonly disabled: boolean; readonly onPress: () => void }) {
+export function AddButton({ busy, disabled, onPress }: AddButtonProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   return (
     <Pressable
       role="button"
       aria-label={attachTexts.open}
-      aria-disabled={disabled}
-      disabled={disabled}
+      aria-busy={busy}
+      aria-disabled={disabled || busy}
+      // A new choice would end the one before.
+      disabled={disabled || busy}
       onPress={onPress}
       style={[styles.side, styles.add, disabled && styles.resting]}
     >
-      <Icon name="plus" size={24} color={colors.text1} />
+      {busy ? <Spinner /> : <Icon name="plus" size={24} color={colors.text1} />}
     </Pressable>
   );
 }

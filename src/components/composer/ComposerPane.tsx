@@ -77,7 +77,7 @@ export function ComposerPane(props: ComposerPaneProps) {
     },
   });
   const keys = useRef<KeyHandler | null>(null);
-  const uploads = useStore(progress);
+  const { shares, isPlacing } = useStore(progress);
   const [choosing, setChoosing] = useState(false);
   const [original, setOriginal] = useState(false);
 
@@ -105,7 +105,7 @@ export function ComposerPane(props: ComposerPaneProps) {
         {isShown && attachments.length > 0 && (
           <AttachmentsBar
             attachments={attachments}
-            progress={uploads}
+            progress={shares}
             disabled={sending !== 'no'}
             onRemove={(attachment) => {
               void attaching.remove(attachment);
@@ -163,6 +163,7 @@ export function ComposerPane(props: ComposerPaneProps) {
         <SendButton {...sendButton} />
       ) : (
         <AddButton
+          busy={isPlacing}
           disabled={disabled || sending !== 'no' || !mayAttach}
           onPress={() => {
             report('');

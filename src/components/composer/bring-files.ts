@@ -17,18 +17,28 @@ export interface Bringing {
   readonly stage: StageAttachment;
 }
 
-/** From 0 to 1, by the attachment's name in its draft. */
-export type Progress = Readonly<Record<string, number>>;
+export interface Progress {
+  /** From 0 to 1, by the attachment's name in its draft. */
+  readonly shares: Readonly<Record<string, number>>;
+  /** What was picked is made ready for the box. */
+  readonly isPlacing: boolean;
+}
 
 export function createBringing(actions: () => FileActions) {
-  const progress = createStore<Progress>(() => ({}));
+  const progress = createStore<Progress>(() => ({ shares: {}, isPlacing: false }));
   let placing: Promise<unknown> = Promise.resolve();
   return {
     progress,
     picked: () => placing,
     /** Whoever sends meanwhile means these files, too. */
     place<T>(work: Promise<T>): Promise<T> {
-      placing = work.catch(() => undefined);
+      progress.setState({ isPlacing: true });
+      const placed = work
+        .catch(() => undefined)
+        .then(() => {
+          if (placing === placed) progress.setState({ isPlacing: false });
+        });
+      placing = placed;
       return work;
     },
     admit(attachments) {
@@ -38,13 +48,13 @@ export function createBringing(actions: () => FileActions) {
     async stage(attachment, ownerKey, signal) {
       const key = composerAttachmentKey(attachment);
       const onProgress = (share: number) => {
-        progress.setState({ [key]: share });
+        progress.setState(({ shares }) => ({ shares: { ...shares, [key]: share } }));
       };
       try {
         return await actions().stageAttachment(attachment, ownerKey, { signal, onProgress });
       } finally {
-        const { [key]: _gone, ...others } = progress.getState();
-        progress.setState(others, true);
+        const { [key]: _gone, ...shares } = progress.getState().shares;
+        progress.setState({ shares });
       }
     },
   } satisfies Bringing & Readonly<Record<'progress' | 'place', unknown>>;

@@ -120,6 +120,9 @@ export function createPicking({ store, desk }: ComposerEditor, attaching: Return
 
   /** As they will travel. */
   const makeReady = async (taken: readonly PickedFile[], { source, original, check, signal }: Pick): Promise<readonly Ready[]> => {
+    // Another app was in front: the phone may be looking for its road.
+    const road = await actions().roadForFiles(signal);
+    check();
     if (source === 'document') {
       if (taken.some(({ size }) => size > MOST_BYTES)) throw tellUser(texts.tooLarge(MOST_MEGABYTES));
       return taken.map((file) => ({ file, kind: 'file' }));
@@ -128,8 +131,6 @@ export function createPicking({ store, desk }: ComposerEditor, attaching: Return
     const pictures = taken.filter((file) => !isVideo(file));
     if (more.length > 0) desk.props().report(copy().extraVideos);
     if (imagesInBox() + pictures.length > MOST_IMAGES) throw tellUser(imageLimitText());
-    // Another app was in front: the phone may be looking for its road.
-    const road = await actions().roadForFiles(signal);
     const sendsOriginal = original && road !== 'relay' && road !== 'tunnel';
     const ready: Ready[] = [];
     for (const picture of pictures) {

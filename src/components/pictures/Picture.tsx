@@ -58,7 +58,8 @@ export function Picture({ svg, style, fit = 'cover', color, onError = () => unde
         }}
         style={[styles.place, style]}
       >
-        <View style={StyleSheet.absoluteFill}>
+        {/* A browser would open its own menu for a picture that is held down. */}
+        <View style={styles.picture}>
           {svg === undefined ? (
             <Image
               source={{ uri }}
@@ -82,5 +83,6 @@ export function Picture({ svg, style, fit = 'cover', color, onError = () => unde
 
 const useStyles = makeStyles(({ colors, radius }) => ({
   place: { borderRadius: radius.sm, overflow: 'hidden', backgroundColor: colors.bgPanel2 },
+  picture: { ...StyleSheet.absoluteFill, pointerEvents: 'none' },
   whole: { width: '100%', height: '100%' },
 }));
