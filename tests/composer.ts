@@ -33,6 +33,7 @@ export function openComposer({ deps, files, state }: WholePhone, sessionId: stri
     picking,
     taken,
     told,
+    isPlacing: () => bringing.progress.getState().isPlacing,
     /** As the page of the session does it. */
     send: () =>
       send((text, attachments, handoff) =>

@@ -10,8 +10,8 @@ export type FileActions = Pick<RuntimeActions, 'admitFiles' | 'roadForFiles' | '
 export type StageAttachment = (attachment: ComposerAttachment, ownerKey: string, signal: AbortSignal) => Promise<ComposerAttachment>;
 
 export interface Bringing {
-  /** Settles when everything that was picked is in the box, or will not be. */
-  readonly picked: () => Promise<unknown>;
+  /** Waits for what was picked and is not in the box yet. False when it does not come, of which the user is told. */
+  readonly picked: () => Promise<boolean>;
   /** Fails with the reason unless all of them can go now. */
   readonly admit: (attachments: readonly ComposerAttachment[]) => void;
   readonly stage: StageAttachment;
@@ -26,7 +26,8 @@ export interface Progress {
 
 export function createBringing(actions: () => FileActions) {
   const progress = createStore<Progress>(() => ({ shares: {}, isPlacing: false }));
-  let placing: Promise<unknown> = Promise.resolve();
+  const nothing = Promise.resolve(true);
+  let placing = nothing;
   return {
     progress,
     picked: () => placing,
@@ -34,9 +35,14 @@ export function createBringing(actions: () => FileActions) {
     place<T>(work: Promise<T>): Promise<T> {
       progress.setState({ isPlacing: true });
       const placed = work
-        .catch(() => undefined)
-        .then(() => {
-          if (placing === placed) progress.setState({ isPlacing: false });
+        .then(
+          () => true,
+          () => false,
+        )
+        .finally(() => {
+          if (placing !== placed) return;
+          placing = nothing;
+          progress.setState({ isPlacing: false });
         });
       placing = placed;
       return work;

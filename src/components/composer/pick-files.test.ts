@@ -60,6 +60,18 @@ it('two photos are in the box at once, and go out together although they were st
   expect([told, inBox(), shown()]).toEqual([[], [], ['see', 'a.jpg', 'bb.jpg']]);
 });
 
+it('a press that comes before a photo is ready waits for it, and sends nothing without it', async () => {
+  const { taken, picking, isPlacing, write, send, phone, clock, inBox, told, shown } = await arrive('cellar', 300_000);
+  const before = shown();
+  taken.push([picture('a.heic')]);
+  const picked = picking.pick('library', false);
+  while (!isPlacing()) await Promise.resolve();
+  write('see');
+  await phone.finish(Promise.all([send(), picked]));
+  await clock.advance(2000);
+  expect([inBox(), told, shown()]).toEqual([[], [words.channelUnavailable], before]);
+});
+
 it('a file that the user takes out while it travels does not come back', async () => {
   const { taken, picking, attaching, editor, phone, clock, world, inBox, told } = await arrive();
   const ease = world.faults.add({ path: '/upload/', delayMs: 1000 });

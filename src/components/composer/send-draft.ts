@@ -19,7 +19,8 @@ export function createSender({ store, desk }: ComposerEditor, drafts: Drafts, { 
   const { guard, isCurrentScope } = desk;
 
   const sendDraft = async ({ ownerKey, key }: DraftContext, onSend: OnSend, signal: AbortSignal) => {
-    await picked();
+    const place = guard.capture();
+    if (!(await picked()) || !guard.sameOwner(place)) return;
     guard.edited();
     const token = guard.capture();
     const content = desk.snapshot();
