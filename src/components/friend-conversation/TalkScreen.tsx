@@ -25,21 +25,13 @@ import { useTalk } from './use-talk';
 import { useTextSender } from './use-text-sender';
 import { WriteRow } from './WriteRow';
 
-/** One conversation. With another person, computer or account it begins anew. */
+/** One conversation. With another person or account it begins anew. */
 export function TalkScreen() {
   const params = useLocalSearchParams();
   const back = useSafeBack();
   const account = useApp((state) => state.accountUser?.id ?? '');
-  const computer = useApp((state) => state.runtimeConfig.deviceId);
-  const [peerId, conversation, nickname, remark, avatar, deviceName] = [
-    'peerId',
-    'conversation',
-    'nickname',
-    'remark',
-    'avatar',
-    'deviceName',
-  ].map((name) => textOr(params[name], '')) as [string, string, string, string, string, string];
-  const key = conversation || personKey(peerId);
+  const given = (name: string) => textOr(params[name], '');
+  const key = given('conversation') || personKey(given('peerId'));
   const to = readConversationKey(key);
   return (
     <>
@@ -49,7 +41,11 @@ export function TalkScreen() {
           <ScreenState kind="error" title={texts.nobody} />
         </TitledPage>
       ) : (
-        <Conversation key={`${account} ${computer} ${key}`} to={to} claimed={{ nickname, remark, avatar, deviceName }} />
+        <Conversation
+          key={`${account} ${key}`}
+          to={to}
+          claimed={{ nickname: given('nickname'), remark: given('remark'), avatar: given('avatar'), deviceName: given('deviceName') }}
+        />
       )}
     </>
   );
@@ -62,6 +58,7 @@ interface Offer {
 }
 
 function Conversation({ to, claimed }: { readonly to: ConversationWith; readonly claimed: Claimed }) {
+  const computer = useApp((state) => state.runtimeConfig.deviceId);
   const back = useSafeBack();
   const { host, onLayout, keyboardOpen, keyboardBottom } = useKeyboardDock(0);
   const list = useRef<TalkListRef>(null);
@@ -162,6 +159,7 @@ function Conversation({ to, claimed }: { readonly to: ConversationWith; readonly
           {opened === 'profile' && <ProfileCard isOpenAlready userId={person} onClose={close} />}
           {offer !== null && (
             <ShareSheet
+              key={computer}
               peer={peer}
               computers={offer.computers}
               wishes={wishes}
