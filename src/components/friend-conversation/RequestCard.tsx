@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { View } from 'react-native';
+import { showUnseen } from '../../../lib/show-unseen';
 import type { LetterRow } from '../../features/friends/model/conversation-rows';
 import { personName } from '../../features/friends/model/person-name';
 import { selectDefaultShareDevices, toggleDeviceSelection } from '../../features/friends/model/share-devices';
@@ -36,7 +37,7 @@ export function RequestCard({ row, from, computers, onAgree, isRefusing, onRefus
     <View style={[styles.card, isChoosing && styles.choosing]}>
       <Text style={styles.strong}>{isOwn ? texts.own : texts.from(from)}</Text>
       <Text variant="caption" tone="quiet">
-        {reason.trim() || texts.hint}
+        {reason.trim() === '' ? texts.hint : texts.reason(showUnseen(reason.trim()))}
       </Text>
       {!isOpen && (
         <Text variant="caption" tone={answer === null ? 'quiet' : answer === 'approved' ? 'ok' : 'danger'} style={styles.strong}>

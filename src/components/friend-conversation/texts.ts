@@ -36,6 +36,8 @@ export const requestTexts = {
   share: '共享设备',
   own: '你发起了设备使用申请',
   from: (name: string) => `${name} 申请使用你的设备`,
+  /** In the asker's words, which must not look like the app's. */
+  reason: (words: string) => `理由：${words}`,
   hint: '同意后可选择要共享给对方的自有设备，验证身份后立即生效。',
   approved: '已同意并共享',
   denied: '已拒绝',
