@@ -109,8 +109,10 @@ it('opens what the name of an app leads to, in an answer and while one is writin
   await page.getByRole('button', { name: '返回', exact: true }).first().click();
 
   await page.getByRole('link', { name: 'Word Garden' }).click();
-  await page.getByRole('button', { name: '安装应用' }).waitFor();
-  await page.keyboard.press('Escape');
+  const install = page.getByRole('button', { name: '安装应用' });
+  await install.waitFor();
+  await page.getByRole('button', { name: '关闭应用菜单' }).click();
+  await install.waitFor({ state: 'hidden' });
   await input.last().pressSequentially('#泡');
   await page.getByText('泡茶计时').last().waitFor();
   await page.keyboard.press('Enter');

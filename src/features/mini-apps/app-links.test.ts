@@ -23,7 +23,9 @@ function open(answer: (id: string) => ExtItem | null | Promise<never>) {
   const { core, clock } = openCore();
   const read = (question: (calls: { readonly getExt: typeof answer }) => unknown) => Promise.resolve(question({ getExt: answer }));
   const later = { openApps: { mailCame: (id: string) => told.push(id) } };
-  const links = createAppLinks(core, { computer: { read }, packages: { find: () => Promise.resolve(null) }, later } as never);
+  const apps = { showAppMenu: ({ id }: { readonly id: string }) => Promise.resolve(void told.push(`menu of ${id}`)) };
+  const packages = { find: () => Promise.resolve(null) };
+  const links = createAppLinks(core, { apps, computer: { read }, packages, later } as never);
   const pool = core.deps.appViews.getState;
   return { ...links, clock, told, pool };
 }
@@ -49,6 +51,7 @@ it('opens the app, and keeps what the link asks for until its page has taken it,
   await clock.advance(1);
   expect(linksFor('tea')).toEqual([]);
   expect(await openAppLink('orvo-app://coffee')).toEqual({ ok: false, code: 'app_not_installed' });
+  expect(told.at(-1)).toBe('menu of coffee');
 });
 
 it('says why a link leads nowhere', async () => {

@@ -24,7 +24,7 @@ interface Delivery {
 
 type OpenedLink =
   | { readonly ok: true; readonly status: 'queued' | 'open_requested'; readonly deliveryId: string | null; readonly fallback?: string }
-  /** Another account or computer has come meanwhile, or the computer has no such app. */
+  /** Another account or computer has come meanwhile, or the computer has no such app: its menu is open, where it can be installed. */
   | { readonly ok: false; readonly code: 'context_changed' | 'app_not_installed' };
 
 interface AppLinks {
@@ -39,7 +39,7 @@ interface AppLinks {
 const KEPT_MS = 60_000;
 const MOST_WAITING = 256;
 
-export function createAppLinks({ clock, deps, own, read }: Core, ask: Ask<'computer' | 'packages', 'openApps'>): AppLinks {
+export function createAppLinks({ clock, deps, own, read }: Core, ask: Ask<'apps' | 'computer' | 'packages', 'openApps'>): AppLinks {
   const pool = deps.appViews.getState;
   let waiting: readonly Delivery[] = [];
   let count = 0;
@@ -84,7 +84,10 @@ export function createAppLinks({ clock, deps, own, read }: Core, ask: Ask<'compu
       const listed = link.action === null ? read().computerApps?.find(({ id }) => id === appId) : undefined;
       const app = listed ?? (await find(appId, isOver));
       if (isOver()) return { ok: false, code: 'context_changed' };
-      if (app === null) return { ok: false, code: 'app_not_installed' };
+      if (app === null) {
+        await ask.apps.showAppMenu({ id: appId, href: link.href });
+        return { ok: false, code: 'app_not_installed' };
+      }
       if (!app.hasMobileUi) throw tellUser('此应用暂未提供移动界面，可在电脑上打开');
       const { action, fallback } = resolveAppDeepLink(link, app.appLinks ?? readAppLinkContract({ id: appId }));
       const deliveryId = action === null ? null : post(link, action.action, app);
