@@ -1,8 +1,10 @@
 // The models that an engine can use, where they come from, and the settings that go with them.
 import { HOME_THINKING_LEVELS as levels } from '../../shared/agent-contract/home-defaults';
 import type { MobileDefaults, MobileModelInfo, MobileProviderSummary } from '../../shared/agent-contract/mobile-sync/catalog';
+import { wait, type Clock } from '../../lib/clock';
 import { json, Refusal } from '../wire/reply';
 import type { Handler } from '../wire/routes';
+import { createCredentials } from './credentials';
 import type { EngineEvent } from './event-log';
 
 const model = (
@@ -39,19 +41,26 @@ const firstProviders: readonly Provider[] = [
     id: 'hanhai',
     name: '瀚海',
     connected: true,
-    authType: 'api-key',
+    authType: 'oauth',
     auth: { oauthSupported: true, apiKeySupported: true, apiKeyConfigured: true },
   },
+  { kind: 'builtin', id: 'borealis', name: 'Borealis', connected: false, authType: 'apikey' },
   { kind: 'local', id: 'desk-local', name: '本机模型', connected: true },
 ];
 
+/** What lies under some addresses of providers that a user adds: nothing, or something slow. */
+const UNREACHABLE = /unreachable/;
+const SLOW = /slow/;
+const SLOW_MS = 7000;
+
 interface CatalogOptions {
+  readonly clock: Clock;
   readonly now: () => number;
   readonly makeId: (prefix: string) => string;
   readonly emit: (event: EngineEvent) => void;
 }
 
-export function createCatalog({ now, makeId, emit }: CatalogOptions) {
+export function createCatalog({ clock, now, makeId, emit }: CatalogOptions) {
   let models = firstModels;
   let providers = firstProviders;
   let settings: Readonly<Record<string, unknown>> = {
@@ -59,15 +68,17 @@ export function createCatalog({ now, makeId, emit }: CatalogOptions) {
     dedide: { defaultModel: 'dedide/tidewater-3', defaultThinkingLevel: 'high' },
   };
   const hidden = new Set<string>();
-  const keys = [{ id: 'key_home', label: '家里', preview: 'hh-…7d2f', isCurrent: true, addedAt: now() - 40 * 86_400_000 }];
-  const accounts = [
-    { id: 'acc_1', nickname: '晓禾', ok: true, disabledCause: null as string | null },
-    { id: 'acc_2', nickname: '工作室', ok: false, disabledCause: '额度用尽' as string | null },
-  ];
 
   const changed = (key: 'models' | 'providers' | 'settings') => {
     emit({ type: 'config.updated', data: { key } });
   };
+  const credentials = createCredentials({
+    now,
+    makeId,
+    changed() {
+      changed('providers');
+    },
+  });
   const offered = () => models.filter(({ providerId, modelId }) => !hidden.has(`${providerId}/${modelId}`));
   const summaries = (): readonly MobileProviderSummary[] =>
     providers.map(({ baseUrl: _baseUrl, ...provider }) => ({
@@ -104,16 +115,27 @@ export function createCatalog({ now, makeId, emit }: CatalogOptions) {
       changed('settings');
       return ok();
     },
-    'POST /agent/providers/custom': (call) => {
+    'POST /agent/providers/custom': async (call) => {
       const id = makeId('custom');
       const name = call.text('name');
-      providers = [...providers, { kind: 'custom', id, name, connected: true, authType: 'api-key', baseUrl: call.text('baseUrl') }];
-      models = [...models, model(id, 'general', `${name} General`, 128_000, ['off', 'high'])];
+      const baseUrl = call.text('baseUrl');
+      if (UNREACHABLE.test(baseUrl))
+        throw new Refusal(json({ error: { code: 'provider_unreachable', message: '电脑连不上这个地址' } }, 400));
+      if (SLOW.test(baseUrl)) await wait(clock, SLOW_MS);
+      providers = [...providers, { kind: 'custom', id, name, connected: true, authType: 'apikey', baseUrl }];
+      models = [
+        ...models,
+        model(id, 'general', `${name} General`, 128_000, ['off', 'high']),
+        model(id, 'mini', `${name} Mini`, 64_000, ['off'], false),
+        model(id, 'vision-preview-long-context', `${name} Vision`, 256_000, ['off', 'high']),
+      ];
       changed('providers');
       changed('models');
       return json({ id });
     },
-    'POST /agent/providers/:id/models-refresh': () => {
+    'POST /agent/providers/:id/models-refresh': ({ params: { id = '' } }) => {
+      const known = models.filter(({ providerId }) => providerId === id).length;
+      models = [...models, model(id, `new-${known + 1}`, `New ${known + 1}`, 128_000, ['off', 'high'])];
       changed('models');
       return ok();
     },
@@ -132,32 +154,7 @@ export function createCatalog({ now, makeId, emit }: CatalogOptions) {
       changed('models');
       return json(selection(id));
     },
-    'GET /agent/providers/:id/accounts': () => json({ accounts }),
-    'POST /agent/providers/:id/accounts/:account/:what': ({ params }) => {
-      const account = accounts.find(({ id }) => id === params['account']);
-      if (account === undefined) throw new Refusal(json({ error: 'account_not_found' }, 404));
-      account.disabledCause = params['what'] === 'disconnect' ? '已断开' : null;
-      changed('providers');
-      return ok();
-    },
-    'GET /agent/providers/:id/apikey-pool': () => json({ keys }),
-    'POST /agent/providers/:id/apikey-pool': (call) => {
-      const key = call.text('key');
-      keys.push({ id: makeId('key'), label: call.text('label'), preview: `…${key.slice(-4)}`, isCurrent: false, addedAt: now() });
-      return ok();
-    },
-    'POST /agent/providers/:id/apikey-pool/:key/activate': ({ params }) => {
-      for (const key of keys) key.isCurrent = key.id === params['key'];
-      return ok();
-    },
-    'PATCH /agent/providers/:id/apikey-pool/:key': ({ params, text }) => {
-      for (const key of keys) if (key.id === params['key']) key.label = text('label');
-      return ok();
-    },
-    'DELETE /agent/providers/:id/apikey-pool/:key': ({ params }) => {
-      keys.splice(0, keys.length, ...keys.filter(({ id }) => id !== params['key']));
-      return ok();
-    },
+    ...credentials.routes,
   };
 
   return { models: offered, providers: summaries, defaults, routes };

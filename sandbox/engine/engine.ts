@@ -112,7 +112,7 @@ export function createEngine({ clock, random, facts, people, society, originOf, 
     (isShowroom(session) ? gallery : reply(prompt)).filter((step) => generation !== 'old' || !needsForm(step));
   const turns = createTurns({ clock, book, interactions, makeId, picture, scriptFor, speed });
   const apps = createInstalledApps({ clock, emit: book.emit });
-  const catalog = createCatalog({ now, makeId, emit: book.emit });
+  const catalog = createCatalog({ clock, now, makeId, emit: book.emit });
   const projects = projectsOn(id);
   const desk = createDesk({ platform, projects: projects.map(({ path }) => path), now, emit: book.emit });
   const everything = (): EngineFacts => ({

@@ -47,7 +47,7 @@ const load = async (phone: WholePhone, force = false) => {
 async function asksForWhatIsNew({ say }: Stage) {
   const { phone, clock, computer, asked, restart, world } = await moveIn();
   const first = await load(phone);
-  deepEqual([first.models.length, first.providers.length, asked()], [5, 3, ['models']]);
+  deepEqual([first.models.length, first.providers.length, asked()], [5, 4, ['models']]);
   say('first: the models; everything else has come with the synchronisation');
   await load(phone);
   deepEqual(asked(), []);

@@ -24,6 +24,8 @@ interface ModelSheetProps {
   /** A line about what the choice is for. */
   readonly subtitle?: string;
   readonly chosen: ModelSelection | null;
+  /** Whose models can be chosen; without one everybody's. */
+  readonly provider?: string | undefined;
   /** A choice is on its way: the next one has to wait. */
   readonly busy?: boolean;
   readonly onChoose: (model: ModelSelection) => void;
@@ -45,18 +47,21 @@ interface OpenSheetProps extends Omit<ModelSheetProps, 'open'> {
   readonly onFold: (opened: ReadonlyMap<string, boolean>) => void;
 }
 
-function OpenSheet({ onClose, subtitle, chosen, busy = false, onChoose, children, search, onSearch, opened, onFold }: OpenSheetProps) {
+function OpenSheet(sheet: OpenSheetProps) {
+  const { onClose, subtitle, chosen, provider, busy = false, onChoose, children, search, onSearch, opened, onFold } = sheet;
   const styles = useStyles();
   const { host, onLayout, keyboardBottom } = useKeyboardDock(0);
   useOpenModal('model');
   const catalog = useApp((state) => state.agentCatalog);
   const hasFailed = useFreshCatalog();
   const speeds = useModelSpeeds();
-  const lines = catalog === null ? [] : modelLines(catalog, { search, chosen, opened });
+  const lines = catalog === null ? [] : modelLines(catalog, { search, chosen, opened, provider });
+  const title =
+    provider === undefined ? texts.title : texts.titleOf(catalog?.providers.find(({ id }) => id === provider)?.name ?? provider);
   return (
     <StatusModal transparent animationType="fade" onRequestClose={onClose}>
       <View ref={host} onLayout={onLayout} style={styles.window}>
-        <Sheet title={texts.title} subtitle={subtitle} dismiss={{ label: texts.closeBeside, onPress: onClose }} height="72%">
+        <Sheet title={title} subtitle={subtitle} dismiss={{ label: texts.closeBeside, onPress: onClose }} height="72%">
           <View style={styles.controls}>
             <TextField
               compact

@@ -25,6 +25,8 @@ it('lists the models by provider, the own ones first, and opens what holds the c
   expect(shown('', [['hill', false]])).toEqual(['provider dedide', 'provider hill']);
   expect(shown(' TID ')).toEqual(['provider dedide', 'dedide/tide']);
   expect(shown('cloud')).toEqual([]);
+  const ofOne = modelLines(catalog, { search: '', chosen, opened: new Map(), provider: 'dedide' });
+  expect(ofOne.map(({ key }) => key)).toEqual(['provider dedide', 'dedide/tide']);
 });
 
 it('says what a model can do, and nothing that is not sure', () => {

@@ -1,5 +1,6 @@
 export const modelTexts = {
   title: '选择模型',
+  titleOf: (provider: string) => `选择模型 · ${provider}`,
   closeBeside: '关闭模型选择',
   search: '搜索模型…',
   count: (count: number) => `${count} 个模型`,
@@ -16,6 +17,11 @@ export const modelTexts = {
   thinkingUnsure: '推理能力待确认',
   thinkingFailed: (reason: string) => `设置推理强度失败：${reason}`,
   context: (size: string, largest: string | null) => `当前会话上下文 ${size}${largest === null ? '' : ` · 最大 ${largest}`}`,
+
+  levels: '推理档位',
+  closeLevels: '关闭推理档选择',
+  level: (level: string) => `推理档 ${level}`,
+  preparingLevels: '正在准备推理档位…',
 
   switching: '正在切换模型…',
   notConnected: '连接电脑后可切换会话模型',

@@ -1,4 +1,5 @@
 import { deviceConnectionLocale } from '../../features/control-plane/core/copy/copy';
+import { Suspense } from 'react';
 import { ScrollView, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { makeStyles } from '../../theme/make-styles';
@@ -11,6 +12,7 @@ import { SoundSection } from '../settings/SoundSection';
 import { ThemeSection } from '../settings/ThemeSection';
 import { UsageSection } from '../settings/UsageSection';
 import { useApp } from '../shell/app-core';
+import { lazyPart } from '../shell/lazy-part';
 import { Button } from '../ui/Button';
 import { Text } from '../ui/Text';
 import { TopBar } from '../ui/TopBar';
@@ -22,6 +24,8 @@ import { RowGroup } from '../ui/rows/RowGroup';
 import { LinkRow } from '../ui/rows/LinkRow';
 import { SectionTitle } from '../ui/rows/SectionTitle';
 import { profileTexts as texts } from './texts';
+
+export const ModelSection = lazyPart(() => import('../providers/ModelSection'));
 
 interface ProfilePageProps extends Omit<DeviceCardProps, 'selectionRequired'> {
   readonly balance: BalanceCardProps;
@@ -56,6 +60,9 @@ export function ProfilePage({ balance, buildStamp, onBack, onDiagnostics, ...dev
         onPress={onFailureHistory}
         style={styles.failureHistory}
       />
+      <Suspense fallback={<View style={styles.coming} />}>
+        <ModelSection />
+      </Suspense>
       <UsageSection />
       {diagnosticsUnlocked && (
         <>
@@ -86,6 +93,8 @@ export function ProfilePage({ balance, buildStamp, onBack, onDiagnostics, ...dev
 const useStyles = makeStyles(({ colors, spacing }) => ({
   page: { flex: 1, backgroundColor: colors.bgBase },
   content: { width: '100%', maxWidth: 560, alignSelf: 'center', paddingHorizontal: spacing.lg, gap: spacing.md },
+  // Mostly the section's script is there before anybody opens the page.
+  coming: { minHeight: 420 },
   failureHistory: { alignSelf: 'flex-start', paddingHorizontal: 0 },
   logout: { marginTop: spacing.xl, gap: spacing.sm },
   footer: { textAlign: 'center', marginTop: spacing.sm },

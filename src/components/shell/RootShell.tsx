@@ -8,6 +8,7 @@ import { useTheme, useThemeContext } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { ConversationPage } from '../conversation/ConversationPage';
 import { computerList } from '../profile/computer-list';
+import { ModelSection } from '../profile/ProfilePage';
 import { DialogHost } from '../status/DialogHost';
 import { GlobalHealthSource } from '../status/GlobalHealthSource';
 import { StatusHost } from '../status/StatusHost';
@@ -28,7 +29,8 @@ const OwnFailureHistory = lazyPart(() => import('../diagnostics/OwnFailureHistor
 const PRELOAD_AFTER_MS = 1000;
 const preload = () =>
   clock.schedule(() => {
-    for (const { load } of [ConversationPage, WorkspacePage, AppViewHost, AppMenu, OwnFailureHistory]) load().catch(() => undefined);
+    for (const { load } of [ConversationPage, WorkspacePage, AppViewHost, AppMenu, OwnFailureHistory, ModelSection])
+      load().catch(() => undefined);
   }, PRELOAD_AFTER_MS);
 
 /** The page where a computer is chosen. Whoever is there already gets the list itself. */

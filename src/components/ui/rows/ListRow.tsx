@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import type { ReactElement, ReactNode } from 'react';
 import { View } from 'react-native';
 import { makeStyles } from '../../../theme/make-styles';
 import type { IconName } from '../icon-shapes';
@@ -8,7 +8,8 @@ import { Text } from '../Text';
 import { useRowStyles } from './use-row-styles';
 
 export interface ListRowProps {
-  readonly icon: IconName;
+  /** Its sign, or what stands for one. */
+  readonly icon: IconName | ReactElement;
   readonly title: string;
   readonly subtitle?: string;
   /** What a screen reader says of the row as a button. Default: the title. */
@@ -28,7 +29,7 @@ export function ListRow({ icon, title, subtitle, spoken = title, right, onPress,
   const active = onPress !== undefined && !disabled;
   const content = (
     <>
-      <RowIcon name={icon} />
+      {typeof icon === 'string' ? <RowIcon name={icon} /> : icon}
       <View style={styles.body}>
         <Text style={styles.title}>{title}</Text>
         {subtitle !== undefined && subtitle !== '' && (

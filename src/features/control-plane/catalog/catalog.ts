@@ -11,6 +11,7 @@ import { requireCommitted } from '../../../../lib/transition';
 import type { MobileBootstrap } from '../../../../shared/agent-contract/mobile-sync/bootstrap';
 import type { MobileCatalogDisplay } from '../../../../shared/agent-contract/mobile-sync/catalog';
 import { sameFact } from '../../../../shared/agent-contract/mobile-sync/same-fact';
+import { isInReach } from '../connection/model/is-in-reach';
 import type { AgentCatalog } from '../core/state';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
@@ -26,6 +27,8 @@ interface Catalog {
   save(): Promise<void>;
   /** Providers, default model and the versions of everything, at most a minute old. */
   contents(): Promise<MobileCatalogDisplay>;
+  /** Shows the providers and defaults: those that were kept at once, and the computer's while it is in reach. */
+  showCatalogContents(): Promise<void>;
   /** With `force` the computer is asked, whatever the versions say. */
   loadAgentCatalog(force?: boolean): Promise<AgentCatalog>;
 }
@@ -82,10 +85,16 @@ export function createCatalog(core: Core, ask: Ask<'computer' | 'bootstrap'>): C
       mine.models ??= saved;
     });
 
+  const showContents = async (mine: Held) => {
+    const { display } = mine;
+    if (display === undefined || read().catalogContents === display) return;
+    await submit([domains.catalog.update(() => ({ catalogContents: display }), jobOf(mine).isCurrent)]);
+  };
   const adopt = (mine: Held, { contentHead: head, defaults, providers }: MobileCatalogDisplay) => {
     const contentHead = { models: head.models, providers: head.providers, defaults: head.defaults };
     if (!sameFact(mine.display?.contentHead, contentHead)) mine.display = { version: 1, contentHead, defaults, providers };
     mine.readAt = clock.wall();
+    if (read().catalogContents !== null) void showContents(mine);
   };
   const save = async (mine: Held) => {
     const { display, owner } = mine;
@@ -180,6 +189,15 @@ export function createCatalog(core: Core, ask: Ask<'computer' | 'bootstrap'>): C
       if (held !== undefined && held.owner === cacheOwner()) await save(held);
     },
     contents: async () => contentsOf(own(), false),
+    async showCatalogContents() {
+      const mine = own();
+      const { take } = jobOf(mine);
+      take(await restore(mine));
+      take(await showContents(mine));
+      if (!isInReach(read())) return;
+      take(await contentsOf(mine, false));
+      await showContents(mine);
+    },
     loadAgentCatalog: async (force = false) => load(own(), force),
   };
 }

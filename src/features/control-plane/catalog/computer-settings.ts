@@ -1,10 +1,13 @@
 // What people look up and change on their computer from here: timers, usage, energy, and the accounts and keys of its providers.
 //
-// The keys are the user's. They go to the computer, and none stays on the phone.
+// The keys are the user's. They go to the computer, unreadable on the way, and none stays on the phone.
 import { fieldsOf, listOf, type JsonRecord } from '../../../../lib/json';
 import type { Computer } from '../clients/computer';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
+
+/** For what the computer first has to ask others. */
+const PREVIEW_MS = 30_000;
 
 export function createComputerSettings(_core: Core, ask: Ask<'computer'>) {
   const read: Computer['read'] = (question) => ask.computer.read(question);
@@ -34,7 +37,13 @@ export function createComputerSettings(_core: Core, ask: Ask<'computer'>) {
     enableProviderAccount: (provider: string, account: string) => change((calls) => calls.enableProviderAccount(provider, account)),
 
     getApiKeyPool: async (provider: string) => listOf(fieldsOf(await read((calls) => calls.getApiKeyPool(provider)))['keys']),
-    addApiKey: (provider: string, key: JsonRecord) => change((calls) => calls.addApiKey(provider, key)),
+    async addApiKey(provider: string, key: JsonRecord): Promise<void> {
+      await ask.computer.sealed((calls) => calls.addApiKey(provider, key));
+    },
+    /** The computer asks the provider for its models before it answers. */
+    async addCustomProvider(provider: JsonRecord): Promise<void> {
+      await ask.computer.sealed((calls) => calls.addCustomProvider(provider), PREVIEW_MS);
+    },
     activateApiKey: (provider: string, key: string) => change((calls) => calls.activateApiKey(provider, key)),
     removeApiKey: (provider: string, key: string) => change((calls) => calls.removeApiKey(provider, key)),
     renameApiKey: (provider: string, key: string, label: string) => change((calls) => calls.renameApiKey(provider, key, label)),

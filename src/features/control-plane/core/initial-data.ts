@@ -61,6 +61,7 @@ export function createInitialData(defaults: RuntimeConfig, emptyExtras: SessionE
     stopEpisodeBySessionId: {},
     stopRequestsBySessionId: {},
     agentCatalog: null,
+    catalogContents: null,
     homeDefault: NO_HOME_DEFAULT,
     apps: [],
     computerApps: null,

@@ -165,6 +165,8 @@ export interface FavoriteApps {
 interface CatalogData {
   /** Null until somebody has asked for it. */
   readonly agentCatalog: AgentCatalog | null;
+  /** Its providers and defaults, without the models; null until somebody has asked for them. */
+  readonly catalogContents: MobileCatalogDisplay | null;
   readonly homeDefault: HomeDefault;
   /** Mini apps: those of the computer and, once a direct road was there, those of its market. */
   readonly apps: readonly MobileApp[];
@@ -292,6 +294,7 @@ export const DOMAIN_FIELDS = {
   interaction: ['pendingPermissionsByConversation', 'pendingQuestionsByConversation', 'stopEpisodeBySessionId', 'stopRequestsBySessionId'],
   catalog: [
     'agentCatalog',
+    'catalogContents',
     'homeDefault',
     'apps',
     'computerApps',

@@ -26,6 +26,7 @@ import { createOriginals } from '../assets/originals';
 import { createAttachments } from '../assets/attachments';
 import { createCatalog } from '../catalog/catalog';
 import { createComputerSettings } from '../catalog/computer-settings';
+import { createDefaultModel } from '../catalog/default-model';
 import { createHomeModel } from '../catalog/home-model';
 import { createSpeeds } from '../catalog/speeds';
 import { createToolGroupStyle } from '../catalog/tool-group-style';
@@ -80,6 +81,7 @@ const creators = {
   stream: createStream,
   bootstrap: createBootstrap,
   catalog: createCatalog,
+  defaultModel: createDefaultModel,
   homeModel: createHomeModel,
   speeds: createSpeeds,
   packages: createPackages,
@@ -153,6 +155,7 @@ export const actionsOf = ({
   workspaces,
   catalog,
   toolGroupStyle,
+  defaultModel,
   homeModel,
   speeds,
   apps,
@@ -233,6 +236,10 @@ export const actionsOf = ({
   probeWorkspaceVcs: workspaces.probeWorkspaceVcs,
   loadAgentCatalog: catalog.loadAgentCatalog,
   followToolGroupStyle: toolGroupStyle.followToolGroupStyle,
+  showCatalogContents: catalog.showCatalogContents,
+  /** The user has changed something at the computer's providers. */
+  readProvidersAnew: () => catalog.changed('providers'),
+  ...defaultModel,
   ...homeModel,
   readModelSpeeds: speeds.readModelSpeeds,
   getSubagentSpeedTotal: speeds.getSubagentSpeedTotal,

@@ -5,7 +5,7 @@ import { createSerialQueue } from '../../../../lib/serial-queue';
 import type { SecureStore } from '../../../platform/secure-store/port';
 import type { ModelSelection } from '../../../../shared/agent-contract/mobile-sync/catalog';
 
-interface ChatDefaults {
+export interface ChatDefaults {
   readonly selection?: ModelSelection;
   readonly thinkingLevel?: string;
 }

@@ -5,6 +5,7 @@ import { NO_HOME_DEFAULT } from './home-default';
 
 const ofComputer = {
   agentCatalog: null,
+  catalogContents: null,
   homeDefault: NO_HOME_DEFAULT,
   apps: [],
   computerApps: null,

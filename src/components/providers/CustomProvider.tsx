@@ -1,0 +1,230 @@
+import { useState } from 'react';
+import { View } from 'react-native';
+import type { MobileProviderSummary } from '../../../shared/agent-contract/mobile-sync/catalog';
+import { showDialog } from '../../platform/dialog';
+import { useTheme } from '../../theme/AppThemeProvider';
+import { makeStyles } from '../../theme/make-styles';
+import { useApp, useCore } from '../shell/app-core';
+import type { usePress } from '../shell/use-press';
+import { Chevron } from '../ui/Chevron';
+import { Fold } from '../ui/Fold';
+import { Icon } from '../ui/Icon';
+import type { IconName } from '../ui/icon-shapes';
+import { Pressable } from '../ui/Pressable';
+import { useRowStyles } from '../ui/rows/use-row-styles';
+import { Spinner } from '../ui/Spinner';
+import { Text } from '../ui/Text';
+import { catalogOwnerOf } from './catalog-owner';
+import { offeredModelsOf, type OfferedModel } from './provider-records';
+import { customTexts as texts, providerTexts } from './texts';
+import { useProviderList } from './use-provider-list';
+
+interface CustomProviderProps {
+  readonly provider: MobileProviderSummary;
+  readonly first: boolean;
+  readonly connected: boolean;
+  readonly selecting: ReturnType<typeof usePress<string>>;
+  readonly refreshing: ReturnType<typeof usePress<string>>;
+  /** Null: what was wrong before does not matter any more. */
+  readonly tell: (failure: unknown) => void;
+}
+
+/** A provider that the user has added: which of its models the computer offers. Each choice is written at once. */
+export function CustomProvider({ provider, first, connected, selecting, refreshing, tell }: CustomProviderProps) {
+  const { id, name, modelCount } = provider;
+  const styles = useStyles();
+  const rows = useRowStyles();
+  const { colors } = useTheme();
+  const { store } = useCore();
+  const owner = useApp(catalogOwnerOf);
+  const [open, setOpen] = useState(false);
+  const readComputer = useApp((state) => state.readComputer);
+  const writeComputer = useApp((state) => state.writeComputer);
+  const readProvidersAnew = useApp((state) => state.readProvidersAnew);
+  const models = useProviderList(
+    async () => offeredModelsOf(await readComputer((calls) => calls.getCustomProviderModelSelection(id))),
+    open,
+  );
+
+  const select = ({ id: model, selected }: OfferedModel) => {
+    tell(null);
+    const change = async () => {
+      const reply = await writeComputer((calls) => calls.setCustomProviderModelSelected(id, model, !selected));
+      models.take(offeredModelsOf(reply));
+      await readProvidersAnew();
+    };
+    void selecting.press(`${id}/${model}`, change, { failed: tell });
+  };
+  const refresh = () => {
+    tell(null);
+    const change = async () => {
+      await models.after(() => writeComputer((calls) => calls.refreshCustomProviderModels(id)));
+      await readProvidersAnew();
+    };
+    void refreshing.press(id, change, { failed: tell });
+  };
+  const remove = async () => {
+    // The question may have stood there while another computer was chosen.
+    if (catalogOwnerOf(store.getState()) !== owner) return;
+    try {
+      await writeComputer((calls) => calls.disconnectCustomProvider(id));
+      await readProvidersAnew();
+    } catch (failure) {
+      tell(failure);
+    }
+  };
+  const askToRemove = () => {
+    const buttons = [
+      { text: providerTexts.cancel, style: 'cancel' },
+      { text: providerTexts.remove, style: 'destructive', onPress: () => void remove() },
+    ] as const;
+    showDialog({ title: texts.removeTitle, message: texts.removeQuestion(name), buttons });
+  };
+  return (
+    <View style={!first && rows.divided}>
+      <View style={[styles.head, !connected && rows.disabled]}>
+        <Pressable
+          role="button"
+          aria-label={name}
+          aria-expanded={open}
+          aria-disabled={!connected}
+          disabled={!connected}
+          onPress={() => {
+            setOpen(!open);
+          }}
+          style={styles.main}
+        >
+          <View style={styles.column}>
+            <View style={styles.dot} />
+          </View>
+          <View style={styles.words}>
+            <Text style={styles.name}>{name}</Text>
+            <Text variant="caption" tone="quiet" numberOfLines={1}>
+              {texts.provider(id, modelCount)}
+            </Text>
+          </View>
+          <Chevron open={open} size={18} color={colors.text3} />
+        </Pressable>
+        <Tool
+          icon="refresh"
+          label={texts.refresh}
+          busy={refreshing.busy === id}
+          disabled={!connected || refreshing.busy !== null}
+          onPress={refresh}
+        />
+        <Tool icon="trash" label={texts.remove} disabled={!connected} onPress={askToRemove} />
+      </View>
+      <Fold open={open} style={styles.panel}>
+        <Text variant="caption" tone="faint" style={styles.sum}>
+          {models.entries === null
+            ? texts.reading
+            : texts.selected(models.entries.filter(({ selected }) => selected).length, models.entries.length)}
+        </Text>
+        {models.entries?.map((model) => (
+          <ModelChoice
+            key={model.id}
+            model={model}
+            busy={selecting.busy === `${id}/${model.id}`}
+            disabled={!connected || selecting.busy !== null}
+            onPress={() => {
+              select(model);
+            }}
+          />
+        ))}
+      </Fold>
+    </View>
+  );
+}
+
+interface ToolProps {
+  readonly icon: IconName;
+  readonly label: string;
+  readonly busy?: boolean;
+  readonly disabled: boolean;
+  readonly onPress: () => void;
+}
+
+function Tool({ icon, label, busy = false, disabled, onPress }: ToolProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  return (
+    <Pressable
+      role="button"
+      aria-label={label}
+      aria-busy={busy}
+      aria-disabled={disabled}
+      disabled={disabled}
+      onPress={onPress}
+      style={styles.tool}
+    >
+      {busy ? <Spinner size={18} /> : <Icon name={icon} size={18} color={disabled ? colors.text3 : colors.text2} />}
+    </Pressable>
+  );
+}
+
+interface ModelChoiceProps {
+  readonly model: OfferedModel;
+  readonly busy: boolean;
+  readonly disabled: boolean;
+  readonly onPress: () => void;
+}
+
+/** The box shows a new state only when the computer has it. */
+function ModelChoice({ model: { id, label, selected }, busy, disabled, onPress }: ModelChoiceProps) {
+  const styles = useStyles();
+  return (
+    <Pressable
+      role="checkbox"
+      aria-label={label === '' ? id : `${id}，${label}`}
+      aria-checked={selected}
+      aria-busy={busy}
+      aria-disabled={disabled}
+      disabled={disabled}
+      onPress={onPress}
+      style={styles.model}
+    >
+      <View style={styles.column}>
+        {busy ? (
+          <Spinner size={20} />
+        ) : (
+          <View style={[styles.box, selected && styles.ticked]}>{selected && <Icon name="check" size={14} color="#FFFFFF" />}</View>
+        )}
+      </View>
+      <View style={styles.words}>
+        <Text variant="line" numberOfLines={1} style={styles.id}>
+          {id}
+        </Text>
+        {label !== '' && (
+          <Text variant="caption" tone="quiet" numberOfLines={1}>
+            {label}
+          </Text>
+        )}
+      </View>
+    </Pressable>
+  );
+}
+
+const useStyles = makeStyles(({ colors, ink, spacing, radius, size, monoFont }) => ({
+  head: { minHeight: 60, flexDirection: 'row', alignItems: 'center', paddingRight: spacing.xs },
+  main: {
+    flex: 1,
+    minWidth: 0,
+    minHeight: 60,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: spacing.md,
+    paddingLeft: spacing.lg,
+    paddingVertical: spacing.sm,
+  },
+  column: { width: 34, alignItems: 'center' },
+  dot: { width: size.statusDot, height: size.statusDot, borderRadius: radius.full, backgroundColor: colors.ok },
+  words: { flex: 1, minWidth: 0 },
+  name: { fontWeight: '500' },
+  tool: { width: size.touchMin, height: size.touchMin, alignItems: 'center', justifyContent: 'center', borderRadius: radius.full },
+  panel: { paddingBottom: spacing.sm },
+  sum: { paddingLeft: 62, paddingRight: spacing.lg, paddingBottom: spacing.xs },
+  model: { minHeight: 48, flexDirection: 'row', alignItems: 'center', gap: spacing.md, paddingHorizontal: spacing.lg },
+  box: { width: 20, height: 20, alignItems: 'center', justifyContent: 'center', borderRadius: 6, borderWidth: 1.5, borderColor: ink.faint },
+  ticked: { borderColor: colors.accentDeep, backgroundColor: colors.accentDeep },
+  id: { fontFamily: monoFont },
+}));

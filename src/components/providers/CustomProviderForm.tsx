@@ -1,0 +1,97 @@
+import { useState } from 'react';
+import { View } from 'react-native';
+import { OrvoRequestError } from '../../features/control-plane/clients/model/request-errors';
+import { makeStyles } from '../../theme/make-styles';
+import { useApp, useCore } from '../shell/app-core';
+import { usePress } from '../shell/use-press';
+import { Button } from '../ui/Button';
+import { NoteBox } from '../ui/NoteBox';
+import { Segments } from '../ui/Segments';
+import { TextField } from '../ui/TextField';
+import { KeyField } from './KeyField';
+import { customTexts as texts } from './texts';
+
+interface CustomProviderFormProps {
+  readonly connected: boolean;
+  readonly error: string | null;
+  /** Null: what was wrong before does not matter any more. */
+  readonly tell: (failure: unknown) => void;
+  readonly onRefuse: (text: string) => void;
+  readonly onAdded: () => void;
+}
+
+/** A new provider: what it speaks, where it is, and the key for it. */
+export function CustomProviderForm({ connected, error, tell, onRefuse, onAdded }: CustomProviderFormProps) {
+  const styles = useStyles();
+  const { busy, press } = usePress();
+  const add = useAddProvider();
+  const [api, setApi] = useState<(typeof texts.types)[number]['value']>('openai-completions');
+  const [name, setName] = useState<string>(texts.unnamed);
+  const [address, setAddress] = useState('');
+  const [key, setKey] = useState('');
+
+  const save = () => {
+    const baseUrl = address.trim();
+    const apiKey = key.trim();
+    if (!/^https?:\/\//.test(baseUrl) || apiKey === '') {
+      onRefuse(texts.refused);
+      return;
+    }
+    tell(null);
+    void press('save', () => add({ name: name.trim() || texts.unnamed, baseUrl, apiKey, api }), { done: onAdded, failed: tell });
+  };
+  const plain = { autoCapitalize: 'none', autoCorrect: false, autoComplete: 'off' } as const;
+  return (
+    <View style={styles.form}>
+      <Segments
+        label={texts.type}
+        choices={texts.types}
+        chosen={api}
+        onChoose={(type) => {
+          setApi(type);
+          tell(null);
+        }}
+      />
+      <TextField {...plain} label={texts.name} placeholder={texts.unnamed} value={name} onChangeText={setName} />
+      <TextField
+        {...plain}
+        label={texts.address}
+        placeholder={texts.types.find(({ value }) => value === api)?.address}
+        inputMode="url"
+        value={address}
+        onChangeText={(text) => {
+          setAddress(text);
+          tell(null);
+        }}
+      />
+      <KeyField label={texts.key} placeholder={texts.keyHint} value={key} onChangeText={setKey} />
+      {error !== null && <NoteBox role="alert" kind="error" text={error} />}
+      <Button label={busy === null ? texts.save : texts.saving} disabled={busy !== null || !connected} onPress={save} />
+    </View>
+  );
+}
+
+function useAddProvider() {
+  const { store } = useCore();
+  const addCustomProvider = useApp((state) => state.addCustomProvider);
+  const readProvidersAnew = useApp((state) => state.readProvidersAnew);
+  return async (provider: { readonly name: string; readonly baseUrl: string; readonly apiKey: string; readonly api: string }) => {
+    const ofThisName = () =>
+      store.getState().catalogContents?.providers.filter(({ kind, name }) => kind === 'custom' && name === provider.name).length ?? 0;
+    const before = ofThisName();
+    try {
+      await addCustomProvider(provider);
+    } catch (failure) {
+      if (failure instanceof OrvoRequestError) throw failure;
+      // Nobody knows whether it has arrived: the computer does.
+      await readProvidersAnew();
+      if (ofThisName() === before) throw failure;
+      return;
+    }
+    await readProvidersAnew();
+  };
+}
+
+const useStyles = makeStyles(({ spacing }) => ({
+  form: { gap: spacing.md, paddingHorizontal: spacing.lg, paddingBottom: spacing.lg },
+}));

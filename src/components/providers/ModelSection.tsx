@@ -1,0 +1,201 @@
+import { useState } from 'react';
+import { View } from 'react-native';
+import { isAbort } from '../../../lib/coded-error';
+import { entryOf } from '../../../lib/records';
+import { isSameModel } from '../../../shared/agent-contract/home-defaults';
+import type { MobileProviderSummary } from '../../../shared/agent-contract/mobile-sync/catalog';
+import { isInReach } from '../../features/control-plane/connection/model/is-in-reach';
+import type { ChatDefaults } from '../../features/control-plane/storage/chat-defaults';
+import { showDialog } from '../../platform/dialog';
+import { useTheme } from '../../theme/AppThemeProvider';
+import { makeStyles } from '../../theme/make-styles';
+import { LevelSheet } from '../models/LevelSheet';
+import { ModelSheet } from '../models/ModelSheet';
+import { useApp } from '../shell/app-core';
+import { useFocusedForeground } from '../shell/use-focused-foreground';
+import { usePress } from '../shell/use-press';
+import { useRead } from '../shell/use-read';
+import { Icon } from '../ui/Icon';
+import { LinkRow } from '../ui/rows/LinkRow';
+import { ListRow } from '../ui/rows/ListRow';
+import { RowGroup } from '../ui/rows/RowGroup';
+import { SectionTitle } from '../ui/rows/SectionTitle';
+import { Text } from '../ui/Text';
+import { catalogOwnerOf } from './catalog-owner';
+import { CustomProviders } from './CustomProviders';
+import { LetterTile } from './LetterTile';
+import { ProviderAccounts } from './ProviderAccounts';
+import { ProviderKeys } from './ProviderKeys';
+import { refusalText } from './refusal-text';
+import { providerTexts as texts } from './texts';
+
+/** Whose models the computer uses, with which accounts and keys, and with which of them it starts. Each computer has its own. */
+export default function ModelSection() {
+  return <OfComputer key={useApp(catalogOwnerOf)} />;
+}
+
+function OfComputer() {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const contents = useApp((state) => state.catalogContents);
+  const connected = useApp(isInReach);
+  const hasFailed = useContents(connected);
+  const { model, modelText, level, saving, choose } = useDefaults();
+  /** Whose models are to choose from; "" for all. */
+  const [asked, ask] = useState<string | null>(null);
+  const [asksLevel, askLevel] = useState(false);
+  if (!connected && contents === null)
+    return (
+      <>
+        <SectionTitle title={texts.section} />
+        <RowGroup>
+          <ListRow first disabled icon="cpu" {...texts.away} />
+        </RowGroup>
+      </>
+    );
+
+  const all = contents?.providers ?? [];
+  const providers = all.filter((provider) => provider.connected && provider.kind !== 'custom');
+  const disabled = saving || !connected;
+  return (
+    <>
+      <SectionTitle title={texts.section} />
+      {!connected && (
+        <View style={styles.note}>
+          <Icon name="wifi-off" size={16} color={colors.text2} />
+          <Text variant="caption" tone="quiet" style={styles.words}>
+            {texts.offline}
+          </Text>
+        </View>
+      )}
+      <RowGroup>
+        {providers.length === 0 && (
+          <ListRow first disabled icon="cpu" title={texts.none.title} subtitle={contents === null ? texts.reading : texts.none.subtitle} />
+        )}
+        {providers.map(({ id, name, modelCount }, place) => (
+          <LinkRow
+            key={id}
+            first={place === 0}
+            icon={<LetterTile name={name || id} />}
+            title={name || id}
+            subtitle={texts.provider(modelCount)}
+            spoken={texts.providerSpoken(name || id, modelCount)}
+            disabled={disabled}
+            onPress={() => {
+              ask(id);
+            }}
+          />
+        ))}
+        {providers.filter(hasAccounts).map((provider) => (
+          <ProviderAccounts key={provider.id} provider={provider} />
+        ))}
+        {providers.filter(hasKeys).map((provider) => (
+          <ProviderKeys key={provider.id} provider={provider} />
+        ))}
+        <LinkRow
+          icon="cpu"
+          title={texts.defaultModel}
+          value={modelText}
+          disabled={disabled}
+          onPress={() => {
+            ask('');
+          }}
+        />
+        <LinkRow
+          icon="activity"
+          title={texts.defaultLevel}
+          value={entryOf<string>(texts.levels, level) ?? level}
+          disabled={disabled}
+          onPress={() => {
+            askLevel(true);
+          }}
+        />
+      </RowGroup>
+      <CustomProviders providers={all.filter(({ kind }) => kind === 'custom')} connected={connected} />
+      <Text variant="caption" tone="faint">
+        {texts.hint}
+      </Text>
+      {hasFailed && (
+        <Text variant="caption" tone="danger" role="alert">
+          {texts.notRead}
+        </Text>
+      )}
+      <ModelSheet
+        open={asked !== null}
+        chosen={model}
+        provider={asked || undefined}
+        onClose={() => {
+          ask(null);
+        }}
+        onChoose={(selection) => {
+          ask(null);
+          choose({ selection });
+        }}
+      />
+      {asksLevel && (
+        <LevelSheet
+          model={model}
+          chosen={level}
+          onClose={() => {
+            askLevel(false);
+          }}
+          onChoose={(thinkingLevel) => {
+            askLevel(false);
+            choose({ thinkingLevel });
+          }}
+        />
+      )}
+    </>
+  );
+}
+
+const hasAccounts = ({ authType }: MobileProviderSummary) => authType === 'oauth';
+const hasKeys = ({ auth, authType }: MobileProviderSummary) => auth?.apiKeySupported ?? authType === 'apikey';
+
+/** Keeps providers and defaults in step while somebody looks; without the computer, those that were kept. Answers whether that fails. */
+function useContents(connected: boolean): boolean {
+  const isSeen = useFocusedForeground();
+  const showCatalogContents = useApp((state) => state.showCatalogContents);
+  const show = async () => {
+    await showCatalogContents();
+    return true;
+  };
+  useRead(show, isSeen && !connected);
+  const { error } = useRead(show, isSeen && connected);
+  return error !== null && !isAbort(error);
+}
+
+/** What the user has chosen counts here, also when the computer could not take it; else what the computer has. */
+function useDefaults() {
+  const defaults = useApp((state) => state.catalogContents?.defaults);
+  const loadChatDefaults = useApp((state) => state.loadChatDefaults);
+  const changeDefaults = useApp((state) => state.changeDefaults);
+  const { busy, press } = usePress();
+  const { data: own, change } = useRead<ChatDefaults>(loadChatDefaults, true);
+
+  const ofComputer = defaults?.status === 'ready' ? defaults : null;
+  const model = own?.selection ?? ofComputer?.selection ?? null;
+  const listed = useApp(({ agentCatalog }) => agentCatalog?.models.find((one) => isSameModel(one, model))?.label);
+  const label = isSameModel(model, ofComputer?.selection) ? ofComputer?.label : (listed ?? model?.modelId);
+  const without = { ready: texts.reading, unset: texts.unset, error: texts.unavailable };
+  const levelOfComputer = defaults === undefined || defaults.status === 'error' ? null : defaults.thinkingLevel;
+  return {
+    model,
+    modelText: label ?? without[defaults?.status ?? 'ready'],
+    level: own?.thinkingLevel ?? levelOfComputer ?? 'max',
+    saving: busy !== null,
+    choose(choice: ChatDefaults) {
+      change(({ data }) => ({ ...data, ...choice }));
+      void press('save', () => changeDefaults(choice), {
+        failed(error) {
+          if (!isAbort(error)) showDialog({ title: texts.notSaved, message: refusalText(error, texts.notWritten) });
+        },
+      });
+    },
+  };
+}
+
+const useStyles = makeStyles(({ spacing }) => ({
+  note: { flexDirection: 'row', alignItems: 'center', gap: spacing.sm },
+  words: { flex: 1 },
+}));

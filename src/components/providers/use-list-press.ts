@@ -1,0 +1,23 @@
+import { isAbort } from '../../../lib/coded-error';
+import { showDialog } from '../../platform/dialog';
+import { useApp, useCore } from '../shell/app-core';
+import { usePress } from '../shell/use-press';
+import { catalogOwnerOf } from './catalog-owner';
+import { refusalText } from './refusal-text';
+import type { ProviderList } from './use-provider-list';
+
+/** What a button does to one entry of a list. The newest press counts: of an older one nobody hears. */
+export function useListPress({ after }: Pick<ProviderList<unknown>, 'after'>) {
+  const { store } = useCore();
+  const { busy, press } = usePress<string>();
+  const owner = useApp(catalogOwnerOf);
+  const act = (id: string, change: () => Promise<unknown>, failure: string) => {
+    // A question may have stood there while another computer was chosen.
+    if (catalogOwnerOf(store.getState()) !== owner) return;
+    const failed = (error: unknown) => {
+      if (!isAbort(error)) showDialog({ title: failure, message: refusalText(error) });
+    };
+    void press(id, () => after(change), { failed, takesOver: true });
+  };
+  return { busy, act };
+}

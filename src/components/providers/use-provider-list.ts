@@ -1,0 +1,68 @@
+import { useEffect, useEffectEvent } from 'react';
+import { OrvoRequestError } from '../../features/control-plane/clients/model/request-errors';
+import { isInReach } from '../../features/control-plane/connection/model/is-in-reach';
+import { clock } from '../../platform/clock';
+import { useApp } from '../shell/app-core';
+import { useFocusedForeground } from '../shell/use-focused-foreground';
+import { useRead } from '../shell/use-read';
+
+const FRESH_MS = 60_000;
+
+interface Listed<Entry> {
+  readonly entries: readonly Entry[];
+  readonly readAt: number;
+  /** Of the computer's providers, at that time. */
+  readonly version: string;
+}
+
+export interface ProviderList<Entry> {
+  /** Null until they have been read once. They stay while they are read anew. */
+  readonly entries: readonly Entry[] | null;
+  readonly error: unknown;
+  /** Takes in what the computer has answered to a change. */
+  take(entries: readonly Entry[]): void;
+  /**
+   * Does something to the list on the computer and reads it anew, also when nobody knows what became of it. Only a refusal leaves it as
+   * it was.
+   */
+  after(change: () => Promise<unknown>): Promise<void>;
+}
+
+/** What the computer has at one of its providers: read when it is opened, at most a minute old. */
+export function useProviderList<Entry>(read: () => Promise<readonly Entry[]>, open: boolean): ProviderList<Entry> {
+  const isConnected = useApp(isInReach);
+  const wanted = useFocusedForeground() && open && isConnected;
+  const version = useApp(({ catalogContents }) => catalogContents?.contentHead.providers ?? '');
+  const list = (entries: readonly Entry[]): Listed<Entry> => ({ entries, readAt: clock.wall(), version });
+  const { data, error, again, change } = useRead<Listed<Entry>>(async (_signal, shown) => {
+    const isFresh = shown !== null && shown.version === version && clock.wall() - shown.readAt < FRESH_MS;
+    return isFresh ? shown : list(await read());
+  }, wanted);
+  const follow = useEffectEvent(() => {
+    if (wanted) void again();
+  });
+  useEffect(() => {
+    follow();
+  }, [version]);
+
+  const readAnew = () => {
+    change((now) => now.data && { ...now.data, readAt: 0 });
+    return again();
+  };
+  return {
+    entries: data?.entries ?? null,
+    error,
+    take(entries) {
+      change(() => list(entries));
+    },
+    async after(work) {
+      try {
+        await work();
+      } catch (failure) {
+        if (!(failure instanceof OrvoRequestError)) await readAnew();
+        throw failure;
+      }
+      await readAnew();
+    },
+  };
+}

@@ -1,0 +1,35 @@
+// With which model and thinking level the computer starts what has no choice of its own. The phone remembers the user's choice too, for
+// its own chats; it counts there whatever becomes of it on the computer.
+import { codedError } from '../../../../lib/coded-error';
+import { startJob } from '../../../../lib/job';
+import { fieldsOf, isRecord, present } from '../../../../lib/json';
+import { lastingRead } from '../../../../lib/lasting-read';
+import type { Core } from '../runtime/core';
+import type { Ask } from '../runtime/services';
+import type { ChatDefaults } from '../storage/chat-defaults';
+
+export function createDefaultModel({ deps: { storage }, cacheOwner }: Core, ask: Ask<'computer' | 'catalog'>) {
+  return {
+    loadChatDefaults: storage.loadChatDefaults,
+
+    async changeDefaults(choice: ChatDefaults): Promise<void> {
+      const owner = cacheOwner();
+      const { take, isCurrent } = startJob(() => cacheOwner() === owner, 'catalog_owner_changed');
+      take(await storage.saveChatDefaults(choice));
+      const reading = lastingRead(
+        () => ask.computer.read((calls) => calls.getAgentSettings()),
+        () => !isCurrent(),
+      );
+      const settings: unknown = take(await reading);
+      // Writing them back would wipe what the computer has.
+      if (!isRecord(settings)) throw codedError('agent_settings_invalid');
+      const { selection, thinkingLevel } = choice;
+      const defaultModel = selection && `${selection.providerId}/${selection.modelId}`;
+      const dedide = { ...fieldsOf(settings['dedide']), ...present({ defaultModel, defaultThinkingLevel: thinkingLevel }) };
+      // The settings go back as they came, but for this one block.
+      take(await ask.computer.write((calls) => calls.putAgentSettings({ ...settings, dedide })));
+      // The choice has been taken. Contents that cannot be read now come with the next event.
+      take(await ask.catalog.changed('settings').catch(() => undefined));
+    },
+  };
+}
