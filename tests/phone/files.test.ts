@@ -4,6 +4,7 @@ import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
+import { fileURLToPath } from 'node:url';
 import { getConfig } from 'expo/config';
 import { afterAll, afterEach, beforeAll, expect, it } from 'vitest';
 import { startSandbox, type Sandbox } from '../../sandbox/main';
@@ -57,6 +58,42 @@ it('takes two photos out of the library, and sends them with a message', async (
   await expect.poll(() => prompts().at(-1)).toContain('照着改');
   const staged = ['lamp.jpg', 'shop.jpg'].map((name) => `staging:${digestOf(photo(name).bytes).slice(0, 24)}`);
   for (const reference of staged) expect(prompts().at(-1)).toContain(reference);
+  expect(phone.complaints).toEqual([]);
+});
+
+it('sends a large document in parts', async () => {
+  const { surroundings } = start();
+  await phone.see('tidewater-3');
+  const bytes = new Uint8Array(40_000_000).fill(9);
+  surroundings.picks.push([{ name: '图纸.zip', mimeType: 'application/zip', bytes }]);
+  await phone.press('添加附件');
+  await phone.press('文件');
+  await phone.see('图纸.zip');
+  await phone.type('消息输入框', '看图纸');
+  await phone.press('发送');
+  await expect.poll(() => prompts().at(-1), { timeout: 8000 }).toContain(`staging:${digestOf(bytes).slice(0, 24)}`);
+  const parts = sandbox.world.log.find({ path: '/upload/chunk' }).map(({ path }) => /offset=\d+/.exec(path)?.[0]);
+  expect(parts.slice(-2)).toEqual(['offset=0', 'offset=33554432']);
+  expect(phone.complaints).toEqual([]);
+});
+
+it('shows what an answer draws, and puts it among the photos of the phone', async () => {
+  const { surroundings } = start();
+  await phone.see('tidewater-3');
+  await phone.type('消息输入框', '画图表');
+  await phone.press('发送');
+  const chart = '每周销量，短按查看大图，长按保存或分享';
+  await phone.press(chart);
+  await phone.press('关闭大图');
+  await pause(300);
+  const letGo = await phone.hold(chart);
+  await pause(500);
+  letGo();
+  await phone.press('保存到相册');
+  await phone.see('已保存到相册');
+  const [saved = ''] = surroundings.photos;
+  expect(saved).toMatch(/\/handed\/orvo-img-image-\d+\.png$/);
+  expect(readFileSync(fileURLToPath(saved)).subarray(1, 4).toString()).toBe('PNG');
   expect(phone.complaints).toEqual([]);
 });
 

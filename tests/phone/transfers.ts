@@ -72,6 +72,9 @@ export function createTransfers(tell: (event: string, details: object) => void) 
 /** The few calls that are taken of a package with many. */
 export const fileTools = {
   getConstants: () => ({}),
+  stat(path: string, answer: (error: null, found: object) => void) {
+    answer(null, { size: statSync(path).size });
+  },
   hash: (path: string, algorithm: string) => Promise.resolve(createHash(algorithm).update(readFileSync(path)).digest('hex')),
   slice(source: string, target: string, start: number, end: number) {
     writeFileSync(target, readFileSync(source).subarray(start, end));

@@ -7,6 +7,18 @@ import { readRange } from './read-range';
 
 const COPY_BYTES = 1_048_576;
 
+const folder = `${files.cacheDirectory}parts/`;
+let made = 0;
+
+/** Where a part lies while it is on its way. What an earlier run has left goes first. */
+function newPlace(): string {
+  if (made === 0) {
+    if (files.info(folder) !== null) files.delete(folder);
+    files.makeDirectory(folder);
+  }
+  return `${folder}${++made}`;
+}
+
 const tasks = () => import('expo-file-system/legacy');
 
 interface Task<Result> {
@@ -35,7 +47,7 @@ async function finish<Result>({ run, cancelAsync }: Task<Result>, signal: AbortS
 export const fileTransfers: FileTransfers = {
   async cut({ uri, offset, length }) {
     const isWhole = offset === 0 && (await largeFiles.size(uri)) === length;
-    const slice = isWhole ? uri : `${uri}.${offset}.part`;
+    const slice = isWhole ? uri : newPlace();
     const discard = () => (isWhole ? Promise.resolve() : largeFiles.delete(slice));
     if (!isWhole) {
       const { default: blobs } = await import('react-native-blob-util');
@@ -59,7 +71,7 @@ export const fileTransfers: FileTransfers = {
   },
 
   async fetch(url, part, signal) {
-    const received = `${part.uri}.range`;
+    const received = newPlace();
     const { createDownloadResumable } = await tasks();
     const range = `bytes=${part.offset}-${part.offset + part.length - 1}`;
     const task = createDownloadResumable(url, received, { headers: { Range: range } });
