@@ -49,18 +49,29 @@ it('talks in groups: what is typed meanwhile stays, nothing of one reaches anoth
       .waitFor();
     expect(await field.inputValue()).toBe('还有颜色');
 
-    // One poll fails while an older message is read.
+    // Older messages leave the list while one reads, and one poll fails.
     const [group] = society.groups.of(xiaohe);
     if (group === undefined) throw new Error('no group');
-    for (let count = 0; count < 30; count++)
-      society.groups.say(group, { text: `第 ${count} 句`, senderAccountId: '1', senderName: '青', senderType: 'human' });
-    await page.getByText('第 29 句').waitFor();
+    const hear = (count: number, text: (at: number) => string) => {
+      for (let at = 0; at < count; at++)
+        society.groups.say(group, { text: text(at), senderAccountId: '1', senderName: '青', senderType: 'human' });
+    };
+    const scroll = async (by: number) => {
+      await page.mouse.wheel(0, by);
+      await page.waitForTimeout(300);
+    };
+    hear(100, (at) => `第 ${at} 句${'\n好'.repeat(9)}`);
+    await page.getByText('第 99 句').waitFor();
     await page.mouse.move(200, 400);
-    await page.mouse.wheel(0, -600);
-    const message = page.getByText('第 20 句');
-    await page.waitForTimeout(500);
+    while ((await page.getByText('第 0 句').count()) === 0) await scroll(-50_000);
+    await scroll(100_000);
+    await scroll(-900);
+    const message = page.getByText('第 96 句');
     const place = await message.boundingBox();
-    expect(place?.y).toBeGreaterThan(170);
+    expect(place).not.toBeNull();
+    hear(30, (at) => `短 ${at}`);
+    await page.getByText('短 29').waitFor();
+    expect(await message.boundingBox()).toEqual(place);
     faults.add({ path: '/messages', method: 'GET', times: 1, answer: { status: 502, body: '<html>' } });
     await page.getByText('HTTP 502').waitFor();
     expect(await message.boundingBox()).toEqual(place);

@@ -15,9 +15,20 @@ export interface PlaceKeeper {
 const SOON_MS = 300;
 const KEYS_UP = new Set(['ArrowUp', 'PageUp', 'Home']);
 
+/** However deep it lies: a picture further up in the same message may still grow. */
+function firstBeginning(elements: Iterable<Element>, top: number): Element | undefined {
+  for (const element of elements) {
+    const box = element.getBoundingClientRect();
+    if (box.bottom <= top) continue;
+    const found = box.top >= top ? element : firstBeginning(element.children, top);
+    if (found !== undefined) return found;
+  }
+  return undefined;
+}
+
 export function createPlaceKeeper(scroller: HTMLElement, content: HTMLElement, end: NewestEnd, firstChild: number): PlaceKeeper {
   let onMove: OnMove = () => undefined;
-  /** The first child in sight and the next ones, in case it goes. */
+  /** What begins first in sight, and behind it the first children there, in case it goes. */
   let held: { readonly child: Element; readonly top: number }[] = [];
   let size = '';
   let changedAt = 0;
@@ -34,7 +45,9 @@ export function createPlaceKeeper(scroller: HTMLElement, content: HTMLElement, e
     const { top: start } = content.getBoundingClientRect();
     const children = Array.from(content.children).slice(firstChild);
     const first = children.findIndex((child) => child.getBoundingClientRect().bottom > top);
-    held = children.slice(Math.max(0, first), first + 3).map((child) => ({ child, top: child.getBoundingClientRect().top - start }));
+    const near = children.slice(Math.max(0, first), first + 3);
+    const begins = firstBeginning(near, top);
+    held = (begins === undefined ? near : [begins, ...near]).map((child) => ({ child, top: child.getBoundingClientRect().top - start }));
   };
   const moveToEnd = () => {
     scroller.scrollTop = scroller.scrollHeight;
