@@ -91,14 +91,21 @@ export function CreateGroupSheet({ groups, onClose, onCreated }: CreateGroupShee
           foot={
             <>
               {failure !== null && <NoteBox kind="error" role="alert" text={failure} />}
-              <View style={styles.buttons}>
-                <Button kind="secondary" size="large" label={texts.cancel} disabled={isCreating} onPress={close} style={styles.cancel} />
+              <View style={[styles.buttons, isRoomy && styles.pair]}>
+                <Button
+                  kind="secondary"
+                  size="large"
+                  label={texts.cancel}
+                  disabled={isCreating}
+                  onPress={close}
+                  style={[styles.cancel, isRoomy && styles.third]}
+                />
                 <Button
                   label={isCreating ? texts.creating : texts.create}
                   busy={isCreating}
                   disabled={name.trim() === ''}
                   onPress={create}
-                  style={styles.create}
+                  style={isRoomy && styles.create}
                 />
               </View>
             </>
@@ -123,15 +130,18 @@ export function CreateGroupSheet({ groups, onClose, onCreated }: CreateGroupShee
             contentContainerStyle={styles.content}
             // With large letters nothing would be left for the friends.
             ListHeaderComponent={isRoomy ? null : head}
-            ListEmptyComponent={
-              friends.isLoading ? <ListNote kind="waiting" /> : <ListNote kind="nothing" text={mobileFriendText('noFriends')} />
-            }
+            ListEmptyComponent={<NoFriends {...friends} />}
             ListFooterComponent={<ListEnd {...friends} />}
           />
         </Sheet>
       </View>
     </StatusModal>
   );
+}
+
+function NoFriends({ isLoading, hasFailed }: { readonly isLoading: boolean; readonly hasFailed: boolean }) {
+  if (isLoading) return <ListNote kind="waiting" />;
+  return hasFailed ? <ListNote kind="trouble" /> : <ListNote kind="nothing" text={mobileFriendText('noFriends')} />;
 }
 
 function Pick({ name, ticked, onToggle }: { readonly name: string; readonly ticked: boolean; readonly onToggle: () => void }) {
@@ -155,7 +165,9 @@ const useStyles = makeStyles(({ spacing, size }) => ({
   pick: { minHeight: 48, flexDirection: 'row', alignItems: 'center', gap: spacing.md },
   name: { flex: 1, minWidth: 0 },
   ticked: { fontWeight: '600' },
-  buttons: { flexDirection: 'row', gap: spacing.sm },
-  cancel: { flex: 1, minHeight: size.inputPill, borderRadius: size.inputPill / 2 },
+  buttons: { gap: spacing.sm },
+  pair: { flexDirection: 'row' },
+  third: { flex: 1 },
+  cancel: { minHeight: size.inputPill, borderRadius: size.inputPill / 2 },
   create: { flex: 2 },
 }));

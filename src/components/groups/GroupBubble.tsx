@@ -29,7 +29,7 @@ export const GroupBubble = memo(function GroupBubble({ message, isOwn }: GroupBu
       )}
       <View style={[styles.bubble, isOwn && styles.ownBubble]}>
         <Text variant="reading" selectable style={isOwn && styles.ownText}>
-          {groupMessagePlainText(text)}
+          {groupMessagePlainText(text).trim()}
         </Text>
       </View>
     </View>

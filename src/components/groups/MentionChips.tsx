@@ -1,3 +1,4 @@
+import { memo } from 'react';
 import { ScrollView, View } from 'react-native';
 import type { GroupFace } from '../../features/friends/model/same-records';
 import { personName } from '../../features/friends/model/person-name';
@@ -24,32 +25,41 @@ export function MentionChips({ members, isMeant, onMention }: MentionChipsProps)
       style={styles.scroll}
       contentContainerStyle={styles.row}
     >
-      {members.map((member) => {
-        const chosen = isMeant(member);
-        const label = `@${personName(member.displayName)} (${memberLabels[member.memberType]})`;
-        return (
-          <Pressable
-            {...keepFocus}
-            key={member.memberId}
-            role="button"
-            aria-label={label}
-            aria-pressed={chosen}
-            onPress={() => {
-              onMention(member);
-            }}
-            style={styles.target}
-          >
-            <View style={[styles.chip, chosen && styles.chosen]}>
-              <Text variant="caption" tone={chosen ? 'accent' : 'quiet'} inBar numberOfLines={1}>
-                {label}
-              </Text>
-            </View>
-          </Pressable>
-        );
-      })}
+      {members.map((member) => (
+        <Chip key={member.memberId} member={member} chosen={isMeant(member)} onMention={onMention} />
+      ))}
     </ScrollView>
   );
 }
+
+interface ChipProps extends Pick<MentionChipsProps, 'onMention'> {
+  readonly member: GroupFace;
+  readonly chosen: boolean;
+}
+
+/** There may be many, and each letter that is typed asks for them. */
+const Chip = memo(function Chip({ member, chosen, onMention }: ChipProps) {
+  const styles = useStyles();
+  const label = `@${personName(member.displayName)} (${memberLabels[member.memberType]})`;
+  return (
+    <Pressable
+      {...keepFocus}
+      role="button"
+      aria-label={label}
+      aria-pressed={chosen}
+      onPress={() => {
+        onMention(member);
+      }}
+      style={styles.target}
+    >
+      <View style={[styles.chip, chosen && styles.chosen]}>
+        <Text variant="caption" tone={chosen ? 'accent' : 'quiet'} inBar numberOfLines={1}>
+          {label}
+        </Text>
+      </View>
+    </Pressable>
+  );
+});
 
 const useStyles = makeStyles(({ colors, spacing, size }) => ({
   scroll: { flexGrow: 0 },
