@@ -1,10 +1,8 @@
-import { router, type Href } from 'expo-router';
 import { useState } from 'react';
 import { ScrollView, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useShallow } from 'zustand/react/shallow';
 import { isAbort } from '../../../lib/coded-error';
-import type { ExtItem } from '../../features/control-plane/clients/model/mini-app-records';
 import {
   CONNECTION_PATH_ICONS,
   connectionPathView,
@@ -17,6 +15,7 @@ import type { RuntimeData } from '../../features/control-plane/core/state';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { useApp } from '../shell/app-core';
+import { useOpenApp } from '../mini-apps/use-open-app';
 import { TitledPage } from '../shell/TitledPage';
 import { useFocusedForeground } from '../shell/use-focused-foreground';
 import { useSafeBack } from '../shell/use-safe-back';
@@ -42,6 +41,7 @@ export function AppsScreen() {
   const outdated = useApp((state) => state.outdatedApps);
   const favorites = useApp((state) => state.favorites?.ids);
   const toggle = useToggle(tell);
+  const openApp = useOpenApp();
   return (
     <TitledPage
       title={texts.title}
@@ -65,7 +65,7 @@ export function AppsScreen() {
               outdated={outdated.has(app.id)}
               favorite={favorites?.includes(app.id) ?? false}
               onPress={() => {
-                openApp(app);
+                openApp(app.id, app.name);
               }}
               onHold={(favorite) => void toggle(app.id, favorite)}
             />
@@ -78,10 +78,6 @@ export function AppsScreen() {
     </TitledPage>
   );
 }
-
-const openApp = ({ id }: ExtItem) => {
-  router.push({ pathname: '/app-view/[pluginId]', params: { pluginId: id } } as Href);
-};
 
 function Nothing({ list, isKnown }: { readonly list: ReturnType<typeof useAppsInStep>; readonly isKnown: boolean }) {
   const connecting = useApp((state) => state.connectionState === 'connecting');

@@ -1,10 +1,10 @@
-import { router, type Href } from 'expo-router';
 import { useWindowDimensions, View } from 'react-native';
 import type { ExtItem, MarketItem } from '../../features/control-plane/clients/model/mini-app-records';
 import { isForPhones, storeAction } from '../../features/market/model/store-card';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { useApp } from '../shell/app-core';
+import { useOpenApp } from '../mini-apps/use-open-app';
 import { Pressable } from '../ui/Pressable';
 import { Spinner } from '../ui/Spinner';
 import { Text } from '../ui/Text';
@@ -74,8 +74,9 @@ function Action({ row, own, spoken, isTall, onInstall }: ActionProps) {
   const installing = useApp((state) => state.installingApps.has(row.id));
   const action = storeAction(row, own, installing);
   const rests = action === 'busy' || action === 'installed';
+  const openApp = useOpenApp();
   const open = () => {
-    router.push({ pathname: '/app-view/[pluginId]', params: { pluginId: row.id } } as Href);
+    openApp(row.id, row.name);
   };
   return (
     <Pressable

@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useSyncExternalStore } from 'react';
 import { resolveTransportCapabilities } from '../../features/control-plane/connection/model/transport-capabilities';
 import { appState } from '../../platform/app-state';
+import { sites } from '../../platform/sites';
 import { useApp } from '../shell/app-core';
 import { useRead } from '../shell/use-read';
 
@@ -21,7 +22,10 @@ export function useAppsInStep(wanted = true) {
   }, false);
   const begin = useEffectEvent(() => void again());
   useEffect(() => {
-    if (wanted && inFront) begin();
+    if (!wanted || !inFront) return;
+    // The user may tap one of them now.
+    sites.prepare();
+    begin();
   }, [wanted, inFront, connected, direct, version]);
   return {
     loading,

@@ -18,7 +18,7 @@ export function AppRoute({ id }: { readonly id: string }) {
   // Another account or computer has emptied the pool: it gets the app, too.
   useEffect(() => {
     if (!isFocused || id === '' || !hasComputer) return;
-    appViews.getState().open(id, store.getState().apps.find((app) => app.id === id)?.name);
+    if (appViews.getState().activeId !== id) appViews.getState().open(id, store.getState().apps.find((app) => app.id === id)?.name);
     openedAt.current = appViews.getState().nativeNavigationRevision;
   }, [appViews, generation, hasComputer, id, isFocused, store]);
 

@@ -1,7 +1,12 @@
 // In the browser a site is a name of its own before the app's. Its pages are shown within the loader of public/~site, whose worker
 // asks here for each file.
 import { answerSite, piecesOf, type SiteRequest } from './answer';
+import { clock } from '../clock';
 import type { ReadSite, Sites } from './port';
+import { visitLoader } from './visit-loader.web';
+
+/** By then the page that was asked for stands. */
+const PREPARE_AFTER_MS = 3000;
 
 const open = new Map<string, ReadSite>();
 
@@ -39,11 +44,32 @@ const listen = () => {
   });
 };
 
+const newOrigin = () => `${location.protocol}//${crypto.randomUUID().replaceAll('-', '')}.${location.host}`;
+
+/** A worker takes longer to begin than a page to load, so the next site has its own before anybody asks for it. */
+let spare: string | undefined;
+const SPARE_KEY = 'orvo-spare-site';
+
+/** What is not used serves the next visit. */
+function prepare(): void {
+  if (spare !== undefined) return;
+  const kept = localStorage.getItem(SPARE_KEY);
+  localStorage.removeItem(SPARE_KEY);
+  spare = kept ?? newOrigin();
+  if (kept === null) visitLoader(spare, 'prepare');
+}
+addEventListener('pagehide', () => {
+  if (spare !== undefined) localStorage.setItem(SPARE_KEY, spare);
+  spare = undefined;
+});
+
 export const sites: Sites = {
+  prepare,
   open(read) {
     listen();
-    const { protocol, host } = location;
-    const origin = `${protocol}//${crypto.randomUUID().replaceAll('-', '')}.${host}`;
+    const origin = spare ?? newOrigin();
+    spare = undefined;
+    clock.schedule(prepare, PREPARE_AFTER_MS);
     open.set(origin, read);
     return Promise.resolve({ origin, media: origin, close: () => void open.delete(origin) });
   },

@@ -15,6 +15,7 @@ export function createMemorySites(): MemorySites {
       open.set(origin, read);
       return Promise.resolve({ origin, media: origin, close: () => void open.delete(origin) });
     },
+    prepare: () => undefined,
     async fetch(address, request) {
       const { origin, pathname, search } = new URL(address);
       const read = open.get(origin) ?? (() => Promise.resolve(null));

@@ -21,4 +21,6 @@ interface Site {
 /** Serves what `read` finds under an address that nobody can guess, until it is closed. */
 export interface Sites {
   open(read: ReadSite): Promise<Site>;
+  /** One may be wanted soon. */
+  prepare(): void;
 }

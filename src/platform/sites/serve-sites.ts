@@ -132,6 +132,8 @@ export function createSites({ clock, createServer, newName }: SiteServerDeps): S
 
   let port: Promise<number> | undefined;
   return {
+    // It is there in a moment, and a port that nobody needs stays closed.
+    prepare: () => undefined,
     async open(read) {
       port ??= listen().catch((error: unknown) => {
         port = undefined;

@@ -1,28 +1,7 @@
 // In the browser the page stands in a frame of its own site, within the loader of public/~site.
 import { useEffect, useEffectEvent, useRef } from 'react';
-import { clock } from '../clock';
+import { loaderOf, visitLoader } from '../sites/visit-loader.web';
 import type { WebPage as Page } from './port';
-
-const LEAVE_MS = 5000;
-const loaderOf = (origin: string) => `${origin}/~site/index.html`;
-
-/** Each site has registered a worker under its name, and the name is never used again. */
-function endWorker(origin: string): void {
-  const frame = document.createElement('iframe');
-  const stop = clock.schedule(end, LEAVE_MS);
-  function end() {
-    stop();
-    removeEventListener('message', hear);
-    frame.remove();
-  }
-  function hear({ source }: MessageEvent) {
-    if (source === frame.contentWindow) end();
-  }
-  addEventListener('message', hear);
-  frame.hidden = true;
-  frame.src = `${loaderOf(origin)}?leave`;
-  document.body.append(frame);
-}
 
 interface Told {
   readonly site?: unknown;
@@ -46,7 +25,8 @@ export const WebPage: Page = ({ origin, path, onPage, onMessage }) => {
     return () => {
       removeEventListener('message', hear);
       tellPage(null);
-      endWorker(origin);
+      // Each site has registered a worker under its name, and the name is never used again.
+      visitLoader(origin, 'leave');
     };
   }, [origin]);
   return <iframe ref={frame} src={`${loaderOf(origin)}#${path}`} style={{ flex: 1, border: 0, width: '100%', height: '100%' }} />;
