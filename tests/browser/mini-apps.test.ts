@@ -108,7 +108,7 @@ it('opens what the name of an app leads to, in an answer and while one is writin
   await expect.poll(marked, patience).toBe('b 3');
   await page.getByRole('button', { name: '返回', exact: true }).first().click();
 
-  await page.getByRole('link', { name: 'Word Garden' }).click();
+  await page.getByRole('link', { name: '影片柜' }).click();
   const install = page.getByRole('button', { name: '安装应用' });
   await install.waitFor();
   await page.getByRole('button', { name: '关闭应用菜单' }).click();

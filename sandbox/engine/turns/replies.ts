@@ -72,7 +72,7 @@ const replies: readonly Reply[] = [
     when: /链接|link/i,
     steps: () => [
       {
-        say: '在这里：[第二张表的第三行](orvo-app://links/view?page=b&select=row-3)。水烧好了就开 [泡茶计时](orvo-app://tea-timer)；[Word Garden](orvo-app://word-garden) 还没有装。',
+        say: '在这里：[第二张表的第三行](orvo-app://links/view?page=b&select=row-3)。水烧好了就开 [泡茶计时](orvo-app://tea-timer)；[影片柜](orvo-app://film-shelf) 还没有装。',
       },
     ],
   },
