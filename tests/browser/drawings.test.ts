@@ -16,9 +16,12 @@ it('draws them without a word to anybody, and moves nobody who reads further up'
   await button(page, '发送').click();
   await page.getByText('排队的人数').waitFor();
   await page.mouse.move(195, 400);
-  await page.mouse.wheel(0, -500);
   const read = page.getByText('核心改动只有几行');
-  await read.waitFor();
+  // The page may still be on its way to the newest end.
+  while (((await read.boundingBox())?.y ?? 0) < 200) {
+    await page.mouse.wheel(0, -150);
+    await page.waitForTimeout(100);
+  }
   await page.waitForTimeout(300);
   const place = (await read.boundingBox())?.y;
   const places = new Set<number | undefined>();

@@ -68,7 +68,9 @@ export function createPlaceKeeper(scroller: HTMLElement, content: HTMLElement, e
     } else if (mark !== undefined) {
       const by = mark.child.getBoundingClientRect().top - content.getBoundingClientRect().top - mark.top;
       if (by !== 0) {
-        scroller.scrollTop = scrollTop + by;
+        // Where so much has gone that it could not stay, the browser has moved it up already.
+        const isPushed = scrollHeight - clientHeight - scrollTop < 1;
+        scroller.scrollTop = (isPushed ? Math.max(place, scrollTop) : scrollTop) + by;
         place += by;
       }
     }
