@@ -23,7 +23,10 @@ interface Mark {
 }
 
 /** Opens the app without a cache. Answers how long its page works until `text` is there, in milliseconds. */
-export async function workUntilText(browser: Browser, context: BrowserContext, url: string, text: string): Promise<number> {
+export const workUntilText = async (...place: Parameters<typeof workOfStart>): Promise<number> => (await workOfStart(...place)).text;
+
+/** The same, and until a finger would be answered. */
+export async function workOfStart(browser: Browser, context: BrowserContext, url: string, text: string) {
   const page = await context.newPage();
   const devtools = await context.newCDPSession(page);
   await devtools.send('Network.enable');
@@ -36,7 +39,12 @@ export async function workUntilText(browser: Browser, context: BrowserContext, u
         if (texts.iterateNext() === null) return;
         observer.disconnect();
         performance.mark('found');
-        resolve();
+        requestAnimationFrame(() => {
+          setTimeout(() => {
+            performance.mark('free');
+            resolve();
+          });
+        });
       });
       observer.observe(document, { childList: true, subtree: true, characterData: true });
     });
@@ -49,7 +57,8 @@ export async function workUntilText(browser: Browser, context: BrowserContext, u
   const { traceEvents } = JSON.parse((await browser.stopTracing()).toString()) as { readonly traceEvents: readonly Mark[] };
   await page.close();
   const workUntil = (mark: string) => traceEvents.findLast(({ name }) => name === mark)?.tts ?? NaN;
-  return (workUntil('found') - workUntil('began')) / 1000;
+  const since = (mark: string) => (workUntil(mark) - workUntil('began')) / 1000;
+  return { text: since('found'), press: since('free') };
 }
 
 export async function signIn(context: BrowserContext, { url, world }: Sandbox): Promise<void> {

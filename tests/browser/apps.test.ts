@@ -27,16 +27,18 @@ it('puts an app that is held on the home page, where dragging it opens no histor
 
   const middleOf = async (name: string) => {
     const { x, y, width, height } = (await button(page, name).boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 };
-    return [x + width / 2, y + height / 2] as const;
+    return { x: x + width / 2, y: y + height / 2 };
   };
   const [from, to] = [await middleOf('打开应用 泡茶计时'), await middleOf('打开应用 灯笼库存')];
-  await page.mouse.move(...from);
-  await page.mouse.down();
+  const devtools = await page.context().newCDPSession(page);
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: { x: number; y: number }[]) =>
+    devtools.send('Input.dispatchTouchEvent', { type, touchPoints });
+  await touch('touchStart', from);
   await button(page, '退出编辑').waitFor({ state: 'attached' });
-  await page.mouse.move(...to, { steps: 8 });
-  await page.mouse.up();
+  for (const part of [0.1, 0.4, 0.7, 1]) await touch('touchMove', { x: from.x + (to.x - from.x) * part, y: from.y });
+  await touch('touchEnd');
   const swapped = ['打开应用 灯笼库存', '打开应用 泡茶计时'];
-  await page.keyboard.press('Escape');
+  await button(page, '编辑应用 泡茶计时').press('Escape');
   await expect.poll(async () => Promise.all(await tiles(page))).toEqual(swapped);
   await page.reload();
   await button(page, '打开应用 泡茶计时').waitFor();

@@ -3,7 +3,7 @@ import { ScrollView, View } from 'react-native';
 import type { MobileApp } from '../../features/control-plane/clients/model/mini-app-records';
 import { makeStyles } from '../../theme/make-styles';
 import { AppIcon } from '../market/AppIcon';
-import { useApp } from '../shell/app-core';
+import { useAppIcon } from '../market/use-app-icons';
 import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
 import type { ComposerEditor } from './composer-editor';
@@ -63,7 +63,6 @@ interface AppRowProps {
 
 function AppRow({ app: { id, name, installed, iconUrl }, selected, onPress }: AppRowProps) {
   const styles = useStyles();
-  const own = useApp((state) => state.computerApps?.find((each) => each.id === id));
   return (
     <Pressable
       {...keepFocus}
@@ -73,7 +72,7 @@ function AppRow({ app: { id, name, installed, iconUrl }, selected, onPress }: Ap
       onPress={onPress}
       style={[styles.row, selected && styles.selected]}
     >
-      <AppIcon size={28} sign="grid" own={own} address={iconUrl} />
+      <AppIcon size={28} sign="grid" icon={useAppIcon(id)} address={iconUrl} />
       <Text tone={selected ? 'accent' : 'plain'} numberOfLines={1} style={styles.name}>
         {name}
       </Text>

@@ -18,6 +18,7 @@ import { Text } from '../ui/Text';
 import { AppIcon } from './AppIcon';
 import type { Task } from './AppMenu';
 import { marketTexts, menuTexts as texts } from './texts';
+import { useAppIcon } from './use-app-icons';
 
 interface AppDetailsProps {
   readonly id: string;
@@ -33,7 +34,6 @@ interface AppDetailsProps {
 
 export function AppDetails({ id, link, app, isBusy, run, tell, onClose, onShow }: AppDetailsProps) {
   const styles = useStyles();
-  const own = useApp((state) => state.computerApps?.find((each) => each.id === id));
   const favorite = useApp((state) => state.favorites?.ids.includes(id) ?? false);
   const { setFavorite, syncFavorites, installApp } = useActions();
   const openAppLink = useApp((state) => state.openAppLink);
@@ -49,7 +49,7 @@ export function AppDetails({ id, link, app, isBusy, run, tell, onClose, onShow }
   return (
     <>
       <View style={styles.about}>
-        <AppIcon size={56} own={own} address={app?.iconUrl} />
+        <AppIcon size={56} icon={useAppIcon(id)} address={app?.iconUrl} />
         <Text tone="quiet" style={styles.description}>
           {app?.description || texts.undescribed}
         </Text>

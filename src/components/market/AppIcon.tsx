@@ -1,8 +1,7 @@
-import { useEffect, useState, type ReactNode } from 'react';
+import { useState, type ReactNode } from 'react';
 import { Image, View } from 'react-native';
 import { useShallow } from 'zustand/react/shallow';
-import { entryOf } from '../../../lib/records';
-import type { ExtItem } from '../../features/control-plane/clients/model/mini-app-records';
+import type { AppIcon as Picture } from '../../features/control-plane/clients/model/mini-app-records';
 import { harmlessPart } from '../../features/control-plane/prompts/model/ask/ask-svg';
 import { pictureHeaders } from '../../features/market/model/picture-headers';
 import { useTheme } from '../../theme/AppThemeProvider';
@@ -19,8 +18,8 @@ const CORNERS = { 28: 8, 48: 14, 56: 16, 64: 18 } as const;
 
 interface AppIconProps {
   readonly size: keyof typeof CORNERS;
-  /** The app as the computer has it. */
-  readonly own?: ExtItem | undefined;
+  /** As the computer delivers it; null while it has not, or has none. */
+  readonly icon: Picture | null;
   /** Where the market has its picture. */
   readonly address?: string | undefined;
   /** Stands where there is no picture; without it a sign does. */
@@ -29,7 +28,7 @@ interface AppIconProps {
 }
 
 /** An app's picture on a ground that is there from the start, so that nothing moves when it comes. */
-export function AppIcon({ size, own, address = '', letter, sign: name = 'box' }: AppIconProps) {
+export function AppIcon({ size, icon, address = '', letter, sign: name = 'box' }: AppIconProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   const sign =
@@ -40,10 +39,10 @@ export function AppIcon({ size, own, address = '', letter, sign: name = 'box' }:
         {letter}
       </Text>
     );
-  const computers = own === undefined ? sign : <OwnPicture app={own} fallback={sign} />;
+  const own = icon === null ? sign : <OwnPicture icon={icon} fallback={sign} />;
   return (
     <View aria-hidden style={[styles.ground, { width: size, height: size, borderRadius: CORNERS[size] }]}>
-      {address === '' ? computers : <MarketPicture key={address} address={address} fallback={computers} />}
+      {address === '' ? own : <MarketPicture key={address} address={address} fallback={own} />}
     </View>
   );
 }
@@ -63,16 +62,9 @@ function MarketPicture({ address, fallback }: { readonly address: string; readon
   );
 }
 
-function OwnPicture({ app, fallback }: { readonly app: ExtItem; readonly fallback: ReactNode }) {
-  const load = useApp((state) => state.loadAppIcon);
-  const icon = useApp((state) => entryOf(state.appIcons, app.id)?.icon ?? null);
-  const connected = useApp((state) => state.connectionState === 'connected');
-  const [failed, setFailed] = useState<unknown>(null);
-  useEffect(() => {
-    // The sign stands there until somebody looks again.
-    if (connected) load(app).catch(() => undefined);
-  }, [load, app, connected]);
-  if (icon === null || icon === failed) return fallback;
+function OwnPicture({ icon, fallback }: { readonly icon: Picture; readonly fallback: ReactNode }) {
+  const [failed, setFailed] = useState<Picture | null>(null);
+  if (icon === failed) return fallback;
   if (icon.kind === 'svg') return <SvgDocument xml={harmlessPart(icon.xml)} fallback={fallback} />;
   return (
     <Image
@@ -86,5 +78,12 @@ function OwnPicture({ app, fallback }: { readonly app: ExtItem; readonly fallbac
 }
 
 const useStyles = makeStyles(({ colors }) => ({
-  ground: { alignItems: 'center', justifyContent: 'center', overflow: 'hidden', backgroundColor: colors.inputFill },
+  ground: {
+    alignItems: 'center',
+    justifyContent: 'center',
+    overflow: 'hidden',
+    backgroundColor: colors.inputFill,
+    // A finger touches what the icon stands in: that stays when the picture changes.
+    pointerEvents: 'none',
+  },
 }));

@@ -1,5 +1,5 @@
 import { useWindowDimensions, View } from 'react-native';
-import type { ExtItem } from '../../features/control-plane/clients/model/mini-app-records';
+import type { AppIcon as Picture, ExtItem } from '../../features/control-plane/clients/model/mini-app-records';
 import { makeStyles } from '../../theme/make-styles';
 import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
@@ -11,6 +11,7 @@ import { appsTexts as texts, marketTexts } from './texts';
 
 interface AppTileProps {
   readonly app: ExtItem;
+  readonly icon: Picture | null;
   /** The phone has an older page, or none. */
   readonly outdated: boolean;
   readonly favorite: boolean;
@@ -22,7 +23,7 @@ interface AppTileProps {
 /** Columns of a phone; letters of twice the size have half of them. */
 const LEAST_COLUMN = 88;
 
-export function AppTile({ app, outdated, favorite, onPress, onHold }: AppTileProps) {
+export function AppTile({ app, icon, outdated, favorite, onPress, onHold }: AppTileProps) {
   const styles = useStyles();
   const { width, fontScale } = useWindowDimensions();
   const columns = Math.max(2, Math.floor(width / (LEAST_COLUMN * Math.max(1, Math.min(fontScale, 2) * 0.75))));
@@ -44,7 +45,7 @@ export function AppTile({ app, outdated, favorite, onPress, onHold }: AppTilePro
       style={[styles.tile, { width: `${100 / columns}%` }]}
     >
       <View>
-        <AppIcon size={64} own={app} />
+        <AppIcon size={64} icon={icon} />
         {outdated && <NewsDot />}
       </View>
       <View style={styles.words}>

@@ -3,6 +3,7 @@ import { ScrollView, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useShallow } from 'zustand/react/shallow';
 import { isAbort } from '../../../lib/coded-error';
+import { entryOf } from '../../../lib/records';
 import {
   CONNECTION_PATH_ICONS,
   connectionPathView,
@@ -27,6 +28,7 @@ import { useToast } from '../ui/use-toast';
 import { AppTile } from './AppTile';
 import { RoadLine } from './RoadLine';
 import { appsTexts as texts, marketTexts } from './texts';
+import { useAppIcons } from './use-app-icons';
 import { useAppsInStep } from './use-apps-in-step';
 
 /** The computer's apps that have a page for the phone. A long press puts one on the home page. */
@@ -40,6 +42,8 @@ export function AppsScreen() {
   const apps = useApp((state) => state.computerApps)?.filter(({ hasMobileUi }) => hasMobileUi);
   const outdated = useApp((state) => state.outdatedApps);
   const favorites = useApp((state) => state.favorites?.ids);
+  const icons = useApp((state) => state.appIcons);
+  useAppIcons(apps ?? []);
   const toggle = useToggle(tell);
   const openApp = useOpenApp();
   return (
@@ -62,6 +66,7 @@ export function AppsScreen() {
             <AppTile
               key={app.id}
               app={app}
+              icon={entryOf(icons, app.id)?.icon ?? null}
               outdated={outdated.has(app.id)}
               favorite={favorites?.includes(app.id) ?? false}
               onPress={() => {

@@ -1,6 +1,5 @@
-import { useLayoutEffect, useMemo, useRef } from 'react';
-import { Animated, View } from 'react-native';
-import type { ExtItem } from '../../features/control-plane/clients/model/mini-app-records';
+import { View, type ViewStyle } from 'react-native';
+import type { AppIcon as Picture, ExtItem } from '../../features/control-plane/clients/model/mini-app-records';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { createMotion } from '../ui/create-motion';
@@ -14,17 +13,36 @@ import { holdable } from './holdable';
 import { NewsDot } from './NewsDot';
 import { favoritesTexts as texts, marketTexts } from './texts';
 
-interface FavoriteTileProps {
+interface FaceProps {
   readonly app: ExtItem;
+  readonly icon: Picture | null;
+  readonly outdated: boolean;
+}
+
+/** What an app looks like at home. */
+export function FavoriteFace({ app: { name }, icon, outdated }: FaceProps) {
+  const styles = useStyles();
+  return (
+    <>
+      <AppIcon size={56} icon={icon} letter={Array.from(name.toUpperCase())[0] ?? ''} />
+      {outdated && <NewsDot style={styles.dot} />}
+      <Text variant="caption" tone="quiet" numberOfLines={1} inBar style={styles.name}>
+        {name}
+      </Text>
+    </>
+  );
+}
+
+interface FavoriteTileProps extends FaceProps {
+  readonly place: ViewStyle;
   readonly slot: number;
   readonly columns: number;
-  readonly outdated: boolean;
   readonly arranging: boolean;
+  /** Its copy is under the finger. */
   readonly lifted: boolean;
   readonly drag: GridDrag;
   readonly onOpen: () => void;
-  readonly onArrange: () => void;
-  readonly onDone: () => void;
+  readonly onArrange: (arranging: boolean) => void;
   /** So many slots on. */
   readonly onStep: (slots: number) => void;
   readonly onRemove: () => void;
@@ -35,109 +53,64 @@ const Wiggling = createMotion({
   frames: [{ rotate: '0deg' }, { rotate: '1.2deg' }, { rotate: '0deg' }, { rotate: '-1.2deg' }, { rotate: '0deg' }],
 });
 
-export function FavoriteTile(props: FavoriteTileProps) {
+/** What a finger touches stays the same part of the page whatever begins meanwhile: else the touch would end with it. */
+export function FavoriteTile({
+  app,
+  place,
+  slot,
+  columns,
+  arranging,
+  lifted,
+  drag,
+  onOpen,
+  onArrange,
+  onStep,
+  onRemove,
+  ...look
+}: FavoriteTileProps) {
   const styles = useStyles();
-  const { app, slot, lifted, arranging, drag } = props;
-  const handlers = useMemo(() => drag.handlersOf(app.id, slot), [drag, app.id, slot]);
-  useLayoutEffect(() => {
-    drag.landed(app.id, slot);
-  }, [drag, app.id, slot]);
-  const moved = lifted && { transform: [...drag.offset.getTranslateTransform(), { scale: 1.08 }] };
-  return (
-    <Animated.View style={[styles.tile, moved]}>
-      <Face {...props} handlers={handlers} />
-      {arranging && <RemoveBadge name={app.name} onPress={props.onRemove} />}
-    </Animated.View>
-  );
-}
-
-/** What the arrow keys do while somebody arranges. */
-const stepsOf = (key: string, columns: number): number | undefined =>
-  new Map([
-    ['ArrowRight', 1],
-    ['ArrowLeft', -1],
-    ['ArrowDown', columns],
-    ['ArrowUp', -columns],
-  ]).get(key);
-
-type FaceProps = FavoriteTileProps & { readonly handlers: ReturnType<GridDrag['handlersOf']> };
-
-function Face({ app, slot, columns, outdated, arranging, lifted, drag, handlers, onOpen, onArrange, onDone, onStep, onRemove }: FaceProps) {
-  const styles = useStyles();
-  const stepping = useRef<KeyPress['currentTarget'] | null>(null);
-  useLayoutEffect(() => {
-    // Its new place would take the keyboard away.
-    stepping.current?.focus();
-    stepping.current = null;
-  }, [slot]);
-  const face = (
-    <>
-      <View>
-        <AppIcon size={56} own={app} letter={Array.from(app.name.toUpperCase())[0] ?? ''} />
-        {outdated && <NewsDot />}
-      </View>
-      <Text variant="caption" tone="quiet" numberOfLines={1} inBar style={styles.name}>
-        {app.name}
-      </Text>
-    </>
-  );
-  const byKeyboard = {
-    onKeyDown(event: KeyPress) {
-      if (!arranging) return;
-      const { key } = event.nativeEvent;
-      const steps = stepsOf(key, columns);
-      if (steps !== undefined) {
-        stepping.current = event.currentTarget;
-        onStep(steps);
-      } else if (key === 'Delete') onRemove();
-      else if (key === 'Escape') onDone();
-      else return;
-      event.preventDefault();
-    },
-  };
-  const actions = arranging
-    ? [
-        { name: 'increment', label: texts.forward },
-        { name: 'decrement', label: texts.back },
-        { name: 'remove', label: texts.remove(app.name) },
-      ]
-    : [{ name: 'longpress', label: texts.arrange }];
-  const act: Readonly<Record<string, () => void>> = {
-    longpress: onArrange,
-    remove: onRemove,
-    increment: () => {
-      onStep(1);
-    },
-    decrement: () => {
-      onStep(-1);
-    },
+  const { id, name } = app;
+  const touches = arranging ? drag.touchesOf(id, slot) : undefined;
+  const face = <FavoriteFace app={app} {...look} />;
+  const arrange = () => {
+    onArrange(true);
   };
   return (
-    <View {...handlers}>
+    <View {...touches} style={[place, lifted && styles.lifted]}>
       <Pressable
-        {...holdable(onArrange)}
-        {...byKeyboard}
+        {...holdable(arrange)}
+        {...(arranging ? arrangingKeys({ columns, drag, onStep, onRemove, onDone: onArrange }) : undefined)}
         role="button"
-        aria-label={arranging ? texts.edit(app.name) : marketTexts.open(app.name)}
-        accessibilityActions={actions}
-        onAccessibilityAction={({ nativeEvent }) => {
-          act[nativeEvent.actionName]?.();
+        aria-label={arranging ? texts.edit(name) : marketTexts.open(name)}
+        accessibilityActions={arranging ? arrangingActions(name) : resting}
+        onAccessibilityAction={({ nativeEvent: { actionName } }) => {
+          if (actionName === 'longpress') arrange();
+          else if (actionName === 'remove') onRemove();
+          else onStep(actionName === 'increment' ? 1 : -1);
         }}
         delayLongPress={HOLD_MS}
         onLongPress={({ nativeEvent }) => {
-          onArrange();
-          if (Number.isFinite(nativeEvent.pageX)) drag.lift(app.id, slot, nativeEvent);
+          arrange();
+          if (Number.isFinite(nativeEvent.pageX)) drag.lift(id, slot, nativeEvent);
         }}
         onPressOut={drag.release}
         onPress={() => {
           if (!arranging) onOpen();
         }}
+        style={styles.face}
       >
-        {arranging && !lifted ? <Wiggling style={styles.face}>{face}</Wiggling> : <View style={styles.face}>{face}</View>}
+        {arranging ? <Wiggling style={[styles.face, styles.still]}>{face}</Wiggling> : face}
       </Pressable>
     </View>
   );
 }
+
+const resting = [{ name: 'longpress', label: texts.arrange }];
+const arrangingActions = (name: string) => [
+  { name: 'increment', label: texts.forward },
+  { name: 'decrement', label: texts.back },
+  { name: 'remove', label: texts.remove(name) },
+];
 
 interface KeyPress {
   readonly nativeEvent: { readonly key: string };
@@ -145,26 +118,62 @@ interface KeyPress {
   preventDefault(): void;
 }
 
-function RemoveBadge({ name, onPress }: { readonly name: string; readonly onPress: () => void }) {
+interface ArrangingKeys extends Pick<FavoriteTileProps, 'columns' | 'drag' | 'onStep' | 'onRemove'> {
+  readonly onDone: (arranging: false) => void;
+}
+
+/** Arrows move an app, one key takes it away, another one ends it all. */
+const arrangingKeys = ({ columns, drag, onStep, onRemove, onDone }: ArrangingKeys) => ({
+  onKeyDown(event: KeyPress) {
+    const { key } = event.nativeEvent;
+    const steps = new Map([
+      ['ArrowRight', 1],
+      ['ArrowLeft', -1],
+      ['ArrowDown', columns],
+      ['ArrowUp', -columns],
+    ]).get(key);
+    if (steps !== undefined) {
+      drag.keepFocus(event.currentTarget);
+      onStep(steps);
+    } else if (key === 'Delete') onRemove();
+    else if (key === 'Escape') onDone(false);
+    else return;
+    event.preventDefault();
+  },
+});
+
+interface RemoveBadgeProps {
+  readonly name: string;
+  /** Of the app that it belongs to. */
+  readonly place: { readonly left: number; readonly top: number; readonly width: number };
+  readonly onPress: () => void;
+}
+
+/** At the app's corner, and not part of it: to touch the app is to move it. */
+export function RemoveBadge({ name, place: { left, top, width }, onPress }: RemoveBadgeProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   return (
-    <Pressable role="button" aria-label={texts.remove(name)} hitSlop={8} onPress={onPress} style={styles.badge}>
+    <Pressable
+      role="button"
+      aria-label={texts.remove(name)}
+      hitSlop={8}
+      onPress={onPress}
+      style={[styles.badge, { left: left + width / 2 - 38, top: top - 10 }]}
+    >
       <Icon name="x" size={14} color={colors.text1} />
     </Pressable>
   );
 }
 
 const useStyles = makeStyles(({ colors }) => ({
-  tile: { alignItems: 'center', userSelect: 'none' },
-  // A finger holds what lies around it: this here is another one while it moves, and would take the touch along.
-  face: { alignItems: 'center', gap: 6, pointerEvents: 'none' },
-  name: { maxWidth: 74, textAlign: 'center' },
+  lifted: { opacity: 0 },
+  still: { pointerEvents: 'none' },
+  face: { alignItems: 'center', gap: 6, userSelect: 'none' },
+  dot: { left: '50%', right: undefined, marginLeft: 20 },
+  name: { maxWidth: 74, textAlign: 'center', pointerEvents: 'none' },
   badge: {
     position: 'absolute',
-    top: -10,
-    left: '50%',
-    marginLeft: -38,
     width: 28,
     height: 28,
     borderRadius: 14,

@@ -1,6 +1,7 @@
 import { router } from 'expo-router';
-import { useLayoutEffect, useState } from 'react';
-import { useWindowDimensions, View } from 'react-native';
+import { useDeferredValue, useLayoutEffect, useState } from 'react';
+import { Animated, useWindowDimensions, View } from 'react-native';
+import { entryOf } from '../../../lib/records';
 import type { ExtItem } from '../../features/control-plane/clients/model/mini-app-records';
 import type { FavoriteApps } from '../../features/control-plane/core/state';
 import { appsBySlot, columnsIn, slotCount } from '../../features/market/model/grid-slots';
@@ -10,9 +11,10 @@ import { useApp, useCore } from '../shell/app-core';
 import { Icon } from '../ui/Icon';
 import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
-import { FavoriteTile } from './FavoriteTile';
-import { createGridDrag, type GridDrag } from './grid-drag';
+import { FavoriteFace, FavoriteTile, RemoveBadge } from './FavoriteTile';
+import { createGridDrag, type GridDrag, type Lifted, placeOfSlot } from './grid-drag';
 import { favoritesTexts as texts, marketTexts } from './texts';
+import { useAppIcons } from './use-app-icons';
 
 /** The account's favourite apps at home. What is saved stands there from the first drawing on. */
 export function FavoritesGrid() {
@@ -53,6 +55,7 @@ function Tiles({ ids, layout, known }: TilesProps) {
   const window = useWindowDimensions();
   const arranging = useApp((state) => state.favEditing);
   const outdated = useApp((state) => state.outdatedApps);
+  const icons = useApp((state) => state.appIcons);
   const setArranging = useApp((state) => state.setFavEditing);
   const moveFavorite = useApp((state) => state.moveFavorite);
   const setFavorite = useApp((state) => state.setFavorite);
@@ -62,52 +65,74 @@ function Tiles({ ids, layout, known }: TilesProps) {
   const bySlot = appsBySlot(ids, layout);
   const slots = slotCount(bySlot, columns);
   const cellHeight = ICON + 6 + nameHeight(window.fontScale);
-  const { drag, lifted } = useGridDrag({ width, columns, rowHeight: cellHeight + ROW_GAP, slots });
+  const shape = { width, columns, rowHeight: cellHeight + ROW_GAP, slots };
+  const { drag, lifted } = useGridDrag(shape);
+  // The page itself comes first, and a finger on it. The apps have their room from the start.
+  const isTheirTurn = useDeferredValue(true, false);
+  const shown = ids.flatMap((id) => known.get(id) ?? []);
+  useAppIcons(shown);
+  const lookOf = (app: ExtItem) => ({ app, icon: entryOf(icons, app.id)?.icon ?? null, outdated: outdated.has(app.id) });
 
   const remove = async (id: string) => {
     if (ids.length === 1) setArranging(false);
     await setFavorite(id, false);
   };
+  const copy = lifted === null ? undefined : known.get(lifted.id);
+  const placeOf = (slot: number) => {
+    const { x, y } = placeOfSlot(slot, shape);
+    return { position: 'absolute', left: x, top: y, width: width / columns, height: cellHeight } as const;
+  };
+  const placed = Array.from({ length: slots }, (_, slot) => ({ slot, app: known.get(bySlot.get(slot) ?? '') }));
   return (
-    <View ref={drag.attach} style={styles.grid}>
-      {Array.from({ length: slots }, (_, slot) => {
-        const id = bySlot.get(slot);
-        const app = id === undefined ? undefined : known.get(id);
-        const isLifted = app !== undefined && app.id === lifted;
-        return (
-          <View
-            key={app?.id ?? `slot ${slot}`}
-            style={[styles.cell, { width: `${100 / columns}%`, height: cellHeight }, isLifted && styles.above]}
-          >
-            {arranging && (app === undefined || isLifted) && <View style={styles.outline} />}
-            {app !== undefined && (
-              <FavoriteTile
-                app={app}
-                slot={slot}
-                columns={columns}
-                outdated={outdated.has(app.id)}
-                arranging={arranging}
-                lifted={isLifted}
-                drag={drag}
-                onOpen={() => {
-                  appViews.getState().open(app.id, app.name);
-                }}
-                onArrange={() => {
-                  setArranging(true);
-                }}
-                onDone={() => {
-                  setArranging(false);
-                }}
-                onStep={(steps) => {
-                  const next = slot + steps;
-                  if (next >= 0 && next < slots) void moveFavorite(app.id, next);
-                }}
-                onRemove={() => void remove(app.id)}
-              />
-            )}
-          </View>
-        );
-      })}
+    <View ref={drag.attach} {...drag.touches} style={[styles.grid, { height: (slots / columns) * shape.rowHeight - ROW_GAP }]}>
+      {arranging &&
+        placed.map(
+          ({ slot, app }) =>
+            (app === undefined || app === copy) && (
+              <View key={slot} style={[placeOf(slot), styles.empty]}>
+                <View style={styles.outline} />
+              </View>
+            ),
+        )}
+      {placed.map(
+        ({ slot, app }) =>
+          isTheirTurn &&
+          app !== undefined && (
+            <FavoriteTile
+              key={app.id}
+              {...lookOf(app)}
+              place={placeOf(slot)}
+              slot={slot}
+              columns={columns}
+              arranging={arranging}
+              lifted={app === copy}
+              drag={drag}
+              onOpen={() => {
+                appViews.getState().open(app.id, app.name);
+              }}
+              onArrange={setArranging}
+              onStep={(steps) => {
+                const next = slot + steps;
+                if (next >= 0 && next < slots) void moveFavorite(app.id, next);
+              }}
+              onRemove={() => void remove(app.id)}
+            />
+          ),
+      )}
+      {arranging &&
+        placed.map(
+          ({ slot, app }) =>
+            app !== undefined &&
+            app !== copy && <RemoveBadge key={app.id} name={app.name} place={placeOf(slot)} onPress={() => void remove(app.id)} />,
+        )}
+      {copy !== undefined && lifted !== null && (
+        <Animated.View
+          aria-hidden
+          style={[placeOf(lifted.slot), styles.copy, { transform: [...drag.offset.getTranslateTransform(), { scale: 1.08 }] }]}
+        >
+          <FavoriteFace {...lookOf(copy)} />
+        </Animated.View>
+      )}
     </View>
   );
 }
@@ -115,13 +140,12 @@ function Tiles({ ids, layout, known }: TilesProps) {
 /** The drag lives as long as the grid. */
 function useGridDrag(shape: Parameters<GridDrag['reshape']>[0]) {
   const { store } = useCore();
-  const [lifted, setLifted] = useState<string | null>(null);
+  const [lifted, setLifted] = useState<Lifted | null>(null);
   const [drag] = useState(() =>
     createGridDrag({
-      isArranging: () => store.getState().favEditing,
-      lifted(id) {
-        setLifted(id);
-        store.getState().setRailDragging(id !== null);
+      lifted(app) {
+        setLifted(app);
+        store.getState().setRailDragging(app !== null);
       },
       move(id, slot) {
         void store.getState().moveFavorite(id, slot);
@@ -142,7 +166,7 @@ function NoFavorites() {
   const styles = useStyles();
   const { colors } = useTheme();
   return (
-    <Pressable role="button" aria-label={texts.openApps} onPress={openApps} style={styles.empty}>
+    <Pressable role="button" aria-label={texts.openApps} onPress={openApps} style={styles.invitation}>
       <View style={styles.star}>
         <Icon name="star" size={22} color={colors.text2} />
       </View>
@@ -165,23 +189,18 @@ const useStyles = makeStyles(({ colors, spacing, radius }) => ({
   title: { paddingHorizontal: spacing.lg },
   failure: { paddingHorizontal: spacing.lg, marginTop: -spacing.sm },
   // The outer icons stand on the page's margins.
-  grid: { flexDirection: 'row', flexWrap: 'wrap', rowGap: ROW_GAP, marginHorizontal: MARGIN, pointerEvents: 'box-none' },
-  cell: { alignItems: 'center', pointerEvents: 'box-none' },
-  above: { zIndex: 1 },
+  grid: { marginHorizontal: MARGIN, pointerEvents: 'box-none' },
+  empty: { alignItems: 'center', pointerEvents: 'none' },
+  copy: { alignItems: 'center', gap: 6, pointerEvents: 'none' },
   outline: {
-    position: 'absolute',
-    top: 0,
-    left: '50%',
-    pointerEvents: 'none',
     width: ICON,
     height: ICON,
-    marginLeft: -ICON / 2,
     borderRadius: radius.xl,
     borderWidth: 1.5,
     borderStyle: 'dashed',
     borderColor: colors.hairlineStrong,
   },
-  empty: {
+  invitation: {
     flexDirection: 'row',
     alignItems: 'center',
     gap: 14,

@@ -1,8 +1,8 @@
-import { View } from 'react-native';
+import { View, type ViewStyle } from 'react-native';
 import { makeStyles } from '../../theme/make-styles';
 
 /** At the corner of an icon whose page on the phone is not the newest. */
-export const NewsDot = () => <View aria-hidden style={useStyles().dot} />;
+export const NewsDot = ({ style }: { readonly style?: ViewStyle }) => <View aria-hidden style={[useStyles().dot, style]} />;
 
 const useStyles = makeStyles(({ colors }) => ({
   dot: {
@@ -15,5 +15,6 @@ const useStyles = makeStyles(({ colors }) => ({
     borderWidth: 1.5,
     borderColor: colors.bgBase,
     backgroundColor: colors.danger,
+    pointerEvents: 'none',
   },
 }));

@@ -10,6 +10,7 @@ import { Spinner } from '../ui/Spinner';
 import { Text } from '../ui/Text';
 import { AppIcon } from './AppIcon';
 import { marketTexts, storeTexts as texts } from './texts';
+import { useAppIcon } from './use-app-icons';
 
 interface StoreCardProps {
   readonly row: MarketItem;
@@ -29,7 +30,7 @@ export function StoreCard({ row, own, first, onInstall }: StoreCardProps) {
   return (
     <View style={[styles.card, !first && styles.divided, isTall && styles.tall]}>
       <View style={styles.about}>
-        <AppIcon size={48} own={own} address={iconUrl} />
+        <AppIcon size={48} icon={useAppIcon(id)} address={iconUrl} />
         <View style={styles.words}>
           <View style={styles.line}>
             <Text variant="reading" numberOfLines={1} style={styles.name}>

@@ -1,6 +1,6 @@
-// One tile of the grid at home that follows a finger, from the moment it is held to the slot where it is let go.
+// An app of the grid at home that follows a finger, from the moment it is held to the slot where it is let go. What moves is a copy:
+// the app itself waits in its place, out of sight.
 import { Animated, PanResponder, type GestureResponderHandlers, type View } from 'react-native';
-import { clock } from '../../platform/clock';
 import { slotAt } from '../../features/market/model/grid-slots';
 
 interface GridShape {
@@ -11,10 +11,14 @@ interface GridShape {
 }
 
 interface GridDragOptions {
-  /** Now any touch of a tile moves it. */
-  readonly isArranging: () => boolean;
-  readonly lifted: (id: string | null) => void;
+  readonly lifted: (app: Lifted | null) => void;
   readonly move: (id: string, slot: number) => void;
+}
+
+export interface Lifted {
+  readonly id: string;
+  /** From where it was lifted. */
+  readonly slot: number;
 }
 
 interface Point {
@@ -23,57 +27,64 @@ interface Point {
 }
 
 const HOME_MS = 180;
-const LONGEST_FLIGHT_MS = 300;
 
-export function createGridDrag({ isArranging, lifted, move }: GridDragOptions) {
+/** Of a slot in the grid. */
+export const placeOfSlot = (slot: number, { width, columns, rowHeight }: Omit<GridShape, 'slots'>) => ({
+  x: ((slot % columns) * width) / columns,
+  y: Math.floor(slot / columns) * rowHeight,
+});
+
+export function createGridDrag({ lifted, move }: GridDragOptions) {
   const offset = new Animated.ValueXY();
-  let held: { readonly id: string; readonly slot: number; readonly from: Point; to: Point; isFollowing: boolean } | null = null;
+  let held: (Lifted & { readonly from: Point; to: Point; isFollowing: boolean }) | null = null;
   let grid: View | null = null;
+  let focused: { focus(): void } | null = null;
   let shape: GridShape | null = null;
   /** Of the grid in the window; null until it is measured. */
   let corner: { readonly x: number; readonly y: number } | null = null;
-  /** Let go, and on its way to this slot. */
-  let landing: { readonly id: string; readonly from: number; readonly to: number } | null = null;
 
-  const settle = () => {
-    landing = null;
-    Animated.timing(offset, { toValue: { x: 0, y: 0 }, duration: HOME_MS, useNativeDriver: false }).start(({ finished }) => {
-      if (finished && held === null) lifted(null);
-    });
-  };
   const lift = (id: string, slot: number, { pageX, pageY }: Point) => {
     const point = { pageX, pageY };
     held = { id, slot, from: point, to: point, isFollowing: false };
-    landing = null;
     corner = null;
     offset.stopAnimation();
     offset.setValue({ x: 0, y: 0 });
     grid?.measureInWindow((x, y) => {
       corner = { x, y };
     });
-    lifted(id);
-  };
-  const follow = ({ pageX, pageY }: Point) => {
-    if (held === null) return;
-    held.to = { pageX, pageY };
-    offset.setValue({ x: pageX - held.from.pageX, y: pageY - held.from.pageY });
+    lifted({ id, slot });
   };
   const drop = (counts: boolean) => {
-    if (held === null) return;
+    if (held === null || shape === null) return;
     const { id, slot, to } = held;
     held = null;
-    const next = counts && corner !== null && shape !== null ? slotAt(to.pageX - corner.x, to.pageY - corner.y, shape) : null;
-    if (next === null || next === slot) {
-      settle();
-      return;
-    }
-    const flight = { id, from: slot, to: next };
-    landing = flight;
-    move(id, next);
-    // Its place may have gone meanwhile.
-    clock.schedule(() => {
-      if (landing === flight) settle();
-    }, LONGEST_FLIGHT_MS);
+    const next = (counts && corner !== null ? slotAt(to.pageX - corner.x, to.pageY - corner.y, shape) : null) ?? slot;
+    if (next !== slot) move(id, next);
+    const [from, home] = [placeOfSlot(slot, shape), placeOfSlot(next, shape)];
+    const toValue = { x: home.x - from.x, y: home.y - from.y };
+    Animated.timing(offset, { toValue, duration: HOME_MS, useNativeDriver: false }).start(({ finished }) => {
+      if (finished && held === null) lifted(null);
+    });
+  };
+
+  /** The touch is kept once it is taken: neither the page nor the history may have it. */
+  const following: Parameters<typeof PanResponder.create>[0] = {
+    onPanResponderGrant() {
+      if (held !== null) held.isFollowing = true;
+    },
+    onPanResponderMove({ nativeEvent: { pageX, pageY } }) {
+      if (held === null) return;
+      held.to = { pageX, pageY };
+      offset.setValue({ x: pageX - held.from.pageX, y: pageY - held.from.pageY });
+    },
+    onPanResponderTerminationRequest: () => false,
+    onShouldBlockNativeResponder: () => true,
+    onPanResponderRelease() {
+      drop(true);
+    },
+    onPanResponderTerminate() {
+      drop(false);
+    },
   };
 
   return {
@@ -82,48 +93,37 @@ export function createGridDrag({ isArranging, lifted, move }: GridDragOptions) {
     attach(view: View | null) {
       grid = view;
     },
+    /** After each drawing. */
     reshape(next: GridShape) {
       shape = next;
+      focused?.focus();
+      focused = null;
     },
-    /** The tile now stands in its new cell: from there it has the rest of the way to go. */
-    landed(id: string, slot: number) {
-      if (landing === null || landing.id !== id || landing.to !== slot || shape === null) return;
-      const { columns, width, rowHeight } = shape;
-      const { from, to } = landing;
-      const right = (((to % columns) - (from % columns)) * width) / columns;
-      const down = (Math.floor(to / columns) - Math.floor(from / columns)) * rowHeight;
-      offset.stopAnimation(({ x, y }) => {
-        offset.setValue({ x: x - right, y: y - down });
-        settle();
-      });
+    /** An app that the keyboard moves would lose it with its old place. */
+    keepFocus(on: { focus(): void }) {
+      focused = on;
     },
     /** It was held and let go without moving: nobody else hears of that. */
     release() {
       if (held?.isFollowing === false) drop(false);
     },
-    /** Around a tile. The touch is kept once it is taken: neither the page nor the history may have it. */
-    handlersOf: (id: string, slot: number): GestureResponderHandlers =>
+    /** Around all apps: one that was held is followed from its first move on. */
+    touches: PanResponder.create({
+      ...following,
+      onMoveShouldSetPanResponderCapture() {
+        if (held === null || held.isFollowing) return false;
+        held.isFollowing = true;
+        return true;
+      },
+    }).panHandlers,
+    /** Around each of them while they are arranged: it moves from the first touch on. */
+    touchesOf: (id: string, slot: number): GestureResponderHandlers =>
       PanResponder.create({
-        onStartShouldSetPanResponderCapture: isArranging,
-        onMoveShouldSetPanResponderCapture() {
-          if (held === null || held.id !== id) return false;
-          held.isFollowing = true;
-          return true;
-        },
+        ...following,
+        onStartShouldSetPanResponderCapture: () => true,
         onPanResponderGrant({ nativeEvent }) {
-          if (held === null) lift(id, slot, nativeEvent);
+          lift(id, slot, nativeEvent);
           if (held !== null) held.isFollowing = true;
-        },
-        onPanResponderMove({ nativeEvent }) {
-          follow(nativeEvent);
-        },
-        onPanResponderTerminationRequest: () => false,
-        onShouldBlockNativeResponder: () => true,
-        onPanResponderRelease() {
-          drop(true);
-        },
-        onPanResponderTerminate() {
-          drop(false);
         },
       }).panHandlers,
   };
