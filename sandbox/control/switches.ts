@@ -90,6 +90,7 @@ export function createSwitches(world: World): readonly Switch[] {
         once(`${id}-doubt`, id, 'Be unsure about the next prompt for 20 seconds', () => {
           engine.turns.doubtNext(20_000);
         }),
+        once(`${id}-timers`, id, 'Have 120 timers, or few again', engine.crowdTimers),
         once(`${id}-murmur`, id, 'Write 2,000 letters at once', () => {
           engine.murmur(2000);
         }),

@@ -5,7 +5,7 @@ import { workspaceKeyOf } from '../../shared/agent-contract/workspace-key';
 import { json, Refusal } from '../wire/reply';
 import type { Handler } from '../wire/routes';
 import type { EngineEvent } from './event-log';
-import { timers } from './timers';
+import { createTimers } from './timers';
 
 interface DeskOptions {
   readonly platform: string;
@@ -26,6 +26,7 @@ export function createDesk({ platform, projects, now, emit }: DeskOptions) {
   const homeDefaults = new Map<string, JsonRecord>();
   const egressSince = { at: now() };
   let heard = 0;
+  const timers = createTimers(now);
 
   /** The folders directly inside one. */
   const inside = (path: string) => {
@@ -73,7 +74,7 @@ export function createDesk({ platform, projects, now, emit }: DeskOptions) {
       const path = text('path') || (parentOf(workspace.current) ?? workspace.current);
       return json({ path, parent: parentOf(path), dirs: inside(path) });
     },
-    ...timers(now),
+    ...timers.routes,
     'GET /agent/power-mode': () => json({ mode: powerMode, supported: true }),
     'PUT /agent/power-mode': ({ text }) => {
       powerMode = text('mode');
@@ -128,5 +129,5 @@ export function createDesk({ platform, projects, now, emit }: DeskOptions) {
       return json({ text: sentences[heard++ % sentences.length] });
     },
   };
-  return { workspace: () => workspace, routes };
+  return { workspace: () => workspace, crowdTimers: timers.crowd, routes };
 }

@@ -58,6 +58,8 @@ export interface Engine {
   restart(options?: { readonly forgets?: boolean }): void;
   /** So many events at once: an answer in the newest session that grows by one letter a time. */
   murmur(events: number): void;
+  /** Many timers, or few again. */
+  crowdTimers(): void;
   /** Takes back every ticket for the home network. */
   revokeTickets(): void;
 }
@@ -221,6 +223,7 @@ export function createEngine({ clock, random, facts, people, society, originOf, 
       book.renumber();
       sync.forget();
     },
+    crowdTimers: desk.crowdTimers,
     murmur(events) {
       const [newest] = book.all();
       if (newest === undefined) return;

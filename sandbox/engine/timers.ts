@@ -13,6 +13,8 @@ interface Timer {
   readonly everyMs: number;
   readonly prompt: string;
   readonly summary: string;
+  /** How often it still repeats. */
+  readonly left?: number;
   /** What went wrong last time. */
   readonly error?: string;
 }
@@ -41,33 +43,53 @@ const known: readonly Timer[] = [
     id: 'timer-tea',
     name: '泡茶提醒',
     enabled: false,
-    schedule: { durationMs: 180_000, loop: { mode: 'times', times: 3 } },
-    everyMs: 180_000,
+    schedule: { durationMs: 5_400_000, loop: { mode: 'repeat', times: 12 } },
+    everyMs: 5_400_000,
     prompt: '提醒我茶泡好了。',
     summary: '已提醒',
+    left: 5,
+  },
+  {
+    id: 'timer-stretch',
+    name: '起来走走',
+    enabled: true,
+    schedule: { durationMs: 2 * HOUR, loop: { mode: 'repeat' } },
+    everyMs: 2 * HOUR,
+    prompt: '提醒我离开屏幕走几步。',
+    summary: '已提醒',
+  },
+  {
+    id: 'timer-books',
+    name: '月初对账',
+    enabled: true,
+    schedule: { kind: 'calendar', unit: 'month', monthday: 3, time: '07:30' },
+    everyMs: 30 * DAY,
+    prompt: '把上个月的流水和发票对一遍，列出对不上的。',
+    summary: '全部对上',
   },
 ];
 
-export function timers(now: () => number): Readonly<Record<string, Handler>> {
+export function createTimers(now: () => number) {
+  let all = known;
   const lastOf = ({ everyMs }: Timer) => Math.floor(now() / everyMs) * everyMs;
   const shown = (timer: Timer) => ({
     id: timer.id,
     name: timer.name,
     enabled: timer.enabled,
     schedule: timer.schedule,
-    loopRemaining: timer.enabled ? null : 0,
+    loopRemaining: timer.left ?? null,
     lastFiredAt: lastOf(timer),
     nextFireAt: timer.enabled ? lastOf(timer) + timer.everyMs : null,
     runCount: 42,
     payload: { providerId: 'dedide', modelId: 'tidewater-3', thinkingLevel: 'low', prompt: timer.prompt },
   });
-  return {
-    'GET /agent/timers': () => json({ timers: known.map(shown) }),
+  const routes: Readonly<Record<string, Handler>> = {
+    'GET /agent/timers': () => json({ timers: all.map(shown) }),
     'GET /agent/timers/:id': ({ params }) => {
-      const timer = known.find(({ id }) => id === params['id']);
+      const timer = all.find(({ id }) => id === params['id']);
       if (timer === undefined) throw new Refusal(json({ error: { code: 'timer.not_found' } }, 404));
       // Oldest first.
-      const runs = [4, 3, 2, 1, 0].map((ago) => ({
+      const runs = [6, 5, 4, 3, 2, 1, 0].map((ago) => ({
         slotId: `${timer.id}-${ago}`,
         firedAt: lastOf(timer) - ago * timer.everyMs,
         ...(ago === 0 && timer.error !== undefined
@@ -75,6 +97,15 @@ export function timers(now: () => number): Readonly<Record<string, Handler>> {
           : { status: 'completed', summary: timer.summary }),
       }));
       return json({ timer: shown(timer), runs });
+    },
+  };
+  return {
+    routes,
+    /** 120 of them, or the few that were there. */
+    crowd() {
+      const many = Array.from({ length: 120 }, (_, place) => known[place % known.length] as Timer);
+      all =
+        all === known ? many.map((timer, place) => ({ ...timer, id: `${timer.id}-${place}`, name: `${timer.name} ${place + 1}` })) : known;
     },
   };
 }

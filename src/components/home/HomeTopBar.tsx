@@ -4,6 +4,7 @@ import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { Icon } from '../ui/Icon';
 import { IconButton } from '../ui/IconButton';
+import { TimersBell } from '../timers/TimersBell';
 import { Text } from '../ui/Text';
 import { MessagesBell } from './MessagesBell';
 import { homeTexts as texts } from './texts';
@@ -19,7 +20,9 @@ export function HomeTopBar({ vcs, onOpenHistory }: HomeTopBarProps) {
   return (
     <View style={styles.head}>
       <View style={styles.bar}>
-        <View style={styles.side} />
+        <View style={styles.side}>
+          <TimersBell />
+        </View>
         <Text variant="title" role="heading" numberOfLines={1} inBar style={styles.title}>
           {texts.title}
         </Text>

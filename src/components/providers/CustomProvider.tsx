@@ -14,7 +14,7 @@ import { Pressable } from '../ui/Pressable';
 import { useRowStyles } from '../ui/rows/use-row-styles';
 import { Spinner } from '../ui/Spinner';
 import { Text } from '../ui/Text';
-import { catalogOwnerOf } from './catalog-owner';
+import { chosenComputerOf } from '../shell/chosen-computer';
 import { offeredModelsOf, type OfferedModel } from './provider-records';
 import { customTexts as texts, providerTexts } from './texts';
 import { useProviderList } from './use-provider-list';
@@ -36,7 +36,7 @@ export function CustomProvider({ provider, first, connected, selecting, refreshi
   const rows = useRowStyles();
   const { colors } = useTheme();
   const { store } = useCore();
-  const owner = useApp(catalogOwnerOf);
+  const owner = useApp(chosenComputerOf);
   const [open, setOpen] = useState(false);
   const readComputer = useApp((state) => state.readComputer);
   const writeComputer = useApp((state) => state.writeComputer);
@@ -65,7 +65,7 @@ export function CustomProvider({ provider, first, connected, selecting, refreshi
   };
   const remove = async () => {
     // The question may have stood there while another computer was chosen.
-    if (catalogOwnerOf(store.getState()) !== owner) return;
+    if (chosenComputerOf(store.getState()) !== owner) return;
     try {
       await writeComputer((calls) => calls.disconnectCustomProvider(id));
       await readProvidersAnew();

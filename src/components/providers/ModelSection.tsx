@@ -21,7 +21,7 @@ import { ListRow } from '../ui/rows/ListRow';
 import { RowGroup } from '../ui/rows/RowGroup';
 import { SectionTitle } from '../ui/rows/SectionTitle';
 import { Text } from '../ui/Text';
-import { catalogOwnerOf } from './catalog-owner';
+import { chosenComputerOf } from '../shell/chosen-computer';
 import { CustomProviders } from './CustomProviders';
 import { LetterTile } from './LetterTile';
 import { ProviderAccounts } from './ProviderAccounts';
@@ -31,7 +31,7 @@ import { providerTexts as texts } from './texts';
 
 /** Whose models the computer uses, with which accounts and keys, and with which of them it starts. Each computer has its own. */
 export default function ModelSection() {
-  return <OfComputer key={useApp(catalogOwnerOf)} />;
+  return <OfComputer key={useApp(chosenComputerOf)} />;
 }
 
 function OfComputer() {

@@ -15,7 +15,7 @@ import { ProviderFold } from './ProviderFold';
 import { accountsOf, type ProviderAccount } from './provider-records';
 import { QuotaBar } from './QuotaBar';
 import { refusalText } from './refusal-text';
-import { Tag } from './Tag';
+import { Tag } from '../ui/Tag';
 import { accountTexts as texts, providerTexts } from './texts';
 import { useListPress } from './use-list-press';
 import { useProviderList } from './use-provider-list';

@@ -13,7 +13,7 @@ import { EntryCard } from './EntryCard';
 import { ProviderFold } from './ProviderFold';
 import { keysOf, type ApiKey } from './provider-records';
 import { refusalText } from './refusal-text';
-import { Tag } from './Tag';
+import { Tag } from '../ui/Tag';
 import { keyTexts as texts, providerTexts } from './texts';
 import { useListPress } from './use-list-press';
 import { useNewKey } from './use-new-key';

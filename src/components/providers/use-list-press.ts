@@ -2,7 +2,7 @@ import { isAbort } from '../../../lib/coded-error';
 import { showDialog } from '../../platform/dialog';
 import { useApp, useCore } from '../shell/app-core';
 import { usePress } from '../shell/use-press';
-import { catalogOwnerOf } from './catalog-owner';
+import { chosenComputerOf } from '../shell/chosen-computer';
 import { refusalText } from './refusal-text';
 import type { ProviderList } from './use-provider-list';
 
@@ -10,10 +10,10 @@ import type { ProviderList } from './use-provider-list';
 export function useListPress({ after }: Pick<ProviderList<unknown>, 'after'>) {
   const { store } = useCore();
   const { busy, press } = usePress<string>();
-  const owner = useApp(catalogOwnerOf);
+  const owner = useApp(chosenComputerOf);
   const act = (id: string, change: () => Promise<unknown>, failure: string) => {
     // A question may have stood there while another computer was chosen.
-    if (catalogOwnerOf(store.getState()) !== owner) return;
+    if (chosenComputerOf(store.getState()) !== owner) return;
     const failed = (error: unknown) => {
       if (!isAbort(error)) showDialog({ title: failure, message: refusalText(error) });
     };

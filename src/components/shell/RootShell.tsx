@@ -12,6 +12,7 @@ import { ModelSection } from '../profile/ProfilePage';
 import { DialogHost } from '../status/DialogHost';
 import { GlobalHealthSource } from '../status/GlobalHealthSource';
 import { StatusHost } from '../status/StatusHost';
+import { TimerList } from '../timers/TimersBell';
 import { WorkspacePage } from '../workspace/WorkspacePage';
 import { useApp, useAppViews, useCore } from './app-core';
 import { DeviceSelectionGate } from './DeviceSelectionGate';
@@ -27,10 +28,10 @@ const OwnFailureHistory = lazyPart(() => import('../diagnostics/OwnFailureHistor
 
 /** Until the first screen stands, these would only hold it up; afterwards they open at once, also without a network. */
 const PRELOAD_AFTER_MS = 1000;
+const later = [ConversationPage, WorkspacePage, AppViewHost, AppMenu, OwnFailureHistory, ModelSection, TimerList];
 const preload = () =>
   clock.schedule(() => {
-    for (const { load } of [ConversationPage, WorkspacePage, AppViewHost, AppMenu, OwnFailureHistory, ModelSection])
-      load().catch(() => undefined);
+    for (const { load } of later) load().catch(() => undefined);
   }, PRELOAD_AFTER_MS);
 
 /** The page where a computer is chosen. Whoever is there already gets the list itself. */

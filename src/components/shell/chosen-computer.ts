@@ -1,5 +1,5 @@
 import { snapshotOwnerFromState, type SignedInState } from '../../features/control-plane/core/snapshot-owner';
 
-/** Whose models, accounts and keys are shown: those of one computer, whatever it works on. */
-export const catalogOwnerOf = ({ accountUser, runtimeConfig }: SignedInState): string | null =>
+/** Names the computer, whatever it works on: what belongs to it is drawn under this key. */
+export const chosenComputerOf = ({ accountUser, runtimeConfig }: SignedInState): string | null =>
   snapshotOwnerFromState({ accountUser, runtimeConfig: { ...runtimeConfig, workspacePath: '' } });

@@ -1,6 +1,6 @@
 import { View } from 'react-native';
 import { makeStyles } from '../../theme/make-styles';
-import { Text } from '../ui/Text';
+import { Text } from './Text';
 
 interface TagProps {
   readonly text: string;

@@ -1,0 +1,122 @@
+import { useState } from 'react';
+import { ScrollView, StyleSheet, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { useTheme } from '../../theme/AppThemeProvider';
+import { makeStyles } from '../../theme/make-styles';
+import { useOpenModal } from '../shell/use-open-modal';
+import { StatusModal } from '../status/StatusModal';
+import { Icon } from '../ui/Icon';
+import { Pressable } from '../ui/Pressable';
+import { Text } from '../ui/Text';
+import type { Timer } from './timer-records';
+import { timerTexts as texts } from './texts';
+import { TimerSheet } from './TimerSheet';
+
+interface TimerListProps {
+  /** Null until they have been read. */
+  readonly timers: readonly Timer[] | null;
+  readonly hasFailed: boolean;
+  readonly onClose: () => void;
+}
+
+/** Hangs under its bell. A timer that is tapped takes its place. */
+export default function TimerList({ timers, hasFailed, onClose }: TimerListProps) {
+  const styles = useStyles();
+  const { top, bottom } = useSafeAreaInsets();
+  const [chosen, choose] = useState<Timer | null>(null);
+  useOpenModal('timers');
+  if (chosen !== null) return <TimerSheet timer={chosen} onClose={onClose} />;
+  const instead = timers === null ? (hasFailed ? texts.notRead : texts.reading) : timers.length === 0 ? texts.none : null;
+  return (
+    <StatusModal transparent animationType="fade" onRequestClose={onClose}>
+      <View style={[styles.window, { paddingTop: top + BELOW_THE_BELL, paddingBottom: bottom + 16 }]}>
+        <View role="dialog" aria-modal aria-label={texts.title} tabIndex={-1} style={styles.panel}>
+          <View style={styles.head}>
+            <Text variant="title" role="heading">
+              {texts.title}
+            </Text>
+            {timers !== null && (
+              <Text variant="title" tone="faint" style={styles.count}>
+                {timers.length}
+              </Text>
+            )}
+          </View>
+          {instead !== null && (
+            <Text tone="quiet" style={styles.instead}>
+              {instead}
+            </Text>
+          )}
+          <ScrollView style={styles.list}>
+            {timers?.map((timer) => (
+              <TimerRow key={timer.id} timer={timer} onChoose={choose} />
+            ))}
+          </ScrollView>
+        </View>
+        <Pressable role="button" aria-label={texts.closeList} onPress={onClose} style={StyleSheet.absoluteFill} />
+      </View>
+    </StatusModal>
+  );
+}
+
+/** The room for notices, the bar, and a little air. */
+const BELOW_THE_BELL = 82;
+
+function TimerRow({ timer, onChoose }: { readonly timer: Timer; readonly onChoose: (timer: Timer) => void }) {
+  const { name, enabled, schedule, next } = timer;
+  const styles = useStyles();
+  const { colors } = useTheme();
+  return (
+    <Pressable
+      role="button"
+      aria-label={texts.row(name)}
+      onPress={() => {
+        onChoose(timer);
+      }}
+      style={styles.row}
+    >
+      <View style={[styles.dot, enabled && styles.enabled]} />
+      <View style={styles.words}>
+        <Text tone={enabled ? 'plain' : 'quiet'} numberOfLines={1} style={styles.name}>
+          {name}
+        </Text>
+        <Text variant="caption" tone="quiet">
+          {texts.next(schedule, next)}
+        </Text>
+      </View>
+      <Icon name="chevron-right" size={18} color={colors.text3} />
+    </Pressable>
+  );
+}
+
+const useStyles = makeStyles(({ colors, spacing, radius, size }) => ({
+  window: { flex: 1, paddingHorizontal: spacing.lg, backgroundColor: colors.overlay },
+  panel: {
+    zIndex: 1,
+    outlineWidth: 0,
+    flexShrink: 1,
+    width: '100%',
+    maxWidth: 560,
+    alignSelf: 'center',
+    paddingVertical: spacing.sm,
+    borderRadius: radius.xl,
+    borderWidth: 1,
+    borderColor: colors.hairline,
+    backgroundColor: colors.bgElevated,
+  },
+  head: { flexDirection: 'row', gap: spacing.sm, paddingHorizontal: spacing.xl, paddingTop: spacing.sm, paddingBottom: spacing.xs },
+  count: { fontWeight: '400' },
+  instead: { paddingHorizontal: spacing.xl, paddingVertical: spacing.md },
+  list: { flexGrow: 0, flexShrink: 1 },
+  row: {
+    minHeight: 60,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: spacing.md,
+    paddingHorizontal: spacing.xl,
+    paddingVertical: spacing.sm,
+  },
+  dot: { width: size.statusDot, height: size.statusDot, borderRadius: radius.full, backgroundColor: colors.text3 },
+  enabled: { backgroundColor: colors.ok },
+  words: { flex: 1, minWidth: 0, gap: spacing.xxs },
+  name: { fontWeight: '600' },
+}));

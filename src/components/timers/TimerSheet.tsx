@@ -1,0 +1,103 @@
+import type { ReactNode } from 'react';
+import { View } from 'react-native';
+import { makeStyles } from '../../theme/make-styles';
+import { useApp } from '../shell/app-core';
+import { useRead } from '../shell/use-read';
+import { StatusModal } from '../status/StatusModal';
+import { Sheet } from '../ui/Sheet';
+import { Tag } from '../ui/Tag';
+import { Text } from '../ui/Text';
+import { runsOf, timerOf, type Timer } from './timer-records';
+import { timerTexts as texts } from './texts';
+
+interface TimerSheetProps {
+  /** As the list knows it; the computer is asked for more. */
+  readonly timer: Timer;
+  readonly onClose: () => void;
+}
+
+/** What a timer does, when, and how it went. It is changed on the computer. */
+export function TimerSheet({ timer: known, onClose }: TimerSheetProps) {
+  const styles = useStyles();
+  const getTimerDetail = useApp((state) => state.getTimerDetail);
+  const { data } = useRead(async () => {
+    const { timer, runs } = await getTimerDetail(known.id);
+    return { timer: timerOf(timer), runs: runsOf(runs) };
+  }, true);
+  const timer = data?.timer ?? known;
+  const runs = data?.runs ?? [];
+  return (
+    <StatusModal transparent animationType="fade" onRequestClose={onClose}>
+      <Sheet
+        title={timer.name}
+        aside={<Tag tone={timer.enabled ? 'ok' : 'quiet'} text={timer.enabled ? texts.enabled : texts.disabled} />}
+        dismiss={{ label: texts.closeDetail, onPress: onClose }}
+        close={texts.close}
+        most="70%"
+      >
+        <View>
+          <Fact name={texts.schedule}>{timer.schedule}</Fact>
+          <Fact name={texts.nextFire}>{timer.next}</Fact>
+          <Fact name={texts.lastFire}>{timer.last}</Fact>
+          <Fact name={texts.runCount}>{timer.runCount}</Fact>
+          {timer.model !== '' && <Fact name={texts.model}>{timer.model}</Fact>}
+        </View>
+        {timer.prompt !== '' && (
+          <View style={styles.part}>
+            <Text variant="line" tone="quiet">
+              {texts.prompt}
+            </Text>
+            <Text selectable style={styles.prompt}>
+              {timer.prompt}
+            </Text>
+          </View>
+        )}
+        {runs.length > 0 && (
+          <View style={styles.part}>
+            <Text variant="line" tone="quiet">
+              {texts.runs}
+            </Text>
+            {runs.map(({ time, outcome }, place) => (
+              <View key={place} style={styles.run}>
+                <Text variant="caption" tone="faint" style={styles.time}>
+                  {time}
+                </Text>
+                <Text variant="caption" tone="quiet" numberOfLines={1} style={styles.outcome}>
+                  {outcome}
+                </Text>
+              </View>
+            ))}
+          </View>
+        )}
+      </Sheet>
+    </StatusModal>
+  );
+}
+
+function Fact({ name, children }: { readonly name: string; readonly children: ReactNode }) {
+  const styles = useStyles();
+  return (
+    <View style={styles.fact}>
+      <Text variant="line" tone="quiet">
+        {name}
+      </Text>
+      <Text style={styles.value}>{children}</Text>
+    </View>
+  );
+}
+
+const useStyles = makeStyles(({ colors, spacing, radius }) => ({
+  fact: { minHeight: 36, flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: spacing.lg },
+  value: { flexGrow: 1, flexShrink: 1, textAlign: 'right' },
+  part: { gap: spacing.xs },
+  prompt: {
+    paddingHorizontal: 14,
+    paddingVertical: spacing.md,
+    borderRadius: radius.lg,
+    overflow: 'hidden',
+    backgroundColor: colors.inputFill,
+  },
+  run: { minHeight: 28, flexDirection: 'row', alignItems: 'center', gap: spacing.md },
+  time: { minWidth: 76, fontVariant: ['tabular-nums'] },
+  outcome: { flex: 1 },
+}));

@@ -1,0 +1,57 @@
+import { Suspense, useState } from 'react';
+import { abortError } from '../../../lib/coded-error';
+import { canStartAutomaticRead } from '../../features/control-plane/connection/model/healthy-road';
+import { BellButton } from '../home/BellButton';
+import { useApp, useCore } from '../shell/app-core';
+import { chosenComputerOf } from '../shell/chosen-computer';
+import { lazyPart } from '../shell/lazy-part';
+import { useFocusedForeground } from '../shell/use-focused-foreground';
+import { useRead } from '../shell/use-read';
+import { timersOf } from './timer-records';
+import { timerTexts as texts } from './texts';
+
+export const TimerList = lazyPart(() => import('./TimerList'));
+
+/** How many tasks the computer does by the clock, and the way to them. Without the computer there is no bell. */
+export function TimersBell() {
+  return <OfComputer key={useApp(chosenComputerOf)} />;
+}
+
+function OfComputer() {
+  const { store } = useCore();
+  const listTimers = useApp((state) => state.listTimers);
+  const isConnected = useApp((state) => state.connectionState === 'connected');
+  const isReady = useApp(canStartAutomaticRead);
+  const wanted = useFocusedForeground() && isReady;
+  const { data: timers, error } = useRead(async () => {
+    // What people wait for has come first meanwhile.
+    if (!canStartAutomaticRead(store.getState())) throw abortError('computer_busy');
+    return timersOf(await listTimers());
+  }, wanted);
+  const [open, setOpen] = useState(false);
+  if (!isConnected) return null;
+  const count = timers?.length ?? 0;
+  return (
+    <>
+      <BellButton
+        icon="clock"
+        label={texts.bell(count)}
+        count={count === 0 ? '' : String(count)}
+        onPress={() => {
+          setOpen(true);
+        }}
+      />
+      {open && (
+        <Suspense fallback={null}>
+          <TimerList
+            timers={timers}
+            hasFailed={error !== null}
+            onClose={() => {
+              setOpen(false);
+            }}
+          />
+        </Suspense>
+      )}
+    </>
+  );
+}
