@@ -2,11 +2,7 @@ import { deviceCopy } from '../../features/control-plane/core/copy/copy';
 import { View } from 'react-native';
 import { useShallow } from 'zustand/react/shallow';
 import type { Computer } from '../../features/control-plane/account/model/computer';
-import {
-  CONNECTION_PATH_ICONS,
-  connectionPathView,
-  describeConnectionPath,
-} from '../../features/control-plane/connection/model/connection-path-view';
+import { CONNECTION_PATH_ICONS, describeConnectionPath } from '../../features/control-plane/connection/model/connection-path-view';
 import { getWorkspaceLabel } from '../../features/control-plane/core/config-labels';
 import type { RuntimeData } from '../../features/control-plane/core/state';
 import { clock } from '../../platform/clock';
@@ -18,6 +14,7 @@ import { Icon } from '../ui/Icon';
 import { RowIcon } from '../ui/rows/RowIcon';
 import { Text } from '../ui/Text';
 import { Card } from '../ui/rows/Card';
+import { selectPath } from './connection-path';
 import { getPlatformLabel, statusLabel } from './device-words';
 import { deviceTexts as texts } from './texts';
 
@@ -27,15 +24,6 @@ const selectComputer = ({ runtimeConfig, selectedDeviceId, connectionState }: Ru
   hasSelection: selectedDeviceId !== null,
   online: connectionState === 'connected' && runtimeConfig.deviceId !== '',
 });
-
-const selectPath = (state: RuntimeData) =>
-  connectionPathView({
-    ...state,
-    hasAccount: state.accountUser !== null,
-    hasDevice: state.runtimeConfig.deviceId !== '',
-    deviceSelection: state.deviceSelectionState,
-    syncStatus: state.realtimeSyncStatus,
-  });
 
 interface CurrentComputerProps {
   readonly computers: readonly Computer[];

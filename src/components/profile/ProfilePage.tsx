@@ -26,6 +26,8 @@ import { SectionTitle } from '../ui/rows/SectionTitle';
 import { profileTexts as texts } from './texts';
 
 export const ModelSection = lazyPart(() => import('../providers/ModelSection'));
+export const ConnectionSection = lazyPart(() => import('./ConnectionSection'));
+const ScenarioField = lazyPart(() => import('./ScenarioField'));
 
 interface ProfilePageProps extends Omit<DeviceCardProps, 'selectionRequired'> {
   readonly balance: BalanceCardProps;
@@ -70,6 +72,9 @@ export function ProfilePage({ balance, buildStamp, onBack, onDiagnostics, ...dev
           <RowGroup>
             <LinkRow first icon="activity" {...texts.diagnosticsEntry} onPress={onDiagnostics} />
           </RowGroup>
+          <Suspense fallback={null}>
+            <ScenarioField />
+          </Suspense>
         </>
       )}
       <ThemeSection />
@@ -77,6 +82,9 @@ export function ProfilePage({ balance, buildStamp, onBack, onDiagnostics, ...dev
       <SoundSection />
       <PowerSection />
       <PowerSaveSection />
+      <Suspense fallback={<View style={styles.coming} />}>
+        <ConnectionSection />
+      </Suspense>
       <AboutSection />
       <View style={styles.logout}>
         <LogoutButton />
@@ -93,8 +101,8 @@ export function ProfilePage({ balance, buildStamp, onBack, onDiagnostics, ...dev
 const useStyles = makeStyles(({ colors, spacing }) => ({
   page: { flex: 1, backgroundColor: colors.bgBase },
   content: { width: '100%', maxWidth: 560, alignSelf: 'center', paddingHorizontal: spacing.lg, gap: spacing.md },
-  // Mostly the section's script is there before anybody opens the page.
-  coming: { minHeight: 420 },
+  // Mostly the script of a section is there before anybody opens the page.
+  coming: { minHeight: 400 },
   failureHistory: { alignSelf: 'flex-start', paddingHorizontal: 0 },
   logout: { marginTop: spacing.xl, gap: spacing.sm },
   footer: { textAlign: 'center', marginTop: spacing.sm },

@@ -8,13 +8,12 @@ import { useApp } from '../shell/app-core';
 import { Chevron } from '../ui/Chevron';
 import { FriendButton } from '../ui/FriendButton';
 import { Pressable } from '../ui/Pressable';
-import { Spinner } from '../ui/Spinner';
 import { Text } from '../ui/Text';
 import { EntryCard } from './EntryCard';
+import { ListStart } from './ListStart';
 import { ProviderFold } from './ProviderFold';
 import { accountsOf, type ProviderAccount } from './provider-records';
 import { QuotaBar } from './QuotaBar';
-import { refusalText } from './refusal-text';
 import { Tag } from '../ui/Tag';
 import { accountTexts as texts, providerTexts } from './texts';
 import { useListPress } from './use-list-press';
@@ -30,7 +29,7 @@ export function ProviderAccounts({ provider: { id, name } }: { readonly provider
   const enable = useApp((state) => state.enableProviderAccount);
   const list = useProviderList(async () => accountsOf(await read(id)), open);
   const { busy, act } = useListPress(list);
-  const { entries, error } = list;
+  const { entries } = list;
   const active = entries?.filter(({ disabledCause }) => disabledCause === null) ?? [];
   const disabled = entries?.filter(({ disabledCause }) => disabledCause !== null) ?? [];
   const [current] = active;
@@ -63,17 +62,7 @@ export function ProviderAccounts({ provider: { id, name } }: { readonly provider
         setOpen(!open);
       }}
     >
-      {error !== null && (
-        <Text variant="caption" tone="danger" role="alert">
-          {texts.notRead(refusalText(error))}
-        </Text>
-      )}
-      {entries === null && error === null && <Spinner />}
-      {entries?.length === 0 && (
-        <Text variant="caption" tone="quiet">
-          {texts.none}
-        </Text>
-      )}
+      <ListStart list={list} none={texts.none} notRead={texts.notRead} />
       {active.map((account) => (
         <EntryCard
           key={account.id}

@@ -6,13 +6,12 @@ import type { DialogButton } from '../../platform/dialog/port';
 import { makeStyles } from '../../theme/make-styles';
 import { useApp } from '../shell/app-core';
 import { FriendButton } from '../ui/FriendButton';
-import { Spinner } from '../ui/Spinner';
 import { Text } from '../ui/Text';
 import { AddKey } from './AddKey';
 import { EntryCard } from './EntryCard';
+import { ListStart } from './ListStart';
 import { ProviderFold } from './ProviderFold';
 import { keysOf, type ApiKey } from './provider-records';
-import { refusalText } from './refusal-text';
 import { Tag } from '../ui/Tag';
 import { keyTexts as texts, providerTexts } from './texts';
 import { useListPress } from './use-list-press';
@@ -29,7 +28,7 @@ export function ProviderKeys({ provider: { id, name } }: { readonly provider: Mo
   const list = useProviderList(async () => keysOf(await read(id)), open);
   const { busy, act } = useListPress(list);
   const newKey = useNewKey(id, list);
-  const { entries, error } = list;
+  const { entries } = list;
   const current = entries?.find(({ isCurrent }) => isCurrent);
 
   const ask = (title: string, message: string, button: DialogButton) => {
@@ -64,17 +63,7 @@ export function ProviderKeys({ provider: { id, name } }: { readonly provider: Mo
         setOpen(!open);
       }}
     >
-      {error !== null && (
-        <Text variant="caption" tone="danger" role="alert">
-          {texts.notRead(refusalText(error))}
-        </Text>
-      )}
-      {entries === null && error === null && <Spinner />}
-      {entries?.length === 0 && (
-        <Text variant="caption" tone="quiet">
-          {texts.none}
-        </Text>
-      )}
+      <ListStart list={list} none={texts.none} notRead={texts.notRead} />
       {entries?.map((key) => (
         <EntryCard
           key={key.id}

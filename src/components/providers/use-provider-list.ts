@@ -19,6 +19,8 @@ export interface ProviderList<Entry> {
   /** Null until they have been read once. They stay while they are read anew. */
   readonly entries: readonly Entry[] | null;
   readonly error: unknown;
+  /** The computer is away: nothing can be read. */
+  readonly isAway: boolean;
   /** Takes in what the computer has answered to a change. */
   take(entries: readonly Entry[]): void;
   /**
@@ -52,6 +54,7 @@ export function useProviderList<Entry>(read: () => Promise<readonly Entry[]>, op
   return {
     entries: data?.entries ?? null,
     error,
+    isAway: !isConnected,
     take(entries) {
       change(() => list(entries));
     },

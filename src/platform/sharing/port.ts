@@ -12,3 +12,6 @@ export interface Sharing {
   /** Settles when the user is done with it. */
   share(file: HandedFile, title: string): Promise<void>;
 }
+
+/** Hands words to another app or person. Fails when the user changes their mind. */
+export type ShareText = (text: string, name: string) => Promise<void>;

@@ -9,7 +9,7 @@ import { useRowStyles } from './use-row-styles';
 
 export interface ListRowProps {
   /** Its sign, or what stands for one. */
-  readonly icon: IconName | ReactElement;
+  readonly icon?: IconName | ReactElement;
   readonly title: string;
   readonly subtitle?: string;
   /** What a screen reader says of the row as a button. Default: the title. */

@@ -1,0 +1,166 @@
+import { useState } from 'react';
+import { View } from 'react-native';
+import { useShallow } from 'zustand/react/shallow';
+import { CONNECTION_PATH_ICONS, describeConnectionPath } from '../../features/control-plane/connection/model/connection-path-view';
+import { retryStep } from '../../features/control-plane/connection/model/retry-plan';
+import { deviceConnectionLocale, deviceCopy } from '../../features/control-plane/core/copy/copy';
+import { showDialog } from '../../platform/dialog';
+import { shareText } from '../../platform/sharing/share-text';
+import { useTheme } from '../../theme/AppThemeProvider';
+import { makeStyles } from '../../theme/make-styles';
+import { useApp, useCore } from '../shell/app-core';
+import { usePress } from '../shell/use-press';
+import { Button } from '../ui/Button';
+import { Icon } from '../ui/Icon';
+import { Pressable } from '../ui/Pressable';
+import { ListRow } from '../ui/rows/ListRow';
+import { RowGroup } from '../ui/rows/RowGroup';
+import { SectionTitle } from '../ui/rows/SectionTitle';
+import { SwitchRow } from '../ui/rows/SwitchRow';
+import { Text } from '../ui/Text';
+import { selectPath } from './connection-path';
+import { connectionTexts } from './connection-texts';
+
+/** How the phone reaches the computer and what helps when it does not; what is reported of that, and what can be handed to helpers. */
+export default function ConnectionSection() {
+  const texts = connectionTexts[deviceConnectionLocale()];
+  const { isLinkTelemetryEnabled, setLinkTelemetryEnabled } = useCore().diagnostics.telemetry;
+  const buildTransportDiagnostics = useApp((state) => state.buildTransportDiagnostics);
+  const [reports, setReports] = useState(isLinkTelemetryEnabled);
+  return (
+    <>
+      <SectionTitle title={texts.section} />
+      <RowGroup>
+        <Path />
+        <SwitchRow
+          {...texts.report}
+          on={reports}
+          onTurn={(on) => {
+            setReports(on);
+            setLinkTelemetryEnabled(on);
+          }}
+        />
+        <Reported />
+        <ListRow
+          icon="share"
+          title={texts.share}
+          onPress={() => {
+            // Whoever changes their mind needs no words about it.
+            shareText(buildTransportDiagnostics(), 'orvo-diagnostics').catch(() => undefined);
+          }}
+        />
+      </RowGroup>
+    </>
+  );
+}
+
+function Path() {
+  const styles = useStyles();
+  const { colors, ink } = useTheme();
+  const texts = connectionTexts[deviceConnectionLocale()];
+  const copy = deviceCopy();
+  const view = useApp(useShallow(selectPath));
+  const { title, pathLabel, readinessLabel, reasonLabel, actionLabel, writableLabel, stateLine } = describeConnectionPath(view, copy);
+  const color = { ok: ink.ok, warn: ink.warn, accent: colors.accentBright, muted: ink.faint }[view.tone];
+  const retry = useRetry();
+  return (
+    <View style={styles.path}>
+      <Text variant="title">{title}</Text>
+      <View accessible aria-label={texts.spoken(pathLabel, readinessLabel)} style={styles.line}>
+        <Icon name={CONNECTION_PATH_ICONS[view.path]} size={15} color={color} />
+        <Text variant="caption" style={[styles.words, { color }]}>
+          {stateLine}
+        </Text>
+      </View>
+      {reasonLabel !== '' && <Text>{reasonLabel}</Text>}
+      <Text variant="caption" tone="quiet">
+        {writableLabel}
+      </Text>
+      {view.action === 'retry' && <Button kind="quiet" icon="refresh" label={actionLabel} onPress={retry} style={styles.retry} />}
+      {view.action === 'choose-device' && (
+        <View style={styles.line}>
+          <Icon name="arrow-up" size={15} color={colors.accentBright} />
+          <Text variant="caption" tone="accent" style={styles.words}>
+            {copy.hintChooseDevice}
+          </Text>
+        </View>
+      )}
+    </View>
+  );
+}
+
+function useRetry() {
+  const { store } = useCore();
+  return () => {
+    const state = store.getState();
+    const steps = {
+      'read computers': state.refreshAvailableDevices,
+      'look again': state.reconcileForegroundTransport,
+      connect: state.connect,
+    };
+    // What becomes of it shows above.
+    Promise.resolve(steps[retryStep(state)]()).catch(() => undefined);
+  };
+}
+
+/** What the link service has of this account, and the way to be rid of it. */
+function Reported() {
+  const styles = useStyles();
+  const { ink } = useTheme();
+  const texts = connectionTexts[deviceConnectionLocale()];
+  const { deleteOwnLinkTelemetry } = useCore().diagnostics.telemetry;
+  const { busy, press } = usePress();
+  const [outcome, setOutcome] = useState(texts.idle);
+  const remove = () =>
+    press('delete', deleteOwnLinkTelemetry, {
+      done(answer) {
+        setOutcome(answer.ok ? texts.deleted(answer.deleted) : texts.notDeleted(answer.message));
+      },
+    });
+  const ask = () => {
+    const buttons = [
+      { text: texts.cancel, style: 'cancel' },
+      { text: texts.delete, style: 'destructive', onPress: () => void remove() },
+    ] as const;
+    showDialog({ title: texts.question, message: texts.meaning, buttons });
+  };
+  return (
+    <ListRow
+      title={texts.reported}
+      subtitle={busy === null ? outcome : texts.deleting}
+      right={
+        <Pressable
+          role="button"
+          aria-label={texts.deleteSpoken}
+          aria-disabled={busy !== null}
+          disabled={busy !== null}
+          onPress={ask}
+          style={[styles.delete, busy !== null && styles.resting]}
+        >
+          <Icon name="trash" size={15} color={ink.warn} />
+          <Text variant="label" tone="warn">
+            {texts.delete}
+          </Text>
+        </Pressable>
+      }
+    />
+  );
+}
+
+const useStyles = makeStyles(({ colors, spacing, radius, size }) => ({
+  path: { gap: 6, paddingHorizontal: spacing.lg, paddingVertical: 14 },
+  line: { flexDirection: 'row', alignItems: 'center', gap: 6 },
+  words: { flexShrink: 1 },
+  retry: { marginTop: spacing.sm, backgroundColor: colors.accentSoft },
+  delete: {
+    minHeight: size.touchMin,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: spacing.sm,
+    paddingHorizontal: 14,
+    borderRadius: radius.pill,
+    borderWidth: 1,
+    borderColor: colors.hairlineStrong,
+  },
+  resting: { opacity: 0.5 },
+}));
