@@ -32,7 +32,9 @@ module.exports = function makeDrawingEngines() {
   if (fs.existsSync(made) && fs.readFileSync(made, 'utf8') === parts) return;
 
   const katex = join(root, 'node_modules/katex/dist');
-  const sheet = fs.readFileSync(join(katex, 'katex.min.css'), 'utf8').replace(/,url\([^)]+\) format\("(?:woff|truetype)"\)/g, '');
+  const own = fs.readFileSync(join(katex, 'katex.min.css'), 'utf8');
+  // Whoever shows a formula sets the space around it.
+  const sheet = `${own.replace(/,url\([^)]+\) format\("(?:woff|truetype)"\)/g, '')}.katex-display{margin:0}`;
   const diagrams = fs.readFileSync(join(root, 'node_modules/mermaid/dist/mermaid.min.js'), 'utf8');
 
   fs.mkdirSync(forBrowser, { recursive: true });

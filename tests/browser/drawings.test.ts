@@ -1,5 +1,7 @@
-// An answer with formulas and diagrams, as it arrives.
+// An answer with formulas and diagrams, as it arrives; and the pages in which the phone draws them.
+import { readFileSync } from 'node:fs';
 import { expect, it } from 'vitest';
+import { drawingPage } from '../../src/platform/drawings/page';
 import { button, open, openHistory, signIn } from './app';
 
 it('draws them without a word to anybody, and moves nobody who reads further up', async () => {
@@ -36,4 +38,26 @@ it('draws them without a word to anybody, and moves nobody who reads further up'
   await page.getByText('echo $HOME/$USER').waitFor();
   await page.getByText('从$5到$10一个月').waitFor();
   expect(foreign).toEqual([]);
+});
+
+it('draws on the phone without loading anything, and a diagram without a meaning takes no room', async () => {
+  const page = await open();
+  const engine = readFileSync('assets/rich-render/mermaid-engine.txt', 'utf8');
+  const look = { color: '#000', size: 15, padding: '8px', margin: '0 auto', ground: '#000' } as const;
+  const errors: string[] = [];
+  page.on('pageerror', ({ message }) => errors.push(message));
+  const draw = async (source: string) => {
+    // The app's own policy would refuse what a text without an address may do.
+    await page.goto('about:blank');
+    await page.evaluate('ReactNativeWebView = { said: [], postMessage(text) { this.said.push(text) } }');
+    await page.setContent(drawingPage({ engine, source }, look));
+    const said = () => page.evaluate<readonly string[]>('ReactNativeWebView.said');
+    await expect.poll(async () => (await said()).length).toBeGreaterThan(2);
+    return said();
+  };
+  const [picture, height] = await draw('flowchart TD\n A["</script><script>throw 1</script>"] --> B');
+  expect(picture).toMatch(/^<svg /);
+  expect(Number(height)).toBeGreaterThan(100);
+  expect(await draw('flowchart --> [')).toEqual(['1', '1', '1', '1']);
+  expect(errors).toEqual([]);
 });

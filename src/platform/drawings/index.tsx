@@ -34,7 +34,8 @@ const heights = new Map<string, number>();
 const diagrams = new Map<string, string>();
 
 async function pageOf({ kind, source, color }: DrawingProps): Promise<string> {
-  const look = { color, size: FORMULA_SIZE, padding: kind === 'formula' ? '0 2px' : '8px', ground: 'transparent' };
+  const place = kind === 'formula' ? ({ padding: '0 2px', margin: '0' } as const) : ({ padding: '8px', margin: '0 auto' } as const);
+  const look = { color, size: FORMULA_SIZE, ...place, ground: 'transparent' };
   if (kind === 'diagram') {
     const drawn = diagrams.get(source);
     return drawingPage(drawn === undefined ? { engine: await textOf(mermaidEngine), source } : { drawn }, {
