@@ -28,7 +28,10 @@ export const scenario: Scenario = {
     const refused = await phone.finish(state().installApp('sea-charts'));
     match(String(refused?.status === 'rejected' && refused.reason), /磁盘空间不足/);
     apps.disk.isFull = false;
-    say('an app is installed in 8 seconds, and a full disk says so');
+    world.faults.add({ path: '/market/install', lose: 'reply', times: 1 });
+    equal((await phone.finish(state().installApp('film-shelf')))?.status, 'fulfilled');
+    ok(row('film-shelf')?.installed);
+    say('an app is installed in 8 seconds, also when the answer is lost, and a full disk says so');
 
     const leaveHome = world.faults.add({ door: 'lan', lose: 'request' });
     computer.terrain.isDead = true;

@@ -26,14 +26,17 @@ export function FavoritesGrid() {
   const ids = favorites.ids.filter((id) => known.has(id));
   return (
     <View role="region" aria-label={texts.region} style={styles.section}>
-      <Text variant="label" tone="faint" role="heading" style={styles.title}>
-        {texts.title}
-      </Text>
-      {favorites.failure !== null && (
-        <Text variant="caption" tone="warn" role="status" style={styles.failure}>
-          {marketTexts.waits(favorites.failure)}
+      <View style={styles.head}>
+        <Text variant="label" tone="faint" role="heading">
+          {texts.title}
         </Text>
-      )}
+        {favorites.failure !== null && (
+          // Beside the title it moves nothing.
+          <Text variant="caption" tone="warn" role="status" numberOfLines={1} style={styles.failure}>
+            {marketTexts.waits(favorites.failure)}
+          </Text>
+        )}
+      </View>
       {ids.length === 0 ? <NoFavorites /> : <Tiles ids={ids} layout={favorites.layout} known={known} />}
     </View>
   );
@@ -186,8 +189,8 @@ function NoFavorites() {
 const useStyles = makeStyles(({ colors, spacing, radius }) => ({
   // Beside the apps a touch ends the arranging.
   section: { gap: spacing.md, marginTop: 56, pointerEvents: 'box-none' },
-  title: { paddingHorizontal: spacing.lg },
-  failure: { paddingHorizontal: spacing.lg, marginTop: -spacing.sm },
+  head: { flexDirection: 'row', alignItems: 'center', gap: spacing.sm, paddingHorizontal: spacing.lg },
+  failure: { flex: 1, textAlign: 'right' },
   // The outer icons stand on the page's margins.
   grid: { marginHorizontal: MARGIN, pointerEvents: 'box-none' },
   empty: { alignItems: 'center', pointerEvents: 'none' },

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { readAskHtmlDocument, safeAskImageSource } from './ask-html-document';
-import { isQuickSvg, safeAskSvg } from './ask-svg';
+import { harmlessPart, isQuickSvg, safeAskSvg } from './ask-svg';
 
 const document = (...blocks: readonly object[]) => ({
   version: 1,
@@ -95,6 +95,16 @@ describe('a drawing', () => {
     ].map(svg),
   ])('is refused: %s', (markup) => {
     expect(safeAskSvg(markup)).toBe(false);
+  });
+
+  it('of a drawing program is shown without what is not known to be harmless', () => {
+    const drawn = harmlessPart(
+      '<?xml version="1.0"?>\n<!-- a > b --><!DOCTYPE svg PUBLIC "x" "y"><svg xmlns="http://www.w3.org/2000/svg" class="icon" data-name="1">' +
+        '<metadata><rdf:RDF><a/></rdf:RDF></metadata><script>alert(1)</script><path onload="x()" style="fill:#fff;color:red" d="M0 0"/></svg>',
+    );
+    expect([drawn, safeAskSvg(drawn)]).toEqual([svg('<path fill="#fff" d="M0 0"/>'), true]);
+    for (const hostile of ['<svg><script>', svg('<g>'), `<svg>${'<!--'.repeat(8000)}`, '<html><svg/></html>'])
+      expect(safeAskSvg(harmlessPart(hostile))).toBe(false);
   });
 
   it.each([
