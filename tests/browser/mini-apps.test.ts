@@ -1,6 +1,6 @@
 import type { Frame, Page } from 'playwright-core';
 import { expect, it } from 'vitest';
-import { askSandbox, open, openProfile, signIn } from './app';
+import { askSandbox, button, open, openHistory, openProfile, signIn } from './app';
 
 const press = (name: string) => askSandbox('POST', `switches/${name}`);
 /** A sandbox beside other tests takes its time. */
@@ -20,25 +20,30 @@ it('keeps a mini app where it was left, hands it what came meanwhile, and lets i
   await signIn(page, '13800138001');
   await page.getByRole('button', { name: /晓禾的工作电脑/ }).click();
   await page.getByText('lantern-shop').first().waitFor();
-  const back = page.getByRole('button', { name: '返回', exact: true }).first();
-  const home = page.getByRole('textbox', { name: '消息输入框' });
-
-  // Heard once the phone listens.
-  const isOpen = async () => {
-    await press('app-focus');
-    return page.frames().some(isPage);
+  const back = page.getByRole('button', { name: '返回', exact: true }).last();
+  const enter = async () => {
+    await openHistory(page);
+    await button(page, '应用').click();
+    await button(page, /^打开应用 回声/).click();
   };
-  await expect.poll(isOpen, { ...patience, interval: 500 }).toBe(true);
+  /** Out of the app, and of the list of apps. */
+  const leave = async () => {
+    await back.click();
+    await page.getByRole('heading', { name: '回声' }).waitFor({ state: 'hidden' });
+    // Sooner it would be the second half of a double tap.
+    await page.waitForTimeout(400);
+    await back.click();
+  };
+
+  await enter();
   const echo = await pageOf(page);
   await echo.getByRole('button', { name: '便签' }).click();
   await echo.locator('#note').fill('买宣纸');
   await echo.getByRole('button', { name: '打开详情' }).click();
   await back.click();
   await echo.locator('#note').waitFor();
-  await back.click();
-  await home.click();
-  await press('app-focus');
-  await back.waitFor();
+  await leave();
+  await enter();
   expect([await echo.locator('#note').inputValue(), Number(await echo.locator('#seconds').textContent())]).toEqual([
     '买宣纸',
     expect.any(Number),
@@ -69,14 +74,13 @@ it('keeps a mini app where it was left, hands it what came meanwhile, and lets i
   expect(await ground()).toBe('rgb(5, 5, 8)');
 
   // What came while the app was left waits for the page of the new version.
-  await back.click();
-  await home.click();
+  await leave();
   await openProfile(page);
   await page.getByRole('radio', { name: '浅色' }).click();
   await page.goBack();
   await press('app-publish');
   await press('app-intent');
-  await press('app-focus');
+  await enter();
   const fresh = async () => (await pageOf(page)).locator('body').textContent();
   await expect.poll(fresh, patience).toMatch(/版本 1\.2\.1[^]*greeting/);
   expect(await ground()).toBe('rgb(246, 246, 249)');
@@ -88,9 +92,6 @@ it('keeps a mini app where it was left, hands it what came meanwhile, and lets i
   expect(await (await pageOf(page)).evaluate(() => fetch('/index.html').then(({ status }) => status))).toBe(200);
 
   await press('app-remove');
-  await back.click();
-  await home.click();
-  await press('app-focus');
   await page.getByText('当前电脑未安装此应用').waitFor();
   await press('app-install');
 });
