@@ -1,3 +1,3 @@
 import { lazyPage } from '../src/components/shell/lazy-page';
 
-export default lazyPage(async () => (await import('../src/components/session-archive/ArchiveScreen')).ArchiveScreen);
+export default lazyPage(async () => (await import('../src/components/shell/later-pages')).ArchiveScreen);

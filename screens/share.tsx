@@ -1,3 +1,3 @@
-import { ShareScreen } from '../src/components/share/ShareScreen';
+import { lazyPage } from '../src/components/shell/lazy-page';
 
-export default ShareScreen;
+export default lazyPage(async () => (await import('../src/components/share/ShareScreen')).ShareScreen);

@@ -1,3 +1,3 @@
-import { AppsScreen } from '../../src/components/market/AppsScreen';
+import { lazyPage } from '../../src/components/shell/lazy-page';
 
-export default AppsScreen;
+export default lazyPage(async () => (await import('../../src/components/market/pages')).AppsScreen);

@@ -1,3 +1,3 @@
-import { StoreScreen } from '../../src/components/market/StoreScreen';
+import { lazyPage } from '../../src/components/shell/lazy-page';
 
-export default StoreScreen;
+export default lazyPage(async () => (await import('../../src/components/market/pages')).StoreScreen);

@@ -1,3 +1,3 @@
 import { lazyPage } from '../shell/lazy-page';
 
-export const ConversationPage = lazyPage(async () => (await import('./ConversationScreen')).ConversationScreen);
+export const ConversationPage = lazyPage(async () => (await import('../shell/later-pages')).ConversationScreen);

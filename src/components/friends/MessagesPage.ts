@@ -1,3 +1,3 @@
 import { lazyPage } from '../shell/lazy-page';
 
-export const MessagesPage = lazyPage(async () => (await import('./MessagesScreen')).MessagesScreen);
+export const MessagesPage = lazyPage(async () => (await import('../shell/later-pages')).MessagesScreen);
