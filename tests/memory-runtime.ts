@@ -170,6 +170,7 @@ export function createMemoryRuntime(
       haptics: { success: () => Promise.resolve() },
     }),
     appViews: createAppViews(),
+    cloudChat: null,
     outdated: createListeners(),
     warn: () => undefined,
     ...changes,

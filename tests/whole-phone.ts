@@ -5,6 +5,7 @@ import { createSeededRandom } from '../lib/random';
 import { createWorld, type World } from '../sandbox/world';
 import type { StorageProcess } from '../src/platform/storage-faults';
 import { appViewOwner } from '../src/features/app-shell/app-view-pool';
+import type { ProcessServices } from '../src/features/control-plane/runtime/dependencies';
 import { createDefaultRuntimeHost } from '../src/features/control-plane/runtime/host';
 import { actionsOf, createServices, type Services } from '../src/features/control-plane/runtime/services';
 import type { FileEntries } from '../src/platform/files/file-tree';
@@ -28,13 +29,14 @@ export function startPhone(
   clock: ManualClock,
   kept = newPhone(),
   process?: StorageProcess,
+  changes: Partial<ProcessServices> = {},
 ) {
   const { saved, texts, files: entries } = kept;
   const appState = createMemoryAppState();
   const networkInfo = createMemoryNetworkInfo();
   const { http, settings, peerConnections } = world;
   const place = { clock, http, settings, peerConnections, texts, ...present({ files: entries }), appState, networkInfo };
-  const { deps, files, sites, hands } = createMemoryRuntime(saved, {}, { ...place, ...(process === undefined ? {} : { process }) });
+  const { deps, files, sites, hands } = createMemoryRuntime(saved, changes, { ...place, ...(process === undefined ? {} : { process }) });
   let services: Services | undefined;
   const host = createDefaultRuntimeHost(deps, {}, (core) => {
     services = createServices(core);

@@ -19,7 +19,7 @@ import { useTheme } from '../../src/theme/AppThemeProvider';
 import { SampleCore } from '../screens/sample-core';
 import { connectedTo, createSampleStore } from '../screens/sample-store';
 
-const drafts = createDrafts({
+export const drafts = createDrafts({
   contentCache,
   files: largeFiles,
   loadOutbox: () => Promise.resolve([]),

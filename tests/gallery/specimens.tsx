@@ -1,4 +1,5 @@
 import type { ComponentType } from 'react';
+import { CloudChatSample } from './CloudChat';
 import { Composer, ComposerStates } from './Composer';
 import { Dialogs } from './Dialogs';
 import { NoComputer, Picker } from './Picker';
@@ -19,4 +20,5 @@ export const specimens: Readonly<Record<string, ComponentType>> = {
   picker: Picker,
   'no-computer': NoComputer,
   purchase: Purchase,
+  'cloud-chat': CloudChatSample,
 };

@@ -76,7 +76,13 @@ export function HistoryDrawer({ open, onClose }: HistoryDrawerProps) {
             }}
           />
         </View>
-        {view.tab === 'chat' && <ChatTab />}
+        {view.tab === 'chat' && (
+          <ChatTab
+            onOpenCloudChat={() => {
+              go('/cloud-chat');
+            }}
+          />
+        )}
         {view.tab === 'work' && (
           <WorkTab key={`${opening} ${owner}`} open={open} view={view} changeView={changeView} openSession={openSession} />
         )}

@@ -41,11 +41,15 @@ const chooseDevice = (views: AppViews, path: string) => () => {
   else router.push('/profile');
 };
 
+/** Where one can talk to the cloud. */
+const needsNoComputer = ['/', '/cloud-chat'];
+
 /** The pages, and above them whatever concerns all of them. Each later layer lies above the earlier ones. */
 export function RootShell() {
   const styles = useStyles();
   const path = usePathname();
-  const { appViews } = useCore();
+  const { appViews, hasCloudChat } = useCore();
+  const needsComputer = !deviceGateRouteExempt(path) && !(hasCloudChat && needsNoComputer.includes(path));
   const activeView = useAppViews((pool) => pool.activeId);
   const hasApps = useAppViews((pool) => pool.order.some((id) => id !== LINK_METRICS_VIEW));
   const hasAppMenu = useApp((state) => state.appMenu !== null);
@@ -61,7 +65,7 @@ export function RootShell() {
           <Pages />
         </View>
       </NavigationTheme>
-      {activeView !== LINK_METRICS_VIEW && !deviceGateRouteExempt(path) && (
+      {activeView !== LINK_METRICS_VIEW && needsComputer && (
         <DeviceSelectionGate websiteUrl={websiteUrl} onFailureHistory={openFailureHistory} />
       )}
       {hasApps && (

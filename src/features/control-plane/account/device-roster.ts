@@ -30,7 +30,7 @@ const isRefused = (answer: Answer) =>
 export function createDeviceRoster(core: Core) {
   const { calls, read, active, authentication, log } = core;
   const { device } = core.domains;
-  const { storage, platform } = core.deps;
+  const { storage, platform, cloudChat } = core.deps;
   const commits = createDeviceCommits(core);
   const flights = createSingleFlight<string>();
 
@@ -83,8 +83,10 @@ export function createDeviceRoster(core: Core) {
   return {
     /** Those who ask at the same time share one look. Services that fail are told in the list, not to the caller. */
     async refreshAvailableDevices(): Promise<void> {
-      const { accountAccessToken: token, runtimeConfig } = read();
+      const { accountAccessToken: token, runtimeConfig, selectedDeviceId } = read();
       if (!active()) return;
+      // Whoever talks to the cloud needs no computer.
+      if (cloudChat !== null && runtimeConfig.environment === 'test' && selectedDeviceId === null) return;
       const job = startOwnerJob(core);
       if (!token || runtimeConfig.serverBaseUrl === '') await commits.discovery(device.idleDiscovery());
       else if (job !== null) {

@@ -27,6 +27,8 @@ export interface AppCore {
   readonly appViews: AppViews;
   /** How the user is called, and the choice of it. */
   readonly notifications: NotificationTones;
+  /** This build can talk to an assistant without a computer. */
+  readonly hasCloudChat: boolean;
   readonly diagnostics: Diagnostics;
   readonly timing: StartupTiming;
 }
@@ -66,6 +68,7 @@ export function startAppCore(services: ProcessServices): AppCore {
     accountClient: host.accountClient,
     appViews,
     notifications,
+    hasCloudChat: services.cloudChat !== null,
     diagnostics,
     timing,
   };

@@ -23,6 +23,7 @@ import type { AppViews } from '../../app-shell/app-view-pool';
 import type { NotificationTones } from '../../app-shell/notification-tones';
 import type { Shelf } from '../assets/shelf';
 import type { SharedFiles } from '../../share-intake/shared-files';
+import type { CloudChatClient } from '../cloud-chat/client';
 import type { SnapshotOwnerKind } from '../core/snapshot-owner';
 import type { Diagnostics } from '../diagnostics/create-diagnostics';
 import type { TransportLog } from '../diagnostics/transport-log';
@@ -80,6 +81,8 @@ export interface ProcessServices {
   readonly notifications: NotificationTones;
   /** Which mini apps are alive, and which of them is in front. */
   readonly appViews: AppViews;
+  /** Null in a build that names no cloud to talk to. */
+  readonly cloudChat: CloudChatClient | null;
   /** A service tells which of the documents that pages keep it has made old. */
   readonly outdated: Listeners<SavedDocuments>;
   /** For developers: what failed without a trace for the user. */

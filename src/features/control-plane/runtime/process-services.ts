@@ -29,6 +29,7 @@ import { createAppViews } from '../../app-shell/app-view-pool';
 import { createNotificationTones } from '../../app-shell/notification-tones';
 import { createSharedFiles } from '../../share-intake/shared-files';
 import { createShelf } from '../assets/shelf';
+import { configuredCloudChat } from '../cloud-chat/client';
 import { buildStampOf } from '../core/build-stamp';
 import { createDiagnostics } from '../diagnostics/create-diagnostics';
 import { createTransportLog } from '../diagnostics/transport-log';
@@ -80,6 +81,7 @@ export function createProcessServices(): ProcessServices {
     timing: startupTiming,
     notifications: createNotificationTones({ store: secureStore, sound, haptics, clock }),
     appViews: createAppViews(),
+    cloudChat: configuredCloudChat,
     outdated: createListeners(),
     warn(text, ...details) {
       console.warn(text, ...details);

@@ -31,6 +31,7 @@ import { createHomeModel } from '../catalog/home-model';
 import { createSpeeds } from '../catalog/speeds';
 import { createToolGroupStyle } from '../catalog/tool-group-style';
 import { createComputer } from '../clients/computer';
+import { createCloudChats } from '../cloud-chat/cloud-chats';
 import { createDirect } from '../connection/direct';
 import { createLan } from '../connection/lan';
 import { createLink } from '../connection/link';
@@ -116,6 +117,7 @@ const creators = {
   appRecorder: createAppRecorder,
   openOnComputer: createOpenOnComputer,
   openApps: createOpenApps,
+  cloudChats: createCloudChats,
 };
 
 export type Services = { readonly [Name in keyof typeof creators]: ReturnType<(typeof creators)[Name]> };
@@ -184,6 +186,7 @@ export const actionsOf = ({
   appLinks,
   openOnComputer,
   openApps,
+  cloudChats,
 }: Services) => ({
   ensureQrDeviceIdentity: phone.ensureQrDeviceIdentity,
   askAccount: accountCalls.ask,
@@ -256,6 +259,7 @@ export const actionsOf = ({
   ...apps,
   ...appIcons,
   ...favorites,
+  ...cloudChats,
 });
 export type RuntimeActions = ReturnType<typeof actionsOf>;
 
