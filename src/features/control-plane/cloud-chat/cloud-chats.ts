@@ -72,6 +72,7 @@ export function createCloudChats(core: Core) {
         };
       });
       signal.addEventListener('abort', leave, { once: true });
+      if (signal.aborted) leave();
       try {
         const value = await Promise.race([work, left]);
         check();
