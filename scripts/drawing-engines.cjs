@@ -10,7 +10,7 @@ const versionOf = (name) => JSON.parse(fs.readFileSync(join(root, 'node_modules'
 /** The web views of phones that never get a newer one. */
 const OLD_PHONES = 'chrome80';
 
-/** Draws beside the page, one diagram after the other, and answers each with its number. */
+/** Draws beside the page and answers each diagram with its number. The first word says that it is there. */
 const WORKER = `
 const { default: engine = mermaid } = mermaid;
 engine.initialize({ startOnLoad: false, securityLevel: 'strict', suppressErrorRendering: true, theme: 'dark', darkMode: true });
@@ -22,6 +22,7 @@ onmessage = async ({ data: { id, source } }) => {
     postMessage({ id });
   }
 };
+postMessage({ id: 0 });
 `;
 
 module.exports = function makeDrawingEngines() {

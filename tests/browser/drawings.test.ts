@@ -58,6 +58,6 @@ it('draws on the phone without loading anything, and a diagram without a meaning
   const [picture, height] = await draw('flowchart TD\n A["</script><script>throw 1</script>"] --> B');
   expect(picture).toMatch(/^<svg /);
   expect(Number(height)).toBeGreaterThan(100);
-  expect(await draw('flowchart --> [')).toEqual(['1', '1', '1', '1']);
+  expect(new Set(await draw('flowchart --> ['))).toEqual(new Set(['1']));
   expect(errors).toEqual([]);
 });

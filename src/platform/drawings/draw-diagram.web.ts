@@ -1,4 +1,6 @@
 // Diagrams are drawn beside the page: the engine is large, and what it is given comes from others. It is there once the first is wanted.
+import { createSerialQueue } from '../../../lib/serial-queue';
+import { clock } from '../clock';
 
 interface DrawnDiagram {
   /** An image as data: it neither runs nor loads anything. */
@@ -21,32 +23,54 @@ const drawn = new Map<string, DrawnDiagram | null>();
 
 export const drawnDiagram = (source: string) => drawn.get(source);
 
+/** Some sources would keep it busy for minutes. */
+const LONGEST_MS = 10_000;
+
+const inTurn = createSerialQueue();
 let engine: Worker | undefined;
 let lastId = 0;
 
-export function drawDiagram(source: string): Promise<DrawnDiagram | null> {
-  const id = ++lastId;
-  const worker = (engine ??= new Worker('/~drawing/diagrams.js'));
-  return new Promise((resolve) => {
+/** Null also for one that nobody could ask for: without a network the engine may be missing. */
+export const drawDiagram = (source: string): Promise<DrawnDiagram | null> =>
+  inTurn.run(async () => {
+    const known = drawn.get(source);
+    if (known !== undefined) return known;
+    engine ??= await start();
+    if (engine === undefined) return null;
+    const diagram = await ask(engine, source);
+    drawn.set(source, diagram);
+    for (const oldest of drawn.keys()) if (drawn.size > MOST_KEPT) drawn.delete(oldest);
+    return diagram;
+  });
+
+const start = () =>
+  new Promise<Worker | undefined>((resolve) => {
+    const worker = new Worker('/~drawing/diagrams.js');
+    worker.addEventListener('message', () => {
+      resolve(worker);
+    });
+    worker.addEventListener('error', () => {
+      resolve(undefined);
+    });
+  });
+
+const ask = (worker: Worker, source: string) =>
+  new Promise<DrawnDiagram | null>((resolve) => {
+    const id = ++lastId;
     const hands = new AbortController();
     const end = (diagram: DrawnDiagram | null) => {
       hands.abort();
+      stopWaiting();
       resolve(diagram);
     };
+    const stopWaiting = clock.schedule(() => {
+      worker.terminate();
+      engine = undefined;
+      end(null);
+    }, LONGEST_MS);
     const hear = ({ data: { id: answered, svg, width, height } }: MessageEvent<Answer>) => {
-      if (answered !== id) return;
-      const diagram = svg === undefined ? null : { address: `data:image/svg+xml,${encodeURIComponent(svg)}`, width, height };
-      drawn.set(source, diagram);
-      for (const oldest of drawn.keys()) if (drawn.size > MOST_KEPT) drawn.delete(oldest);
-      end(diagram);
+      if (answered === id) end(svg === undefined ? null : { address: `data:image/svg+xml,${encodeURIComponent(svg)}`, width, height });
     };
     worker.addEventListener('message', hear, { signal: hands.signal });
-    // Without a network its script may be missing: the next diagram asks for it again.
-    const fail = () => {
-      if (engine === worker) engine = undefined;
-      end(null);
-    };
-    worker.addEventListener('error', fail, { signal: hands.signal });
     worker.postMessage({ id, source });
   });
-}

@@ -46,7 +46,9 @@ export function useVoice(editor: ComposerEditor, visit: string): Voice {
         if (guard.sameOwner(draft)) insert(text);
       },
       onError(error) {
-        props().report(failureText(error, texts.failed, { [MICROPHONE_REFUSED]: texts.refused }));
+        // The computer refuses a recording with a number that tells nobody anything.
+        const isRefusal = fieldsOf(error)['status'] !== undefined;
+        props().report(isRefusal ? texts.failed : failureText(error, texts.failed, { [MICROPHONE_REFUSED]: texts.refused }));
       },
     });
   });
