@@ -1,6 +1,7 @@
 // The mini apps that the phone knows: those of the chosen computer and, on a direct road, those of its market. They stand in the
 // store, for whoever names, judges or opens one. Until the computer answers, they are those that it had before.
 import { isAbort, tellUser } from '../../../lib/coded-error';
+import { fieldsOf } from '../../../lib/json';
 import { keepSame } from '../../../lib/keep-same';
 import { lastingRead } from '../../../lib/lasting-read';
 import { createSingleFlight } from '../../../lib/single-flight';
@@ -186,7 +187,11 @@ export function createApps(core: Core, ask: Ask<'computer' | 'packages'>): Apps 
     },
     async refreshOffer(id) {
       const owner = cacheOwner();
-      const offer = await ask.computer.read((calls) => calls.marketDetail(id));
+      const offer = await ask.computer
+        .read((calls) => calls.marketDetail(id))
+        .catch((error: unknown) => {
+          throw fieldsOf(error)['status'] === 404 ? tellUser('未找到该应用', { cause: error }) : error;
+        });
       addOffers(owner, [offer], false);
       await submit([
         catalog.update(
