@@ -2,17 +2,16 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import { abortError, isAbort, messageOf } from '../../../lib/coded-error';
 import { startJob } from '../../../lib/job';
-import { type JsonRecord, present } from '../../../lib/json';
+import type { JsonRecord } from '../../../lib/json';
 import { lastingRead } from '../../../lib/lasting-read';
-import { DEFAULT_REQUEST_TIMEOUT_MS, RequestBudget } from '../../../lib/request-budget';
 import type { SelectionEntry, WebPageControl } from '../../platform/web-page/port';
 import type { ExtItem } from '../control-plane/clients/model/mini-app-records';
 import { resolveTransportCapabilities } from '../control-plane/connection/model/transport-capabilities';
-import { failureText } from '../control-plane/core/failure-text';
 import type { Core, Reading } from '../control-plane/runtime/core';
 import type { Ask } from '../control-plane/runtime/services';
 import { type AppPage, createAppPage } from './app-page';
-import { askAccess } from './ask-access';
+import { createAppAccess } from './app-access';
+import { createAppRoad } from './app-road';
 import { type BehindBridge, createBridge } from './bridge/create-bridge';
 import type { AppKnown } from './model/app-screen';
 import { wordsOfFailure } from './model/failure-words';
@@ -79,7 +78,7 @@ const isToldTheSame = (one: ExtItem, other: ExtItem) =>
 export const mainPages = (about: ExtItem | null) => (about?.mobilePages ?? []).filter(({ kind }) => kind !== 'detail');
 
 export function createOpenApp(core: Core, ask: Neighbours, id: string, theme: () => PageTheme): OpenApp & Told {
-  const { clock, deps, log, read } = core;
+  const { deps, log, read } = core;
   const { appViews, diagnostics, storage } = deps;
   const { appState } = deps.platform;
   const pool = appViews.getState;
@@ -95,16 +94,12 @@ export function createOpenApp(core: Core, ask: Neighbours, id: string, theme: ()
   let life = new AbortController();
   /** The last coming to the front after which the phone knew that this is the right page. */
   let settled = -1;
-  let returns = 0;
-  let access = new AbortController();
-  let road = new AbortController();
 
   const isInFront = () => !isOver() && pool().activeId === id;
   const isSeen = () => isInFront() && appState.current() === 'active';
   const isConnected = () => read().connectionState === 'connected' && read().runtimeConfig.deviceId.trim() !== '';
   /** As far as the phone has heard; the computer is asked all the same. */
   const isMissing = () => read().computerApps?.some((one) => one.id === id) === false;
-  const canCall = () => resolveTransportCapabilities(read()).appRpcCapable;
 
   const working = (): Reading => {
     const own = life;
@@ -123,7 +118,7 @@ export function createOpenApp(core: Core, ask: Neighbours, id: string, theme: ()
   const meet = (about: ExtItem) => {
     const before = known().about;
     note({ about });
-    if (before !== null && (before.source !== about.source || before.stage !== about.stage) && isSeen()) void checkAccess();
+    if (before !== null && (before.source !== about.source || before.stage !== about.stage) && isSeen()) void access.check();
   };
 
   const show = async (next: InstalledPackage, about: ExtItem) => {
@@ -248,70 +243,52 @@ export function createOpenApp(core: Core, ask: Neighbours, id: string, theme: ()
       void flight.finally(met);
     });
 
-  const checkAccess = async () => {
-    access.abort();
-    const run = new AbortController();
-    access = run;
-    note({ access: { status: 'asking' } });
-    await started;
-    await untilMet();
-    const { about } = known();
-    const told = [installed?.record.visibility, about?.visibility];
-    const visibility = told.includes('private') ? 'private' : told.find((one) => one !== undefined);
-    try {
-      const found = await askAccess(
-        core,
-        { id, ...present({ source: about?.source, stage: about?.stage }), visibility },
-        (listed) => {
-          if (!run.signal.aborted && listed !== installed?.record.visibility)
-            ask.packages.amend(id, { visibility: listed }).catch(() => undefined);
-        },
-        run.signal,
-      );
-      if (!run.signal.aborted) note({ access: { status: 'allowed', visibility: found } });
-    } catch (error) {
-      if (!run.signal.aborted) note({ access: { status: 'refused', why: failureText(error, accessUnknown) } });
-    }
-  };
-
-  const findRoad = async () => {
-    road.abort();
-    const run = new AbortController();
-    road = run;
-    const { generation, activation } = pool();
-    const intent = JSON.stringify([owner, generation, id, activation, returns]);
-    const budget = new RequestBudget(clock, DEFAULT_REQUEST_TIMEOUT_MS, [run.signal]);
-    const found = canCall() || (await ask.direct.prepareDirectTransport(budget, intent, run.signal));
-    budget.dispose();
-    if (!run.signal.aborted) note({ lacksRoad: !found });
-  };
+  const access = createAppAccess(core, {
+    id,
+    async meet() {
+      await started;
+      await untilMet();
+      return known().about;
+    },
+    visibility: () => installed?.record.visibility,
+    onListed(visibility) {
+      if (installed === null || installed.record.visibility === visibility) return;
+      installed = { ...installed, record: { ...installed.record, visibility } };
+      ask.packages.amend(id, { visibility }).catch(() => undefined);
+    },
+    tell(told) {
+      note({ access: told });
+    },
+  });
+  const road = createAppRoad(core, ask, id, (lacksRoad) => {
+    note({ lacksRoad });
+  });
 
   const cameToFront = () => {
-    returns++;
     diagnostics.traffic.setSurface(`app:${id}`);
     noteUse();
     page?.cameToFront();
     void settle();
-    void checkAccess();
-    void findRoad();
+    void access.check();
+    void road.find();
   };
 
   const stopListening = [
     appState.subscribe((state) => {
       if (!isInFront()) return;
       if (state === 'active') cameToFront();
-      else road.abort();
+      else road.stop();
     }),
     core.subscribe((state, previous) => {
       if (state.computerApps !== previous.computerApps && isMissing()) leaveComputer();
       // An app has come, gone or changed; perhaps this one.
       if (state.extCatalogVersion !== previous.extCatalogVersion && isSeen()) void settle();
-      if (state.accountAccessToken !== previous.accountAccessToken && isSeen()) void checkAccess();
+      if (state.accountAccessToken !== previous.accountAccessToken && isSeen()) void access.check();
       const [now, before] = [state, previous].map((one) => resolveTransportCapabilities(one).appRpcCapable);
       if (now !== before) {
         page?.onlineChanged();
         if (now === true) note({ lacksRoad: false });
-        else if (isSeen()) void findRoad();
+        else if (isSeen()) void road.find();
       }
       if (state.connectionState === 'connected' && previous.connectionState !== 'connected' && isSeen()) void settle();
     }),
@@ -330,11 +307,10 @@ export function createOpenApp(core: Core, ask: Neighbours, id: string, theme: ()
       if (page?.goBack() !== true) pool().close();
     },
     retryAccess() {
-      void checkAccess();
+      void access.check();
     },
     retryRoad() {
-      returns++;
-      void findRoad();
+      void road.find();
     },
     setKeyboard(height) {
       page?.setKeyboard(height);
@@ -350,7 +326,7 @@ export function createOpenApp(core: Core, ask: Neighbours, id: string, theme: ()
       note({ origin: null });
     },
     wentBehind() {
-      road.abort();
+      road.stop();
       page?.wentBehind();
       diagnostics.traffic.setSurface('other');
     },
@@ -367,10 +343,10 @@ export function createOpenApp(core: Core, ask: Neighbours, id: string, theme: ()
     close() {
       end.abort();
       for (const stop of stopListening) stop();
-      for (const work of [access, road, life]) work.abort();
+      access.stop();
+      road.stop();
+      life.abort();
       page?.close();
     },
   };
 }
-
-const accessUnknown = '无法确认应用权限，请联网后重试';

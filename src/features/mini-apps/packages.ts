@@ -99,7 +99,9 @@ export function createPackages({ deps, clock, signal }: Core, ask: Ask<'computer
     const name = packageFolder(version, contentHash);
     let directory = `${above}${name}/`;
     for (let again = 2; files.info(directory) !== null; again++) directory = `${above}${name}.${again}/`;
-    const { stage, source, visibility, appLinks } = app;
+    const { stage, source, appLinks } = app;
+    // The market may have said more of it than the computer knows.
+    const visibility = known?.record.visibility ?? app.visibility;
     const record: PackageRecord = {
       ...present({ stage, source, visibility, appLinks }),
       pluginId: app.id,

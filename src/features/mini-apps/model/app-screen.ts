@@ -1,7 +1,7 @@
 // What is seen of an open mini app. The first that holds counts.
 
 /** Whether the user may open the app. */
-type Access =
+export type Access =
   | { readonly status: 'asking' }
   | { readonly status: 'allowed'; readonly visibility: 'public' | 'private' }
   | { readonly status: 'refused'; readonly why: string };
