@@ -93,7 +93,7 @@ export const scenario: Scenario = {
 
     isBroken = true;
     const third = await start();
-    deepEqual([third.shown(), third.told], ['|', ['草稿无法读取：storage_failed']]);
+    deepEqual([third.shown(), third.told], ['|', ['草稿无法读取：请重试']]);
     say(`storage fails:           "${third.told[0]}"`);
     third.phone.host.dispose();
     isBroken = false;

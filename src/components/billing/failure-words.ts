@@ -1,4 +1,5 @@
 import { isAbort } from '../../../lib/coded-error';
+import { failureText } from '../../features/control-plane/core/failure-text';
 
 /**
  * What to say of a failed read. One that something else has ended is no failure and says nothing (null), unless nothing is on
@@ -6,5 +7,5 @@ import { isAbort } from '../../../lib/coded-error';
  */
 export function failureWords(error: unknown, fallback: string, nothingShown: boolean): string | null {
   if (isAbort(error)) return nothingShown ? fallback : null;
-  return error instanceof Error && error.message !== '' ? error.message : fallback;
+  return failureText(error, fallback);
 }

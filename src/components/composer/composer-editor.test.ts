@@ -75,7 +75,7 @@ it('does not write over a draft that it could not read, until the user writes', 
   second.fail(true);
   second.place({ focused: true });
   await second.settle();
-  expect(second.told).toEqual(['草稿无法读取：storage_failed']);
+  expect(second.told).toEqual(['草稿无法读取：请重试']);
   second.fail(false);
   second.editor.select({ start: 0, end: 0 });
   second.place({ focused: true, draftSelection: { model: null } });

@@ -3,8 +3,8 @@ import { failureText } from '../../features/control-plane/core/failure-text';
 import { MOST_IMAGES } from '../../features/control-plane/assets/model/choose-way';
 import { composerTexts as texts } from './texts';
 
-/** What a failure says for itself; nothing when it is no error. */
-export const reasonOf = (error: unknown): string => (error instanceof Error ? error.message : '');
+/** What a failure says for itself; nothing when it has no words for the user. */
+export const reasonOf = (error: unknown): string => failureText(error, '');
 
 const copy = () => deviceCopy().attachments;
 

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { codedError } from '../../../../lib/coded-error';
+import { codedError, tellUser } from '../../../../lib/coded-error';
 import { createMemoryPurchaseStore } from '../../../platform/purchases/memory';
 import type { IapPurchase } from '../../../platform/purchases/port';
 import { readProducts } from '../payment-order';
@@ -76,7 +76,7 @@ it('sells what the App Store has, and finishes a purchase when it is credited', 
 });
 
 it.each([
-  ['the service is away', () => Promise.reject(new Error('无网络')), texts.notCredited('无网络')],
+  ['the service is away', () => Promise.reject(tellUser('无网络')), texts.notCredited('无网络')],
   ['nothing was credited', () => Promise.resolve({ status: 'received', orderId: 'IAP-1' }), texts.notCredited(texts.noResult)],
   ['another order was', () => Promise.resolve({ status: 'credited', orderId: 'IAP-2' }), texts.notCredited(texts.noResult)],
 ])('keeps a purchase open while %s, and a retry only credits it', async (_, answer, error) => {
