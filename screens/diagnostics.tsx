@@ -1,6 +1,3 @@
-import { LaterPage } from '../src/components/shell/LaterPage';
-import { shellTexts } from '../src/components/shell/texts';
+import { lazyPage } from '../src/components/shell/lazy-page';
 
-export default function DiagnosticsScreen() {
-  return <LaterPage title={shellTexts.pages.diagnostics} />;
-}
+export default lazyPage(async () => (await import('../src/components/diagnostics/DiagnosticsScreen')).DiagnosticsScreen);

@@ -99,6 +99,11 @@ export function createControl(world: World, { page, signIn, addressOf }: Control
       world.faults.clear();
       return json();
     },
+    'GET /sandbox/diagnostics/:computer': ({ params }) => ({
+      status: 200,
+      headers: { 'content-type': 'text/plain; charset=utf-8' },
+      body: world.computer(params['computer'] ?? '').engine.toldByPhone(),
+    }),
     'GET /sandbox/requests': (call) => json(world.log.find(search(call))),
     'DELETE /sandbox/requests': () => {
       world.log.clear();

@@ -24,7 +24,6 @@ export function createDesk({ platform, projects, now, emit }: DeskOptions) {
   let workspace = { current: projects[0] ?? '', recents: projects.slice(0, 8), meta: {} as JsonRecord };
   let powerMode = 'default';
   const homeDefaults = new Map<string, JsonRecord>();
-  const egressSince = { at: now() };
   let heard = 0;
   const timers = createTimers(now);
 
@@ -107,13 +106,6 @@ export function createDesk({ platform, projects, now, emit }: DeskOptions) {
       });
     },
     'POST /agent/usage/sync-now': () => json({ ok: true }),
-    'GET /agent/diag/metrics': () => json({ at: now(), routes: { '/agent/ext/list': { n: 12, errors: 0, totalMs: 96 } } }),
-    'GET /agent/diag/sse-egress': () => json({ totalBytes: 0, totalFrames: 0, since: egressSince.at, byType: {} }),
-    'POST /agent/diag/sse-egress/reset': () => {
-      egressSince.at = now();
-      return json({ ok: true });
-    },
-    'POST /agent/diag/mobile': () => json(),
     'GET /agent/sysapp/model-selection/workspace': ({ text }) => json({ ok: true, default: homeDefaults.get(text('workspace')) ?? null }),
     'PUT /agent/sysapp/model-selection/workspace': ({ input, text }) => {
       const current = homeDefaults.get(text('workspace'));

@@ -30,6 +30,7 @@ import { needsForm } from './turns/forms';
 import { gallery } from './turns/gallery';
 import { createLivelyReplies } from './turns/lively-replies';
 import { replyTo } from './turns/replies';
+import { createSelfWatch } from './self-watch';
 import { seed } from './seed';
 import { createSessionBook, type SessionBook } from './sessions/session-book';
 import { sessionFiles } from './sessions/session-files';
@@ -58,6 +59,8 @@ export interface Engine {
   restart(options?: { readonly forgets?: boolean }): void;
   /** So many events at once: an answer in the newest session that grows by one letter a time. */
   murmur(events: number): void;
+  /** The diagnostics that a phone has sent last. */
+  toldByPhone(): string;
   /** Many timers, or few again. */
   crowdTimers(): void;
   /** Takes back every ticket for the home network. */
@@ -164,12 +167,17 @@ export function createEngine({ clock, random, facts, people, society, originOf, 
     ...friendsBridge({ facts, people, society, now, makeId }),
   });
 
-  const peer = routes({
+  const selfWatch = createSelfWatch(clock);
+  const events = (url: URL, signal: AbortSignal) => {
+    const { body, ...reply } = eventStream({ clock, log, query: url.searchParams, signal });
+    return { ...reply, body: selfWatch.counted(body) };
+  };
+  const answer = routes({
     'GET /agent/health': ({ url }) => json({ ok: true, version: facts.agentVersion, lan_addr: url.origin }),
     'POST /agent/auth/lan/ticket': issueTicket,
     'POST /agent/auth/lan/renew': issueTicket,
     'POST /agent/auth/lan/handover': ({ input }) => json({ generation: input['generation'], cursor: input['cursor'] }),
-    'GET /agent/events': ({ url, signal }) => eventStream({ clock, log, query: url.searchParams, signal }),
+    'GET /agent/events': ({ url, signal }) => events(url, signal),
     ...sessionRoutes({
       book,
       turns,
@@ -184,6 +192,7 @@ export function createEngine({ clock, random, facts, people, society, originOf, 
       workspace,
     }),
     ...desk.routes,
+    ...selfWatch.routes,
     ...(generation === 'old' ? {} : newer()),
     ...assets.routes,
     ...(generation === 'modern' ? sessionFiles(assets) : {}),
@@ -194,6 +203,8 @@ export function createEngine({ clock, random, facts, people, society, originOf, 
     ...orSync('GET /agent/models', 'mobile-catalog-v1', sync.models),
     ...orSync('GET /agent/providers', 'mobile-catalog-v1', sync.providers),
   });
+
+  const peer = selfWatch.watch(answer);
 
   return {
     peer,
@@ -224,6 +235,7 @@ export function createEngine({ clock, random, facts, people, society, originOf, 
       sync.forget();
     },
     crowdTimers: desk.crowdTimers,
+    toldByPhone: selfWatch.told,
     murmur(events) {
       const [newest] = book.all();
       if (newest === undefined) return;

@@ -17,7 +17,7 @@ interface EventStreamOptions {
   readonly signal: AbortSignal;
 }
 
-export function eventStream(options: EventStreamOptions): PeerReply {
+export function eventStream(options: EventStreamOptions): PeerReply & { readonly body: AsyncIterable<string> } {
   return { status: 200, headers: { 'content-type': 'text/event-stream; charset=utf-8' }, body: frames(options) };
 }
 

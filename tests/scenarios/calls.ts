@@ -56,6 +56,8 @@ export const scenario: Scenario = {
       const channel: DataChannelTransport = {
         isAlive: true,
         lastReceivedAgoMs: 0,
+        bufferedAmount: 0,
+        frameXray: { envelopes: {}, sseTypes: {} },
         isDirect: true,
         openStream: () => () => undefined,
         async request({ method, timeoutMs = 0, signal }) {

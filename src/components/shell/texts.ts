@@ -12,7 +12,6 @@ export const shellTexts = {
     app: '应用',
     billing: '账单',
     recharge: '充值',
-    diagnostics: '诊断',
     conversation: '会话',
   },
   notFound: {

@@ -24,6 +24,8 @@ function start(answer: (url: string, token: string) => MemoryReply | Promise<Mem
   const channel = {
     isAlive: true,
     lastReceivedAgoMs: 0,
+    bufferedAmount: 0,
+    frameXray: { envelopes: {}, sseTypes: {} },
     isDirect: true,
     asked: [] as DcRequest[],
     openStream: () => () => undefined,

@@ -46,10 +46,19 @@ export interface DcStreamHandlers {
 }
 
 /** What calls need of the data channel. */
+export interface FrameXray {
+  readonly envelopes: Readonly<Record<string, number>>;
+  readonly sseTypes: Readonly<Record<string, number>>;
+}
+
 export interface DataChannelTransport {
   readonly isAlive: boolean;
   readonly isDirect: boolean;
   readonly lastReceivedAgoMs: number;
+  /** Bytes that still wait to leave. */
+  readonly bufferedAmount: number;
+  /** What has arrived, by its kind. */
+  readonly frameXray: FrameXray;
   request(request: DcRequest): Promise<DcResponse>;
   /** An answer that goes on and on. The budget counts until its first piece; the result ends it. */
   openStream(request: Omit<DcRequest, 'bodyText'>, handlers: DcStreamHandlers, budget?: RequestBudget): () => void;

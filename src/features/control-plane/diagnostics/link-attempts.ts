@@ -15,6 +15,7 @@ import type {
 import { recoveryTriggerForMessage } from '../core/recovery-reason';
 import { createLinkRtcProbe, type IceMode, type LinkRtcProbe } from './link-rtc-probe';
 import {
+  type RecentLinkAttempt,
   dataChannelRouteOf,
   linkFailCodeFor,
   markSegment,
@@ -36,8 +37,6 @@ const ATTEMPT_WINDOW_MS = 120_000;
 const LONGEST_BACK_DATE_MS = 60_000;
 const LONGEST_AWAY_MS = 2_147_483_647;
 const MAX_RECENT = 20;
-
-interface RecentLinkAttempt extends Pick<AttemptRecord, 'attempt_id' | 'trigger' | 'result' | 'ts'> {}
 
 type EndLinkRoute = (result: RouteResult, code?: LinkFailCode) => void;
 

@@ -1,8 +1,8 @@
 // Counts what arrives on the computer's event stream.
 import { fieldsOf, parseJson, textOr } from '../../../../lib/json';
 import { utf8ByteLength } from '../../../../lib/utf8';
+import { classifySse } from '../../../../shared/agent-contract/event-categories';
 import type { RequestMetering } from '../clients/request-metering';
-import { classifySse } from './model/traffic-categories';
 
 const SAMPLED_BYTES = 2048;
 const SAMPLE_LENGTH = 120;

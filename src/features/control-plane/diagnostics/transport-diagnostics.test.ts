@@ -1,15 +1,17 @@
 import { expect, it } from 'vitest';
 import { openCore } from '../../../../tests/core';
+import { reportNumbers } from './model/report-numbers';
 import { createTransportDiagnostics, type TransportDiagnostics } from './transport-diagnostics';
 
 async function open() {
   const answers: (number | 'fails')[] = [];
   let transport: TransportDiagnostics | undefined;
+  const ledger = { events: undefined as object | undefined };
   const { core, clock, read, saved } = openCore({
     build(given) {
       const ask = {
         link: { episode: () => ({ key: '', attempts: 2, hasGivenUp: false }) },
-        ledger: { cursor: () => null },
+        ledger: { cursor: () => ({ consumer: { diagnostics: () => ledger.events } }) },
         readiness: { attempt: () => ({ id: 3, reason: '回前台', startedAt: 100, rpcAt: 140, streamAt: 0 }) },
         computer: {
           async read() {
@@ -25,7 +27,7 @@ async function open() {
   if (transport === undefined) throw new Error('not built');
   await core.submit([core.domains.connection.lifecycle('connected')]);
   const newest = () => core.deps.transportLog.getTransportEvents()[0];
-  return { core, clock, read, saved, transport, answers, newest };
+  return { core, clock, read, saved, transport, answers, newest, ledger };
 }
 
 it('counts the roads on from what was saved, and notes what becomes of the connection', async () => {
@@ -63,7 +65,7 @@ it('measures five round trips, and can be asked again when the connection was an
 });
 
 it('tells the state of the link in lines that programs find by their place', async () => {
-  const { transport, clock } = await open();
+  const { transport, clock, ledger } = await open();
   const lines = transport.buildTransportDiagnostics().split('\n');
   expect(lines.slice(0, 9)).toEqual([
     '构建: dev-local',
@@ -77,4 +79,41 @@ it('tells the state of the link in lines that programs find by their place', asy
     '计数: 局域网 0/0 · P2P 0/0 · 邮局 0/0',
   ]);
   expect(lines.slice(9, 12)).toEqual(['—— 最近延迟样本 ——', '（未测过）', '—— 事件环（新→旧）——']);
+
+  const capturedAt = new Date(clock.wall()).toISOString();
+  const recovery = { attempts: 2, exhausted: false };
+  expect(reportNumbers(lines.join('\n'))).toEqual({ capturedAt, recovery, events: null });
+  const generations = { boot: 'b', connectionGeneration: 1, resyncGeneration: 0, isolatedReceipts: [] };
+  ledger.events = { committedCursor: 7, advertisedHead: 9, pending: 2, degraded: true, unknownSinks: ['a.b', 'c', 'c'], ...generations };
+  const report = transport.buildTransportDiagnostics();
+  const events = { cursor: 7, head: 9, pending: 2, degraded: true, unknownSinkCount: 2 };
+  expect(reportNumbers(report.replaceAll('\n', '\r\n'))).toEqual({ capturedAt, recovery, events });
+  expect(reportNumbers(report.replace('attempts=2', 'attempts=99999999999999999'))).toEqual({ capturedAt, recovery: null, events });
+  expect(reportNumbers(report.replace(/（.*T/, '（2027-02-30T'))).toEqual({ capturedAt: null, recovery: null, events: null });
+  expect(reportNumbers(report.replace('unknown=a.b', 'unknown=a b')).events).toBeNull();
+});
+
+it('hands everything over as one text, also when nothing has happened yet', async () => {
+  const { core, transport, clock } = await open();
+  const sections = async () => (await transport.buildFullDiagnostics()).split('\n').slice(12);
+  expect(await sections()).toMatchObject([
+    '—— 冻结取证 ——',
+    expect.stringContaining('没有留下记录'),
+    '—— UI 快照 ——',
+    '路由: (未知) | 弹层: 无 | 键盘: 收',
+    '最后触摸: 无记录 | 渲染活性(最近一拍): 未采样',
+    '—— 流量监控(自本进程启动) ——',
+    '全局: ↓0B×0 ↑0B×0',
+    '最近录制: 无(诊断页「流量监控」区可开始录制)',
+    '—— 连接尝试(近 0,新→旧) ——',
+    '—— 请求计量环(近 60,新→旧) ——',
+  ]);
+  const { traffic } = core.deps.diagnostics;
+  traffic.startTrafficRecording();
+  traffic.recordTraffic({ transport: 'lan', dir: 'down', category: 'sse.delta', bytes: 2048 });
+  await clock.advance(3000);
+  await traffic.stopTrafficRecording();
+  core.calls.transports.recordMetric({ at: 0, path: '/a', ms: 12, bytes: 5, status: 500, error: 'no', routes: ['dc', 'lan'] }, '/a');
+  const lines = await sections();
+  expect([lines[7]?.endsWith(': ↓2.0KB×1 ↑0B×0(3s)'), lines.at(-1)]).toEqual([true, '00:00:00 /a 12ms 5 500 via:dc→lan err:no']);
 });

@@ -5,6 +5,8 @@ import { buildStampOf } from '../core/build-stamp';
 import type { TransportStats } from '../core/state';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
+import type { DataChannelTransport } from '../clients/engine-transports';
+import { fullReport } from './model/full-report';
 import { formatTransportEvent } from './model/transport-event';
 import { transportReport } from './model/transport-report';
 import { createLatencyProbe } from './probe-latency';
@@ -12,12 +14,18 @@ import type { TransportEvent } from './model/transport-event';
 
 type Counter = keyof TransportStats;
 
+export type ChannelFacts = Pick<DataChannelTransport, 'lastReceivedAgoMs' | 'bufferedAmount' | 'frameXray'>;
+
 export interface TransportDiagnostics {
   bump(counter: Counter): Promise<void>;
   /** Begins to note changes of the connection, and counts on from what was saved. */
   hydrate(): Promise<void>;
   probeLatency(): Promise<void>;
   buildTransportDiagnostics(): string;
+  /** The same with whatever else can explain what the phone did. */
+  buildFullDiagnostics(): Promise<string>;
+  /** How the data channel is; null without one. */
+  getChannelFacts(): ChannelFacts | null;
   getTransportEvents(): readonly TransportEvent[];
 }
 
@@ -72,23 +80,48 @@ export function createTransportDiagnostics(core: Core, ask: Ask<'link' | 'comput
       log('probe', `上次运行的最后活动在 ${Math.round(silence / 60_000)} 分钟前：可能是在后台、已退出或曾经卡住`);
   };
 
+  const buildTransportDiagnostics = () =>
+    transportReport({
+      buildStamp: buildStampOf(platform.appConfig),
+      now: clock.wall(),
+      state: read(),
+      events: ask.ledger.cursor()?.consumer.diagnostics(),
+      channel: calls.transports.getWebRtcTransport(),
+      episode: ask.link.episode() ?? { attempts: 0, hasGivenUp: false },
+      attempt: ask.readiness.attempt(),
+      log: transportLog.getTransportEvents().map(formatTransportEvent),
+    });
+
   return {
     async bump(counter) {
       if ((await count((stats) => ({ ...stats, [counter]: stats[counter] + 1 }))) && areSaved) save();
     },
     hydrate: () => (active() ? (hydration ??= hydrate().catch(() => undefined)) : Promise.resolve()),
     probeLatency: createLatencyProbe(core, ask),
-    buildTransportDiagnostics: () =>
-      transportReport({
-        buildStamp: buildStampOf(platform.appConfig),
+    buildTransportDiagnostics,
+    async buildFullDiagnostics() {
+      const report = buildTransportDiagnostics();
+      const lastAlive = await storage.loadLastAlive().catch(() => null);
+      const { forensics, traffic, telemetry } = deps.diagnostics;
+      const [newest] = traffic.listTrafficRecordings();
+      return fullReport({
+        report,
         now: clock.wall(),
-        state: read(),
-        events: ask.ledger.cursor()?.consumer.diagnostics(),
-        channel: calls.transports.getWebRtcTransport(),
-        episode: ask.link.episode() ?? { attempts: 0, hasGivenUp: false },
-        attempt: ask.readiness.attempt(),
-        log: transportLog.getTransportEvents().map(formatTransportEvent),
-      }),
+        lastAlive,
+        screen: forensics.uiForensicsSnapshot(),
+        renders: forensics.getLastRenderSample(),
+        traffic: traffic.getGlobalTotals(),
+        recording: newest === undefined ? null : traffic.loadTrafficRecording(newest),
+        attempts: telemetry.recentLinkAttempts(),
+        requests: calls.transports.getRequestMetrics(),
+      });
+    },
+    getChannelFacts() {
+      const channel = calls.transports.getWebRtcTransport();
+      if (channel === null) return null;
+      const { lastReceivedAgoMs, bufferedAmount, frameXray } = channel;
+      return { lastReceivedAgoMs, bufferedAmount, frameXray };
+    },
     getTransportEvents: transportLog.getTransportEvents,
   };
 }

@@ -50,9 +50,6 @@ export interface WebRtcTransport extends DataChannelTransport, ChannelFacts {
   readonly retired: boolean;
   /** How both ends reach each other; null while unknown. */
   readonly selectedPair: string | null;
-  readonly bufferedAmount: number;
-  readonly lastReceivedAgoMs: number;
-  readonly frameXray: { readonly envelopes: Readonly<Record<string, number>>; readonly sseTypes: Readonly<Record<string, number>> };
   /** Told once when the channel is lost, after everything under way has failed. Closing it ourselves is no loss. */
   onLost: (() => void) | null;
   /** The computer has a file for the phone. */

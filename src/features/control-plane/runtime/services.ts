@@ -211,6 +211,8 @@ export const actionsOf = ({
   readinessDiagnostics: readiness.layers,
   probeLatency: transport.probeLatency,
   buildTransportDiagnostics: transport.buildTransportDiagnostics,
+  buildFullDiagnostics: transport.buildFullDiagnostics,
+  getChannelFacts: transport.getChannelFacts,
   getTransportEvents: transport.getTransportEvents,
   refreshAvailableDevices: roster.refreshAvailableDevices,
   connectToDevice: choice.connectToDevice,

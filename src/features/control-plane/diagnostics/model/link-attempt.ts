@@ -19,6 +19,9 @@ import {
   type SelectedRoute,
 } from '../../../../../shared/link-telemetry/link-record';
 
+/** What is remembered of one that has ended. */
+export type RecentLinkAttempt = Pick<AttemptRecord, 'attempt_id' | 'trigger' | 'result' | 'ts'>;
+
 export interface LinkAttempt {
   /** Whom it is made for. */
   owner: string;

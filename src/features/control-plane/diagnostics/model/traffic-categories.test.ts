@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
-import { classifyAccountPath, classifyDcEnvelope, classifyRestPath, classifySse, safeTrafficPath } from './traffic-categories';
+import { classifySse } from '../../../../../shared/agent-contract/event-categories';
+import { classifyAccountPath, classifyDcEnvelope, classifyRestPath, safeTrafficPath } from './traffic-categories';
 
 it.each<[what: string, classify: (text: string) => string, table: Readonly<Record<string, string>>]>([
   [

@@ -2,16 +2,6 @@
 
 type Rules = readonly (readonly [pattern: RegExp, category: string])[];
 
-const sse: Rules = [
-  [/^message\.delta$/, 'sse.delta'],
-  [/^message\./, 'sse.message'],
-  [/^tool\./, 'sse.tool'],
-  [/^subagent/, 'sse.subagent'],
-  [/^session\./, 'sse.session'],
-  [/^(server\.heartbeat|ping)$/, 'sse.heartbeat'],
-  [/^(todo|queue|compaction)\./, 'sse.misc'],
-];
-
 const rest: Rules = [
   [/^asr$/, 'asr.up'],
   [/^events$/, 'rest.events'],
@@ -50,8 +40,6 @@ const dataChannel: Rules = [
 const first = (rules: Rules, text: string, other: string) => rules.find(([pattern]) => pattern.test(text))?.[1] ?? other;
 const withoutQuery = (path: string) => path.replace(/\?.*$/s, '').replace(/^\//, '');
 
-/** Of an event of the computer's stream. */
-export const classifySse = (type: string) => first(sse, type, 'sse.other');
 /** Of a path on the computer, without "/agent". */
 export const classifyRestPath = (path: string) => first(rest, withoutQuery(path), 'rest.other');
 export const classifyAccountPath = (path: string) => first(account, withoutQuery(path), 'account.other');

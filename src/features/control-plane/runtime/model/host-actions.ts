@@ -34,6 +34,7 @@ const immediateActions: Readonly<Record<Immediate, true>> = {
   reportError: true,
   readinessDiagnostics: true,
   buildTransportDiagnostics: true,
+  getChannelFacts: true,
   getTransportEvents: true,
   getSubagentSpeedTotal: true,
   openAppOf: true,

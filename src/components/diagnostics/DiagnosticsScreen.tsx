@@ -1,0 +1,66 @@
+import { Redirect, Stack } from 'expo-router';
+import { useState } from 'react';
+import { ScrollView } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import type { OrvoState } from '../../features/control-plane/runtime/published-state';
+import { reportNumbers } from '../../features/control-plane/diagnostics/model/report-numbers';
+import { makeStyles } from '../../theme/make-styles';
+import { useApp, useCore } from '../shell/app-core';
+import { TitledPage } from '../shell/TitledPage';
+import { useSafeBack } from '../shell/use-safe-back';
+import { useSurfaceTag } from '../shell/use-surface-tag';
+import { IconButton } from '../ui/IconButton';
+import { EventRing } from './EventRing';
+import { HandOver } from './HandOver';
+import { LatencyCard } from './LatencyCard';
+import { LiveState } from './LiveState';
+import { pageTexts as texts } from './page-texts';
+import { TrafficMonitor } from './TrafficMonitor';
+
+/** How the link does, for developers. Without their switch the page does not exist. */
+export function DiagnosticsScreen() {
+  return useApp((state) => state.diagnosticsUnlocked) ? <Diagnostics /> : <Redirect href="/" />;
+}
+
+const takeSnapshot = ({ getTransportEvents, getChannelFacts, buildTransportDiagnostics }: OrvoState) => ({
+  events: getTransportEvents(),
+  channel: getChannelFacts(),
+  numbers: reportNumbers(buildTransportDiagnostics()),
+});
+
+function Diagnostics() {
+  const styles = useStyles();
+  const { bottom } = useSafeAreaInsets();
+  const { store } = useCore();
+  // What moves all the time is shown as it was at one moment.
+  const [snapshot, setSnapshot] = useState(() => takeSnapshot(store.getState()));
+  const refresh = () => {
+    setSnapshot(takeSnapshot(store.getState()));
+  };
+  useSurfaceTag('diagnostics');
+  return (
+    <TitledPage
+      title={texts.title}
+      onBack={useSafeBack()}
+      end={<IconButton icon="refresh" label={texts.refresh} onPress={refresh} style={styles.refresh} />}
+    >
+      <Stack.Screen options={{ headerShown: false }} />
+      <ScrollView
+        keyboardShouldPersistTaps="handled"
+        showsVerticalScrollIndicator={false}
+        contentContainerStyle={[styles.content, { paddingBottom: bottom + 24 }]}
+      >
+        <LiveState channel={snapshot.channel} numbers={snapshot.numbers} />
+        <LatencyCard onEnd={refresh} />
+        <TrafficMonitor />
+        <HandOver />
+        <EventRing events={snapshot.events} />
+      </ScrollView>
+    </TitledPage>
+  );
+}
+
+const useStyles = makeStyles(({ spacing }) => ({
+  refresh: { marginRight: -10 },
+  content: { width: '100%', maxWidth: 560, alignSelf: 'center', gap: spacing.md, paddingTop: spacing.sm },
+}));

@@ -1,0 +1,40 @@
+import { useState } from 'react';
+import { failureText } from '../../features/control-plane/core/failure-text';
+import type { TrafficMatrix } from '../../features/control-plane/diagnostics/model/traffic-accumulator';
+import { messageOf } from '../../../lib/coded-error';
+import { locale } from '../../platform/locale';
+import { useApp } from '../shell/app-core';
+import { usePress } from '../shell/use-press';
+import { Button } from '../ui/Button';
+import { Text } from '../ui/Text';
+import { trafficTexts as texts } from './page-texts';
+import { egressText } from './traffic-view';
+
+const timeOfDay = (at: number) => new Date(at).toLocaleTimeString(locale.current());
+
+/** What the computer has sent, beside what has arrived. */
+export function EgressComparison({ matrix }: { readonly matrix: TrafficMatrix }) {
+  const readComputer = useApp((state) => state.readComputer);
+  const { busy, press } = usePress();
+  const [outcome, setOutcome] = useState<string | null>(null);
+  const compare = () =>
+    press('compare', () => readComputer((calls) => calls.getSseEgress()), {
+      done(reply) {
+        setOutcome(egressText(reply, matrix, timeOfDay));
+      },
+      failed(error) {
+        setOutcome(texts.notCompared(failureText(error, messageOf(error))));
+      },
+    });
+  return (
+    <>
+      <Button
+        kind="secondary"
+        label={busy === null ? texts.compare : texts.comparing}
+        disabled={busy !== null}
+        onPress={() => void compare()}
+      />
+      {outcome !== null && <Text variant="caption">{outcome}</Text>}
+    </>
+  );
+}

@@ -1,0 +1,80 @@
+import { clipboard } from '../../platform/clipboard';
+import { clock } from '../../platform/clock';
+import { showDialog } from '../../platform/dialog';
+import { sharing } from '../../platform/sharing';
+import { useApp } from '../shell/app-core';
+import { usePress } from '../shell/use-press';
+import { Button } from '../ui/Button';
+import { pageTexts as texts } from './page-texts';
+import { useBriefly } from './use-briefly';
+
+const DONE_MS = 2000;
+const SENT_MS = 4000;
+
+/** All of it as one text, which is made when somebody wants it: copied, shared, or sent to the computer by a direct road. */
+export function HandOver() {
+  const buildFullDiagnostics = useApp((state) => state.buildFullDiagnostics);
+  const writeComputer = useApp((state) => state.writeComputer);
+  const copying = usePress();
+  const sharingFile = usePress();
+  const sending = usePress();
+  const [copied, sayCopied] = useBriefly<string>();
+  const [shared, sayShared] = useBriefly<string>();
+  const [sent, saySent] = useBriefly<'sent' | 'notSent'>();
+
+  const copy = async () => {
+    await clipboard.setText(await buildFullDiagnostics());
+  };
+  const share = async () => {
+    const content = new TextEncoder().encode(await buildFullDiagnostics());
+    await sharing.share({ name: `orvo-diag-${clock.wall()}.json.txt`, mimeType: 'text/plain', content }, texts.shareTitle);
+  };
+  const send = async () => {
+    const text = await buildFullDiagnostics();
+    await writeComputer((calls) => calls.sendMobileDiag(text));
+  };
+  return (
+    <>
+      <Button
+        kind="secondary"
+        label={copied ?? texts.copy}
+        onPress={() =>
+          void copying.press('copy', copy, {
+            done() {
+              sayCopied(texts.copied, DONE_MS);
+            },
+          })
+        }
+      />
+      <Button
+        kind="secondary"
+        label={shared ?? texts.share}
+        onPress={() =>
+          void sharingFile.press('share', share, {
+            done() {
+              sayShared(texts.shared, DONE_MS);
+            },
+            failed() {
+              showDialog(texts.notShared);
+            },
+          })
+        }
+      />
+      <Button
+        kind={sent === 'notSent' ? 'danger' : 'secondary'}
+        label={texts[sent ?? 'send']}
+        busy={sending.busy !== null}
+        onPress={() =>
+          void sending.press('send', send, {
+            done() {
+              saySent('sent', SENT_MS);
+            },
+            failed() {
+              saySent('notSent', SENT_MS);
+            },
+          })
+        }
+      />
+    </>
+  );
+}

@@ -1,0 +1,43 @@
+import { View } from 'react-native';
+import type { ReportNumbers } from '../../features/control-plane/diagnostics/model/report-numbers';
+import type { ChannelFacts } from '../../features/control-plane/diagnostics/transport-diagnostics';
+import { makeStyles } from '../../theme/make-styles';
+import { useApp } from '../shell/app-core';
+import { buildStamp } from '../shell/open';
+import { Text } from '../ui/Text';
+import { liveRows } from './live-words';
+import { pageTexts as texts } from './page-texts';
+import { Panel } from './Panel';
+
+interface LiveStateProps {
+  readonly channel: ChannelFacts | null;
+  readonly numbers: ReportNumbers;
+}
+
+export function LiveState({ channel, numbers }: LiveStateProps) {
+  const styles = useStyles();
+  // One text, so that only what is seen here draws it anew.
+  const shown = useApp((state) => JSON.stringify(liveRows(state, channel, numbers, buildStamp)));
+  const rows = JSON.parse(shown) as ReturnType<typeof liveRows>;
+  return (
+    <Panel title={texts.live}>
+      <View>
+        {rows.map(([name, value]) => (
+          <View key={name} style={styles.row}>
+            <Text variant="caption" tone="quiet">
+              {name}
+            </Text>
+            <Text variant="caption" numberOfLines={2} style={styles.value}>
+              {value}
+            </Text>
+          </View>
+        ))}
+      </View>
+    </Panel>
+  );
+}
+
+const useStyles = makeStyles(({ spacing }) => ({
+  row: { minHeight: 25, flexDirection: 'row', flexWrap: 'wrap', columnGap: spacing.lg, paddingVertical: spacing.xs },
+  value: { flexGrow: 1, flexShrink: 1, textAlign: 'right', fontVariant: ['tabular-nums'] },
+}));
