@@ -25,6 +25,12 @@ onmessage = async ({ data: { id, source } }) => {
 postMessage({ id: 0 });
 `;
 
+/** Whole or not at all: another build may read it just now. */
+function write(path, text) {
+  fs.writeFileSync(`${path}.${process.pid}`, text);
+  fs.renameSync(`${path}.${process.pid}`, path);
+}
+
 module.exports = function makeDrawingEngines() {
   const forBrowser = join(root, 'public/~drawing');
   const forPhone = join(root, 'assets/rich-render');
@@ -40,12 +46,12 @@ module.exports = function makeDrawingEngines() {
 
   fs.mkdirSync(forBrowser, { recursive: true });
   fs.mkdirSync(forPhone, { recursive: true });
-  fs.writeFileSync(join(forBrowser, 'katex.css'), sheet);
+  write(join(forBrowser, 'katex.css'), sheet);
   fs.cpSync(join(katex, 'fonts'), join(forBrowser, 'fonts'), { recursive: true, filter: (path) => !/\.(?:woff|ttf)$/.test(path) });
-  fs.writeFileSync(join(forBrowser, 'diagrams.js'), `${diagrams}\n${WORKER}`);
+  write(join(forBrowser, 'diagrams.js'), `${diagrams}\n${WORKER}`);
 
   const font = (_, name) => `url(data:font/woff2;base64,${fs.readFileSync(join(katex, 'fonts', name), 'base64')})`;
-  fs.writeFileSync(join(forPhone, 'katex-css.txt'), sheet.replace(/url\(fonts\/([^)]+)\)/g, font));
-  fs.writeFileSync(join(forPhone, 'mermaid-engine.txt'), transformSync(diagrams, { target: OLD_PHONES, minify: true }).code);
-  fs.writeFileSync(made, parts);
+  write(join(forPhone, 'katex-css.txt'), sheet.replace(/url\(fonts\/([^)]+)\)/g, font));
+  write(join(forPhone, 'mermaid-engine.txt'), transformSync(diagrams, { target: OLD_PHONES, minify: true }).code);
+  write(made, parts);
 };
