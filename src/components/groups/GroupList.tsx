@@ -6,7 +6,7 @@ import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { ListNote } from '../friends/ListNote';
 import { useTabStyles } from '../friends/tab-styles';
-import { friendsErrorMessage } from '../friends/words';
+import { friendsErrorMessage, mobileFriendText } from '../friends/words';
 import { useApp } from '../shell/app-core';
 import { usePress } from '../shell/use-press';
 import type { Reading } from '../shell/use-read';
@@ -49,10 +49,12 @@ export function GroupList({ lists, onOpen, onCreate }: GroupListProps) {
       },
     });
   };
-  const refresh = () => {
-    setFailure(null);
-    void press('refresh', lists.again);
-  };
+  const refresh = () =>
+    void press('refresh', lists.again, {
+      done() {
+        setFailure(null);
+      },
+    });
   return (
     <FlatList
       data={groups}
@@ -69,7 +71,12 @@ export function GroupList({ lists, onOpen, onCreate }: GroupListProps) {
             </Text>
             <FriendButton selected icon="plus" title={texts.create} onPress={onCreate} />
           </View>
-          {trouble !== null && <ListNote kind="trouble" text={trouble} />}
+          {trouble !== null && (
+            <View style={styles.trouble}>
+              <ListNote kind="trouble" text={trouble} />
+              <FriendButton title={mobileFriendText('refresh')} busy={busy === 'refresh'} onPress={refresh} />
+            </View>
+          )}
           {invites.length > 0 && (
             <View style={styles.invites}>
               <Text variant="label" tone="faint" role="heading">
@@ -88,7 +95,7 @@ export function GroupList({ lists, onOpen, onCreate }: GroupListProps) {
             </View>
           )}
           <Text variant="label" tone="faint" role="heading">
-            {texts.groups(groups.length)}
+            {lists.data === null ? texts.own : texts.groups(groups.length)}
           </Text>
           {groups.length === 0 && lists.loading && <ListNote kind="waiting" />}
           {groups.length === 0 && !lists.loading && trouble === null && <ListNote kind="nothing" text={texts.none} />}
@@ -103,5 +110,6 @@ const useStyles = makeStyles(({ spacing, size }) => ({
   head: { gap: spacing.md, paddingBottom: spacing.xxs },
   top: { minHeight: size.touchMin, flexDirection: 'row', alignItems: 'center', gap: spacing.md, marginTop: -spacing.xs },
   title: { flex: 1 },
+  trouble: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', justifyContent: 'space-between', columnGap: spacing.md },
   invites: { gap: spacing.sm },
 }));

@@ -6,6 +6,7 @@ export const listTexts = {
   title: '跨用户 / 设备 / Agent 群聊',
   create: '创建群聊',
   invites: (count: number) => `待处理群邀请 (${count})`,
+  own: '我的群聊',
   groups: (count: number) => `我的群聊 (${count})`,
   none: '暂无群聊，点击右上角创建',
   tag: '群聊',

@@ -4,7 +4,6 @@ export const shellTexts = {
   tabs: { home: '会话', profile: '我的', apps: '应用', store: '商店' },
   pages: {
     home: '新会话',
-    cloudChat: '云聊天',
     workspace: '工作区',
     share: '接收文件',
     messages: '消息',
