@@ -192,6 +192,7 @@ export function createApps(core: Core, ask: Ask<'computer' | 'packages'>): Apps 
         .catch((error: unknown) => {
           throw fieldsOf(error)['status'] === 404 ? tellUser('未找到该应用', { cause: error }) : error;
         });
+      if (cacheOwner() !== owner) return;
       addOffers(owner, [offer], false);
       await submit([
         catalog.update(
