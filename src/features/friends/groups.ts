@@ -55,20 +55,16 @@ async function writeOrFind<Done>({ write, find }: Write<Done>): Promise<Done> {
   }
 }
 
+interface WriteOnce<Done> extends Pick<Write<Done>, 'write'> {
+  /** The ids of what there is before the first try. */
+  readonly known: () => Promise<readonly string[]>;
+  readonly find: (before: ReadonlySet<string>) => Promise<Done | undefined>;
+}
+
 /** Remembers the last try, and what there was before it, until it is known how that ended. */
 function createWriteOnce<Done>() {
   let open: { readonly key: string; readonly before: ReadonlySet<string> } | null = null;
-  return async (
-    key: string,
-    {
-      known,
-      write,
-      find,
-    }: Pick<Write<Done>, 'write'> & {
-      readonly known: () => Promise<readonly string[]>;
-      readonly find: (before: ReadonlySet<string>) => Promise<Done | undefined>;
-    },
-  ): Promise<Done> => {
+  return async (key: string, { known, write, find }: WriteOnce<Done>): Promise<Done> => {
     const isAgain = open?.key === key;
     const attempt = isAgain && open !== null ? open : { key, before: new Set(await known()) };
     open = attempt;
