@@ -13,6 +13,7 @@ import { createDirectLines, type DirectLines } from './channel/direct-lines';
 import { createMemoryPeers, type Terrain } from './channel/memory-peers';
 import { createCloudServer, type Computer } from './cloud/cloud-server';
 import { computersIn, type WorldKind } from './cloud/computers';
+import { createHeavyPool, type HeavyPool } from './cloud/heavy-pool';
 import { createHomeAddress, type HomeAddress } from './cloud/home-address';
 import { createParcels } from './cloud/parcels';
 import { createPower } from './cloud/power';
@@ -60,6 +61,8 @@ export interface World {
   computer(id: string): World['computers'][number];
   /** Who knows whom, and what they send each other. */
   readonly society: Society;
+  /** The paid storage at the cloud server. */
+  readonly heavyPool: HeavyPool;
   /** What arrived where. */
   readonly log: RequestLog;
   /** The trouble on the lines. */
@@ -107,6 +110,12 @@ export function createWorld(options: WorldOptions): World {
   });
   const account: AccountService = createAccountService({ clock, random, deliver, society });
   const parcels = createParcels(random);
+  const heavyPool = createHeavyPool({
+    clock,
+    random,
+    account,
+    ownerOf: (id) => computersIn[kind].find((facts) => facts.id === id)?.ownerId,
+  });
   const near = createMemoryPeers({ clock, random });
   const computers = computersIn[kind].map((facts) => {
     const engine = createEngine({
@@ -120,6 +129,8 @@ export function createWorld(options: WorldOptions): World {
       speed: () => pace.speed,
       lively: kind === 'demo',
       parcel: (id) => parcels.take(facts.id, id),
+      collect: (id) => heavyPool.collect(facts.id, id),
+      lend: (file, onlyTrial) => heavyPool.lend(facts.id, file, onlyTrial),
     });
     const terrain: Terrain = { route: 'direct', delayMs: [1, 4] };
     const direct: DirectLines = createDirectLines({
@@ -150,7 +161,7 @@ export function createWorld(options: WorldOptions): World {
       tunnel: door(power.feed(engine.peer), 'tunnel', facts.id),
     };
   });
-  const server = createCloudServer({ clock, parcels, account, computers });
+  const server = createCloudServer({ clock, parcels, heavyPool, account, computers });
 
   const peers = new Map<string, Peer>([
     [originOf('account'), door(account.peer, 'account')],
@@ -165,6 +176,7 @@ export function createWorld(options: WorldOptions): World {
     settings: { accountBaseUrl: originOf('account'), serverBaseUrl: originOf('server'), marketBaseUrl: originOf('market') },
     account,
     society,
+    heavyPool,
     computers,
     computer(id) {
       const found = computers.find((known) => known.id === id);

@@ -1,6 +1,3 @@
-import { deviceCopy } from '../src/features/control-plane/core/copy/copy';
-import { LaterPage } from '../src/components/shell/LaterPage';
+import { lazyPage } from '../src/components/shell/lazy-page';
 
-export default function HeavyPoolScreen() {
-  return <LaterPage title={deviceCopy().heavy.title} />;
-}
+export default lazyPage(async () => (await import('../src/components/heavy-pool/HeavyPoolScreen')).HeavyPoolScreen);

@@ -1,5 +1,6 @@
 // A composer on a phone, with the user's pickers in the test's hand.
 import { createAttaching } from '../src/components/composer/composer-attachments';
+import type { AskToPay } from '../src/components/composer/ask-to-pay';
 import { createBringing } from '../src/components/composer/bring-files';
 import { createComposerEditor } from '../src/components/composer/composer-editor';
 import { createPicking } from '../src/components/composer/pick-files';
@@ -12,9 +13,16 @@ export function openComposer({ deps, files, state }: WholePhone, sessionId: stri
   const { drafts, platform } = deps;
   const editor = createComposerEditor(drafts);
   const attaching = createAttaching(editor, drafts);
-  const bringing = createBringing(state);
   const { pickers, taken } = createMemoryPickers(files, jpegBytes === undefined ? {} : { jpegBytes });
   const told: string[] = [];
+  /** What the user was asked to pay for, and what comes of it. */
+  const quotes: string[] = [];
+  const user = { agrees: true, poolOpened: 0 };
+  const agree: AskToPay = (kind, { lines }) => {
+    quotes.push(`${kind}: ${lines[2]}`);
+    return Promise.resolve(user.agrees);
+  };
+  const bringing = createBringing(state, agree);
   const context = sessionDraft(state(), sessionId);
   const selection = { model: null };
   editor.place({ context, focused: true, draftSelection: selection, report: (text) => told.push(text) });
@@ -23,6 +31,10 @@ export function openComposer({ deps, files, state }: WholePhone, sessionId: stri
     drafts,
     actions: state,
     ...bringing,
+    agree,
+    openPool() {
+      user.poolOpened++;
+    },
     now: platform.clock.wall,
     random: platform.random,
   });
@@ -33,6 +45,8 @@ export function openComposer({ deps, files, state }: WholePhone, sessionId: stri
     picking,
     taken,
     told,
+    quotes,
+    user,
     isPlacing: () => bringing.progress.getState().isPlacing,
     /** As the page of the session does it. */
     send: () =>

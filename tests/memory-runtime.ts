@@ -18,6 +18,9 @@ import { createMemoryRecorder } from '../src/platform/recorder/memory';
 import { createMemoryTransfers } from '../src/platform/file-transfers/memory';
 import { createMemoryLargeFiles } from '../src/platform/large-files/memory';
 import type { ReceivedFiles } from '../src/platform/received-files/port';
+import { createJobList } from '../src/features/heavy-pool/job-list';
+import { createRequestIds } from '../src/features/heavy-pool/request-ids';
+import { cipher } from '../src/platform/cipher/index.web';
 import { createSharedFiles } from '../src/features/share-intake/shared-files';
 import { createShelf } from '../src/features/control-plane/assets/shelf';
 import { createAppViews } from '../src/features/app-shell/app-view-pool';
@@ -136,6 +139,7 @@ export function createMemoryRuntime(
     links: { open: keep(hands.opened) },
     clipboard: { setText: keep(hands.copied) },
     sharing: { isAvailable: () => Promise.resolve(true), share: keep(hands.shared) },
+    cipher,
   };
   const transportLog = createTransportLog({ clock, load: storage.loadTransportEvents, save: storage.saveTransportEvents });
   const tickets = { clock, storage, log: transportLog.logTransportEvent };
@@ -158,6 +162,8 @@ export function createMemoryRuntime(
     drafts,
     sharedFiles: createSharedFiles({ received, files: savedFiles, largeFiles, drafts }),
     shelf: createShelf({ files: savedFiles, largeFiles, clock }),
+    heavyJobs: createJobList({ files: savedFiles, largeFiles }),
+    heavyRequests: createRequestIds({ contentCache, clock, random }),
     lanTickets: createLanTickets(tickets),
     turnCredentials: createTurnCredentials(tickets),
     transportLog,

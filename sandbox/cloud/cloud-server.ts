@@ -6,6 +6,7 @@ import type { Peer } from '../wire/peer';
 import { json, Refusal } from '../wire/reply';
 import { routes, type Call } from '../wire/routes';
 import type { ComputerFacts } from './computers';
+import type { HeavyPool } from './heavy-pool';
 import type { HomeAddress } from './home-address';
 import { LARGEST_PARCEL, type Parcels } from './parcels';
 import type { Power } from './power';
@@ -22,6 +23,7 @@ export interface Computer extends Omit<ComputerFacts, 'online' | 'workspace'> {
 interface CloudServerOptions {
   readonly clock: Clock;
   readonly parcels: Parcels;
+  readonly heavyPool: Pick<HeavyPool, 'routes'>;
   readonly account: Pick<AccountService, 'personOf'>;
   readonly computers: readonly Computer[];
 }
@@ -30,7 +32,7 @@ interface CloudServerOptions {
 const directOnly =
   /^\w+ .*\/agent\/(asset\/|ext\/market\/|ext\/[^/]+\/run$|diag\/m)|^(POST|PUT) .*\/agent\/sysapp\/|^GET .*\/agent\/sysapp\/(?!model-selection)/;
 
-export function createCloudServer({ clock, parcels, account, computers }: CloudServerOptions): Peer {
+export function createCloudServer({ clock, parcels, heavyPool, account, computers }: CloudServerOptions): Peer {
   const record = ({ id, name, platform, power, workspace, agentVersion, home }: Computer) => ({
     device_id: id,
     name,
@@ -80,6 +82,7 @@ export function createCloudServer({ clock, parcels, account, computers }: CloudS
       const name = decodeURIComponent(headers['x-staging-name'] ?? '附件');
       return json({ stagingId: parcels.leave(id, { bytes, mime, name }), size: bytes.length, mime });
     },
+    ...heavyPool.routes,
     'POST /api/v1/mobile/rtc/turn-credentials': (call) => {
       account.personOf(call);
       return json({ urls: [], username: 'sandbox', credential: 'sandbox', ttl: 600 });

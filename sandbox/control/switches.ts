@@ -6,6 +6,7 @@ import { troubles } from '../wire/troubles';
 import { appSwitches } from './app-switches';
 import { friendSwitches } from './friend-switches';
 import { groupSwitches } from './group-switches';
+import { poolSwitches } from './pool-switches';
 import { createSwitchKit, type Switch } from './switch-kit';
 
 type Computer = World['computers'][number];
@@ -148,6 +149,7 @@ export function createSwitches(world: World): readonly Switch[] {
         pace.speed = pace.speed > 1 ? 1 : 10;
       },
     },
+    ...poolSwitches(world, kit),
     ...friendSwitches(world, kit),
     ...groupSwitches(world, kit),
     ...appSwitches(world, kit),

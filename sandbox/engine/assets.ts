@@ -15,6 +15,8 @@ interface AssetsOptions {
   readonly makeId: (prefix: string) => string;
   /** What a phone has left for this computer at the cloud server. */
   readonly parcel: (id: string) => KeptFile | undefined;
+  /** The same for the paid pool. */
+  readonly collect: (transferId: string) => KeptFile | undefined;
 }
 
 export interface Assets {
@@ -32,7 +34,7 @@ export interface Assets {
 /** Whoever holds such an address reads the file with it, also without a ticket. */
 export const isOpenAddress = (path: string) => path.startsWith('/agent/asset/open/');
 
-export function createAssets({ clock, makeId, parcel }: AssetsOptions): Assets {
+export function createAssets({ clock, makeId, parcel, collect }: AssetsOptions): Assets {
   const assets = new Map<string, KeptFile>();
   const uploads = new Map<string, Upload>();
   const staged = new Map<string, KeptFile>();
@@ -49,6 +51,11 @@ export function createAssets({ clock, makeId, parcel }: AssetsOptions): Assets {
   };
   const findStaged = (ref: string) => (ref.startsWith('s5:') ? parcel(ref.slice(3)) : staged.get(ref));
 
+  const stage = (file: KeptFile) => {
+    const stagingRef = `staging:${digestOf(file.bytes).slice(0, 24)}`;
+    staged.set(stagingRef, file);
+    return stagingRef;
+  };
   const addressOf = (id: string) => {
     const { bytes, mime } = find(id);
     const token = makeId('open');
@@ -102,11 +109,12 @@ export function createAssets({ clock, makeId, parcel }: AssetsOptions): Assets {
       const upload = uploads.get(text('uploadId')) ?? refuse(404, 'upload_not_found');
       if (upload.received < upload.bytes.length) refuse(409, 'upload_incomplete');
       const digest = digestOf(upload.bytes);
-      const stagingRef = `staging:${digest.slice(0, 24)}`;
-      staged.set(stagingRef, upload);
+      const stagingRef = stage(upload);
       if (input['promote'] === true) assets.set(digest, upload);
       return json({ stagingRef, ...(input['promote'] === true ? { assetId: digest } : {}) });
     },
+    'POST /agent/mobile/heavy-attachment': ({ text }) =>
+      json({ stagingRef: stage(collect(text('transferId')) ?? refuse(404, 'transfer_not_found')) }),
     'GET /agent/asset/:id': ({ params: { id = '' }, url }) => {
       const upload = uploads.get(id);
       if (upload !== undefined) return json({ size: upload.bytes.length, received: upload.received });

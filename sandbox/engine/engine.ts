@@ -83,11 +83,28 @@ interface EngineOptions {
   readonly lively: boolean;
   /** A small file that a phone has left for this computer at the cloud server. */
   readonly parcel: (id: string) => KeptFile | undefined;
+  /** What a phone has left for it in the paid pool. */
+  readonly collect: (transferId: string) => KeptFile | undefined;
+  /** Leaves a file there for the phone; fails when the user's balance does not cover it. Answers the transfer's id. */
+  readonly lend: (file: KeptFile, onlyTrial: boolean) => string;
 }
 
 const TICKET_SECONDS = 86_400;
 
-export function createEngine({ clock, random, facts, people, society, originOf, chores, speed, lively, parcel }: EngineOptions): Engine {
+export function createEngine({
+  clock,
+  random,
+  facts,
+  people,
+  society,
+  originOf,
+  chores,
+  speed,
+  lively,
+  parcel,
+  collect,
+  lend,
+}: EngineOptions): Engine {
   const { id, generation, platform } = facts;
   // The past is the same in every run, so that a phone finds its sessions again; what happens now is new.
   let chance: Random = createSeededRandom(id.length * 31 + id.charCodeAt(4));
@@ -106,7 +123,7 @@ export function createEngine({ clock, random, facts, people, society, originOf, 
 
   const book = createSessionBook({ log: () => ({ append: heard }), now });
   const interactions = createInteractions({ emit: book.emit, makeId });
-  const assets = createAssets({ clock, makeId, parcel });
+  const assets = createAssets({ clock, makeId, parcel, collect });
   const picture = (name: string) => {
     const { record, file } = pictureOf(name);
     assets.keep(file);
@@ -195,7 +212,7 @@ export function createEngine({ clock, random, facts, people, society, originOf, 
     ...selfWatch.routes,
     ...(generation === 'old' ? {} : newer()),
     ...assets.routes,
-    ...(generation === 'modern' ? sessionFiles(assets) : {}),
+    ...(generation === 'modern' ? sessionFiles(assets, lend) : {}),
     ...marketRoutes({ apps, userId: String(facts.ownerId), originOf }),
     ...appRoutes({ clock, apps, relays: generation === 'modern' }),
     ...catalog.routes,

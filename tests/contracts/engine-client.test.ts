@@ -54,7 +54,7 @@ const rows: readonly Row[] = [
     'sendPromptRich',
     ['s1', 'go', { attachments: [{ stagingRef: `relay:staging:${'a'.repeat(24)}` }] }],
     'POST /agent/sessions/s1/prompt',
-    'WD',
+    'W',
     { sessionID: 's1', directory: workspace, text: 'go', projectionVersion: 1, attachments: [{ stagingRef: `staging:${'a'.repeat(24)}` }] },
   ],
   ['abortPrompt', ['s1'], 'POST /agent/sessions/s1/abort', 'W'],

@@ -102,7 +102,11 @@ export const scenario: Scenario = {
     equal(last.editor.store.getState().text, '把  改轻一点');
     say(`and works again:         ${last.shown()}`);
     const handed: DraftHandoff[] = [];
-    const send = createSender(last.editor, last.phone.deps.drafts, createBringing(last.phone.state));
+    const send = createSender(
+      last.editor,
+      last.phone.deps.drafts,
+      createBringing(last.phone.state, () => Promise.resolve(false)),
+    );
     await send((_text, _attachments, handoff) => {
       if (handoff !== undefined) handed.push(handoff);
     });

@@ -3,6 +3,7 @@ import { fieldsOf, present, textOr } from '../../../lib/json';
 import type { MobilePart } from '../../../shared/agent-contract/mobile-sync/view';
 import { json, Refusal } from '../../wire/reply';
 import type { Handler } from '../../wire/routes';
+import type { KeptFile } from '../../cloud/parcels';
 import type { Assets } from '../assets';
 import { fileIn } from './prompt-files';
 
@@ -18,15 +19,32 @@ export function describeFile(part: MobilePart, assets: Assets): object {
   return { id, kind, ...facts, ...present({ name: textOr(name, undefined) }) };
 }
 
-export const sessionFiles = (assets: Assets): Readonly<Record<string, Handler>> => ({
-  'POST /agent/mobile/history-attachment': ({ input, text }) => {
-    const { bytes, mime } = assets.find(text('assetId'));
-    const size = bytes.length;
-    const action = text('action');
-    if (action === 'metadata') return json({ size, mime });
-    // What is too large for small pieces goes through a relay, and nobody has paid for one here.
-    if (action !== 'small') throw new Refusal(json({ error: 'relay_quota' }, 429));
-    const offset = Number(input['offset'] ?? 0);
-    return json({ offset, size, mime, data: Buffer.from(bytes.subarray(offset, offset + PIECE)).toString('base64') });
-  },
-});
+type Lend = (file: KeptFile, onlyTrial: boolean) => string;
+
+export function sessionFiles(assets: Assets, lend: Lend): Readonly<Record<string, Handler>> {
+  /** What is on its way to the paid pool, and what lies there. */
+  const lent = new Map<string, string | null>();
+  const toPool = (assetId: string, onlyTrial: boolean) => {
+    const known = lent.get(assetId);
+    if (known === undefined) {
+      lent.set(assetId, null);
+      return json({ pending: true });
+    }
+    const transferId = known ?? lend(assets.find(assetId), onlyTrial);
+    lent.set(assetId, transferId);
+    return json({ transferId });
+  };
+  return {
+    'POST /agent/mobile/history-attachment': ({ input, text }) => {
+      const { bytes, mime } = assets.find(text('assetId'));
+      const size = bytes.length;
+      const action = text('action');
+      if (action === 'metadata') return json({ size, mime });
+      if (action === 'heavy-experience' || action === 'heavy-confirmed') return toPool(text('assetId'), action === 'heavy-experience');
+      // What is too large for small pieces goes through a relay, and nobody has paid for one here.
+      if (action !== 'small') throw new Refusal(json({ error: 'relay_quota' }, 429));
+      const offset = Number(input['offset'] ?? 0);
+      return json({ offset, size, mime, data: Buffer.from(bytes.subarray(offset, offset + PIECE)).toString('base64') });
+    },
+  };
+}

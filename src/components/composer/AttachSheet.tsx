@@ -1,5 +1,6 @@
 import { useEffect } from 'react';
 import { View } from 'react-native';
+import { deviceCopy } from '../../features/control-plane/core/copy/copy';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { useOpenModal } from '../shell/use-open-modal';
@@ -19,6 +20,7 @@ interface AttachSheetProps {
   readonly original: boolean;
   readonly onOriginal: (original: boolean) => void;
   readonly onClose: () => void;
+  readonly onPool: () => void;
 }
 
 const sources: readonly (readonly [Source, IconName])[] = [
@@ -28,9 +30,10 @@ const sources: readonly (readonly [Source, IconName])[] = [
 ];
 
 /** Where the user takes pictures and files from. It closes with the choice; what is picked shows in the box. */
-export function AttachSheet({ picking, original, onOriginal, onClose }: AttachSheetProps) {
+export function AttachSheet({ picking, original, onOriginal, onClose, onPool }: AttachSheetProps) {
   const styles = useStyles();
   const { colors } = useTheme();
+  const pool = deviceCopy().heavy.title;
   useOpenModal('attach');
   useEffect(() => {
     // What is on its way ends with a new pick. The browser opens its own window only right after a tap.
@@ -39,7 +42,26 @@ export function AttachSheet({ picking, original, onOriginal, onClose }: AttachSh
   }, [picking]);
   return (
     <StatusModal transparent animationType="fade" onRequestClose={onClose}>
-      <Sheet title={texts.open} dismiss={{ label: texts.closeBeside, onPress: onClose }}>
+      <Sheet
+        title={texts.open}
+        dismiss={{ label: texts.closeBeside, onPress: onClose }}
+        aside={
+          <Pressable
+            role="link"
+            aria-label={pool}
+            onPress={() => {
+              onClose();
+              onPool();
+            }}
+            style={styles.pool}
+          >
+            <Text variant="label" tone="accent">
+              {pool}
+            </Text>
+            <Icon name="chevron-right" size={16} color={colors.accentBright} />
+          </Pressable>
+        }
+      >
         <Pressable
           role="switch"
           aria-label={texts.original}
@@ -86,6 +108,8 @@ export function AttachSheet({ picking, original, onOriginal, onClose }: AttachSh
 }
 
 const useStyles = makeStyles(({ colors, radius, spacing, size }) => ({
+  // As tall as a finger needs, in a line that is lower.
+  pool: { minHeight: size.touchMin, marginVertical: -12, flexDirection: 'row', alignItems: 'center', gap: spacing.xs },
   original: { minHeight: 52, marginTop: -spacing.sm, flexDirection: 'row', alignItems: 'center', gap: spacing.md },
   fill: { flex: 1 },
   rule: { height: 1, marginTop: -spacing.sm, marginBottom: spacing.xs, backgroundColor: colors.hairline },

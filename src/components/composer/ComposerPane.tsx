@@ -10,7 +10,7 @@ import { AddButton, SendButton, StopButton, VoiceSwitch } from './ComposerButton
 import { InlineAppTextInput } from './InlineAppTextInput';
 import type { OnSend } from './send-draft';
 import { composerTexts as texts, voiceTexts } from './texts';
-import { useComposerEditor, type DraftProps } from './use-composer-editor';
+import { openPool, useComposerEditor, type DraftProps } from './use-composer-editor';
 import { useComposerNotices } from './use-composer-notices';
 import { useVoice } from './voice/use-voice';
 import { VoiceLine } from './voice/VoiceLine';
@@ -66,6 +66,7 @@ export function ComposerPane(props: ComposerPaneProps) {
       isShown: state.scope === scope,
     })),
   );
+  const { shares, isPlacing, isPaid } = useStore(progress);
   useComposerNotices({
     scope,
     enabled,
@@ -75,9 +76,12 @@ export function ComposerPane(props: ComposerPaneProps) {
     clearError() {
       report('');
     },
+    isPaid,
+    clearPaid() {
+      progress.setState({ isPaid: false });
+    },
   });
   const keys = useRef<KeyHandler | null>(null);
-  const { shares, isPlacing } = useStore(progress);
   const [choosing, setChoosing] = useState(false);
   const [original, setOriginal] = useState(false);
 
@@ -179,6 +183,7 @@ export function ComposerPane(props: ComposerPaneProps) {
           onClose={() => {
             setChoosing(false);
           }}
+          onPool={openPool}
         />
       )}
     </View>

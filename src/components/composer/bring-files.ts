@@ -2,9 +2,16 @@
 import { createStore } from 'zustand/vanilla';
 import { composerAttachmentKey } from '../../features/control-plane/prompts/model/composer-attachment';
 import type { ComposerAttachment } from '../../features/control-plane/prompts/model/prompt-attachment';
+import type { HeavyQuoteView } from '../../features/heavy-pool/model/quote';
+import { MEDIUM_RELAY_STAGING_REF } from '../../features/control-plane/prompts/model/small-prompt-image';
 import type { RuntimeActions } from '../../features/control-plane/runtime/services';
 
-export type FileActions = Pick<RuntimeActions, 'admitFiles' | 'roadForFiles' | 'sendSmallPicture' | 'stageAttachment'>;
+import type { AskToPay } from './ask-to-pay';
+
+export type FileActions = Pick<
+  RuntimeActions,
+  'admitFiles' | 'readHeavyQuote' | 'roadForFiles' | 'sendSmallPicture' | 'stageAttachment' | 'startPickedHeavyUpload'
+>;
 
 /** Brings the bytes of an attachment to where its prompt can refer to them. */
 export type StageAttachment = (attachment: ComposerAttachment, ownerKey: string, signal: AbortSignal) => Promise<ComposerAttachment>;
@@ -22,10 +29,12 @@ export interface Progress {
   readonly shares: Readonly<Record<string, number>>;
   /** What was picked is made ready for the box. */
   readonly isPlacing: boolean;
+  /** A file has come to the computer by way of the paid pool, and the user has not put that word away. */
+  readonly isPaid: boolean;
 }
 
-export function createBringing(actions: () => FileActions) {
-  const progress = createStore<Progress>(() => ({ shares: {}, isPlacing: false }));
+export function createBringing(actions: () => FileActions, agree: AskToPay) {
+  const progress = createStore<Progress>(() => ({ shares: {}, isPlacing: false, isPaid: false }));
   const nothing = Promise.resolve(true);
   let placing = nothing;
   return {
@@ -56,8 +65,11 @@ export function createBringing(actions: () => FileActions) {
       const onProgress = (share: number) => {
         progress.setState(({ shares }) => ({ shares: { ...shares, [key]: share } }));
       };
+      const confirm = (quote: HeavyQuoteView, run?: AbortSignal) => agree('continue', quote, run);
       try {
-        return await actions().stageAttachment(attachment, ownerKey, { signal, onProgress });
+        const staged = await actions().stageAttachment(attachment, ownerKey, { signal, onProgress, confirm });
+        if (staged !== attachment && MEDIUM_RELAY_STAGING_REF.test(staged.stagingId)) progress.setState({ isPaid: true });
+        return staged;
       } finally {
         const { [key]: _gone, ...shares } = progress.getState().shares;
         progress.setState({ shares });

@@ -44,6 +44,9 @@ async function arrive(place: Place = 'home', jpegBytes?: number) {
   };
 }
 
+/** What a photo is refused with that only the paid pool could carry. */
+const price = expect.stringContaining('300000 B') as string;
+
 it('two photos are in the box at once, and go out together although they were still on their way', async () => {
   const { taken, picking, write, send, phone, clock, world, inBox, told, shown } = await arrive();
   const ease = world.faults.add({ path: '/upload/', delayMs: 1000 });
@@ -69,7 +72,7 @@ it('a press that comes before a photo is ready waits for it, and sends nothing w
   write('see');
   await phone.finish(Promise.all([send(), picked]));
   await clock.advance(2000);
-  expect([inBox(), told, shown()]).toEqual([[], [words.channelUnavailable], before]);
+  expect([inBox(), told, shown()]).toEqual([[], [price], before]);
 });
 
 it('a file that the user takes out while it travels does not come back', async () => {
@@ -99,7 +102,7 @@ it.each<
   ['five pictures', 'home', 'library', ['a', 'b', 'c', 'd', 'e'], 1000, [], [words.imageLimit(4)]],
   ['a small photo over a relay', 'hotel', 'library', ['a'], 1000, ['a.jpg'], []],
   ['a small photo through the tunnel', 'cellar', 'library', ['a'], 1000, ['a.jpg'], []],
-  ['a large photo through the tunnel', 'cellar', 'library', ['a'], 300_000, [], [words.channelUnavailable]],
+  ['a large photo through the tunnel', 'cellar', 'library', ['a'], 300_000, [], [price]],
   [
     'the same from the camera',
     'cellar',

@@ -13,6 +13,7 @@ import { deviceCopy } from '../../features/control-plane/core/copy/copy';
 import { MOST_IMAGES } from '../../features/control-plane/assets/model/choose-way';
 import type { PickedFile, Pickers } from '../../platform/pickers/port';
 import { smallJpeg } from '../../platform/pickers/small-jpeg';
+import type { AskToPay } from './ask-to-pay';
 import type { FileActions, StageAttachment } from './bring-files';
 import type { createAttaching } from './composer-attachments';
 import { scopeOf, type ComposerEditor, type DraftContext } from './composer-editor';
@@ -47,6 +48,9 @@ interface PickingDeps {
   readonly drafts: Drafts;
   readonly actions: () => FileActions;
   readonly stage: StageAttachment;
+  readonly agree: AskToPay;
+  /** A file is on its way to the paid pool. */
+  readonly openPool: () => void;
   /** Told of the time until the files are in the box. */
   readonly place: <T>(work: Promise<T>) => Promise<T>;
   /** Milliseconds. */
@@ -57,7 +61,7 @@ interface PickingDeps {
 export type Picking = ReturnType<typeof createPicking>;
 
 export function createPicking({ store, desk }: ComposerEditor, attaching: ReturnType<typeof createAttaching>, deps: PickingDeps) {
-  const { pickers, drafts, actions, stage, place, now, random } = deps;
+  const { pickers, drafts, actions, stage, agree, openPool, place, now, random } = deps;
   const copy = () => deviceCopy().attachments;
   const imagesInBox = () => store.getState().attachments.filter(({ kind }) => kind === 'image').length;
   const isInBox = (attachment: ComposerAttachment) =>
@@ -109,13 +113,24 @@ export function createPicking({ store, desk }: ComposerEditor, attaching: Return
   const waysOf = (ready: readonly Ready[], source: Source) => {
     try {
       const facts = ready.map(({ file, kind }) => ({ size: file.size, isImage: kind !== 'file' }));
-      const ways = actions().admitFiles(facts, imagesInBox());
-      if (ways.includes('pool')) throw tellUser(copy().channelUnavailable);
-      return ways;
+      return actions().admitFiles(facts, imagesInBox());
     } catch (error) {
       if (source !== 'camera') throw error;
       return [];
     }
+  };
+
+  /** A document goes there once its user has agreed to the price, and stands in no draft. Anything else is refused with the price. */
+  const offerToPool = async (file: PickedFile, { source, check, signal }: Pick) => {
+    const quote = await actions().readHeavyQuote(file.size, signal);
+    check();
+    if (source !== 'document') throw tellUser(quote.lines.join('\n'));
+    if (!(await agree('upload', quote, signal))) return;
+    check();
+    const isFilm = file.mime === 'application/octet-stream' && /\.(mp4|mov|webm)$/i.test(file.name);
+    await actions().startPickedHeavyUpload({ ...file, mime: isFilm ? 'video/mp4' : file.mime }, signal);
+    check();
+    openPool();
   };
 
   /** As they will travel. */
@@ -143,8 +158,14 @@ export function createPicking({ store, desk }: ComposerEditor, attaching: Return
   };
 
   /** Answers what still has to travel. */
-  const putInBox = async (ready: readonly Ready[], { source, context, check, signal }: Pick): Promise<readonly ComposerAttachment[]> => {
+  const putInBox = async (ready: readonly Ready[], pick: Pick): Promise<readonly ComposerAttachment[]> => {
+    const { source, context, check, signal } = pick;
     const ways = waysOf(ready, source);
+    const forPool = source === 'camera' ? undefined : ready.find((_, index) => ways[index] === 'pool');
+    if (forPool !== undefined) {
+      await offerToPool(forPool.file, pick);
+      return [];
+    }
     const batchId = `photo-${now()}-${random().toString(36).slice(2)}`;
     const small: ComposerAttachment[] = [];
     const kept: ComposerAttachment[] = [];

@@ -1,3 +1,4 @@
+import { router } from 'expo-router';
 import { useEffect, useLayoutEffect, useState } from 'react';
 import { snapshotOwnerFromState } from '../../features/control-plane/core/snapshot-owner';
 import { composerDraftKey } from '../../features/control-plane/prompts/drafts/model/draft-key';
@@ -6,6 +7,7 @@ import { useApp, useCore } from '../shell/app-core';
 import { clock } from '../../platform/clock';
 import { pickers } from '../../platform/pickers';
 import { random } from '../../platform/random';
+import { askToPay } from './ask-to-pay';
 import { createBringing } from './bring-files';
 import { createAttaching } from './composer-attachments';
 import { createComposerEditor, scopeOf, type DraftContext, type EditorProps } from './composer-editor';
@@ -20,15 +22,28 @@ export interface DraftProps extends Pick<EditorProps, 'draftSelection' | 'inject
   readonly draftContext?: DraftContext | null;
 }
 
+export const openPool = (): void => {
+  router.push('/heavy-pool');
+};
+
 /** One editor for as long as the composer lives. It saves when the app goes to the back, and when the composer goes away. */
 export function useComposerEditor({ sessionId, draftContext, ...props }: DraftProps & Pick<EditorProps, 'focused' | 'report'>) {
   const { drafts, store } = useCore();
   const [editor] = useState(() => createComposerEditor(drafts));
   const [attaching] = useState(() => createAttaching(editor, drafts));
-  const [bringing] = useState(() => createBringing(store.getState));
+  const [bringing] = useState(() => createBringing(store.getState, askToPay));
   const [send] = useState(() => createSender(editor, drafts, bringing));
   const [picking] = useState(() =>
-    createPicking(editor, attaching, { pickers, drafts, actions: store.getState, ...bringing, now: clock.wall, random }),
+    createPicking(editor, attaching, {
+      pickers,
+      drafts,
+      actions: store.getState,
+      ...bringing,
+      agree: askToPay,
+      openPool,
+      now: clock.wall,
+      random,
+    }),
   );
   const ownerKey = useApp((state) => snapshotOwnerFromState(state));
   const workspacePath = useApp((state) => state.runtimeConfig.workspacePath);

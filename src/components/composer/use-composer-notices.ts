@@ -15,18 +15,25 @@ interface ComposerNotices {
   readonly isWritingDown: boolean;
   readonly error: string;
   readonly clearError: () => void;
+  /** A file went through the paid pool. */
+  readonly isPaid: boolean;
+  readonly clearPaid: () => void;
 }
 
 /** Nothing can be sent before it is dealt with. */
 const ABOVE_OTHER_ERRORS = 105;
 
 /** Says why something failed, and what takes long. */
-export function useComposerNotices({ scope, enabled, isPreparing, isWritingDown, error, clearError }: ComposerNotices): void {
+export function useComposerNotices(notices: ComposerNotices): void {
+  const { scope, enabled, isPreparing, isWritingDown, error, clearError, isPaid, clearPaid } = notices;
   const surface = { sessionId: scope, active: enabled };
   const isSlow = usePreparationNotice(isPreparing, { enabled, scopeKey: scope });
   const progress = isSlow ? texts.preparing : isWritingDown ? voiceTexts.writing : null;
   useChatStatusNotice(progress === null ? null : { kind: 'progress', text: progress }, { surface: 'composer-preparation', ...surface });
-  const { close } = deviceCopy().relayReceipt;
+  const { relayReceipt, heavy } = deviceCopy();
+  const { close } = relayReceipt;
+  const paid: ChatStatusNotice = { kind: 'info', text: heavy.staged, actions: [{ label: heavy.close, onPress: clearPaid, closes: true }] };
+  useChatStatusNotice(isPaid ? paid : null, { surface: 'composer-heavy-attachment', ...surface });
   const mendOutbox = useApp((state) => state.mendOutbox);
   const readAgain = () => {
     clearError();

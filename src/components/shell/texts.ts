@@ -1,6 +1,5 @@
 export const shellTexts = {
   back: '返回',
-  later: '这个页面正在搭建，很快就能使用。',
   tabs: { home: '会话', profile: '我的', apps: '应用', store: '商店' },
   pages: {
     home: '新会话',

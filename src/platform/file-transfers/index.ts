@@ -59,9 +59,9 @@ export const fileTransfers: FileTransfers = {
       }
     }
     return {
-      async send(url, { headers, signal, onSent }) {
+      async send(url, { method = 'POST', headers, signal, onSent }) {
         const { createUploadTask, FileSystemUploadType } = await tasks();
-        const options = { httpMethod: 'POST', uploadType: FileSystemUploadType.BINARY_CONTENT, headers: { ...headers } } as const;
+        const options = { httpMethod: method, uploadType: FileSystemUploadType.BINARY_CONTENT, headers: { ...headers } } as const;
         const task = createUploadTask(url, slice, options, ({ totalBytesSent }) => onSent?.(totalBytesSent));
         const { status, body } = await finish({ run: () => task.uploadAsync(), cancelAsync: () => task.cancelAsync() }, signal);
         return { status, text: body };

@@ -10,7 +10,7 @@ export const fileTransfers: FileTransfers = {
     const part = (await largeFiles.blob(uri)).slice(offset, offset + length);
     return {
       // The older way of the browser: the newer one does not say how far it is.
-      send: (url, { headers, signal, onSent }) =>
+      send: (url, { method = 'POST', headers, signal, onSent }) =>
         new Promise((resolve, reject) => {
           const request = new XMLHttpRequest();
           const stop = () => {
@@ -22,7 +22,7 @@ export const fileTransfers: FileTransfers = {
             return;
           }
           signal?.addEventListener('abort', stop, { once: true });
-          request.open('POST', url);
+          request.open(method, url);
           for (const [name, value] of Object.entries(headers)) request.setRequestHeader(name, value);
           request.upload.onprogress = ({ loaded }) => onSent?.(loaded);
           request.onerror = () => {

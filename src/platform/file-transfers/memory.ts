@@ -8,8 +8,8 @@ export const createMemoryTransfers = (http: Http, files: LargeFiles): FileTransf
   async cut({ uri, offset, length }) {
     const body = await files.read(uri, offset, length);
     return {
-      async send(url, { headers, signal, onSent }) {
-        const reply = await http.request({ url, method: 'POST', headers, body, ...(signal === undefined ? {} : { signal }) });
+      async send(url, { method = 'POST', headers, signal, onSent }) {
+        const reply = await http.request({ url, method, headers, body, ...(signal === undefined ? {} : { signal }) });
         onSent?.(length);
         return { status: reply.status, text: await reply.text() };
       },

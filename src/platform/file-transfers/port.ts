@@ -6,6 +6,8 @@ export interface FilePart {
 }
 
 interface SendOptions {
+  /** Default: POST. */
+  readonly method?: 'POST' | 'PUT';
   readonly headers: Readonly<Record<string, string>>;
   readonly signal?: AbortSignal;
   /** Bytes of this part, where the platform counts them. */
@@ -14,7 +16,7 @@ interface SendOptions {
 
 /** A part of a file, ready to go. */
 interface FileSlice {
-  /** As the body of a POST; settles with whatever is answered. */
+  /** As the body of a request; settles with whatever is answered. */
   send(url: string, options: SendOptions): Promise<{ readonly status: number; readonly text: string }>;
   /** Whether it was sent or not. */
   discard(): Promise<void>;

@@ -20,7 +20,7 @@ export function createMemorySites(): MemorySites {
       const { origin, pathname, search } = new URL(address);
       const read = open.get(origin) ?? (() => Promise.resolve(null));
       const { status, body } = await answerSite(read, { method: 'GET', target: pathname + search, range: undefined, ...request });
-      if (status !== 200) return null;
+      if (status !== 200 && status !== 206) return null;
       const decoder = new TextDecoder();
       let text = '';
       if (body !== undefined) for await (const piece of piecesOf(body)) text += decoder.decode(piece, { stream: true });

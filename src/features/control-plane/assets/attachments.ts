@@ -18,10 +18,18 @@ import type { Ask } from '../runtime/services';
 import { chooseWay, type FileFacts, type Way } from './model/choose-way';
 import { directRefusal, refusalText } from './model/way-words';
 
+type ConfirmHeavy = Parameters<Ask<'pool'>['pool']['continueAttachment']>[0]['confirm'];
+
 interface StageOptions {
   readonly signal?: AbortSignal;
   /** From 0 to 1. Who joins a run that is under way hears nothing. */
   readonly onProgress?: (share: number) => void;
+  /** Asks whether the file may go through the paid pool. Whoever joins a run is not asked again. */
+  readonly confirm?: ConfirmHeavy;
+}
+
+interface Run extends Required<Omit<StageOptions, 'confirm'>> {
+  readonly confirm: ConfirmHeavy | undefined;
 }
 
 interface SmallPicture {
@@ -35,10 +43,13 @@ interface SmallPicture {
   readonly kind: 'image' | 'video';
 }
 
+/** The user does not want to pay: see `continueHeavyAttachment`. */
+const DECLINED = 'heavy_declined';
+
 const isThere = ({ submitted, localRef, stagingId, needsRestage }: ComposerAttachment) =>
   submitted === true || localRef === undefined || (stagingId !== '' && (needsRestage !== true || MEDIUM_RELAY_STAGING_REF.test(stagingId)));
 
-export function createAttachments(core: Core, ask: Ask<'reach' | 'assets'>) {
+export function createAttachments(core: Core, ask: Ask<'reach' | 'assets' | 'pool'>) {
   const { cacheOwner, calls, deps, read } = core;
   const runs = createSingleFlight<string>({ abortWhenLeft: true });
   const words = () => deviceCopy().attachments;
@@ -51,24 +62,26 @@ export function createAttachments(core: Core, ask: Ask<'reach' | 'assets'>) {
     if (owner === null || pcIdentityOf(owner) !== pcIdentityOf(ownerKey)) throw new DraftIntegrityError('draft_attachment_owner');
   };
 
-  const bring = async (attachment: ComposerAttachment, ownerKey: string, signal: AbortSignal, onProgress: (share: number) => void) => {
+  const bring = async (attachment: ComposerAttachment, ownerKey: string, { signal, onProgress, confirm }: Run) => {
     const { localRef, name, mime, size, kind, needsRestage = false } = attachment;
     if (localRef === undefined) return attachment;
     const copy = await deps.drafts.resolveDraftAttachmentBytes(localRef, false);
     checkOwner(ownerKey);
     const choice = chooseWay({ size, isImage: kind !== 'file' }, { road: core.carrying().road, images: 0 });
     if ('way' in choice && choice.way === 'relay') throw tellUser(words().quotaNotReady);
-    if ('way' in choice && choice.way === 'pool' && kind === 'file') throw tellUser(words().channelUnavailable);
-    const { stagingRef, assetId } = await ask.assets.send(
-      { uri: copy.uri, name, mime, size, sha256: copy.sha256 },
-      {
-        signal,
-        anew: needsRestage,
-        onSent(bytes) {
-          onProgress(size === 0 ? 0 : bytes / size);
-        },
-      },
-    );
+    const onSent = (bytes: number) => {
+      onProgress(size === 0 ? 0 : bytes / size);
+    };
+    const file = { uri: copy.uri, name, mime, size, sha256: copy.sha256 };
+    if ('way' in choice && choice.way === 'pool' && kind === 'file') {
+      if (size > SMALL_IMAGE_MAX_BYTES || confirm === undefined) throw tellUser(words().channelUnavailable);
+      const reservationId = localRef.leaseId;
+      const stagingRef = await ask.pool.continueAttachment({ file, reservationId, asksFirst: true, confirm, signal, onSent });
+      checkOwner(ownerKey);
+      // So named its prompt takes every road, and nobody pays for it again.
+      return { ...attachment, localRef: copy, stagingId: `relay:${stagingRef}`, needsRestage: false };
+    }
+    const { stagingRef, assetId } = await ask.assets.send(file, { signal, anew: needsRestage, onSent });
     checkOwner(ownerKey);
     if (kind !== 'file' && size <= SMALL_IMAGE_MAX_BYTES) await keepSent(await deps.platform.largeFiles.read(copy.uri, 0, size));
     return { ...attachment, localRef: copy, stagingId: stagingRef, assetId, needsRestage: false };
@@ -95,7 +108,7 @@ export function createAttachments(core: Core, ask: Ask<'reach' | 'assets'>) {
 
     /** Answers the attachment with what names it in a prompt. The draft is the caller's to change. */
     async stageAttachment(attachment: ComposerAttachment, ownerKey: string, options: StageOptions = {}): Promise<ComposerAttachment> {
-      const { signal, onProgress = () => undefined } = options;
+      const { signal, onProgress = () => undefined, confirm } = options;
       const { localRef } = attachment;
       if (localRef !== undefined && localRef.ownerKey !== ownerKey) throw new DraftIntegrityError('draft_attachment_owner');
       if (localRef === undefined || isThere(attachment)) {
@@ -104,10 +117,10 @@ export function createAttachments(core: Core, ask: Ask<'reach' | 'assets'>) {
         return attachment;
       }
       try {
-        return await runs.join(localRef.leaseId, (left) => bring(attachment, ownerKey, left, onProgress), signal);
+        return await runs.join(localRef.leaseId, (left) => bring(attachment, ownerKey, { signal: left, onProgress, confirm }), signal);
       } catch (error) {
-        // Only whoever has left wants to hear nothing.
-        if (signal?.aborted === true && isAbort(error)) throw error;
+        // Only whoever has left, or wants no more of it, wants to hear nothing.
+        if (isAbort(error) && (signal?.aborted === true || failureCode(error) === DECLINED)) throw error;
         throw tellUser(failureText(error, words().routeChanged), { cause: error, ...codeOf(error) });
       }
     },
@@ -115,9 +128,15 @@ export function createAttachments(core: Core, ask: Ask<'reach' | 'assets'>) {
     /** Brings files there once more that the computer no longer knows: it starts anew now and then. Fails when their names change. */
     async stageAgain(attachments: readonly ComposerAttachment[], signal: AbortSignal): Promise<void> {
       for (const { localRef, stagingId, name, mime, size } of attachments) {
-        if (localRef === undefined || !isOnComputer(stagingId)) continue;
+        const isFromPool = MEDIUM_RELAY_STAGING_REF.test(stagingId) && size <= SMALL_IMAGE_MAX_BYTES;
+        if (localRef === undefined || !(isFromPool || isOnComputer(stagingId))) continue;
         const { uri, sha256 } = await deps.drafts.resolveDraftAttachmentBytes(localRef, false);
-        const { stagingRef } = await ask.assets.send({ uri, name, mime, size, sha256 }, { signal, anew: true });
+        const file = { uri, name, mime, size, sha256 };
+        // The pool has it still, and it is paid for.
+        const again = { file, reservationId: localRef.leaseId, asksFirst: false, confirm: () => Promise.resolve(false), signal };
+        const stagingRef = isFromPool
+          ? `relay:${await ask.pool.continueAttachment(again)}`
+          : (await ask.assets.send(file, { signal, anew: true })).stagingRef;
         if (stagingRef !== stagingId) throw tellUser(words().sourceChanged);
       }
     },

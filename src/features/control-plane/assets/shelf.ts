@@ -154,6 +154,16 @@ export function createShelf({ files, largeFiles, clock, mostBytes = 524_288_000 
         save('manifest.json', known);
         return uriOf(id);
       }),
+    /** Nobody needs them any more. */
+    remove: (ids: readonly string[]): Promise<void> =>
+      inTurn.run(async () => {
+        const known = new Map(await records());
+        for (const id of ids) {
+          await largeFiles.delete(uriOf(id));
+          known.delete(id);
+        }
+        save('manifest.json', known);
+      }),
     /** It stays from now on, whoever needs room. */
     retain: (id: string): Promise<void> =>
       inTurn.run(async () => {

@@ -4,6 +4,7 @@ import type { Listeners } from '../../../../lib/listeners';
 import type { Random } from '../../../../lib/random';
 import type { AppConfig } from '../../../platform/app-config/port';
 import type { AppState } from '../../../platform/app-state/port';
+import type { Cipher } from '../../../platform/cipher/port';
 import type { Clipboard } from '../../../platform/clipboard/port';
 import type { DeviceIdentity } from '../../../platform/device-identity/port';
 import type { Files } from '../../../platform/files/port';
@@ -21,6 +22,8 @@ import type { Sharing } from '../../../platform/sharing/port';
 import type { Sites } from '../../../platform/sites/port';
 import type { AppViews } from '../../app-shell/app-view-pool';
 import type { NotificationTones } from '../../app-shell/notification-tones';
+import type { JobList } from '../../heavy-pool/job-list';
+import type { RequestIds } from '../../heavy-pool/request-ids';
 import type { Shelf } from '../assets/shelf';
 import type { SharedFiles } from '../../share-intake/shared-files';
 import type { CloudChatClient } from '../cloud-chat/client';
@@ -55,6 +58,7 @@ interface RuntimePlatform {
   readonly links: Links;
   readonly clipboard: Clipboard;
   readonly sharing: Sharing;
+  readonly cipher: Cipher;
 }
 
 /** All documents of a domain, or one of them. */
@@ -73,6 +77,9 @@ export interface ProcessServices {
   readonly sharedFiles: SharedFiles;
   /** The computers' files on the phone. */
   readonly shelf: Shelf;
+  /** Uploads to the paid pool, and the names of requests that cost money. */
+  readonly heavyJobs: JobList;
+  readonly heavyRequests: RequestIds;
   readonly lanTickets: LanTickets;
   readonly turnCredentials: TurnCredentialsCache;
   readonly transportLog: TransportLog;

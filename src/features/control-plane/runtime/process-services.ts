@@ -3,6 +3,7 @@
 import { createListeners } from '../../../../lib/listeners';
 import { appConfig } from '../../../platform/app-config';
 import { appState } from '../../../platform/app-state';
+import { cipher } from '../../../platform/cipher';
 import { clipboard } from '../../../platform/clipboard';
 import { clock } from '../../../platform/clock';
 import { contentCache } from '../../../platform/content-cache';
@@ -27,6 +28,8 @@ import { sites } from '../../../platform/sites';
 import { sound } from '../../../platform/sound';
 import { createAppViews } from '../../app-shell/app-view-pool';
 import { createNotificationTones } from '../../app-shell/notification-tones';
+import { createJobList } from '../../heavy-pool/job-list';
+import { createRequestIds } from '../../heavy-pool/request-ids';
 import { createSharedFiles } from '../../share-intake/shared-files';
 import { createShelf } from '../assets/shelf';
 import { configuredCloudChat } from '../cloud-chat/client';
@@ -62,6 +65,7 @@ export function createProcessServices(): ProcessServices {
     links,
     clipboard,
     sharing,
+    cipher,
   };
   const storage = createStorageFacade({ secureStore, contentCache, files, clock });
   const transportLog = createTransportLog({ clock, load: storage.loadTransportEvents, save: storage.saveTransportEvents });
@@ -74,6 +78,8 @@ export function createProcessServices(): ProcessServices {
     drafts,
     sharedFiles: createSharedFiles({ received: receivedFiles, files, largeFiles, drafts }),
     shelf: createShelf({ files, largeFiles, clock }),
+    heavyJobs: createJobList({ files, largeFiles }),
+    heavyRequests: createRequestIds({ contentCache, clock, random }),
     lanTickets: createLanTickets(tickets),
     turnCredentials: createTurnCredentials(tickets),
     transportLog,

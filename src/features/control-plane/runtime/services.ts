@@ -5,6 +5,7 @@
 // theirs is logged here. So no two services can wait for each other.
 import { messageOf } from '../../../../lib/coded-error';
 import { createFriends } from '../../friends/friends';
+import { createPool } from '../../heavy-pool/pool';
 import { createInvitations } from '../../friends/invitations';
 import { createLetters } from '../../friends/letters';
 import { createAppIcons } from '../../market/app-icons';
@@ -71,6 +72,7 @@ const creators = {
   lan: createLan,
   computer: createComputer,
   assets: createAssets,
+  pool: createPool,
   attachments: createAttachments,
   originals: createOriginals,
   pictures: createPictures,
@@ -151,6 +153,7 @@ export const actionsOf = ({
   reach,
   computer,
   assets,
+  pool,
   attachments,
   originals,
   pictures,
@@ -197,6 +200,7 @@ export const actionsOf = ({
   /** Where a file of the computer lies on the phone, and under which address it is seen at once. */
   assetFile: assets.file,
   assetAddress: assets.address,
+  ...pool.actions,
   ...attachments,
   ...originals,
   ...pictures,

@@ -13,8 +13,9 @@ export const START_ORDER = [
   'app-state',
   'network',
   'link-telemetry',
+  'pool-uploads',
 ] as const;
 export type StartStep = (typeof START_ORDER)[number];
 
 /** A passive generation shows saved data and leaves the phone and the network alone. */
-export const skippedWhenPassive: readonly StartStep[] = ['app-state', 'network', 'link-telemetry'];
+export const skippedWhenPassive: readonly StartStep[] = ['app-state', 'network', 'link-telemetry', 'pool-uploads'];

@@ -19,8 +19,8 @@ const isOnMediumRelay = (attachment: PromptAttachment) =>
  * |-----------------------------------|--------------------------------------------------------------------|
  * | none                              | every one                                                          |
  * | small images, one from the cloud  | the cloud's tunnel                                                 |
- * | small images                      | LAN, data channel; every one while there is no data channel        |
- * | also files on the medium relay    | LAN, data channel                                                  |
+ * | small images, files that came by  | LAN, data channel; every one while there is no data channel        |
+ * | relay or through the paid pool    |                                                                    |
  * | anything else                     | LAN, direct data channel                                           |
  */
 export function promptRoute(attachments: readonly PromptAttachment[], forceRelay: boolean, hasDataChannel: boolean): PromptRoute {
@@ -28,7 +28,8 @@ export function promptRoute(attachments: readonly PromptAttachment[], forceRelay
   const allSmall = attachments.length > 0 && attachments.every(isSmall);
   const cloudOnly = allSmall && attachments.some(isInCloud);
   const relayable = attachments.every((attachment) => isSmall(attachment) || isOnMediumRelay(attachment));
-  const directOnly = attachments.length > 0 && !(allSmall && (cloudOnly || forceRelay || !hasDataChannel));
+  // Of what lies at the computer already only a name travels.
+  const directOnly = attachments.length > 0 && !(relayable && (cloudOnly || forceRelay || !hasDataChannel));
   return { cloudOnly, skipRtc: cloudOnly || forceRelay, directOnly, directPathOnly: directOnly && !relayable };
 }
 

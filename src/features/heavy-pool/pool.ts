@@ -1,0 +1,139 @@
+// The paid storage at the cloud server: what it costs, what goes there, and what lies there for this phone. It needs no road to the
+// computer, so it ends with the account, the login and the computer only.
+import { codedError, tellUser } from '../../../lib/coded-error';
+import { isWhole, listOf } from '../../../lib/json';
+import { deviceCopy } from '../control-plane/core/copy/copy';
+import type { Core } from '../control-plane/runtime/core';
+import { captureHeavyAccess, type HeavyAccess, POOL } from './access';
+import { continueHeavyAttachment, type HeavyAttachment } from './continue-attachment';
+import type { HeavyQuoteView } from './model/quote';
+import { type HeavyStatement, readStatement } from './model/statement';
+import { type HeavyTransfer, heavyTransferId, isResult, readTransfer } from './model/transfer';
+import { createReadBack } from './read-back';
+import { readHeavyQuote } from './read-quote';
+import { createUploadJobs, type PickedUpload, type UploadState } from './upload-jobs';
+
+export interface HeavyRow extends HeavyTransfer {
+  /** Only of what this phone uploads. */
+  readonly upload: UploadState | null;
+}
+
+interface HeavyList {
+  readonly rows: readonly HeavyRow[];
+  readonly spaceRemainingBytes: number;
+}
+
+interface Playing {
+  /** A site with one page, which plays the film. */
+  readonly origin: string;
+  close(): void;
+}
+
+const PLAYER = new TextEncoder().encode(
+  '<!doctype html><meta charset="utf-8"><meta name="viewport" content="width=device-width">' +
+    '<style>html,body{margin:0;height:100%;background:#000}video{display:block;width:100%;height:100%}</style>' +
+    '<video src="film" controls autoplay playsinline></video>',
+);
+
+export function createPool(core: Core) {
+  const { sites, fileTransfers, sharing } = core.deps.platform;
+  const uploads = createUploadJobs(core);
+  const readBack = createReadBack(core);
+  const words = () => deviceCopy().heavy;
+
+  /** What lies there ready to be read; anything else is "not ready". */
+  const find = async (access: HeavyAccess, id: string, isWanted: (transfer: HeavyTransfer) => boolean) => {
+    if (!heavyTransferId(id)) throw tellUser(words().invalidResult);
+    const transfer = readTransfer((await access.ask(`${POOL}/${id}`))['transfer']);
+    if (transfer?.id !== id || transfer.deviceId !== access.deviceId || transfer.size === 0 || !isWanted(transfer))
+      throw tellUser(words().waitPlayback);
+    return transfer;
+  };
+  const share = async (id: string, isWanted: (transfer: HeavyTransfer) => boolean, check: () => void) => {
+    const access = captureHeavyAccess(core);
+    const transfer = await find(access, id, isWanted);
+    check();
+    const uri = await readBack.whole(access, transfer);
+    access.check();
+    check();
+    await sharing.share({ name: transfer.name, mimeType: transfer.mime, content: uri }, words().share);
+  };
+
+  return {
+    quote: (bytes: number, signal?: AbortSignal): Promise<HeavyQuoteView> => readHeavyQuote(captureHeavyAccess(core), bytes, signal),
+    /** Brings a draft's file to the computer. */
+    continueAttachment: (attachment: HeavyAttachment): Promise<string> =>
+      continueHeavyAttachment(captureHeavyAccess(core), fileTransfers, attachment),
+    shareHistory: (id: string, check: () => void): Promise<void> =>
+      share(
+        id,
+        ({ state, historyDownload, mime }) => state === 'complete' && historyDownload && /^[a-z]+\/[a-z\d.+-]+$/i.test(mime),
+        check,
+      ),
+
+    actions: {
+      readHeavyQuote: (bytes: number, signal?: AbortSignal): Promise<HeavyQuoteView> =>
+        readHeavyQuote(captureHeavyAccess(core), bytes, signal),
+
+      /** Answers when the order stands; the file goes on its way by itself. What is made of a video belongs to a session. */
+      startPickedHeavyUpload(file: PickedUpload, signal?: AbortSignal): Promise<string> {
+        const isVideo = file.mime.startsWith('video/');
+        const sessionId = isVideo ? (core.read().activeSessionId ?? '__heavy_pending__') : undefined;
+        return uploads.start(captureHeavyAccess(core), file, sessionId, signal);
+      },
+
+      async listHeavyUploads(signal?: AbortSignal): Promise<HeavyList> {
+        const access = captureHeavyAccess(core);
+        const { transfers, spaceRemainingBytes } = await access.ask(`${POOL}?deviceId=${encodeURIComponent(access.deviceId)}`, { signal });
+        if (!Array.isArray(transfers) || !isWhole(spaceRemainingBytes)) throw tellUser(words().badSpace);
+        const own = listOf(transfers).flatMap((one) => readTransfer(one) ?? []);
+        const rows = await Promise.all(
+          own
+            .filter(({ deviceId }) => deviceId === access.deviceId)
+            .map(async (transfer) => ({ ...transfer, upload: await uploads.state(transfer.id) })),
+        );
+        access.check();
+        return { rows, spaceRemainingBytes };
+      },
+
+      /** "resume" carries on with whatever was begun, a cancellation, too. */
+      async controlHeavyUpload({ id }: Pick<HeavyRow, 'id'>, action: 'resume' | 'delete'): Promise<void> {
+        const access = captureHeavyAccess(core);
+        if (action === 'resume') await uploads.resume(access, id);
+        else await uploads.cancel(access, id);
+      },
+
+      async openHeavyPlayback(id: string): Promise<Playing> {
+        const access = captureHeavyAccess(core);
+        const film = await find(access, id, isResult);
+        const files = new Map([
+          [
+            '/',
+            {
+              size: PLAYER.length,
+              mime: 'text/html',
+              bytes: (from: number, length: number) => Promise.resolve(PLAYER.subarray(from, from + length)),
+            },
+          ],
+          ['/film', readBack.served(access, film)],
+        ]);
+        const { origin, close } = await sites.open((path) => Promise.resolve(files.get(path) ?? null));
+        return {
+          origin,
+          close() {
+            close();
+            readBack.tidy(access, film).catch(() => undefined);
+          },
+        };
+      },
+      shareHeavyPlayback: (id: string): Promise<void> => share(id, isResult, () => undefined),
+
+      async readHeavyStatement(before?: string, signal?: AbortSignal): Promise<HeavyStatement> {
+        const query = before === undefined ? '' : `?before=${encodeURIComponent(before)}`;
+        const statement = readStatement(await captureHeavyAccess(core).ask(`${POOL}/statement${query}`, { signal }));
+        if (statement === null) throw codedError('invalid_response');
+        return statement;
+      },
+    },
+  };
+}

@@ -1,0 +1,159 @@
+// Uploads what the user has agreed to pay for. A job lies on disk; it goes on when the app starts, comes back to the front or finds
+// another network, as long as its account and its computer are chosen.
+//
+//   going ──all parts are there──▶ gone from here      cancelling ──the server knows──▶ gone      stopped: waits to be taken away
+import { abortError, tellUser } from '../../../lib/coded-error';
+import { present } from '../../../lib/json';
+import { makeUuid } from '../../../lib/random';
+import { deviceCopy } from '../control-plane/core/copy/copy';
+import type { Core } from '../control-plane/runtime/core';
+import { captureHeavyAccess, type HeavyAccess, isOver, POOL } from './access';
+import type { UploadJob } from './job-list';
+import { readParts, readTransfer } from './model/transfer';
+import { uploadParts } from './upload-parts';
+
+export interface PickedUpload {
+  readonly uri: string;
+  readonly name: string;
+  readonly mime: string;
+  readonly size: number;
+}
+
+/** How an upload from this phone stands. */
+export interface UploadState {
+  readonly status: 'running' | 'paused' | 'cancelling' | 'stopped';
+  readonly uploadedBytes: number;
+}
+
+/** After a trouble on the way it tries again by itself. */
+const AGAIN_MS = 15_000;
+
+export function createUploadJobs(core: Core) {
+  const { heavyJobs: list, heavyRequests, platform } = core.deps;
+  const running = new Map<string, { readonly controller: AbortController; sent: number }>();
+  let stopWaiting = () => undefined as void;
+
+  const later = () => {
+    stopWaiting();
+    stopWaiting = core.clock.schedule(look, AGAIN_MS);
+  };
+  /** Nobody waits for it: what fails, of the phone's own storage, too, is tried again. */
+  const look = () => {
+    wake().catch(later);
+  };
+
+  const upload = async (access: HeavyAccess, job: UploadJob) => {
+    if (running.has(job.id)) return;
+    const controller = new AbortController();
+    const life = { controller, sent: job.done * job.partBytes };
+    running.set(job.id, life);
+    try {
+      await uploadParts({
+        access,
+        transfers: platform.fileTransfers,
+        uri: job.uri,
+        parts: job,
+        done: job.done,
+        signal: controller.signal,
+        onPart: (done) => list.change(job.id, { done }),
+        onSent(bytes) {
+          life.sent = bytes;
+        },
+      });
+      await list.remove(job.id);
+    } catch (error) {
+      if (controller.signal.aborted) return;
+      if (isOver(error)) await list.change(job.id, { wish: 'stopped' });
+      else if (core.active()) later();
+    } finally {
+      running.delete(job.id);
+    }
+  };
+
+  const cancel = async (access: HeavyAccess, id: string) => {
+    await list.change(id, { wish: 'cancelling' });
+    running.get(id)?.controller.abort(abortError('heavy_cancelled'));
+    await access.ask(`${POOL}/${id}`, { method: 'DELETE' }).catch((error: unknown) => {
+      if (!isOver(error)) throw error;
+    });
+    await list.remove(id);
+  };
+
+  const goOn = (access: HeavyAccess, job: UploadJob) => (job.wish === 'cancelling' ? cancel(access, job.id) : upload(access, job));
+
+  /** Whatever waits for this account and computer. */
+  async function wake(): Promise<void> {
+    const owner = core.cacheOwner();
+    if (owner === null || !core.read().accountAccessToken || core.read().networkType === 'none') return;
+    const waiting = (await list.all()).filter((job) => job.owner === owner && job.wish !== 'stopped');
+    if (waiting.length === 0 || !core.active() || core.cacheOwner() !== owner) return;
+    const access = captureHeavyAccess(core);
+    await Promise.all(waiting.map((job) => goOn(access, job).catch(later)));
+  }
+
+  core.onStart('pool-uploads', () => {
+    const stops = [
+      core.subscribe((now, before) => {
+        const isOther = now.accountAccessToken !== before.accountAccessToken || now.selectedDeviceId !== before.selectedDeviceId;
+        if (isOther || now.networkType !== before.networkType) look();
+      }),
+      platform.appState.subscribe((state) => {
+        if (state === 'active') look();
+      }),
+    ];
+    look();
+    return () => {
+      for (const stop of stops) stop();
+      for (const { controller } of running.values()) controller.abort(abortError('runtime_ended'));
+    };
+  });
+
+  return {
+    /** Takes it out of the pool, whoever has brought it there. */
+    cancel,
+    async resume(access: HeavyAccess, id: string): Promise<void> {
+      const job = await list.find(id);
+      if (job?.wish === 'cancelling') await cancel(access, id);
+      else if (job !== undefined) upload(access, job).catch(later);
+    },
+    /** Null when this phone does not upload it. */
+    async state(id: string): Promise<UploadState | null> {
+      const job = await list.find(id);
+      if (job === undefined) return null;
+      const life = running.get(id);
+      const status = job.wish === 'going' ? (life === undefined ? 'paused' : 'running') : job.wish;
+      return { status, uploadedBytes: Math.min(job.size, Math.max(life?.sent ?? 0, job.done * job.partBytes)) };
+    },
+
+    /** Orders the transfer and begins. `sessionId`: for what comes of it. The picked file is not needed any more afterwards. */
+    async start(access: HeavyAccess, { uri, name, mime, size }: PickedUpload, sessionId?: string, signal?: AbortSignal): Promise<string> {
+      const copy = await list.copy(uri, makeUuid(platform.random));
+      try {
+        signal?.throwIfAborted();
+        const { owner, deviceId, base } = access;
+        const intent = await heavyRequests.acquireHeavyIntent('create', [owner, deviceId, base, sessionId ?? '', copy.sha256]);
+        const order = { name, mime, size, sha256: copy.sha256, nativeUpload: true, requestId: intent.id };
+        const input = { ...order, ...present({ jobSessionId: sessionId }) };
+        const { transfer } = await access.ask(POOL, { method: 'POST', input, signal });
+        const ordered = readTransfer(transfer);
+        const parts = readParts(transfer, size);
+        if (parts === null || copy.size !== size || ordered?.deviceId !== deviceId || ordered.sha256 !== copy.sha256)
+          throw tellUser(deviceCopy().heavy.badReceipt);
+        const job: UploadJob = { ...parts, owner, uri: copy.uri, done: ordered.state === 'complete' ? parts.partCount : 0, wish: 'going' };
+        if (signal?.aborted === true) {
+          // Not a byte has left: nobody misses the order.
+          await access.ask(`${POOL}/${parts.id}`, { method: 'DELETE' }).then(intent.settle, () => undefined);
+          throw abortError('request_aborted');
+        }
+        await list.add(job);
+        // One that stays makes the same order once more, which costs nothing.
+        await intent.settle().catch(() => undefined);
+        upload(access, job).catch(later);
+        return parts.id;
+      } catch (error) {
+        await list.drop(copy.uri);
+        throw error;
+      }
+    },
+  };
+}
