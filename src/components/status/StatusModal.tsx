@@ -1,6 +1,7 @@
 import { createContext, useContext, useEffect, useEffectEvent, useRef, useSyncExternalStore } from 'react';
 import { Modal, type ModalProps } from 'react-native';
 import { useBackButton } from '../../platform/back-button';
+import { useAppViews } from '../shell/app-core';
 import { useChatStatus } from './ChatStatusProvider';
 import { StatusHost } from './StatusHost';
 
@@ -29,15 +30,16 @@ export function StatusModal({ children, onRequestClose, aboveAllPages = false, .
   );
 }
 
-/** What a notice offers may lead to another page, which would lie below the modal. */
+/** What a notice offers may lead to another page, and the computer may bring a mini app to the front: both would lie below the modal. */
 function useNextPage(leave: () => void): void {
   const { registry } = useChatStatus();
   const route = useSyncExternalStore(registry.subscribe, registry.route);
-  const known = useRef(route);
+  const app = useAppViews(({ activeId, activation }) => (activeId === null ? null : activation));
+  const known = useRef({ route, app });
   const onNext = useEffectEvent(leave);
   useEffect(() => {
-    if (known.current === route) return;
-    known.current = route;
-    onNext();
-  }, [route]);
+    const before = known.current;
+    known.current = { route, app };
+    if (before.route !== route || (app !== null && before.app !== app)) onNext();
+  }, [route, app]);
 }
