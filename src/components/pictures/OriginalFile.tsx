@@ -2,11 +2,11 @@ import { useEffect, useRef, useState } from 'react';
 import type { OriginalFile as File } from '../../features/control-plane/assets/originals';
 import { deviceCopy } from '../../features/control-plane/core/copy/copy';
 import { failureText } from '../../features/control-plane/core/failure-text';
-import { largeFiles } from '../../platform/large-files';
 import { sharing } from '../../platform/sharing';
 import { useApp } from '../shell/app-core';
 import { FileButton } from './FileButton';
 import { Picture } from './Picture';
+import { showFile, type Shown } from './picture-data';
 import { QuietPictures } from './quiet-pictures';
 
 interface OriginalFileProps {
@@ -21,7 +21,7 @@ export function OriginalFile({ file, isPicture = false, color }: OriginalFilePro
   const openOriginal = useApp((state) => state.openOriginal);
   const copy = deviceCopy().workHistory;
   const running = useRef<AbortController | null>(null);
-  const [state, setState] = useState<'busy' | { readonly failure?: string; readonly uri?: string }>({});
+  const [state, setState] = useState<'busy' | { readonly failure?: string; readonly shown?: Shown }>({});
   const { assetId, mime, name = '' } = file;
   useEffect(
     () => () => {
@@ -39,7 +39,7 @@ export function OriginalFile({ file, isPicture = false, color }: OriginalFilePro
     try {
       const uri = await openOriginal(file, controller.signal);
       if (controller.signal.aborted) return;
-      if (isPicture) setState({ uri: uri.startsWith('data:') ? uri : await largeFiles.address(uri, mime) });
+      if (isPicture) setState({ shown: await showFile(uri, mime) });
       else {
         setState({});
         await sharing.share({ name: name || copy.openOriginal, mimeType: mime, content: uri }, name);
@@ -51,11 +51,11 @@ export function OriginalFile({ file, isPicture = false, color }: OriginalFilePro
     }
   };
 
-  const { uri, failure } = state === 'busy' ? {} : state;
-  if (uri !== undefined)
+  const { shown, failure } = state === 'busy' ? {} : state;
+  if (shown !== undefined)
     return (
       <QuietPictures value={false}>
-        <Picture uri={uri} name={name} mime={mime} {...(uri.startsWith('data:') ? {} : { assetId })} fit="contain" style={PLACE} />
+        <Picture {...shown} name={name} mime={mime} {...(shown.uri.startsWith('data:') ? {} : { assetId })} fit="contain" style={PLACE} />
       </QuietPictures>
     );
   return (

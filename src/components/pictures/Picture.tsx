@@ -3,16 +3,17 @@ import { Image, StyleSheet, View, type StyleProp, type ViewStyle } from 'react-n
 import { deviceCopy } from '../../features/control-plane/core/copy/copy';
 import { makeStyles } from '../../theme/make-styles';
 import { Pressable } from '../ui/Pressable';
-import { SvgDocument } from '../ui/SvgDocument';
 import type { PictureSource } from './copy-picture';
+import { Drawing } from './Drawing';
 import { FileButton } from './FileButton';
+import { drawingIn } from './picture-data';
 import { PictureMenu, usePictureActions } from './PictureMenu';
 import { PictureView } from './PictureView';
 import { QuietPictures } from './quiet-pictures';
 import { pictureTexts as texts } from './texts';
 
 interface PictureProps extends PictureSource {
-  /** A drawing as text: the phone's own image view knows none. */
+  /** Of a drawing whose address does not hold it. */
   readonly svg?: string | undefined;
   /** Its place, which it has before the picture is there. */
   readonly style?: StyleProp<ViewStyle>;
@@ -28,6 +29,7 @@ export function Picture({ svg, style, fit = 'cover', color, onError = () => unde
   const [open, setOpen] = useState<'view' | 'menu' | null>(null);
   const actions = usePictureActions(source);
   const { uri, name } = source;
+  const drawing = svg ?? drawingIn(uri);
   const isQuiet = useContext(QuietPictures);
   const [revealed, setRevealed] = useState<string | null>(null);
   const close = () => {
@@ -60,7 +62,7 @@ export function Picture({ svg, style, fit = 'cover', color, onError = () => unde
       >
         {/* A browser would open its own menu for a picture that is held down. */}
         <View style={styles.picture}>
-          {svg === undefined ? (
+          {drawing === undefined ? (
             <Image
               source={{ uri }}
               alt={name}
@@ -71,11 +73,11 @@ export function Picture({ svg, style, fit = 'cover', color, onError = () => unde
               style={styles.whole}
             />
           ) : (
-            <SvgDocument xml={svg} fallback={null} />
+            <Drawing xml={drawing} />
           )}
         </View>
       </Pressable>
-      {open === 'view' && <PictureView uri={uri} svg={svg} name={name} onError={onError} onClose={close} />}
+      {open === 'view' && <PictureView uri={uri} drawing={drawing} name={name} onError={onError} onClose={close} />}
       {open === 'menu' && <PictureMenu name={name} actions={actions} onClose={close} />}
     </>
   );

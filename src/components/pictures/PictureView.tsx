@@ -3,30 +3,30 @@ import { makeStyles } from '../../theme/make-styles';
 import { useOpenModal } from '../shell/use-open-modal';
 import { StatusModal } from '../status/StatusModal';
 import { Pressable } from '../ui/Pressable';
-import { SvgDocument } from '../ui/SvgDocument';
 import { Text } from '../ui/Text';
+import { Drawing } from './Drawing';
 import { pictureTexts as texts } from './texts';
 
 interface PictureViewProps {
   readonly uri: string;
-  readonly svg?: string | undefined;
+  readonly drawing: string | undefined;
   readonly name: string;
   readonly onError: () => void;
   readonly onClose: () => void;
 }
 
 /** The whole picture, as large as the screen allows. A tap anywhere closes it. */
-export function PictureView({ uri, svg, name, onError, onClose }: PictureViewProps) {
+export function PictureView({ uri, drawing, name, onError, onClose }: PictureViewProps) {
   const styles = useStyles();
   useOpenModal('image-fullview');
   return (
     <StatusModal transparent animationType="fade" onRequestClose={onClose}>
       <Pressable role="button" aria-label={texts.closeView} onPress={onClose} style={styles.ground}>
         <View style={styles.picture}>
-          {svg === undefined ? (
+          {drawing === undefined ? (
             <Image source={{ uri }} alt={name} resizeMode="contain" onError={onError} style={StyleSheet.absoluteFill} />
           ) : (
-            <SvgDocument xml={svg} fallback={null} />
+            <Drawing xml={drawing} />
           )}
         </View>
         {name !== '' && (

@@ -1,9 +1,9 @@
 // A copy of a picture that can be kept or given to others.
 import { tellUser } from '../../../lib/coded-error';
-import { decodeBase64 } from '../../../shared/mobile-net-core/base64';
 import { clock } from '../../platform/clock';
 import { http } from '../../platform/http';
 import type { HandedFile } from '../../platform/sharing/port';
+import { fromData } from './picture-data';
 import { copyName, pictureType } from './picture-type';
 import { pictureTexts as texts } from './texts';
 
@@ -18,19 +18,6 @@ export interface PictureSource {
 interface Loaded {
   readonly bytes: Uint8Array;
   readonly type: string;
-}
-
-function fromData(uri: string, mime: string): Loaded {
-  const comma = uri.indexOf(',');
-  const header = uri.slice('data:'.length, comma);
-  const payload = uri.slice(comma + 1);
-  const type = header.split(';')[0] || mime;
-  if (!header.includes(';base64')) return { bytes: new TextEncoder().encode(decodeURIComponent(payload)), type };
-  try {
-    return { bytes: decodeBase64(payload), type };
-  } catch (cause) {
-    throw tellUser(texts.badData, { cause });
-  }
 }
 
 async function fromWeb(url: string, mime: string): Promise<Loaded> {
@@ -49,7 +36,7 @@ export async function copyPicture(source: PictureSource, fetchAsset: (id: string
     const { mimeType, ending } = pictureType(mime);
     return { name: copyName(name, ending, clock.wall()), mimeType, content: await fetchAsset(assetId) };
   }
-  const { bytes, type } = uri.startsWith('data:') && uri.includes(',') ? fromData(uri, mime) : await fromWeb(uri, mime);
+  const { bytes, type } = /^data:[^,]*,/i.test(uri) ? fromData(uri, mime) : await fromWeb(uri, mime);
   const { mimeType, ending } = pictureType(type, bytes);
   return { name: copyName(name, ending, clock.wall()), mimeType, content: bytes };
 }

@@ -1,23 +1,15 @@
 import { useEffect, useReducer, useRef, useState } from 'react';
 import type { RegisteredImage } from '../../features/control-plane/sessions/model/projection/session-records';
-import { largeFiles } from '../../platform/large-files';
 import { useApp } from '../shell/app-core';
-
-interface Found {
-  readonly uri: string;
-  /** Of a drawing. */
-  readonly svg?: string;
-}
+import { isDrawing, showFile, type Shown } from './picture-data';
 
 interface Address {
-  readonly found: Found | null;
+  readonly found: Shown | null;
   readonly hasFailed: boolean;
   /** The picture could not be drawn. Its address may be too old: one more is asked for. */
   readonly onError: () => void;
   readonly retry: () => void;
 }
-
-const SVG = 'image/svg+xml';
 
 /** Under which address a picture of the computer is seen now. What failed is asked for again when the phone is back in touch. */
 export function useAddress({ assetId, mime, size }: Pick<RegisteredImage, 'assetId' | 'mime' | 'size'>, wanted: boolean): Address {
@@ -25,7 +17,7 @@ export function useAddress({ assetId, mime, size }: Pick<RegisteredImage, 'asset
   const fetchFile = useApp((state) => state.assetFile);
   const openOriginal = useApp((state) => state.openOriginal);
   const isLive = useApp((state) => state.realtimeHealth === 'live');
-  const [result, setResult] = useState<{ readonly of: string; readonly found: Found | null } | null>(null);
+  const [result, setResult] = useState<{ readonly of: string; readonly found: Shown | null } | null>(null);
   const [attempt, again] = useReducer((count: number) => count + 1, 0);
   const hasAskedAgain = useRef(false);
   /** The user wants it, whatever way there is. */
@@ -38,15 +30,10 @@ export function useAddress({ assetId, mime, size }: Pick<RegisteredImage, 'asset
     if (!wanted || !mayTry) return undefined;
     let isWanted = true;
     const left = new AbortController();
-    const find = async (): Promise<Found> => {
-      if (isAskedFor.current) {
-        const uri = await openOriginal({ assetId, mime, size }, left.signal);
-        if (mime !== SVG) return { uri: uri.startsWith('data:') ? uri : await largeFiles.address(uri, mime) };
-      }
-      if (mime !== SVG) return { uri: await ask(assetId, mime, { anew: hasAskedAgain.current }) };
-      const uri = await fetchFile(assetId);
-      const bytes = await largeFiles.read(uri, 0, (await largeFiles.size(uri)) ?? 0);
-      return { uri, svg: new TextDecoder().decode(bytes) };
+    const find = async (): Promise<Shown> => {
+      if (isAskedFor.current) return showFile(await openOriginal({ assetId, mime, size }, left.signal), mime);
+      if (isDrawing(mime)) return showFile(await fetchFile(assetId), mime);
+      return { uri: await ask(assetId, mime, { anew: hasAskedAgain.current }) };
     };
     find().then(
       (found) => {

@@ -1,0 +1,31 @@
+import { View } from 'react-native';
+import { harmlessPart } from '../../features/control-plane/prompts/model/ask/ask-svg';
+import { makeStyles } from '../../theme/make-styles';
+import { SvgDocument } from '../ui/SvgDocument';
+import { Text } from '../ui/Text';
+import { pictureTexts as texts } from './texts';
+
+/** Without these a drawing would be another one, or nothing. */
+const NEEDED = /<(?:use|image|style|foreignObject)[\s/>]/i;
+
+/** A picture that is written as text. Where it is more than a drawing, it can still be kept. */
+export function Drawing({ xml }: { readonly xml: string }) {
+  const styles = useStyles();
+  return (
+    <SvgDocument
+      xml={NEEDED.test(xml) ? '' : harmlessPart(xml)}
+      fallback={
+        <View style={styles.place}>
+          <Text variant="caption" tone="faint" style={styles.words}>
+            {texts.notDrawn}
+          </Text>
+        </View>
+      }
+    />
+  );
+}
+
+const useStyles = makeStyles(({ spacing }) => ({
+  place: { flex: 1, alignItems: 'center', justifyContent: 'center', padding: spacing.md },
+  words: { textAlign: 'center' },
+}));
