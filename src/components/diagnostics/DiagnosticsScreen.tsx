@@ -15,6 +15,7 @@ import { HandOver } from './HandOver';
 import { LatencyCard } from './LatencyCard';
 import { LiveState } from './LiveState';
 import { pageTexts as texts } from './page-texts';
+import { StorageUsage } from './StorageUsage';
 import { TrafficMonitor } from './TrafficMonitor';
 
 /** How the link does, for developers. Without their switch the page does not exist. */
@@ -53,6 +54,7 @@ function Diagnostics() {
         <LiveState channel={snapshot.channel} numbers={snapshot.numbers} />
         <LatencyCard onEnd={refresh} />
         <TrafficMonitor />
+        <StorageUsage />
         <HandOver />
         <EventRing events={snapshot.events} />
       </ScrollView>

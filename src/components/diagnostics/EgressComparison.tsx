@@ -5,8 +5,8 @@ import { messageOf } from '../../../lib/coded-error';
 import { locale } from '../../platform/locale';
 import { useApp } from '../shell/app-core';
 import { usePress } from '../shell/use-press';
-import { Button } from '../ui/Button';
 import { Text } from '../ui/Text';
+import { LongButton } from './LongButton';
 import { trafficTexts as texts } from './page-texts';
 import { egressText } from './traffic-view';
 
@@ -28,12 +28,7 @@ export function EgressComparison({ matrix }: { readonly matrix: TrafficMatrix })
     });
   return (
     <>
-      <Button
-        kind="secondary"
-        label={busy === null ? texts.compare : texts.comparing}
-        disabled={busy !== null}
-        onPress={() => void compare()}
-      />
+      <LongButton label={busy === null ? texts.compare : texts.comparing} disabled={busy !== null} onPress={() => void compare()} />
       {outcome !== null && <Text variant="caption">{outcome}</Text>}
     </>
   );

@@ -4,7 +4,7 @@ import { showDialog } from '../../platform/dialog';
 import { sharing } from '../../platform/sharing';
 import { useApp } from '../shell/app-core';
 import { usePress } from '../shell/use-press';
-import { Button } from '../ui/Button';
+import { LongButton } from './LongButton';
 import { pageTexts as texts } from './page-texts';
 import { useBriefly } from './use-briefly';
 
@@ -35,8 +35,7 @@ export function HandOver() {
   };
   return (
     <>
-      <Button
-        kind="secondary"
+      <LongButton
         label={copied ?? texts.copy}
         onPress={() =>
           void copying.press('copy', copy, {
@@ -46,8 +45,7 @@ export function HandOver() {
           })
         }
       />
-      <Button
-        kind="secondary"
+      <LongButton
         label={shared ?? texts.share}
         onPress={() =>
           void sharingFile.press('share', share, {
@@ -60,10 +58,10 @@ export function HandOver() {
           })
         }
       />
-      <Button
-        kind={sent === 'notSent' ? 'danger' : 'secondary'}
+      <LongButton
+        failed={sent === 'notSent'}
         label={texts[sent ?? 'send']}
-        busy={sending.busy !== null}
+        disabled={sending.busy !== null}
         onPress={() =>
           void sending.press('send', send, {
             done() {

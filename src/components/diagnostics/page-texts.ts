@@ -119,3 +119,27 @@ export const trafficTexts = {
   meaning: '(比率<100%=手机侧录制窗晚于 PC 清零点或丢帧;>100%=中继放大嫌疑)',
   notCompared: (reason: string) => `拉取失败:${reason}(引擎版本不含此端点或不在直连)`,
 } as const;
+
+const errorsText = (errors: number) => (errors > 0 ? `（错 ${errors}）` : '');
+
+export const usageTexts = {
+  title: '存储 / 用量（P83 消载观测）',
+  media: (requests: number, bytes: string, fetches: number, pending: number) =>
+    `按需媒体：请求 ${requests} · 输出 ${bytes} · 块命中 0 / 回源 ${fetches} · 在途 ${pending}`,
+  refresh: '刷新读数（桥 RPC / storageCache / 资产分账 / daemon 计量 / 数据版本）',
+  reading: '读取中…',
+  total: (bytes: string, owners: number) => `资产缓存总量 ${bytes} · ${owners} 个 App 占用`,
+  noTotal: '资产缓存：暂无账目',
+  none: '暂无在用 App 读数（打开过 App 后此处出现 per-app 计数）',
+  asked: (calls: number, errors: number, mean: number) => `桥 RPC ×${calls}${errorsText(errors)} · 均 ${mean}ms`,
+  cache: ({ hit, miss, staleServe, loaderCalls, loaderFail }: Readonly<Record<string, number>>) =>
+    `缓存 命中 ${hit} / 未中 ${miss} / 回旧 ${staleServe} / 拉取 ${loaderCalls}${loaderFail ? ` / 失败 ${loaderFail}` : ''}`,
+  assets: (bytes: string) => `本机资产 ${bytes}`,
+  noVersion: ' · 数据版本 不可达',
+  version: (version: number) => ` · 数据版本 v${version}`,
+  routes: (count: number) => `daemon ext/sysapp 路由计量（Top ${count}）`,
+  noRoutes: '本窗口无 ext/sysapp 调用',
+  route: (route: string, calls: number, errors: number, mean: number | null) =>
+    `${route} ×${calls}${errorsText(errors)}${mean === null ? '' : ` · 均 ${mean}ms`}`,
+  unavailable: 'daemon 计量 / 数据版本不可达（隧道态无直连承载——App 面零中继红线；或 PC 端路由未上）',
+} as const;

@@ -179,7 +179,12 @@ export function createAppPage(core: Core, ask: Ask<'appMail'>, deps: AppPageDeps
         if (typeof said['state'] === 'object' && said['state'] !== null) remember(said, said['state']);
       },
     ],
-    ['scStats', () => undefined],
+    [
+      'scStats',
+      ({ stats }) => {
+        core.deps.diagnostics.apps.noteAppCache(id, stats);
+      },
+    ],
     [
       'pageError',
       ({ message }) => {
@@ -206,7 +211,10 @@ export function createAppPage(core: Core, ask: Ask<'appMail'>, deps: AppPageDeps
         return `window.__orvoDocument=${number};\n${bootScript(facts)}`;
       };
       const readOwn = readPackage(files, installed, boot);
-      const site = await sites.open(async (path) => (await deps.readFile(path)) ?? readOwn(path));
+      const site = await sites.open(async (path) => {
+        const file = await deps.readFile(path);
+        return file === null ? readOwn(path) : core.deps.diagnostics.apps.countMedia(file);
+      });
       closeSite();
       retire();
       closeSite = () => {

@@ -11,7 +11,7 @@ import { addressAtHome, type Carrier, carrierOf } from './carrier';
 import { fetchFile } from './fetch-file';
 import { refusalText } from './model/way-words';
 import { sendFile, type FileToSend } from './send-file';
-import type { Staged } from './shelf';
+import type { Shelf, Staged } from './shelf';
 
 interface SendOptions {
   readonly signal?: AbortSignal;
@@ -25,6 +25,8 @@ interface SendOptions {
 const MOST_PUT_BYTES = 262_144;
 
 interface Assets {
+  /** How much lies on the phone, and for whom. */
+  use: Shelf['use'];
   /** Its size when it is on the phone; null when it is not. */
   probe(id: string): Promise<number | null>;
   /**
@@ -78,6 +80,7 @@ export function createAssets(core: Core, ask: Ask<'computer'>): Assets {
       return shelf.probe(id);
     },
     file,
+    use: shelf.use,
     async address(id, mime, { owner = 'session-image', anew = false } = {}) {
       check(id);
       const here = await shelf.find(id, owner);

@@ -11,7 +11,7 @@ import { createSerialQueue } from '../../../../lib/serial-queue';
 import { loadStateFile, saveStateFile } from '../../../../lib/state-file';
 import type { Files } from '../../../platform/files/port';
 import type { LargeFiles } from '../../../platform/large-files/port';
-import { leaving, readShelf, usedBy, type ShelfRecord } from './model/shelf';
+import { leaving, readShelf, usedBy, accountsOf, type ShelfRecord } from './model/shelf';
 
 interface ShelfDeps {
   readonly files: Files;
@@ -107,6 +107,8 @@ export function createShelf({ files, largeFiles, clock, mostBytes = 524_288_000 
 
     /** Its size, without using it. */
     probe: (id: string): Promise<number | null> => inTurn.run(async () => (await recordOf(id)).record?.size ?? null),
+
+    use: () => inTurn.run(async () => accountsOf(await records())),
 
     /** Keeps the file from leaving while it is loaded. */
     async hold<T>(id: string, work: () => Promise<T>): Promise<T> {

@@ -11,6 +11,7 @@ import type { RequestMetering } from '../clients/request-metering';
 import { buildStampOf } from '../core/build-stamp';
 import type { StartupTiming } from '../runtime/startup-timing';
 import type { NativeProofs } from '../../../platform/native-proofs/port';
+import { createAppMeter } from './app-meter';
 import { createLinkTelemetryHost } from './link-telemetry-host';
 import { createLinkIds } from './model/link-ids';
 import { linkPhoneOf } from './model/link-phone';
@@ -52,6 +53,6 @@ export function createDiagnostics(deps: DiagnosticsDeps) {
     classifyAccountPath,
   };
   const traces = createRecoveryTraces({ ...deps, build: buildStampOf(appConfig), telemetry });
-  return { telemetry, traces, forensics, traffic, metering, sse: createSseMeter(metering) };
+  return { telemetry, traces, forensics, traffic, metering, sse: createSseMeter(metering), apps: createAppMeter(clock) };
 }
 export type Diagnostics = ReturnType<typeof createDiagnostics>;

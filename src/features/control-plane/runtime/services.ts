@@ -201,6 +201,8 @@ export const actionsOf = ({
   assetFile: assets.file,
   assetAddress: assets.address,
   ...pool.actions,
+  /** How much of the computer's files lies on the phone, and for whom. */
+  readAssetUse: assets.use,
   ...attachments,
   ...originals,
   ...pictures,

@@ -45,7 +45,9 @@ export function createDispatch({ deps }: Pick<Core, 'deps'>, who: Answering): (c
 
   return async (call, document) => {
     const { id = 0, documentId } = call;
+    const ended = deps.diagnostics.apps.noteAppCall(app.id);
     const reply = await answer(call, document);
+    ended(!reply.startsWith('{"ok":false'));
     const script = `window.__orvoMobileRespond(${[id, reply, ...(documentId === undefined ? [] : [documentId])].map(written).join()})`;
     deps.diagnostics.forensics.reportGiantPayload('bridge', `${app.id}/${call.method}`, script.length);
     document.run(script);

@@ -28,6 +28,17 @@ export function readShelf(text: string): ShelfRecords | null {
   return new Map(Object.entries(value).filter((entry): entry is [string, ShelfRecord] => isShelfRecord(entry[1])));
 }
 
+/** How much lies there, and for whom: a file that several use counts in full for each. */
+export function accountsOf(records: ShelfRecords): { readonly total: number; readonly byOwner: ReadonlyMap<string, number> } {
+  const byOwner = new Map<string, number>();
+  let total = 0;
+  for (const { size, owners } of records.values()) {
+    total += size;
+    for (const owner of owners.length === 0 ? ['unknown'] : owners) byOwner.set(owner, (byOwner.get(owner) ?? 0) + size);
+  }
+  return { total, byOwner };
+}
+
 export const usedBy = (record: ShelfRecord, owner: string, now: number): ShelfRecord => ({
   ...record,
   lastAt: now,
