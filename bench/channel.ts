@@ -1,11 +1,11 @@
 // A slowed browser and this process with a data channel between them: the app's calls beside bare frames.
 import { chromium } from 'playwright-core';
-import { DC_CHUNK_V1 } from '../shared/mobile-net-core/dc-chunk-format';
 import { createChannelServer } from '../sandbox/channel/serve-channel';
 import { listen } from '../sandbox/serve/listen';
 import { realClock } from '../sandbox/serve/real-clock';
 import { createRealPeers } from '../sandbox/serve/real-peers';
 import type { Peer } from '../sandbox/wire/peer';
+import { DC_CHUNK_V1 } from '../shared/mobile-net-core/dc-chunk-format';
 import type { DataChannel } from '../src/platform/peer-connection/port';
 import { browserPath } from '../tests/browser/browser-path';
 import type { ChannelFigures } from '../tests/browser/channel-page';

@@ -1,8 +1,8 @@
 // What large files cost. On its way to the computer: one of 200 MB beside a bare request with the same bytes, and what the page holds
 // of it in its memory meanwhile. On the phone's shelf: nothing when the app starts.
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Browser, Page } from 'playwright-core';

@@ -2,10 +2,10 @@
 // events and makes rows of them. Both hear the same words at the same time.
 import { chromium, type Browser } from 'playwright-core';
 import { wait } from '../lib/clock';
-import { realClock } from '../sandbox/serve/real-clock';
-import { listen } from '../sandbox/serve/listen';
-import { startSandbox } from '../sandbox/main';
 import type { SessionPen } from '../sandbox/engine/sessions/session-pen';
+import { startSandbox } from '../sandbox/main';
+import { listen } from '../sandbox/serve/listen';
+import { realClock } from '../sandbox/serve/real-clock';
 import { browserPath } from '../tests/browser/browser-path';
 import type { LiveFigures } from '../tests/browser/live-page';
 import { serveModules } from '../tests/browser/serve-modules';

@@ -2,8 +2,8 @@
 import { Buffer } from 'node:buffer';
 import { setFlagsFromString } from 'node:v8';
 import { runInNewContext } from 'node:vm';
-import type { AttemptRecord } from '../shared/link-telemetry/link-record';
 import { createManualClock } from '../lib/manual-clock';
+import type { AttemptRecord } from '../shared/link-telemetry/link-record';
 import { createLinkQueue } from '../src/features/control-plane/diagnostics/link-queue';
 import { createMemoryRuntime } from '../tests/memory-runtime';
 import { median, type Benchmark } from './benchmark';

@@ -1,11 +1,11 @@
 // What a streamed piece of text costs in a long session. It must not cost more than in a short one.
-import type { ChatRow } from '../src/features/control-plane/sessions/model/rows/chat-row';
 import { applyEvent } from '../src/features/control-plane/sessions/model/projection/apply-event';
 import { VIEW_VERSION } from '../src/features/control-plane/sessions/model/projection/canonical-view';
 import { applyHistoryPage } from '../src/features/control-plane/sessions/model/projection/history-page';
+import { createLiveProjection } from '../src/features/control-plane/sessions/model/projection/session-projection';
+import type { ChatRow } from '../src/features/control-plane/sessions/model/rows/chat-row';
 import { projectChatRows } from '../src/features/control-plane/sessions/model/rows/project-chat-rows';
 import { EMPTY_ROW_CACHE } from '../src/features/control-plane/sessions/model/rows/row-cache';
-import { createLiveProjection } from '../src/features/control-plane/sessions/model/projection/session-projection';
 import { deriveTailStatus } from '../src/features/control-plane/sessions/model/rows/tail-status';
 import { type Benchmark, median } from './benchmark';
 

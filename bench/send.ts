@@ -1,8 +1,8 @@
 // From the press on "send" to what the user sees of it, in a long session and a slowed browser; and the request itself beside the same
 // one by hand.
 import type { Browser } from 'playwright-core';
-import { startSandbox, type Sandbox } from '../sandbox/main';
 import type { SessionPen } from '../sandbox/engine/sessions/session-pen';
+import { startSandbox, type Sandbox } from '../sandbox/main';
 import { signIn } from '../tests/browser/app';
 import { openSession } from '../tests/browser/kill-while-sending';
 import type { sendPage } from '../tests/browser/send-page';

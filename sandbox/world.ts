@@ -1,14 +1,14 @@
 // Everything outside the phone, in one place: account service, cloud server and the engines on the computers.
 //
 // The same clock, random source and settings build the same world, and the same requests get the same answers.
-import type { Http } from '../src/platform/http/port';
-import type { PeerConnections } from '../src/platform/peer-connection/port';
 import type { Clock } from '../lib/clock';
 import type { Random } from '../lib/random';
+import type { Http } from '../src/platform/http/port';
+import type { PeerConnections } from '../src/platform/peer-connection/port';
 import { createAccountService, type AccountService } from './account/account-service';
 import type { TextMessage } from './account/text-codes';
-import type { Answering } from './channel/answering';
 import { createMarketService, strangersHost } from './apps/market-service';
+import type { Answering } from './channel/answering';
 import { createDirectLines, type DirectLines } from './channel/direct-lines';
 import { createMemoryPeers, type Terrain } from './channel/memory-peers';
 import { createCloudServer, type Computer } from './cloud/cloud-server';

@@ -1,7 +1,7 @@
 // A composer on a phone, with the user's pickers in the test's hand.
-import { createAttaching } from '../src/components/composer/composer-attachments';
 import type { AskToPay } from '../src/components/composer/ask-to-pay';
 import { createBringing } from '../src/components/composer/bring-files';
+import { createAttaching } from '../src/components/composer/composer-attachments';
 import { createComposerEditor } from '../src/components/composer/composer-editor';
 import { createPicking } from '../src/components/composer/pick-files';
 import { createSender } from '../src/components/composer/send-draft';

@@ -1,6 +1,6 @@
 // A mini app's page as the phone's web view would run it, with a document made of data and the test's own clock.
-import { runInContext, type Context } from 'node:vm';
 import { Window } from 'happy-dom';
+import { runInContext, type Context } from 'node:vm';
 import type { Clock } from '../lib/clock';
 
 type PageClock = Pick<Clock, 'schedule' | 'wall'>;

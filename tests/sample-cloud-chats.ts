@@ -1,6 +1,6 @@
 import { createSeededRandom } from '../lib/random';
-import { createCloudChats } from '../src/features/control-plane/cloud-chat/cloud-chats';
 import type { CloudChatClient } from '../src/features/control-plane/cloud-chat/client';
+import { createCloudChats } from '../src/features/control-plane/cloud-chat/cloud-chats';
 import type { Core } from '../src/features/control-plane/runtime/core';
 import { createCloudSessionStorages } from '../src/features/control-plane/storage/cloud-session-storage';
 import { clock } from '../src/platform/clock';

@@ -3,14 +3,14 @@ import { present } from '../lib/json';
 import { createManualClock, type ManualClock } from '../lib/manual-clock';
 import { createSeededRandom } from '../lib/random';
 import { createWorld, type World } from '../sandbox/world';
-import type { StorageProcess } from '../src/platform/storage-faults';
 import { appViewOwner } from '../src/features/app-shell/app-view-pool';
 import type { ProcessServices } from '../src/features/control-plane/runtime/dependencies';
 import { createDefaultRuntimeHost } from '../src/features/control-plane/runtime/host';
 import { actionsOf, createServices, type Services } from '../src/features/control-plane/runtime/services';
-import type { FileEntries } from '../src/platform/files/file-tree';
 import { createMemoryAppState } from '../src/platform/app-state/memory';
+import type { FileEntries } from '../src/platform/files/file-tree';
 import { createMemoryNetworkInfo } from '../src/platform/network-info/memory';
+import type { StorageProcess } from '../src/platform/storage-faults';
 import { createMemoryRuntime } from './memory-runtime';
 
 export interface KeptByPhone {

@@ -1,12 +1,12 @@
 // Friends over HTTP: the list, requests, invitations, blocked people and the bell.
 import { textOr } from '../../lib/json';
+import type { News } from '../people/bell';
 import type { FriendRequest, Invite } from '../people/requests';
 import type { Society } from '../people/society';
-import type { News } from '../people/bell';
 import { json } from '../wire/reply';
 import type { Call, Handler } from '../wire/routes';
-import { refuse } from './refuse';
 import type { Person } from './people';
+import { refuse } from './refuse';
 
 interface FriendRoutesOptions {
   readonly people: readonly Person[];

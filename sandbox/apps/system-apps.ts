@@ -1,12 +1,12 @@
 // What mini apps ask of the computer itself: to put the assistant to work, and to open a file with the right app.
 import { wait, type Clock } from '../../lib/clock';
 import { fieldsOf, isText, listOf, type JsonRecord } from '../../lib/json';
-import { json, Refusal } from '../wire/reply';
-import type { Call, Handler } from '../wire/routes';
 import { rowOf, textOf, type Session } from '../engine/sessions/session';
 import type { SessionBook } from '../engine/sessions/session-book';
 import type { Turns } from '../engine/turns/turns';
 import type { Society } from '../people/society';
+import { json, Refusal } from '../wire/reply';
+import type { Call, Handler } from '../wire/routes';
 import type { InstalledApps } from './installed';
 
 interface SystemAppsOptions {

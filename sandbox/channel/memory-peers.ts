@@ -1,7 +1,7 @@
 // Direct lines within this process, on the simulation's clock: phones create them, computers answer.
 import { wait, type Clock } from '../../lib/clock';
-import { createListeners } from '../../lib/listeners';
 import { codedError } from '../../lib/coded-error';
+import { createListeners } from '../../lib/listeners';
 import type { Random } from '../../lib/random';
 import { utf8ByteLength } from '../../lib/utf8';
 import type {

@@ -3,9 +3,9 @@
 import { createCipheriv, createHash } from 'node:crypto';
 import type { Clock } from '../../lib/clock';
 import { joinBytes } from '../../lib/join-bytes';
-import { isSha256 } from '../../lib/sha256';
 import { isWhole } from '../../lib/json';
 import { makeUuid, type Random } from '../../lib/random';
+import { isSha256 } from '../../lib/sha256';
 import type { AccountService } from '../account/account-service';
 import { digestOf } from '../digest';
 import type { PeerReply } from '../wire/peer';

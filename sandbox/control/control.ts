@@ -1,13 +1,13 @@
 // Controls the sandbox: a page with switches for people, and the same as HTTP calls for tests in another process.
 import { encodeQR } from 'qr';
+import type { Order } from '../account/billing';
+import type { Person } from '../account/people';
 import type { FaultRule } from '../wire/faults';
 import type { Peer } from '../wire/peer';
 import { json, Refusal } from '../wire/reply';
 import type { Door } from '../wire/request-log';
 import { routes, type Call } from '../wire/routes';
 import type { World } from '../world';
-import type { Order } from '../account/billing';
-import type { Person } from '../account/people';
 import { createSwitches, promptsToTry } from './switches';
 
 const SHOWN = 60;

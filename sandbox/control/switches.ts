@@ -1,8 +1,8 @@
 // The troubles that a person wants to try by hand, each with a name. Scenarios add finer rules to `world.faults` themselves.
 import { textOr } from '../../lib/json';
 import { askingSteps } from '../engine/turns/forms';
-import type { World } from '../world';
 import { troubles } from '../wire/troubles';
+import type { World } from '../world';
 import { appSwitches } from './app-switches';
 import { friendSwitches } from './friend-switches';
 import { groupSwitches } from './group-switches';

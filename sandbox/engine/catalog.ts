@@ -1,7 +1,7 @@
 // The models that an engine can use, where they come from, and the settings that go with them.
+import { wait, type Clock } from '../../lib/clock';
 import { HOME_THINKING_LEVELS as levels } from '../../shared/agent-contract/home-defaults';
 import type { MobileDefaults, MobileModelInfo, MobileProviderSummary } from '../../shared/agent-contract/mobile-sync/catalog';
-import { wait, type Clock } from '../../lib/clock';
 import { json, Refusal } from '../wire/reply';
 import type { Handler } from '../wire/routes';
 import { createCredentials } from './credentials';

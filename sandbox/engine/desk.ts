@@ -1,7 +1,7 @@
 // The computer around the sessions: its folders, the workspace in use, its usage and its sleep.
 import { fieldsOf, type JsonRecord } from '../../lib/json';
-import { projectWorkspaceSelection } from '../../shared/agent-contract/workspace-selection';
 import { workspaceKeyOf } from '../../shared/agent-contract/workspace-key';
+import { projectWorkspaceSelection } from '../../shared/agent-contract/workspace-selection';
 import { json, Refusal } from '../wire/reply';
 import type { Handler } from '../wire/routes';
 import type { EngineEvent } from './event-log';

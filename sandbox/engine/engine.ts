@@ -20,21 +20,21 @@ import { createEventLog } from './event-log';
 import { eventStream } from './event-stream';
 import type { EngineFacts } from './facts';
 import { friendsBridge } from './friends-bridge';
-import { createInteractions, type Interactions } from './turns/interactions';
 import { createMobileSync } from './mobile-sync';
 import { pictureOf } from './pictures';
 import { projectsOn } from './projects/on-computers';
 import { isShowroom } from './projects/showroom';
-import type { Session } from './sessions/session';
-import { needsForm } from './turns/forms';
-import { gallery } from './turns/gallery';
-import { createLivelyReplies } from './turns/lively-replies';
-import { replyTo } from './turns/replies';
-import { createSelfWatch } from './self-watch';
 import { seed } from './seed';
+import { createSelfWatch } from './self-watch';
+import type { Session } from './sessions/session';
 import { createSessionBook, type SessionBook } from './sessions/session-book';
 import { sessionFiles } from './sessions/session-files';
 import { sessionRoutes } from './sessions/session-routes';
+import { needsForm } from './turns/forms';
+import { gallery } from './turns/gallery';
+import { createInteractions, type Interactions } from './turns/interactions';
+import { createLivelyReplies } from './turns/lively-replies';
+import { replyTo } from './turns/replies';
 import { createTurns, type Turns } from './turns/turns';
 
 export interface Engine {

@@ -1,9 +1,9 @@
 // Fills an engine with the past: the same steps as live turns, played at once at their time.
 import { createSeededRandom } from '../../lib/random';
-import type { Interactions } from './turns/interactions';
 import { choreStories } from './projects/chores';
 import type { Project, Story } from './projects/project';
 import type { SessionBook } from './sessions/session-book';
+import type { Interactions } from './turns/interactions';
 import { playSteps, type Turn as RunningTurn, type TurnEnd } from './turns/play-steps';
 import type { Player } from './turns/scribe';
 import type { Pause } from './turns/step';

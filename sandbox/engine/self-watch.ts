@@ -1,8 +1,8 @@
 // What an engine knows of its own work: the bytes of its events, its answered calls, and what a phone has told of itself.
+import type { Clock } from '../../lib/clock';
 import { fieldsOf, parseJson, textOr } from '../../lib/json';
 import { utf8ByteLength } from '../../lib/utf8';
 import { classifySse } from '../../shared/agent-contract/event-categories';
-import type { Clock } from '../../lib/clock';
 import type { Peer } from '../wire/peer';
 import { json } from '../wire/reply';
 import type { Handler } from '../wire/routes';

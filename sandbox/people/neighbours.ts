@@ -2,8 +2,8 @@
 import type { Clock } from '../../lib/clock';
 import { decodeShareCard, encodeShareResultCard } from '../../shared/friends/share-card';
 import type { Card } from './cards';
-import { withPerson } from './post';
 import type { GroupInvite } from './groups';
+import { withPerson } from './post';
 import type { FriendRequest } from './requests';
 import type { Society } from './society';
 import { jonas, mara, xiaohe, zhou } from './who';

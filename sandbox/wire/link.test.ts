@@ -2,8 +2,8 @@ import { expect, it } from 'vitest';
 import { createManualClock } from '../../lib/manual-clock';
 import { createSeededRandom } from '../../lib/random';
 import { createFaults, type FaultRule } from './faults';
-import { link } from './link';
 import { createLines } from './lines';
+import { link } from './link';
 import { createMemoryHttp } from './memory-http';
 import { createRequestLog } from './request-log';
 

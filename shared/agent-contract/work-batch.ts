@@ -1,7 +1,7 @@
 // A page of the computer's work history: previews of the newest messages, and per session the cursor to go on from.
-import { isNamedSha256, isSha256 } from '../../lib/sha256';
 import { CodedError } from '../../lib/coded-error';
 import { isName, isRecord, isWhole, type JsonRecord, present } from '../../lib/json';
+import { isNamedSha256, isSha256 } from '../../lib/sha256';
 
 export const WORK_BATCH_PROFILE = 'mobile-work-batch-v1';
 

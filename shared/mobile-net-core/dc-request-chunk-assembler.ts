@@ -1,6 +1,6 @@
 // Puts the chunks of requests together again, whatever order they arrive in, within fixed limits. Never throws.
-import { isSha256 } from '../../lib/sha256';
 import { isRecord, isWhole, present } from '../../lib/json';
+import { isSha256 } from '../../lib/sha256';
 import { decodeBase64 } from './base64';
 import { DC_CHUNK_V1, isChunkName, textField, type ChunkedRequestMeta, type DcChunkCaps, type DcChunkCode } from './dc-chunk-format';
 import { joinPieces } from './join-pieces';

@@ -2,8 +2,8 @@ import { expect, it } from 'vitest';
 import { createSeededRandom } from '../../lib/random';
 import { sha256HexOfText } from '../../lib/sha256';
 import { utf8ByteLength } from '../../lib/utf8';
-import { DC_CHUNK_V1, dcChunkCapability, parseDcChunkCapability, type RequestChunkFrame } from './dc-chunk-format';
 import { DcChunkAccountBudget } from './dc-chunk-account-budget';
+import { DC_CHUNK_V1, dcChunkCapability, parseDcChunkCapability, type RequestChunkFrame } from './dc-chunk-format';
 import { DcRequestChunkAssembler } from './dc-request-chunk-assembler';
 import { createChunkId, splitRequestChunks } from './split-request-chunks';
 

@@ -1,7 +1,7 @@
 // Cuts a request into frames that the data channel can carry.
-import { isSha256 } from '../../lib/sha256';
 import { present } from '../../lib/json';
 import type { Random } from '../../lib/random';
+import { isSha256 } from '../../lib/sha256';
 import { utf8ByteLength } from '../../lib/utf8';
 import { encodeBase64 } from './base64';
 import {

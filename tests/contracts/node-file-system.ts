@@ -1,9 +1,9 @@
 // The phone's file system as far as the app uses it, over Node's: it refuses and deletes what the phone's refuses and deletes.
+import { createHash } from 'node:crypto';
 import * as fs from 'node:fs';
 import { dirname, join } from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
 import type { FileSystem } from '../../src/platform/files/create-device-files';
-import { createHash } from 'node:crypto';
 
 const isDirectory = (path: string) => fs.statSync(path, { throwIfNoEntry: false })?.isDirectory() === true;
 

@@ -1,13 +1,13 @@
+import { IDBFactory, IDBKeyRange } from 'fake-indexeddb';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { IDBFactory, IDBKeyRange } from 'fake-indexeddb';
 import { afterAll, describe, expect, it, vi } from 'vitest';
+import { memoryDigest } from '../../src/platform/digest/memory';
 import { createDeviceFiles } from '../../src/platform/files/create-device-files';
 import type { FileEntries } from '../../src/platform/files/file-tree';
 import { createBrowserFiles } from '../../src/platform/files/indexed-db.web';
 import { createMemoryFiles } from '../../src/platform/files/memory';
-import { memoryDigest } from '../../src/platform/digest/memory';
 import { createBlobFiles } from '../../src/platform/large-files/blob-files.web';
 import { createMemoryLargeFiles } from '../../src/platform/large-files/memory';
 import type { LargeFiles } from '../../src/platform/large-files/port';

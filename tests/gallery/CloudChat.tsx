@@ -1,6 +1,6 @@
 import { useState } from 'react';
-import { CloudChat } from '../../src/components/cloud-chat/CloudChat';
 import { createCloudChatVisit } from '../../src/components/cloud-chat/cloud-chat-visit';
+import { CloudChat } from '../../src/components/cloud-chat/CloudChat';
 import { createMemoryCloud } from '../memory-cloud';
 import { createSampleCloudChats } from '../sample-cloud-chats';
 import { drafts } from './Composer';

@@ -1,8 +1,9 @@
-import { tellUser } from '../../lib/coded-error';
 import { useState } from 'react';
 import { TextInput, View } from 'react-native';
+import { tellUser } from '../../lib/coded-error';
 import { ComposerPane, type ComposerProps } from '../../src/components/composer/ComposerPane';
 import { ChatStatusProvider } from '../../src/components/status/ChatStatusProvider';
+import { DialogHost } from '../../src/components/status/DialogHost';
 import { StatusHost } from '../../src/components/status/StatusHost';
 import { Button } from '../../src/components/ui/Button';
 import { Text } from '../../src/components/ui/Text';
@@ -12,7 +13,6 @@ import { inlineRelaySmallImage } from '../../src/features/control-plane/prompts/
 import type { ComposerAttachment } from '../../src/features/control-plane/prompts/model/prompt-attachment';
 import { clock } from '../../src/platform/clock';
 import { contentCache } from '../../src/platform/content-cache';
-import { DialogHost } from '../../src/components/status/DialogHost';
 import { largeFiles } from '../../src/platform/large-files';
 import { random } from '../../src/platform/random';
 import { useTheme } from '../../src/theme/AppThemeProvider';

@@ -1,7 +1,7 @@
 import { ScrollView, View } from 'react-native';
 import { RowView, type RowHandlers } from '../../src/components/conversation-rows/RowView';
-import { Text } from '../../src/components/ui/Text';
 import { ToolGroupStyleInForce } from '../../src/components/conversation-rows/tools/use-tool-group-style';
+import { Text } from '../../src/components/ui/Text';
 import { makeStyles } from '../../src/theme/make-styles';
 import { sampleRows } from './sample-rows';
 

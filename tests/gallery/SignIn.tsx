@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { LoginConsole } from '../../src/components/account/LoginConsole';
-import { accountAuthErrorMessage } from '../../src/features/control-plane/clients/model/account-messages';
 import { DialogHost } from '../../src/components/status/DialogHost';
+import { accountAuthErrorMessage } from '../../src/features/control-plane/clients/model/account-messages';
 import { SampleCore } from '../screens/sample-core';
 import { createSampleStore } from '../screens/sample-store';
 

@@ -2,15 +2,15 @@ import { ScrollView, View } from 'react-native';
 import { Button } from '../../src/components/ui/Button';
 import { Icon } from '../../src/components/ui/Icon';
 import { iconShapes, type IconName } from '../../src/components/ui/icon-shapes';
-import { ListRow } from '../../src/components/ui/rows/ListRow';
 import { NoteBox } from '../../src/components/ui/NoteBox';
+import { ListRow } from '../../src/components/ui/rows/ListRow';
 import { ScreenState } from '../../src/components/ui/ScreenState';
 import { Spinner } from '../../src/components/ui/Spinner';
 import { Text } from '../../src/components/ui/Text';
 import { TextField } from '../../src/components/ui/TextField';
 import { TopBar } from '../../src/components/ui/TopBar';
-import { makeStyles } from '../../src/theme/make-styles';
 import { useTheme } from '../../src/theme/AppThemeProvider';
+import { makeStyles } from '../../src/theme/make-styles';
 
 const nothing = () => undefined;
 

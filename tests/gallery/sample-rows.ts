@@ -1,6 +1,6 @@
 // One row of each kind and state that a conversation may hold.
-import type { ChatRow, ToolGroupItem } from '../../src/features/control-plane/sessions/model/rows/chat-row';
 import type { RegisteredImage } from '../../src/features/control-plane/sessions/model/projection/session-records';
+import type { ChatRow, ToolGroupItem } from '../../src/features/control-plane/sessions/model/rows/chat-row';
 
 const image = (name: string): RegisteredImage => {
   const sha256 = name.length.toString(16).padStart(64, '0');

@@ -1,11 +1,11 @@
 // Files that come and go on the phone, in the script that Android gets.
+import { getConfig } from 'expo/config';
 import { createHash } from 'node:crypto';
 import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
-import { getConfig } from 'expo/config';
 import { afterAll, afterEach, beforeAll, expect, it } from 'vitest';
 import { startSandbox, type Sandbox } from '../../sandbox/main';
 import { createSurroundings } from './media';

@@ -10,9 +10,9 @@ import {
   markOptimisticUnconfirmed,
   type OptimisticUser,
 } from '../../src/features/control-plane/sessions/model/projection/optimistic-user';
+import type { SessionProjection } from '../../src/features/control-plane/sessions/model/projection/session-projection';
 import { projectChatRows } from '../../src/features/control-plane/sessions/model/rows/project-chat-rows';
 import { EMPTY_ROW_CACHE } from '../../src/features/control-plane/sessions/model/rows/row-cache';
-import type { SessionProjection } from '../../src/features/control-plane/sessions/model/projection/session-projection';
 import { createLoneSession, type Reading } from '../scenarios/player/lone-session';
 import { createPhone, type Phone } from '../scenarios/player/phone';
 import { textOfRow } from '../scenarios/player/picture';

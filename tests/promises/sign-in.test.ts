@@ -3,10 +3,10 @@ import { wait } from '../../lib/clock';
 import { createManualClock, type ManualClock } from '../../lib/manual-clock';
 import { createSeededRandom } from '../../lib/random';
 import { createWorld, type World } from '../../sandbox/world';
-import { createStorageProcess, type StorageFault, type StorageProcess } from '../../src/platform/storage-faults';
 import { pcCacheOwner, workspaceSnapshotOwner } from '../../src/features/control-plane/core/owner-keys';
 import { identityOf } from '../../src/features/control-plane/core/snapshot-owner';
 import { controlSnapshotOwner } from '../../src/features/control-plane/storage/model/snapshot-format';
+import { createStorageProcess, type StorageFault, type StorageProcess } from '../../src/platform/storage-faults';
 import { createMemoryRuntime } from '../memory-runtime';
 import { connectedPhone, newPhone, startPhone, type KeptByPhone, type WholePhone } from '../whole-phone';
 

@@ -1,7 +1,7 @@
 import { deepEqual, equal, ok, rejects } from 'node:assert/strict';
 import { setMaxListeners } from 'node:events';
-import { codedError } from '../../lib/coded-error';
 import { wait } from '../../lib/clock';
+import { codedError } from '../../lib/coded-error';
 import { startSandbox } from '../../sandbox/main';
 import type { DataChannelTransport } from '../../src/features/control-plane/clients/engine-transports';
 import { clock as realClock } from '../../src/platform/clock';

@@ -1,10 +1,10 @@
 import { deepEqual, equal } from 'node:assert/strict';
+import { fieldsOf, listOf } from '../../lib/json';
 import { createManualClock } from '../../lib/manual-clock';
 import { createSeededRandom } from '../../lib/random';
-import { createWorld } from '../../sandbox/world';
-import { fieldsOf, listOf } from '../../lib/json';
-import { createDefaultRuntimeHost } from '../../src/features/control-plane/runtime/host';
 import { troubles } from '../../sandbox/wire/troubles';
+import { createWorld } from '../../sandbox/world';
+import { createDefaultRuntimeHost } from '../../src/features/control-plane/runtime/host';
 import { createMemoryRuntime } from '../memory-runtime';
 import type { Scenario } from './scenario';
 

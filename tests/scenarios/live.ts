@@ -1,6 +1,6 @@
 import { deepEqual, equal, ok } from 'node:assert/strict';
-import { troubles } from '../../sandbox/wire/troubles';
 import type { FaultRule } from '../../sandbox/wire/faults';
+import { troubles } from '../../sandbox/wire/troubles';
 import { generations, moveIn, type Generation, type Home } from './live/home';
 import { differences } from './live/picture';
 import { playDay } from './live/play';

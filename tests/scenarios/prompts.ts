@@ -2,9 +2,9 @@
 // prompt taken once.
 import { deepEqual, equal, ok } from 'node:assert/strict';
 import { troubles } from '../../sandbox/wire/troubles';
-import { heldRowMessageId } from '../../src/features/control-plane/sessions/model/rows/row-cache';
 import { buildSnapshotOwner } from '../../src/features/control-plane/core/snapshot-owner';
 import { composerDraftKey } from '../../src/features/control-plane/prompts/drafts/model/draft-key';
+import { heldRowMessageId } from '../../src/features/control-plane/sessions/model/rows/row-cache';
 import { OUTBOX_KEY } from '../../src/features/control-plane/storage/content-cache-store';
 import { killWhileSending } from '../browser/kill-while-sending';
 import { atEveryPoint, flows, troublesOnTheWay } from './prompts/every-point';

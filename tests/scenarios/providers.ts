@@ -1,7 +1,7 @@
 // What the user changes at the computer's providers from the phone, over lines that lose answers.
 import { deepEqual, equal, match, ok } from 'node:assert/strict';
-import { fieldsOf } from '../../lib/json';
 import { messageOf } from '../../lib/coded-error';
+import { fieldsOf } from '../../lib/json';
 import { connectedPhone } from '../whole-phone';
 import type { Scenario, Stage } from './scenario';
 

@@ -1,12 +1,12 @@
-import { CONNECTION_COPY } from '../../src/features/control-plane/core/copy/copy';
 import { deepEqual, equal, ok } from 'node:assert/strict';
 import { createManualClock } from '../../lib/manual-clock';
 import { createSeededRandom } from '../../lib/random';
 import { createWorld, type World } from '../../sandbox/world';
 import { healthFactsOf, standingHealthNotice } from '../../src/components/status/health-notice';
 import { connectionPathView, describeConnectionPath } from '../../src/features/control-plane/connection/model/connection-path-view';
-import type { RuntimeData } from '../../src/features/control-plane/core/state';
+import { CONNECTION_COPY } from '../../src/features/control-plane/core/copy/copy';
 import { RecoveryReason } from '../../src/features/control-plane/core/recovery-reason';
+import type { RuntimeData } from '../../src/features/control-plane/core/state';
 import type { RecoveryTrace } from '../../src/features/control-plane/diagnostics/recovery-traces';
 import { startPhone } from '../whole-phone';
 import type { Scenario, Stage } from './scenario';

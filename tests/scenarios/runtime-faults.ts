@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import type { Core } from '../../src/features/control-plane/runtime/core';
-import { createDefaultRuntimeHost } from '../../src/features/control-plane/runtime/host';
 import { GIVEN_UP, RESOURCES } from '../../src/features/control-plane/runtime/given-up';
+import { createDefaultRuntimeHost } from '../../src/features/control-plane/runtime/host';
 import { buildServices } from '../../src/features/control-plane/runtime/services';
 import { createMemoryRuntime } from '../memory-runtime';
 import type { Scenario, Stage } from './scenario';

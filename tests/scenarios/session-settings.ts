@@ -1,7 +1,7 @@
 // The model and the thinking level of a session are changed on the phone, and the computer has the last word.
 import { deepEqual, equal, match } from 'node:assert/strict';
-import { fieldsOf } from '../../lib/json';
 import { messageOf } from '../../lib/coded-error';
+import { fieldsOf } from '../../lib/json';
 import { connectedPhone } from '../whole-phone';
 import type { Scenario } from './scenario';
 

@@ -4,11 +4,11 @@ import { createSeededRandom } from '../../lib/random';
 import { utf8ByteLength } from '../../lib/utf8';
 import { createWorld } from '../../sandbox/world';
 import { parseLinkBatch } from '../../shared/link-telemetry/link-batch';
+import type { Core } from '../../src/features/control-plane/runtime/core';
+import { createDefaultRuntimeHost } from '../../src/features/control-plane/runtime/host';
+import { buildServices } from '../../src/features/control-plane/runtime/services';
 import { createMemoryAppState } from '../../src/platform/app-state/memory';
 import type { Http } from '../../src/platform/http/port';
-import { createDefaultRuntimeHost } from '../../src/features/control-plane/runtime/host';
-import type { Core } from '../../src/features/control-plane/runtime/core';
-import { buildServices } from '../../src/features/control-plane/runtime/services';
 import { createMemoryRuntime } from '../memory-runtime';
 import type { Scenario } from './scenario';
 

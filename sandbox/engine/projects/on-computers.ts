@@ -1,9 +1,9 @@
 // Which projects each computer has.
-import { home, teaMap, thesis } from './everyday';
-import { balcony, familyArchive, lamps, meshRadio, posters, recipes, tidalAtlas, weatherStation } from './elsewhere';
-import { lanternShop } from './lantern-shop';
 import { archiveProjects } from './archive';
+import { balcony, familyArchive, lamps, meshRadio, posters, recipes, tidalAtlas, weatherStation } from './elsewhere';
+import { home, teaMap, thesis } from './everyday';
 import { bergenLanterns, chineseNotes, choir, harbourGuide } from './harbour';
+import { lanternShop } from './lantern-shop';
 import type { Project } from './project';
 import { showroom } from './showroom';
 

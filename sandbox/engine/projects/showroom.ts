@@ -1,7 +1,7 @@
 // The session that has everything in it: each way in which a turn can fail, then one turn with every kind of row.
+import type { Session } from '../sessions/session';
 import { failures } from '../turns/errors';
 import { gallery } from '../turns/gallery';
-import type { Session } from '../sessions/session';
 import type { Story } from './project';
 
 const TITLE = '陈列室';

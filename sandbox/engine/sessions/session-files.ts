@@ -1,9 +1,9 @@
 // The files that were sent with messages: a phone that aligned with the history asks for their bytes when the user wants them.
 import { fieldsOf, present, textOr } from '../../../lib/json';
 import type { MobilePart } from '../../../shared/agent-contract/mobile-sync/view';
+import type { KeptFile } from '../../cloud/parcels';
 import { json, Refusal } from '../../wire/reply';
 import type { Handler } from '../../wire/routes';
-import type { KeptFile } from '../../cloud/parcels';
 import type { Assets } from '../assets';
 import { fileIn } from './prompt-files';
 

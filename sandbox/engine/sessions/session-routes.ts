@@ -5,15 +5,15 @@ import type { Generation } from '../../cloud/computers';
 import { json, Refusal } from '../../wire/reply';
 import type { Call, Handler } from '../../wire/routes';
 import type { Assets } from '../assets';
-import type { Interactions } from '../turns/interactions';
 import type { MobileSync } from '../mobile-sync';
+import type { Interactions } from '../turns/interactions';
+import type { Turns } from '../turns/turns';
 import { olderRequest } from './older-request';
 import { promptFiles } from './prompt-files';
 import { queueFacts, rowOf, textOf, type Session } from './session';
 import type { SessionBook } from './session-book';
 import { sessionSettings, type AskedSession } from './session-settings';
 import { pageOf, stretchOf } from './session-window';
-import type { Turns } from '../turns/turns';
 import { createWorkHistory } from './work-history';
 
 interface SessionRoutesOptions {

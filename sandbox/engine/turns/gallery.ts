@@ -1,6 +1,6 @@
 // One turn that yields everything a conversation can show.
-import type { Step } from './step';
 import { askingSteps } from './forms';
+import type { Step } from './step';
 
 const answer = `### 结果
 

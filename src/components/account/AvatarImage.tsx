@@ -1,7 +1,7 @@
 import { useMemo, useState, type ReactNode } from 'react';
 import { Image, View } from 'react-native';
-import { resolveAvatarSource, type AvatarSource } from './avatar-source';
 import { SvgDocument } from '../ui/SvgDocument';
+import { resolveAvatarSource, type AvatarSource } from './avatar-source';
 
 interface AvatarImageProps {
   readonly avatar: string | undefined;

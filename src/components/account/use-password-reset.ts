@@ -1,9 +1,9 @@
 // Proves a phone number by text message and sets a new password for it. What a closed form asked for changes nothing.
 import { useEffect, useState } from 'react';
 import { codedError } from '../../../lib/coded-error';
+import { fieldsOf } from '../../../lib/json';
 import { accountFormError } from '../../features/control-plane/clients/model/account-messages';
 import { clock } from '../../platform/clock';
-import { fieldsOf } from '../../../lib/json';
 import { useCore } from '../shell/app-core';
 import { usePress } from '../shell/use-press';
 import { isValidPhone, passwordResetValidation, RESEND_SECONDS } from './sign-in-rules';

@@ -4,8 +4,8 @@ import { makeStyles } from '../../theme/make-styles';
 import { Icon } from '../ui/Icon';
 import type { IconName } from '../ui/icon-shapes';
 import { Pressable } from '../ui/Pressable';
-import { Text } from '../ui/Text';
 import { useRowStyles } from '../ui/rows/use-row-styles';
+import { Text } from '../ui/Text';
 import type { Channel } from './payment-order';
 
 interface ChannelMeta {

@@ -1,8 +1,8 @@
 import { View } from 'react-native';
 import { formatCreditBalance as formatPoints } from '../../features/control-plane/clients/model/credits';
 import { makeStyles } from '../../theme/make-styles';
-import { RowGroup } from '../ui/rows/RowGroup';
 import { Button } from '../ui/Button';
+import { RowGroup } from '../ui/rows/RowGroup';
 import { Spinner } from '../ui/Spinner';
 import { Text } from '../ui/Text';
 import { PackCard } from './PackCard';

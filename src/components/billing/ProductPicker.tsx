@@ -1,7 +1,7 @@
 import { View } from 'react-native';
 import { makeStyles } from '../../theme/make-styles';
-import { RowGroup } from '../ui/rows/RowGroup';
 import { Button } from '../ui/Button';
+import { RowGroup } from '../ui/rows/RowGroup';
 import { Text } from '../ui/Text';
 import { CHANNEL_META, ChannelRow } from './ChannelRow';
 import { PackPicker } from './PackPicker';

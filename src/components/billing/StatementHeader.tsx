@@ -1,8 +1,8 @@
 import { View } from 'react-native';
-import { makeStyles } from '../../theme/make-styles';
 import { useTheme } from '../../theme/AppThemeProvider';
-import { Card } from '../ui/rows/Card';
+import { makeStyles } from '../../theme/make-styles';
 import { Icon } from '../ui/Icon';
+import { Card } from '../ui/rows/Card';
 import { Text } from '../ui/Text';
 import { SceneChips } from './SceneChips';
 import {

@@ -1,6 +1,6 @@
 // Asks for an order's fate until it is paid. It rests while the user is in the payment app, and asks at once on return.
-import { isAbort } from '../../../lib/coded-error';
 import type { Clock } from '../../../lib/clock';
+import { isAbort } from '../../../lib/coded-error';
 import type { AppState } from '../../platform/app-state/port';
 import { isPaymentOrderSettled, readOrder, type PaymentOrder } from './payment-order';
 

@@ -1,8 +1,8 @@
 // What a credit statement shows of its entries: pages put together, the month summed up, amounts and times in words.
 //
 // The account service counts in micro-credits, and a positive amount left the wallet.
-import { entryOf } from '../../../lib/records';
 import { fieldsOf, isNumber, isText, textOr } from '../../../lib/json';
+import { entryOf } from '../../../lib/records';
 import {
   formatCreditsValue,
   formatSignedCreditsUcr,

@@ -10,8 +10,8 @@ import { TitledPage } from '../shell/TitledPage';
 import { useKeyboardDock } from '../shell/use-keyboard-dock';
 import { Button } from '../ui/Button';
 import { Text } from '../ui/Text';
-import { CloudChatDock } from './CloudChatDock';
 import type { CloudChatVisit } from './cloud-chat-visit';
+import { CloudChatDock } from './CloudChatDock';
 
 interface CloudChatProps {
   readonly visit: CloudChatVisit;

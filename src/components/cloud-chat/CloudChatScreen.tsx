@@ -6,8 +6,8 @@ import { useApp, useCore } from '../shell/app-core';
 import { TitledPage } from '../shell/TitledPage';
 import { useSafeBack } from '../shell/use-safe-back';
 import { Text } from '../ui/Text';
-import { CloudChat } from './CloudChat';
 import { createCloudChatVisit } from './cloud-chat-visit';
+import { CloudChat } from './CloudChat';
 
 /** A plain chat with the cloud, for people whose computer is not there yet. */
 export function CloudChatScreen() {

@@ -4,9 +4,9 @@ import { sameFact } from '../../../shared/agent-contract/mobile-sync/same-fact';
 import { useAppsInStep } from '../market/use-apps-in-step';
 import { useApp } from '../shell/app-core';
 import { inputText, PADDING } from './input-text';
+import { MentionLine } from './MentionLine';
 import type { MentionProjection } from './mentions/mention-editor';
 import { paragraphsOf } from './mentions/paragraphs';
-import { MentionLine } from './MentionLine';
 
 /** Draws the text over an input that shows none of its own, so that names can stand out in it. */
 export function MentionLayer({ projection, offset }: { readonly projection: MentionProjection; readonly offset: number }) {

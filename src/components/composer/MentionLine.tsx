@@ -3,9 +3,9 @@ import { StyleSheet, View, type TextLayoutLine } from 'react-native';
 import { useAppLink } from '../mini-apps/use-app-link';
 import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
-import { ParagraphText } from './ParagraphText';
 import { inputText } from './input-text';
 import { type AppInText, namePartsOf, type Paragraph } from './mentions/paragraphs';
+import { ParagraphText } from './ParagraphText';
 
 /** A paragraph of what is being written. Touches go to the input below, but for those on the names of apps. */
 export function MentionLine({ paragraph }: { readonly paragraph: Paragraph }) {

@@ -1,11 +1,11 @@
-import { deviceCopy } from '../../features/control-plane/core/copy/copy';
 import { beforeEach, expect, it } from 'vitest';
 import { tellUser } from '../../../lib/coded-error';
 import { createManualClock } from '../../../lib/manual-clock';
+import { createMemoryRuntime } from '../../../tests/memory-runtime';
 import { owner as ownerKey, picture, scope } from '../../../tests/sample-draft';
+import { deviceCopy } from '../../features/control-plane/core/copy/copy';
 import type { DraftHandoff } from '../../features/control-plane/prompts/model/draft-handoff';
 import { createStorageProcess } from '../../platform/storage-faults';
-import { createMemoryRuntime } from '../../../tests/memory-runtime';
 import type { StageAttachment } from './bring-files';
 import { createAttaching } from './composer-attachments';
 import { createComposerEditor, type EditorProps } from './composer-editor';

@@ -1,6 +1,6 @@
+import { MOST_IMAGES } from '../../features/control-plane/assets/model/choose-way';
 import { deviceCopy } from '../../features/control-plane/core/copy/copy';
 import { failureText } from '../../features/control-plane/core/failure-text';
-import { MOST_IMAGES } from '../../features/control-plane/assets/model/choose-way';
 import { composerTexts as texts } from './texts';
 
 /** What a failure says for itself; nothing when it has no words for the user. */

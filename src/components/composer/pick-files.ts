@@ -6,11 +6,11 @@
 // carries on. A new pick ends the one before.
 import { abortError, isAbort, tellUser } from '../../../lib/coded-error';
 import type { Random } from '../../../lib/random';
+import { MOST_IMAGES } from '../../features/control-plane/assets/model/choose-way';
+import { deviceCopy } from '../../features/control-plane/core/copy/copy';
 import type { Drafts } from '../../features/control-plane/prompts/drafts/create-drafts';
 import { composerAttachmentKey } from '../../features/control-plane/prompts/model/composer-attachment';
 import type { ComposerAttachment } from '../../features/control-plane/prompts/model/prompt-attachment';
-import { deviceCopy } from '../../features/control-plane/core/copy/copy';
-import { MOST_IMAGES } from '../../features/control-plane/assets/model/choose-way';
 import type { PickedFile, Pickers } from '../../platform/pickers/port';
 import { smallJpeg } from '../../platform/pickers/small-jpeg';
 import type { AskToPay } from './ask-to-pay';

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { useStore } from 'zustand';
-import { clock } from '../../platform/clock';
 import { failureText } from '../../features/control-plane/core/failure-text';
+import { clock } from '../../platform/clock';
 import { useApp } from '../shell/app-core';
 import type { ComposerEditor } from './composer-editor';
 import { insertAppMention } from './mentions/app-mentions';

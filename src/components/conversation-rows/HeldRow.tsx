@@ -1,6 +1,6 @@
-import { deviceCopy } from '../../features/control-plane/core/copy/copy';
 import { memo, useEffect, useState } from 'react';
 import { View } from 'react-native';
+import { deviceCopy } from '../../features/control-plane/core/copy/copy';
 import type { HeldRow as Row } from '../../features/control-plane/sessions/model/rows/chat-row';
 import { clock } from '../../platform/clock';
 import { useTheme } from '../../theme/AppThemeProvider';

@@ -6,22 +6,22 @@ import type {
   UserRow as Sent,
 } from '../../features/control-plane/sessions/model/rows/chat-row';
 import { heldRowMessageId } from '../../features/control-plane/sessions/model/rows/row-cache';
-import type { OpenArchive } from './records/ArchiveLink';
 import { AssistantRow, type AnswerPart } from './AssistantRow';
-import { CompactionSummaryRow } from './records/CompactionSummaryRow';
-import { CompactRow } from './records/CompactRow';
 import { ErrorRow } from './ErrorRow';
 import { FallbackRow } from './FallbackRow';
 import { HeldRow } from './HeldRow';
 import { ImageGroupRow, ImageRow } from './ImageRows';
-import { JobRow } from './records/JobRow';
 import { MessageTarget } from './MessageTarget';
+import type { OpenArchive } from './records/ArchiveLink';
+import { CompactionSummaryRow } from './records/CompactionSummaryRow';
+import { CompactRow } from './records/CompactRow';
+import { JobRow } from './records/JobRow';
 import { NoticeRow } from './records/NoticeRow';
 import { PermissionRow } from './records/PermissionRow';
 import { QuestionRow } from './records/QuestionRow';
+import { TodoRow } from './records/TodoRow';
 import { SubagentRow, type StopSubagent } from './tools/SubagentRow';
 import { TaskSpawnRow } from './tools/TaskSpawnRow';
-import { TodoRow } from './records/TodoRow';
 import { ToolGroupRow } from './tools/ToolGroupRow';
 import { UserRow } from './UserRow';
 

@@ -1,6 +1,6 @@
-import { deviceCopy } from '../../features/control-plane/core/copy/copy';
 import { memo, useContext, useEffect, useState } from 'react';
 import { View } from 'react-native';
+import { deviceCopy } from '../../features/control-plane/core/copy/copy';
 import type { DeliveryState } from '../../features/control-plane/prompts/model/delivery-state';
 import type { UserRow as Row, UserRowPart } from '../../features/control-plane/sessions/model/rows/chat-row';
 import { clock } from '../../platform/clock';

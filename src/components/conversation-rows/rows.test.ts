@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { formatDurationMs, formatTokenCount } from './formats';
-import { fitGroupTokens, toolResultSummary } from './tools/tool-group';
 import { subagentProgress } from './tools/subagent';
+import { fitGroupTokens, toolResultSummary } from './tools/tool-group';
 
 it('writes counts and durations as short as they can be read', () => {
   const counts = [-1, NaN, 999.4, 999.5, 1000, 1250, 99_950, 100_000, 999_500, 1_000_000, 12_345_678];

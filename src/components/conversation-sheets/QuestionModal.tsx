@@ -1,8 +1,8 @@
 import { ASK_FORM_PROTOCOL, type AskDialogQuestion } from '../../features/control-plane/prompts/model/ask/ask-dialog';
 import type { PendingQuestion } from '../../features/control-plane/prompts/model/pending-request';
 import { useOpenModal } from '../shell/use-open-modal';
-import { LegacyQuestionModal } from './LegacyQuestionModal';
 import { NativeHtmlQuestionForm } from './form/NativeHtmlQuestionForm';
+import { LegacyQuestionModal } from './LegacyQuestionModal';
 import type { QuestionModalProps } from './QuestionDialog';
 import { useLast } from './use-last';
 

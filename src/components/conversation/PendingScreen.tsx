@@ -1,9 +1,9 @@
-import { deviceCopy } from '../../features/control-plane/core/copy/copy';
 import { useIsFocused, useNavigation } from 'expo-router';
-import { PENDING_ID } from '../../features/control-plane/prompts/model/pending-first-message';
 import { useEffect } from 'react';
 import { ScrollView, View } from 'react-native';
+import { deviceCopy } from '../../features/control-plane/core/copy/copy';
 import { pendingDeliveryState } from '../../features/control-plane/prompts/model/delivery-state';
+import { PENDING_ID } from '../../features/control-plane/prompts/model/pending-first-message';
 import type { PendingFirstMessage } from '../../features/control-plane/prompts/model/pending-first-message';
 import { clock } from '../../platform/clock';
 import { makeStyles } from '../../theme/make-styles';

@@ -1,7 +1,7 @@
 import { useState } from 'react';
+import { messageOf } from '../../../lib/coded-error';
 import { failureText } from '../../features/control-plane/core/failure-text';
 import type { TrafficMatrix } from '../../features/control-plane/diagnostics/model/traffic-accumulator';
-import { messageOf } from '../../../lib/coded-error';
 import { locale } from '../../platform/locale';
 import { useApp } from '../shell/app-core';
 import { usePress } from '../shell/use-press';

@@ -1,7 +1,7 @@
-import { deviceConnectionLocale } from '../../features/control-plane/core/copy/copy';
 import { ScrollView, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { isComputerDevice } from '../../features/control-plane/account/model/computer';
+import { deviceConnectionLocale } from '../../features/control-plane/core/copy/copy';
 import type { RuntimeData } from '../../features/control-plane/core/state';
 import { locale } from '../../platform/locale';
 import { useTheme } from '../../theme/AppThemeProvider';

@@ -2,8 +2,8 @@
 import { entryOf } from '../../../lib/records';
 import type { FrameXray } from '../../features/control-plane/clients/engine-transports';
 import type { LatencyProbe, RuntimeData } from '../../features/control-plane/core/state';
-import type { ChannelFacts } from '../../features/control-plane/diagnostics/transport-diagnostics';
 import type { ReportNumbers } from '../../features/control-plane/diagnostics/model/report-numbers';
+import type { ChannelFacts } from '../../features/control-plane/diagnostics/transport-diagnostics';
 import { pageTexts as texts } from './page-texts';
 
 /** Most of what arrives there says nothing else than that the line is alive. */

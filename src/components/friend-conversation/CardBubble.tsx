@@ -1,8 +1,8 @@
 import { View } from 'react-native';
 import { cardTypeMeta, type AccountCard } from '../../features/friends/model/account-card';
+import { showDialog } from '../../platform/dialog';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
-import { showDialog } from '../../platform/dialog';
 import { friendsErrorMessage, shortTime } from '../friends/words';
 import { useApp } from '../shell/app-core';
 import { usePress } from '../shell/use-press';

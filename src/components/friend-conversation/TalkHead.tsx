@@ -1,6 +1,6 @@
 import { View } from 'react-native';
-import { makeStyles } from '../../theme/make-styles';
 import { useTheme } from '../../theme/AppThemeProvider';
+import { makeStyles } from '../../theme/make-styles';
 import { ComputerTile } from '../friends/ComputerTile';
 import { FriendAvatar } from '../friends/FriendAvatar';
 import { dotColors } from '../friends/texts';

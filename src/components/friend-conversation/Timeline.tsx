@@ -16,8 +16,8 @@ import { Text } from '../ui/Text';
 import { Bubble, EventPill } from './Bubble';
 import { CardBubble } from './CardBubble';
 import { RequestCard, ResultCard } from './RequestCard';
-import { talkTexts as texts } from './texts';
 import { TalkList, type TalkItem, type TalkListRef } from './TalkList';
+import { talkTexts as texts } from './texts';
 import type { Peer } from './use-peer';
 
 interface TimelineProps {

@@ -1,6 +1,6 @@
 import { fieldsOf, textOr } from '../../../lib/json';
-import type { ConversationWith } from '../../features/friends/model/conversation-key';
 import { peerDisplayName } from '../../features/friends/model/account-card';
+import type { ConversationWith } from '../../features/friends/model/conversation-key';
 import { personName } from '../../features/friends/model/person-name';
 import { useApp } from '../shell/app-core';
 import { useRead } from '../shell/use-read';

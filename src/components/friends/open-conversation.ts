@@ -1,6 +1,6 @@
 import { router } from 'expo-router';
-import { normalizeFriendExternalUrl } from '../../features/friends/model/external-link';
 import { personKey } from '../../features/friends/model/conversation-key';
+import { normalizeFriendExternalUrl } from '../../features/friends/model/external-link';
 
 export interface ConversationRequest {
   /** With a computer's assistant, whoever owns that computer. */

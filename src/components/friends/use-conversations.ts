@@ -1,6 +1,6 @@
 import { useMemo } from 'react';
-import { isCardConversations, type CardConversation } from '../../features/control-plane/storage/model/display-payloads';
 import type { DisplayReadRequest } from '../../features/control-plane/storage/display/display-read-repository';
+import { isCardConversations, type CardConversation } from '../../features/control-plane/storage/model/display-payloads';
 import { cardSummaryText } from '../../features/friends/model/account-card';
 import { personKey } from '../../features/friends/model/conversation-key';
 import { personName } from '../../features/friends/model/person-name';

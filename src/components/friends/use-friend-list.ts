@@ -1,7 +1,7 @@
 import { useMemo } from 'react';
 import { codedError } from '../../../lib/coded-error';
-import type { Page } from '../../features/control-plane/storage/model/display-payloads';
 import type { DisplayReadRequest } from '../../features/control-plane/storage/display/display-read-repository';
+import type { Page } from '../../features/control-plane/storage/model/display-payloads';
 import { useApp } from '../shell/app-core';
 import { useDisplayRead } from '../shell/use-display-read';
 import { usePages } from '../shell/use-pages';

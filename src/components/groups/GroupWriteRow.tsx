@@ -6,10 +6,10 @@ import { makeStyles } from '../../theme/make-styles';
 import { SendButton } from '../composer/ComposerButtons';
 import { takeSent } from '../friend-conversation/take-sent';
 import { usePress } from '../shell/use-press';
-import { Text } from '../ui/Text';
 import { growingInput } from '../ui/growing-input';
-import { MentionChips } from './MentionChips';
+import { Text } from '../ui/Text';
 import { mentionToken, withMention } from './mention-draft';
+import { MentionChips } from './MentionChips';
 import { chatTexts as texts } from './texts';
 
 interface GroupWriteRowProps {

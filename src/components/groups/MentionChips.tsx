@@ -1,7 +1,7 @@
 import { memo } from 'react';
 import { ScrollView, View } from 'react-native';
-import type { GroupFace } from '../../features/friends/model/same-records';
 import { personName } from '../../features/friends/model/person-name';
+import type { GroupFace } from '../../features/friends/model/same-records';
 import { makeStyles } from '../../theme/make-styles';
 import { keepFocus } from '../composer/keep-focus';
 import { Pressable } from '../ui/Pressable';

@@ -1,20 +1,20 @@
 import { useIsFocused } from 'expo-router';
 import { useMemo, useState } from 'react';
 import { FlatList, View } from 'react-native';
+import { clock } from '../../platform/clock';
 import { makeStyles } from '../../theme/make-styles';
 import { useApp, useCore } from '../shell/app-core';
 import { useChatStatusNotice } from '../status/use-chat-status-notice';
 import { Button } from '../ui/Button';
 import { Text } from '../ui/Text';
 import { drawerCacheOwner } from './drawer-owner';
-import { HistoryRow, rowKey, type RowActions } from './HistoryRow';
 import type { ChangeView, HistoryView } from './history-view';
+import { HistoryRow, rowKey, type RowActions } from './HistoryRow';
 import { RenameDialog } from './RenameDialog';
 import { createRowTaps } from './row-taps';
 import { historyTexts as texts } from './texts';
 import { useHistoryActions } from './use-history-actions';
 import { useHistoryRows } from './use-history-rows';
-import { clock } from '../../platform/clock';
 
 interface HistoryListProps {
   readonly open: boolean;

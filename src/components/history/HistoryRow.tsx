@@ -1,5 +1,5 @@
-import type { Conversation } from '../../features/control-plane/sessions/model/state/conversation';
 import type { SessionListRow } from '../../features/control-plane/sessions/model/session-groups';
+import type { Conversation } from '../../features/control-plane/sessions/model/state/conversation';
 import { formatRelativeTime } from '../account/account-words';
 import { MoreRow } from './MoreRow';
 import type { RowTaps } from './row-taps';

@@ -1,6 +1,6 @@
-import { deviceCopy } from '../../features/control-plane/core/copy/copy';
 import { useState } from 'react';
 import { ScrollView, View } from 'react-native';
+import { deviceCopy } from '../../features/control-plane/core/copy/copy';
 import type { WorkHistory } from '../../features/control-plane/prompts/model/work-history';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';

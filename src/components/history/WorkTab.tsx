@@ -5,8 +5,8 @@ import { makeStyles } from '../../theme/make-styles';
 import { useApp } from '../shell/app-core';
 import { TextField } from '../ui/TextField';
 import { DrawerTabs } from './DrawerTabs';
-import { HistoryList } from './HistoryList';
 import type { ChangeView, HistoryView } from './history-view';
+import { HistoryList } from './HistoryList';
 import { historyTexts as texts } from './texts';
 import { WorkHistorySync } from './WorkHistorySync';
 

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { failureText } from '../../features/control-plane/core/failure-text';
-import type { WorkspaceMetaPatch } from '../../features/control-plane/sessions/workspaces';
 import type { Conversation } from '../../features/control-plane/sessions/model/state/conversation';
+import type { WorkspaceMetaPatch } from '../../features/control-plane/sessions/workspaces';
 import { clock } from '../../platform/clock';
 import { showDialog } from '../../platform/dialog';
 import { useApp, useCore } from '../shell/app-core';

@@ -1,5 +1,5 @@
-import type { ConnectionCopy } from '../../features/control-plane/core/copy/copy';
 import { useEffect, useRef, useState } from 'react';
+import type { ConnectionCopy } from '../../features/control-plane/core/copy/copy';
 import type { WorkHistory } from '../../features/control-plane/prompts/model/work-history';
 import { useApp, useCore } from '../shell/app-core';
 

@@ -1,12 +1,12 @@
-import { deviceCopy } from '../../features/control-plane/core/copy/copy';
 import { router, useIsFocused } from 'expo-router';
 import { useEffect } from 'react';
 import { Keyboard } from 'react-native';
 import { useShallow } from 'zustand/react/shallow';
+import { deviceCopy } from '../../features/control-plane/core/copy/copy';
 import type { FirstMessage } from '../../features/control-plane/prompts/model/first-message';
+import { PENDING_ID } from '../../features/control-plane/prompts/model/pending-first-message';
 import { clock } from '../../platform/clock';
 import type { OnSend } from '../composer/send-draft';
-import { PENDING_ID } from '../../features/control-plane/prompts/model/pending-first-message';
 import { useApp, useCore } from '../shell/app-core';
 import type { HomeMessage } from './first-message';
 import { homeNotice } from './home-notice';

@@ -3,8 +3,8 @@ import type { ExtItem, MarketItem } from '../../features/control-plane/clients/m
 import { isForPhones, storeAction } from '../../features/market/model/store-card';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
-import { useApp } from '../shell/app-core';
 import { useOpenApp } from '../mini-apps/use-open-app';
+import { useApp } from '../shell/app-core';
 import { Pressable } from '../ui/Pressable';
 import { Spinner } from '../ui/Spinner';
 import { Text } from '../ui/Text';

@@ -1,8 +1,8 @@
 import type { TextProps } from 'react-native';
 import { makeStyles } from '../../theme/make-styles';
 import { useAppsInStep } from '../market/use-apps-in-step';
-import { FeedbackText } from '../ui/link-wave/FeedbackText';
 import { useApp } from '../shell/app-core';
+import { FeedbackText } from '../ui/link-wave/FeedbackText';
 import { useAppLink } from './use-app-link';
 import { useTextHold } from './use-text-hold';
 

@@ -2,9 +2,9 @@ import { View } from 'react-native';
 import { formatCreditBalanceInteger } from '../../features/control-plane/clients/model/credits';
 import { makeStyles } from '../../theme/make-styles';
 import { Button } from '../ui/Button';
+import { Card } from '../ui/rows/Card';
 import { Text } from '../ui/Text';
 import { BalanceNumber } from './BalanceNumber';
-import { Card } from '../ui/rows/Card';
 import { accountTexts as texts } from './texts';
 
 export interface BalanceCardProps {

@@ -6,9 +6,9 @@ import { makeStyles } from '../../theme/make-styles';
 import { Icon } from '../ui/Icon';
 import { Pressable } from '../ui/Pressable';
 import { RowIcon } from '../ui/rows/RowIcon';
+import { useRowStyles } from '../ui/rows/use-row-styles';
 import { Spinner } from '../ui/Spinner';
 import { Text } from '../ui/Text';
-import { useRowStyles } from '../ui/rows/use-row-styles';
 import { getPlatformLabel, statusLabel } from './device-words';
 
 interface ComputerRowProps {

@@ -4,8 +4,8 @@ import { isComputerDevice } from '../../features/control-plane/account/model/com
 import type { RuntimeData } from '../../features/control-plane/core/state';
 import { leaveApp } from '../../platform/back-button';
 import { useApp } from '../shell/app-core';
-import { useChatStatusNotice } from '../status/use-chat-status-notice';
 import { StatusModal } from '../status/StatusModal';
+import { useChatStatusNotice } from '../status/use-chat-status-notice';
 import { computerList } from './computer-list';
 import { CurrentComputer } from './CurrentComputer';
 import { DevicePicker } from './DevicePicker';

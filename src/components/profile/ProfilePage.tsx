@@ -1,7 +1,7 @@
-import { deviceConnectionLocale } from '../../features/control-plane/core/copy/copy';
 import { Suspense } from 'react';
 import { ScrollView, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { deviceConnectionLocale } from '../../features/control-plane/core/copy/copy';
 import { makeStyles } from '../../theme/make-styles';
 import { DeactivateSection } from '../account/DeactivateSection';
 import { AboutSection } from '../settings/AboutSection';
@@ -14,15 +14,15 @@ import { UsageSection } from '../settings/UsageSection';
 import { useApp } from '../shell/app-core';
 import { lazyPart } from '../shell/lazy-part';
 import { Button } from '../ui/Button';
+import { LinkRow } from '../ui/rows/LinkRow';
+import { RowGroup } from '../ui/rows/RowGroup';
+import { SectionTitle } from '../ui/rows/SectionTitle';
 import { Text } from '../ui/Text';
 import { TopBar } from '../ui/TopBar';
 import { AccountCard } from './AccountCard';
 import { BalanceCard, type BalanceCardProps } from './BalanceCard';
 import { DeviceCard, type DeviceCardProps } from './DeviceCard';
 import { LogoutButton } from './LogoutButton';
-import { RowGroup } from '../ui/rows/RowGroup';
-import { LinkRow } from '../ui/rows/LinkRow';
-import { SectionTitle } from '../ui/rows/SectionTitle';
 import { profileTexts as texts } from './texts';
 
 export const ModelSection = lazyPart(() => import('../providers/ModelSection'));

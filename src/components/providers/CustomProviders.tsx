@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { View } from 'react-native';
-import type { MobileProviderSummary } from '../../../shared/agent-contract/mobile-sync/catalog';
 import { isAbort } from '../../../lib/coded-error';
+import type { MobileProviderSummary } from '../../../shared/agent-contract/mobile-sync/catalog';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { usePress } from '../shell/use-press';

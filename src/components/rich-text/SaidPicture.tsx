@@ -5,8 +5,8 @@ import { NamedPicture } from '../pictures/NamedPicture';
 import { Picture } from '../pictures/Picture';
 import { QuietPictures } from '../pictures/quiet-pictures';
 import { FileName } from './FileName';
-import { PictureFrame } from './PictureFrame';
 import { pictureName } from './picture-name';
+import { PictureFrame } from './PictureFrame';
 
 interface SaidPictureProps {
   readonly address: string;

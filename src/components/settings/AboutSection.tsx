@@ -5,14 +5,14 @@ import { clock } from '../../platform/clock';
 import { dialogs } from '../../platform/dialog';
 import { makeStyles } from '../../theme/make-styles';
 import { BrandMark } from '../account/BrandMark';
-import { RowGroup } from '../ui/rows/RowGroup';
-import { LinkRow } from '../ui/rows/LinkRow';
-import { SectionTitle } from '../ui/rows/SectionTitle';
 import { useApp } from '../shell/app-core';
 import { DialogCard } from '../status/DialogCard';
 import { StatusModal } from '../status/StatusModal';
 import { Button } from '../ui/Button';
 import { Pressable } from '../ui/Pressable';
+import { LinkRow } from '../ui/rows/LinkRow';
+import { RowGroup } from '../ui/rows/RowGroup';
+import { SectionTitle } from '../ui/rows/SectionTitle';
 import { Text } from '../ui/Text';
 import { aboutTexts as texts } from './texts';
 

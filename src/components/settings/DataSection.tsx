@@ -3,12 +3,12 @@ import { isAbort } from '../../../lib/coded-error';
 import { clock } from '../../platform/clock';
 import { showDialog } from '../../platform/dialog';
 import { sharing } from '../../platform/sharing';
-import { RowGroup } from '../ui/rows/RowGroup';
-import { SectionTitle } from '../ui/rows/SectionTitle';
 import { useApp } from '../shell/app-core';
 import { usePress } from '../shell/use-press';
 import { LinkRow } from '../ui/rows/LinkRow';
 import { ListRow } from '../ui/rows/ListRow';
+import { RowGroup } from '../ui/rows/RowGroup';
+import { SectionTitle } from '../ui/rows/SectionTitle';
 import { Spinner } from '../ui/Spinner';
 import { dataTexts as texts } from './texts';
 

@@ -1,8 +1,8 @@
 import { View } from 'react-native';
-import { RowGroup } from '../ui/rows/RowGroup';
-import { SectionTitle } from '../ui/rows/SectionTitle';
 import { useApp } from '../shell/app-core';
 import { ChoiceRow } from '../ui/rows/ChoiceRow';
+import { RowGroup } from '../ui/rows/RowGroup';
+import { SectionTitle } from '../ui/rows/SectionTitle';
 import { powerSaveTexts as texts } from './texts';
 
 /** How much of its battery the phone spends on being up to date. */

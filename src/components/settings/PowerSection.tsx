@@ -5,12 +5,12 @@ import { OrvoRequestError } from '../../features/control-plane/clients/model/req
 import { canStartAutomaticRead } from '../../features/control-plane/connection/model/healthy-road';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
-import { RowGroup } from '../ui/rows/RowGroup';
-import { SectionTitle } from '../ui/rows/SectionTitle';
 import { useApp } from '../shell/app-core';
 import { useRead, type Reading } from '../shell/use-read';
-import { ChoiceRow } from '../ui/rows/ChoiceRow';
 import { Icon } from '../ui/Icon';
+import { ChoiceRow } from '../ui/rows/ChoiceRow';
+import { RowGroup } from '../ui/rows/RowGroup';
+import { SectionTitle } from '../ui/rows/SectionTitle';
 import { Text } from '../ui/Text';
 import { sleepTexts as texts } from './texts';
 

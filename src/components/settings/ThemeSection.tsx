@@ -3,12 +3,12 @@ import { View } from 'react-native';
 import { useThemeContext } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import type { ThemeFamily } from '../../theme/theme-preferences';
-import { RowGroup } from '../ui/rows/RowGroup';
-import { SectionTitle } from '../ui/rows/SectionTitle';
 import { Icon } from '../ui/Icon';
 import { Pressable } from '../ui/Pressable';
-import { Segments } from '../ui/Segments';
+import { RowGroup } from '../ui/rows/RowGroup';
 import { RowIcon } from '../ui/rows/RowIcon';
+import { SectionTitle } from '../ui/rows/SectionTitle';
+import { Segments } from '../ui/Segments';
 import { Text } from '../ui/Text';
 import { themeTexts as texts } from './texts';
 

@@ -5,14 +5,14 @@ import type { DisplayReadRequest } from '../../features/control-plane/storage/di
 import { isUsageStats, type UsageStats } from '../../features/control-plane/storage/model/display-payloads';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
-import { RowGroup } from '../ui/rows/RowGroup';
-import { SectionTitle } from '../ui/rows/SectionTitle';
 import { useApp, useCore } from '../shell/app-core';
 import { useDisplayRead } from '../shell/use-display-read';
 import { useFocusedForeground } from '../shell/use-focused-foreground';
 import { Icon } from '../ui/Icon';
 import type { IconName } from '../ui/icon-shapes';
 import { ListRow } from '../ui/rows/ListRow';
+import { RowGroup } from '../ui/rows/RowGroup';
+import { SectionTitle } from '../ui/rows/SectionTitle';
 import { Segments } from '../ui/Segments';
 import { Spinner } from '../ui/Spinner';
 import { Text } from '../ui/Text';

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
+import { wait } from '../../../lib/clock';
 import { abortError } from '../../../lib/coded-error';
 import { createManualClock } from '../../../lib/manual-clock';
-import { wait } from '../../../lib/clock';
 import { createReading } from './reading';
 
 type Step = readonly [at: number, takes: number, answer: string | Error];

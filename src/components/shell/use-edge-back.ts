@@ -3,10 +3,10 @@ import { useEffect, useMemo } from 'react';
 import { Dimensions, Platform, type ViewProps } from 'react-native';
 import type { AppViews } from '../../features/app-shell/app-view-pool';
 import { appState } from '../../platform/app-state';
+import { clock } from '../../platform/clock';
 import { useCore } from './app-core';
 import { rootBackGestureOwner, tabsEdgeBackEnabled } from './edge-back';
 import { createNativeEdgeGesture, type EdgeGesture } from './edge-gesture';
-import { clock } from '../../platform/clock';
 import { createSafeBack } from './safe-back';
 import { useSafeBack } from './use-safe-back';
 

@@ -1,6 +1,6 @@
-import { deviceCopy } from '../../features/control-plane/core/copy/copy';
 import { useEffect, useRef, useState, useSyncExternalStore } from 'react';
 import { useShallow } from 'zustand/react/shallow';
+import { deviceCopy } from '../../features/control-plane/core/copy/copy';
 import { appState } from '../../platform/app-state';
 import { useApp, useAppViews, useCore } from '../shell/app-core';
 import { chatStatusOwner } from './chat-status-owner';

@@ -1,5 +1,5 @@
-import type { RuntimeData } from '../../features/control-plane/core/state';
 import { trimmedBase } from '../../features/control-plane/core/snapshot-owner';
+import type { RuntimeData } from '../../features/control-plane/core/state';
 
 /** Whom the app's passing states concern: another account, service or computer is another text. */
 export function chatStatusOwner({ accountUser, runtimeConfig }: Pick<RuntimeData, 'accountUser' | 'runtimeConfig'>): string {

@@ -1,7 +1,7 @@
 // What the app says of the chosen computer, of the connection to it and of its sync: at most one thing at a time.
-import type { ConnectionCopy } from '../../features/control-plane/core/copy/copy';
 import { RUNTIME_RECOVERY_NOTICE, isRecoveryExhausted } from '../../features/control-plane/connection/model/connection-path-view';
 import { resolveTransportCapabilities } from '../../features/control-plane/connection/model/transport-capabilities';
+import type { ConnectionCopy } from '../../features/control-plane/core/copy/copy';
 import type { RuntimeData } from '../../features/control-plane/core/state';
 import type { ChatStatusNotice } from './chat-status-registry';
 import { healthTexts as texts } from './texts';

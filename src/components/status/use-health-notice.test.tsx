@@ -1,6 +1,6 @@
-import { CONNECTION_COPY } from '../../features/control-plane/core/copy/copy';
 import { expect, it, vi } from 'vitest';
 import { createPage } from '../../../tests/screens/page';
+import { CONNECTION_COPY } from '../../features/control-plane/core/copy/copy';
 import type { HealthFacts } from './health-notice';
 import { useHealthNotice, type HealthNoticeOptions } from './use-health-notice';
 

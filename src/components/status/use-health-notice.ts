@@ -1,6 +1,6 @@
 // When the app speaks of its connection: trouble that lasts, and recovery that waits for the user until it has worked.
-import type { ConnectionCopy } from '../../features/control-plane/core/copy/copy';
 import { useEffect, useState } from 'react';
+import type { ConnectionCopy } from '../../features/control-plane/core/copy/copy';
 import { clock } from '../../platform/clock';
 import type { ChatStatusNotice } from './chat-status-registry';
 import { healthTrouble, isReady, standingHealthNotice, troubleNotice, type HealthFacts, type HealthTrouble } from './health-notice';

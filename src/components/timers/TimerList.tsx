@@ -8,8 +8,8 @@ import { StatusModal } from '../status/StatusModal';
 import { Icon } from '../ui/Icon';
 import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
-import type { Timer } from './timer-records';
 import { timerTexts as texts } from './texts';
+import type { Timer } from './timer-records';
 import { TimerSheet } from './TimerSheet';
 
 interface TimerListProps {

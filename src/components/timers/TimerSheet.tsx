@@ -7,8 +7,8 @@ import { StatusModal } from '../status/StatusModal';
 import { Sheet } from '../ui/Sheet';
 import { Tag } from '../ui/Tag';
 import { Text } from '../ui/Text';
-import { runsOf, timerOf, type Timer } from './timer-records';
 import { timerTexts as texts } from './texts';
+import { runsOf, timerOf, type Timer } from './timer-records';
 
 interface TimerSheetProps {
   /** As the list knows it; the computer is asked for more. */

@@ -7,8 +7,8 @@ import { chosenComputerOf } from '../shell/chosen-computer';
 import { lazyPart } from '../shell/lazy-part';
 import { useFocusedForeground } from '../shell/use-focused-foreground';
 import { useRead } from '../shell/use-read';
-import { timersOf } from './timer-records';
 import { timerTexts as texts } from './texts';
+import { timersOf } from './timer-records';
 
 export const TimerList = lazyPart(() => import('./TimerList'));
 

@@ -3,10 +3,10 @@ import { makeStyles } from '../../theme/make-styles';
 import { useKeyboardDock } from '../shell/use-keyboard-dock';
 import { StatusModal } from '../status/StatusModal';
 import { Button } from '../ui/Button';
+import { PathText } from '../ui/PathText';
 import { Sheet } from '../ui/Sheet';
 import { Text } from '../ui/Text';
 import { TextField } from '../ui/TextField';
-import { PathText } from '../ui/PathText';
 import { workspaceTexts as texts } from './texts';
 import type { BrowserState, WorkspaceBrowser } from './workspace-browser';
 

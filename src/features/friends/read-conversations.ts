@@ -1,8 +1,8 @@
 // With whom the user has written lately, as their computer knows it.
 import { fieldsOf, isNumber, listOf, textOr } from '../../../lib/json';
-import type { Command } from './read-computers';
 import { readConversationKey } from './model/conversation-key';
 import { formatMobileConversationPreview } from './model/preview';
+import type { Command } from './read-computers';
 
 export interface LetterConversation {
   readonly key: string;

@@ -1,7 +1,7 @@
 // Opens a computer to a friend: the computer begins, the owner shows with phone number and password who is asking, then it holds.
 // Neither of the two leaves the phone by any other way than the computer's sealed one.
-import { createListeners } from '../../../lib/listeners';
 import { fieldsOf, isName, textOr } from '../../../lib/json';
+import { createListeners } from '../../../lib/listeners';
 import type { AskBridge } from './letters';
 import { sharesInForce } from './read-computers';
 import { wasRefused } from './send-text';

@@ -1,6 +1,6 @@
 // A package as a site of its own: its files, and `boot.js`, which is made for whoever asks.
-import type { Files } from '../../platform/files/port';
 import { placeOf } from '../../platform/files/place-of';
+import type { Files } from '../../platform/files/port';
 import type { ReadSite } from '../../platform/sites/port';
 import type { InstalledPackage } from './packages';
 

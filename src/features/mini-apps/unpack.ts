@@ -1,8 +1,8 @@
 // Writes what an archive holds into a directory, file by file. A large one takes seconds in the phone's engine, so there are pauses.
 import { type Clock, wait } from '../../../lib/clock';
 import { joinBytes } from '../../../lib/join-bytes';
-import type { Files } from '../../platform/files/port';
 import { placeOf } from '../../platform/files/place-of';
+import type { Files } from '../../platform/files/port';
 import { type ArchiveEntry, contentsOf } from './model/read-archive';
 
 /** What is written at once, as far as it came in smaller pieces. */

@@ -1,7 +1,7 @@
 // In the browser a site is a name of its own before the app's. Its pages are shown within the loader of public/~site, whose worker
 // asks here for each file.
-import { answerSite, piecesOf, type SiteRequest } from './answer';
 import { clock } from '../clock';
+import { answerSite, piecesOf, type SiteRequest } from './answer';
 import type { ReadSite, Sites } from './port';
 import { visitLoader } from './visit-loader.web';
 

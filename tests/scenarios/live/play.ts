@@ -1,8 +1,8 @@
 // A day in the life of a phone, drawn from one number: what happens on the computer, to the line and in the user's hand.
 import { createSeededRandom } from '../../../lib/random';
 import { troubles } from '../../../sandbox/wire/troubles';
-import { differences } from './picture';
 import { generations, moveIn, type Home, type LivePhone } from './home';
+import { differences } from './picture';
 
 interface Day extends Home {
   phone: LivePhone;

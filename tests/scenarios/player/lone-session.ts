@@ -1,12 +1,12 @@
 // One session on a computer, with nothing between it and whoever listens: every event arrives at once.
 import type { Clock } from '../../../lib/clock';
-import { createInteractions } from '../../../sandbox/engine/turns/interactions';
-import { replyTo } from '../../../sandbox/engine/turns/replies';
 import { pictureOf } from '../../../sandbox/engine/pictures';
-import type { Step } from '../../../sandbox/engine/turns/step';
 import { queueFacts, type Session } from '../../../sandbox/engine/sessions/session';
 import { createSessionBook } from '../../../sandbox/engine/sessions/session-book';
 import { pageOf, stretchOf } from '../../../sandbox/engine/sessions/session-window';
+import { createInteractions } from '../../../sandbox/engine/turns/interactions';
+import { replyTo } from '../../../sandbox/engine/turns/replies';
+import type { Step } from '../../../sandbox/engine/turns/step';
 import { createTurns } from '../../../sandbox/engine/turns/turns';
 import type { EngineEvent } from '../../../src/features/control-plane/sessions/model/projection/apply-event';
 

@@ -1,17 +1,17 @@
 // What a phone makes of a session: its projection, and from that everything that the conversation shows.
 import type { Clock } from '../../../lib/clock';
 import { applyEvent, type EngineEvent } from '../../../src/features/control-plane/sessions/model/projection/apply-event';
-import type { ChatRow } from '../../../src/features/control-plane/sessions/model/rows/chat-row';
 import { applyHistoryPage } from '../../../src/features/control-plane/sessions/model/projection/history-page';
-import { projectChatRows } from '../../../src/features/control-plane/sessions/model/rows/project-chat-rows';
 import { applyQueueSnapshot } from '../../../src/features/control-plane/sessions/model/projection/queue-snapshot';
-import { EMPTY_ROW_CACHE, type RowCache } from '../../../src/features/control-plane/sessions/model/rows/row-cache';
-import { deriveSessionExtras } from '../../../src/features/control-plane/sessions/model/state/session-extras';
 import {
   createLiveProjection,
   type SessionProjection,
 } from '../../../src/features/control-plane/sessions/model/projection/session-projection';
+import type { ChatRow } from '../../../src/features/control-plane/sessions/model/rows/chat-row';
+import { projectChatRows } from '../../../src/features/control-plane/sessions/model/rows/project-chat-rows';
+import { EMPTY_ROW_CACHE, type RowCache } from '../../../src/features/control-plane/sessions/model/rows/row-cache';
 import { deriveTailStatus, deriveUsageLine } from '../../../src/features/control-plane/sessions/model/rows/tail-status';
+import { deriveSessionExtras } from '../../../src/features/control-plane/sessions/model/state/session-extras';
 import type { Reading } from './lone-session';
 
 export function createPhone(clock: Pick<Clock, 'wall'>) {

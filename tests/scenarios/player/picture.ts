@@ -1,7 +1,7 @@
 // A conversation in plain text, one line for each row.
-import type { ChatRow, TailStatus, UsageLine } from '../../../src/features/control-plane/sessions/model/rows/chat-row';
 import type { SessionProjection } from '../../../src/features/control-plane/sessions/model/projection/session-projection';
 import { truncateOneLine } from '../../../src/features/control-plane/sessions/model/projection/session-text';
+import type { ChatRow, TailStatus, UsageLine } from '../../../src/features/control-plane/sessions/model/rows/chat-row';
 
 const marks = { running: '…', done: '✓', error: '✗', aborted: '■' } as const;
 

@@ -2,8 +2,8 @@
 // the computer has taken it once at most, its text is on the phone or with the computer, and the user sees which and can bring it to
 // its end.
 import { deepEqual, ok } from 'node:assert/strict';
-import { createStorageProcess, type StorageFault } from '../../../src/platform/storage-faults';
 import type { FaultRule } from '../../../sandbox/wire/faults';
+import { createStorageProcess, type StorageFault } from '../../../src/platform/storage-faults';
 import { type Household, moveIn, writeDraft } from './household';
 
 export const flows = ['prompt', 'first message'] as const;

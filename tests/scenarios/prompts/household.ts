@@ -1,8 +1,8 @@
 // A phone whose prompts can be followed from the composer to the computer.
-import { CONNECTION_COPY } from '../../../src/features/control-plane/core/copy/copy';
 import { createManualClock } from '../../../lib/manual-clock';
 import { createSeededRandom } from '../../../lib/random';
 import { createWorld } from '../../../sandbox/world';
+import { CONNECTION_COPY } from '../../../src/features/control-plane/core/copy/copy';
 import { buildSnapshotOwner } from '../../../src/features/control-plane/core/snapshot-owner';
 import { composerDraftKey } from '../../../src/features/control-plane/prompts/drafts/model/draft-key';
 import { pendingDeliveryState } from '../../../src/features/control-plane/prompts/model/delivery-state';

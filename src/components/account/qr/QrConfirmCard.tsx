@@ -5,8 +5,8 @@ import { makeStyles } from '../../../theme/make-styles';
 import { Button } from '../../ui/Button';
 import { Icon } from '../../ui/Icon';
 import { Text } from '../../ui/Text';
-import { formatScannedAt } from './qr-ticket';
 import { qrLoginTexts as texts } from '../texts';
+import { formatScannedAt } from './qr-ticket';
 
 interface QrConfirmCardProps {
   readonly pcName: string;

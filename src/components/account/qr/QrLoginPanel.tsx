@@ -5,14 +5,14 @@ import { DarkTheme } from '../../../theme/AppThemeProvider';
 import { makeStyles } from '../../../theme/make-styles';
 import { useCore } from '../../shell/app-core';
 import { Text } from '../../ui/Text';
+import type { SignInMode } from '../sign-in-rules';
+import { qrLoginTexts as texts } from '../texts';
 import { createQrLogin } from './qr-login';
 import { QrConfirmCard } from './QrConfirmCard';
 import { QrMessage } from './QrMessage';
 import { QrWayOn } from './QrWayOn';
 import { ScanView } from './ScanView';
 import { useCameraAccess } from './use-camera-access';
-import type { SignInMode } from '../sign-in-rules';
-import { qrLoginTexts as texts } from '../texts';
 
 /** Signing in by the code that the computer shows. */
 export function QrLoginPanel({ onSwitchMode }: { readonly onSwitchMode: (mode: SignInMode) => void }) {

@@ -9,9 +9,9 @@ import type { AccountClient } from '../../../features/control-plane/clients/acco
 import { OrvoRequestError } from '../../../features/control-plane/clients/model/request-errors';
 import type { OrvoState } from '../../../features/control-plane/runtime/published-state';
 import { failureWords } from '../../billing/failure-words';
-import { parseQrTicketId } from './qr-ticket';
 import { qrLoginTexts as texts, signInTexts } from '../texts';
 import type { FormAlert } from '../use-sign-in';
+import { parseQrTicketId } from './qr-ticket';
 
 interface QrTicket {
   readonly id: string;

@@ -4,8 +4,8 @@
 //   pick ── purchase ──▶ the store tells ──▶ confirm ──▶ credited: finish ──▶ done
 //                                              ▲   └── failed ──▶ pick, with a retry that pays nothing again
 import { tellUser } from '../../../../lib/coded-error';
-import { entryOf } from '../../../../lib/records';
 import { fieldsOf, isNumber, textOr } from '../../../../lib/json';
+import { entryOf } from '../../../../lib/records';
 import type { IapPurchase, PurchaseStore, StoreProduct } from '../../../platform/purchases/port';
 import { failureWords } from '../failure-words';
 import type { RechargeProduct } from '../payment-order';

@@ -4,10 +4,10 @@ import type { CompactRow as Row } from '../../../features/control-plane/sessions
 import { useTheme } from '../../../theme/AppThemeProvider';
 import { makeStyles } from '../../../theme/make-styles';
 import { Icon } from '../../ui/Icon';
-import { ArchiveLink, type OpenArchive } from './ArchiveLink';
 import { formatTokenCount } from '../formats';
 import { Mono } from '../Mono';
 import { rowTexts as texts } from '../texts';
+import { ArchiveLink, type OpenArchive } from './ArchiveLink';
 
 /** Where the assistant's memory of the session was made shorter. */
 export const CompactRow = memo(function CompactRow({

@@ -6,11 +6,11 @@ import { makeStyles } from '../../../theme/make-styles';
 import { Icon } from '../../ui/Icon';
 import { Pressable } from '../../ui/Pressable';
 import { Text } from '../../ui/Text';
-import { ArchiveLink, type OpenArchive } from './ArchiveLink';
 import { formatTokenCount } from '../formats';
 import { SideBar } from '../RowPlates';
 import { rowTexts as texts } from '../texts';
 import { useUnfolding } from '../use-unfolding';
+import { ArchiveLink, type OpenArchive } from './ArchiveLink';
 
 interface CompactionSummaryRowProps {
   readonly row: Row;

@@ -6,10 +6,10 @@ import { Icon } from '../../ui/Icon';
 import { Pressable } from '../../ui/Pressable';
 import { Text } from '../../ui/Text';
 import { Mono } from '../Mono';
-import { resolveNoticeDisplay } from './notice-families';
 import { SideBar } from '../RowPlates';
 import { useToneColor } from '../use-tone-color';
 import { useUnfolding } from '../use-unfolding';
+import { resolveNoticeDisplay } from './notice-families';
 
 /** A line of information about the session; a tap shows all of it. */
 export const NoticeRow = memo(function NoticeRow({ row }: { readonly row: Row }) {

@@ -3,9 +3,9 @@ import { View } from 'react-native';
 import type { TodoRow as Row } from '../../../features/control-plane/sessions/model/rows/chat-row';
 import { useTheme } from '../../../theme/AppThemeProvider';
 import { Text } from '../../ui/Text';
-import { Track } from '../Track';
 import { Plate } from '../RowPlates';
 import { rowTexts as texts } from '../texts';
+import { Track } from '../Track';
 
 /** The assistant's to-do list as one call left it. */
 export const TodoRow = memo(function TodoRow({ row }: { readonly row: Row }) {

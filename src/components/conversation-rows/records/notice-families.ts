@@ -1,6 +1,6 @@
 import type { NoticeRow } from '../../../features/control-plane/sessions/model/rows/chat-row';
-import type { TextTone } from '../../ui/Text';
 import type { IconName } from '../../ui/icon-shapes';
+import type { TextTone } from '../../ui/Text';
 
 interface NoticeDisplay {
   readonly icon: IconName;

@@ -1,11 +1,11 @@
 import { useState } from 'react';
 import { useWindowDimensions, View } from 'react-native';
+import type { ToolGroupStyle } from '../../../features/control-plane/catalog/model/tool-group-style';
 import type { ToolGroupItem } from '../../../features/control-plane/sessions/model/rows/chat-row';
 import { useTheme } from '../../../theme/AppThemeProvider';
 import { makeStyles } from '../../../theme/make-styles';
 import { Text } from '../../ui/Text';
 import { fitGroupTokens, groupCountLabel, groupTokens, toolGroupDisplayTitle, type GroupToken } from './tool-group';
-import type { ToolGroupStyle } from '../../../features/control-plane/catalog/model/tool-group-style';
 import { ToolGlyph } from './ToolGlyph';
 
 const GLYPH = 14;

@@ -9,10 +9,10 @@ import { Text } from '../../ui/Text';
 import { formatDurationMs, formatTokenCount } from '../formats';
 import { Mono } from '../Mono';
 import { Breathing } from '../motions';
-import { subagentActivity, subagentProgress, subagentStatusTone } from './subagent';
 import { rowTexts as texts } from '../texts';
 import { Track } from '../Track';
 import { useNow } from '../use-now';
+import { subagentActivity, subagentProgress, subagentStatusTone } from './subagent';
 
 type SubagentData = Omit<SubagentRow, 'kind' | 'id' | 'subagentId'>;
 

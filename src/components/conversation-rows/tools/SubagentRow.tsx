@@ -1,8 +1,8 @@
 import { memo, useState } from 'react';
 import type { SubagentRow as Row } from '../../../features/control-plane/sessions/model/rows/chat-row';
 import { showDialog } from '../../../platform/dialog';
-import { SubagentCard } from './SubagentCard';
 import { rowTexts as texts } from '../texts';
+import { SubagentCard } from './SubagentCard';
 
 export type StopSubagent = (subagentId: string) => Promise<unknown>;
 

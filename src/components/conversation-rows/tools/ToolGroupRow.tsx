@@ -6,14 +6,14 @@ import { makeStyles } from '../../../theme/make-styles';
 import { Chevron } from '../../ui/Chevron';
 import { Fold } from '../../ui/Fold';
 import { Pressable } from '../../ui/Pressable';
-import { ChangeBadge } from './ChangeBadge';
-import { GroupSummary } from './GroupSummary';
 import { Mono } from '../Mono';
 import { rowTexts as texts } from '../texts';
+import { useUnfolding } from '../use-unfolding';
+import { ChangeBadge } from './ChangeBadge';
+import { GroupSummary } from './GroupSummary';
 import { groupChangeTotals, groupHeaderTools, toolGroupDisplayTitle } from './tool-group';
 import { useToolGroupStyle } from './use-tool-group-style';
 import { WorkSteps } from './WorkSteps';
-import { useUnfolding } from '../use-unfolding';
 
 /** What the assistant did between two texts: one quiet line that opens to every step. */
 export const ToolGroupRow = memo(function ToolGroupRow({ row }: { readonly row: Row }) {

@@ -7,15 +7,15 @@ import { Fold } from '../../ui/Fold';
 import { Icon } from '../../ui/Icon';
 import { Pressable } from '../../ui/Pressable';
 import { Text } from '../../ui/Text';
-import { ChangeBadge } from './ChangeBadge';
 import { formatDurationMs, truncateText } from '../formats';
 import { Mono } from '../Mono';
 import { PictureGrid } from '../PictureGrid';
 import { rowTexts as texts } from '../texts';
-import { changeTotals, toolResultSummary } from './tool-group';
-import { ToolGlyph } from './ToolGlyph';
 import { useNow } from '../use-now';
 import { UnfoldingRows } from '../use-unfolding';
+import { ChangeBadge } from './ChangeBadge';
+import { changeTotals, toolResultSummary } from './tool-group';
+import { ToolGlyph } from './ToolGlyph';
 
 /** Every step of a run, oldest first. One result is open at a time. */
 export function WorkSteps({ items }: { readonly items: readonly ToolGroupItem[] }) {

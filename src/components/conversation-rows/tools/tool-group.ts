@@ -1,7 +1,7 @@
 // What the headline of a run of tool calls and thoughts says.
-import type { ToolGroupItem, ToolIcon } from '../../../features/control-plane/sessions/model/rows/chat-row';
-import type { FileChange } from '../../../features/control-plane/sessions/model/projection/session-records';
 import type { ToolGroupStyle } from '../../../features/control-plane/catalog/model/tool-group-style';
+import type { FileChange } from '../../../features/control-plane/sessions/model/projection/session-records';
+import type { ToolGroupItem, ToolIcon } from '../../../features/control-plane/sessions/model/rows/chat-row';
 import { rowTexts as texts } from '../texts';
 
 type Items = readonly ToolGroupItem[];

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { View } from 'react-native';
-import type { ChangeRound, SessionExtras } from '../../../features/control-plane/sessions/model/rows/chat-row';
 import { failureText } from '../../../features/control-plane/core/failure-text';
+import type { ChangeRound, SessionExtras } from '../../../features/control-plane/sessions/model/rows/chat-row';
 import { showDialog } from '../../../platform/dialog';
 import { useTheme } from '../../../theme/AppThemeProvider';
 import { makeStyles } from '../../../theme/make-styles';

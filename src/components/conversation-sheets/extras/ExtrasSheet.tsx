@@ -1,8 +1,8 @@
 import type { SessionExtras } from '../../../features/control-plane/sessions/model/rows/chat-row';
+import type { StopSubagent } from '../../conversation-rows/tools/SubagentRow';
 import { useOpenModal } from '../../shell/use-open-modal';
 import { StatusModal } from '../../status/StatusModal';
 import { Sheet } from '../../ui/Sheet';
-import type { StopSubagent } from '../../conversation-rows/tools/SubagentRow';
 import { ChangesList } from './ChangesList';
 import { QueueList } from './QueueList';
 import { SubagentList } from './SubagentList';

@@ -4,11 +4,11 @@ import type { AskDialogQuestion } from '../../../features/control-plane/prompts/
 import { validAskDialogAnswer } from '../../../features/control-plane/prompts/model/ask/ask-dialog-answer';
 import { makeStyles } from '../../../theme/make-styles';
 import { answerItem, answerRow, entryError, firstEntries } from '../ask-entries';
-import { AskField, type FieldPlace } from './AskField';
-import { AskHtmlContent } from './AskHtmlContent';
 import { QuestionDialog, type QuestionModalProps } from '../QuestionDialog';
 import { useRequestEntries } from '../use-request-entries';
 import { useTimeLimit } from '../use-time-limit';
+import { AskField, type FieldPlace } from './AskField';
+import { AskHtmlContent } from './AskHtmlContent';
 
 interface NativeHtmlQuestionFormProps extends QuestionModalProps {
   readonly questions: readonly AskDialogQuestion[];

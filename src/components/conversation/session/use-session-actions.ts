@@ -1,7 +1,7 @@
-import { deviceCopy } from '../../../features/control-plane/core/copy/copy';
 import { router } from 'expo-router';
 import { useState } from 'react';
 import { fieldsOf } from '../../../../lib/json';
+import { deviceCopy } from '../../../features/control-plane/core/copy/copy';
 import type { ChatRow } from '../../../features/control-plane/sessions/model/rows/chat-row';
 import { heldRowMessageId } from '../../../features/control-plane/sessions/model/rows/row-cache';
 import { clipboard } from '../../../platform/clipboard';
@@ -9,8 +9,8 @@ import type { RowHandlers } from '../../conversation-rows/RowView';
 import { useApp } from '../../shell/app-core';
 import type { ChatStatusPublisher } from '../../status/use-chat-status-notice';
 import { messageActionText, type RowAction } from '../row-actions';
-import { requestIdOf } from './session-notice';
 import { conversationTexts as texts } from '../texts';
+import { requestIdOf } from './session-notice';
 
 /** What the rows of a session set off. Once the page shows something else than when it was drawn, nothing happens any more. */
 export function useSessionActions(sessionId: string, rows: readonly ChatRow[], notices: ChatStatusPublisher) {

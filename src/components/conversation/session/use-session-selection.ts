@@ -1,6 +1,6 @@
 import { useState } from 'react';
-import { isDraftSelection, type DraftSelection } from '../../../features/control-plane/prompts/model/draft-selection';
 import { entryOf } from '../../../../lib/records';
+import { isDraftSelection, type DraftSelection } from '../../../features/control-plane/prompts/model/draft-selection';
 import type { DraftContext } from '../../composer/composer-editor';
 import { useApp } from '../../shell/app-core';
 

@@ -1,6 +1,6 @@
-import { deviceCopy } from '../../../features/control-plane/core/copy/copy';
 import { useState } from 'react';
 import { isInReach } from '../../../features/control-plane/connection/model/is-in-reach';
+import { deviceCopy } from '../../../features/control-plane/core/copy/copy';
 import { useCore } from '../../shell/app-core';
 
 /** The button that asks the computer how the session stands. */

@@ -1,7 +1,7 @@
 import { useTheme } from '../../../theme/AppThemeProvider';
 import { Icon } from '../Icon';
-import { ListRow, type ListRowProps } from './ListRow';
 import { Text } from '../Text';
+import { ListRow, type ListRowProps } from './ListRow';
 
 interface LinkRowProps extends Omit<ListRowProps, 'right'> {
   /** How it stands. */

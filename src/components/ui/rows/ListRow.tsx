@@ -3,8 +3,8 @@ import { View } from 'react-native';
 import { makeStyles } from '../../../theme/make-styles';
 import type { IconName } from '../icon-shapes';
 import { Pressable } from '../Pressable';
-import { RowIcon } from './RowIcon';
 import { Text } from '../Text';
+import { RowIcon } from './RowIcon';
 import { useRowStyles } from './use-row-styles';
 
 export interface ListRowProps {

@@ -1,6 +1,6 @@
-import { ListRow, type ListRowProps } from './ListRow';
 import { Pressable } from '../Pressable';
 import { Switch } from '../Switch';
+import { ListRow, type ListRowProps } from './ListRow';
 
 interface SwitchRowProps extends Pick<ListRowProps, 'icon' | 'title' | 'subtitle' | 'first'> {
   /** What a screen reader calls the switch. */

@@ -6,13 +6,13 @@ import { isAbort } from '../../../../lib/coded-error';
 import type { Job } from '../../../../lib/job';
 import type { SerialQueue } from '../../../../lib/serial-queue';
 import { requireCommitted } from '../../../../lib/transition';
-import type { RuntimeConfig, RuntimeConfigTexts } from '../core/runtime-config';
 import type { AccountTokens } from '../clients/model/account-replies';
+import { failureText } from '../core/failure-text';
+import type { RuntimeConfig, RuntimeConfigTexts } from '../core/runtime-config';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import { createAccountCommits } from './account-commits';
 import type { AccountUser } from './model/account-user';
-import { failureText } from '../core/failure-text';
 
 /** Fields of the configuration that differ for one call. */
 export type ConfigOverrides = Partial<RuntimeConfigTexts>;

@@ -1,15 +1,15 @@
 // Renews the account's tokens when a call finds them expired. Only the service's own word that the login is over ends it.
 import { startJob } from '../../../../lib/job';
 import type { SerialQueue } from '../../../../lib/serial-queue';
+import { OrvoRequestError } from '../clients/model/request-errors';
 import { getPcHostLabel } from '../core/config-labels';
 import { deviceChoiceOwner } from '../core/owner-keys';
 import { identityOf } from '../core/snapshot-owner';
 import type { RuntimeData } from '../core/state';
-import type { AccountUser } from './model/account-user';
-import { OrvoRequestError } from '../clients/model/request-errors';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import { createAccountCommits } from './account-commits';
+import type { AccountUser } from './model/account-user';
 
 const SIGNED_OUT = Symbol('signed out');
 const LOGIN_IS_OVER: readonly unknown[] = ['invalid_grant', 'device_session_invalid', 'cloud_jwt_expired'];

@@ -1,12 +1,12 @@
 // Who is signed in. A new login or logout takes the place of the one under way, whose remaining steps are dropped.
 import { startJob } from '../../../../lib/job';
 import { createSerialQueue } from '../../../../lib/serial-queue';
+import { failureText } from '../core/failure-text';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import { createAccountCommits } from './account-commits';
 import { createAccountLogin, NO_ACCOUNT_SERVICE, SUPERSEDED, withoutComputer, type ConfigOverrides } from './account-login';
 import { createAccountRefresh } from './account-refresh';
-import { failureText } from '../core/failure-text';
 
 const LOGIN_EXPIRED = 'Orvo 账号登录已失效，请重新登录';
 

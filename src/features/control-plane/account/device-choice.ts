@@ -4,17 +4,17 @@
 import { tellUser } from '../../../../lib/coded-error';
 import { startJob } from '../../../../lib/job';
 import { requireCommitted } from '../../../../lib/transition';
+import { failureText } from '../core/failure-text';
 import { deviceChoiceOwner, pcCacheOwner } from '../core/owner-keys';
 import type { PersistedRuntimeConfig, RuntimeConfig } from '../core/runtime-config';
+import type { Core } from '../runtime/core';
+import type { Ask } from '../runtime/services';
 import type { AccountSession } from '../storage/account-records';
 import { CHECKPOINT_SELECTIONS } from '../storage/model/checkpoint-selections';
 import { controlSnapshotOwner, SnapshotIntegrityError } from '../storage/model/snapshot-format';
-import type { Core } from '../runtime/core';
-import type { Ask } from '../runtime/services';
 import { createDeviceCommits } from './account-commits';
 import { isComputerDevice } from './model/computer';
 import { decodeDeviceChoice, DEVICE_CHOICE_INVALID } from './model/device-choice';
-import { failureText } from '../core/failure-text';
 import { OWNER_CHANGED, startOwnerJob, type OwnerJob } from './owner-job';
 
 /** What the phone had saved before the present login. */

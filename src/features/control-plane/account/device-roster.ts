@@ -1,6 +1,8 @@
 // Asks which computers the account has and which of them can be reached, and shows what is known when nobody answers.
 import { isAbort } from '../../../../lib/coded-error';
 import { createSingleFlight } from '../../../../lib/single-flight';
+import { OrvoRequestError } from '../clients/model/request-errors';
+import { failureText } from '../core/failure-text';
 import { knownDevicesKey } from '../core/owner-keys';
 import type { RuntimeConfig } from '../core/runtime-config';
 import { identityOf } from '../core/snapshot-owner';
@@ -9,10 +11,8 @@ import type { Core } from '../runtime/core';
 import { createDeviceCommits } from './account-commits';
 import { isComputerDevice, markDeviceOffline, sortDevicesForDisplay, type Computer } from './model/computer';
 import { buildDeviceRefreshMessage, mapAccountDeviceSession, mergeDeviceRoster } from './model/device-roster';
-import { failureText } from '../core/failure-text';
 import { pcEntryMeter } from './model/pc-entry-meter';
 import { startOwnerJob, type OwnerJob } from './owner-job';
-import { OrvoRequestError } from '../clients/model/request-errors';
 
 type Answer = { readonly computers: readonly Computer[] } | { readonly failure: unknown };
 

@@ -2,8 +2,8 @@
 // it has of an upload, so one that was cut off goes on there.
 import { codedError, tellUser } from '../../../../lib/coded-error';
 import { fieldsOf, isWhole, textOr } from '../../../../lib/json';
-import { isSha256 } from '../../../../lib/sha256';
 import { lastingRead } from '../../../../lib/lasting-read';
+import { isSha256 } from '../../../../lib/sha256';
 import { failureCode } from '../clients/model/failure-code';
 import { deviceCopy } from '../core/copy/copy';
 import type { Core } from '../runtime/core';

@@ -1,8 +1,8 @@
 import { describe, expect, it } from 'vitest';
 import { wait } from '../../../../lib/clock';
 import { createManualClock } from '../../../../lib/manual-clock';
-import type { HttpRequest } from '../../../platform/http/port';
 import { createMemoryHttp, type MemoryReply } from '../../../platform/http/memory';
+import type { HttpRequest } from '../../../platform/http/port';
 import { createReadEpochService } from '../realtime/read-epoch-service';
 import { createAccountClient, type AccountClient } from './account-client';
 import { createAccountRequests } from './account-requests';

@@ -1,7 +1,7 @@
 // Everything that the app asks of the account service. It remembers nothing: each method takes the service's address, and the
 // token of the signed-in user where one is needed.
-import { cardCalls } from './account-calls/cards';
 import { createAskAccount } from './account-calls/account-caller';
+import { cardCalls } from './account-calls/cards';
 import { creditCalls } from './account-calls/credits';
 import { groupCalls } from './account-calls/groups';
 import { peopleCalls } from './account-calls/people';

@@ -5,11 +5,11 @@ import { abortError, tellUser } from '../../../../lib/coded-error';
 import { parseJson, type Optional } from '../../../../lib/json';
 import { DEFAULT_REQUEST_TIMEOUT_MS, RequestBudget } from '../../../../lib/request-budget';
 import { utf8ByteLength } from '../../../../lib/utf8';
+import { FriendCommandError } from '../../../../shared/friends/friend-command-error';
 import { normalizeBaseUrl } from '../core/base-url';
 import type { CloudTransport, ReadReply } from './cloud-transport';
 import type { ReadEpoch } from './engine-requests';
 import { accountRefusal, readAccountReply } from './model/account-replies';
-import { FriendCommandError } from '../../../../shared/friends/friend-command-error';
 import type { RequestMetering } from './request-metering';
 import type { TokenRefresh } from './token-refresh';
 

@@ -1,8 +1,8 @@
 // Lets a call through that must not pass through the cloud, once there is a way for it.
+import { dataChannelRoute } from '../connection/model/transport-capabilities';
 import type { EngineCall } from './engine-request-options';
 import type { EngineTransports } from './engine-transports';
 import { DirectOnlyUnavailableError } from './model/request-errors';
-import { dataChannelRoute } from '../connection/model/transport-capabilities';
 
 const MAX_WAIT_MS = 5000;
 /** Of the call's time: what is left is for saying why nothing was sent. */

@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest';
 import { wait } from '../../../../lib/clock';
 import { createManualClock } from '../../../../lib/manual-clock';
-import { createMemoryHttp, type MemoryReply } from '../../../platform/http/memory';
 import { createCallingPhone } from '../../../../tests/contracts/calling-phone';
+import { createMemoryHttp, type MemoryReply } from '../../../platform/http/memory';
 import type { PcRuntimeClient } from './pc-runtime-client';
 
 const settings = { accountBaseUrl: 'https://account.test', serverBaseUrl: 'https://server.test' };

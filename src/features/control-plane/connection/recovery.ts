@@ -15,8 +15,8 @@ import { afterLineError } from './model/after-line-error';
 import { comesInBursts, mannerOf, supersedes } from './model/attempt-plan';
 import { beginEpisode, countAttempt, countLostLine, heal } from './model/episode';
 import { isHealthy } from './model/healthy-road';
-import { RecoveryCoordinator } from './recovery-coordinator';
 import { redact } from './model/redact';
+import { RecoveryCoordinator } from './recovery-coordinator';
 import { createAttempts, RECOVERY_FAILED } from './run-attempt';
 
 interface RecoveryRequest {

@@ -1,8 +1,8 @@
 // Which services the phone works with, which computer is chosen and which workspace on it is current.
 //
 // Four state domains own the record, member by member. Everything but the LAN address is saved.
-import type { AppConfig } from '../../../platform/app-config/port';
 import { bindRequestBudget, getRequestBudget } from '../../../../lib/request-budget';
+import type { AppConfig } from '../../../platform/app-config/port';
 import { normalizeBaseUrl } from './base-url';
 
 type RuntimeEnvironment = 'production' | 'test' | 'dev';

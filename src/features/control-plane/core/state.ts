@@ -2,11 +2,11 @@
 //
 // Maps are plain records keyed by id; read them with `entryOf` where the id comes from outside.
 import type { MobileCatalogDisplay, MobileModelInfo, ModelSelection } from '../../../../shared/agent-contract/mobile-sync/catalog';
-import type { AppIcon, ExtItem, MobileApp } from '../clients/model/mini-app-records';
-import type { HomeDefault } from '../catalog/model/home-default';
 import type { AccountUser } from '../account/model/account-user';
 import type { Computer } from '../account/model/computer';
+import type { HomeDefault } from '../catalog/model/home-default';
 import type { ToolGroupStyle } from '../catalog/model/tool-group-style';
+import type { AppIcon, ExtItem, MobileApp } from '../clients/model/mini-app-records';
 import type { PendingFirstMessage } from '../prompts/model/pending-first-message';
 import type { PendingPermission, PendingQuestion } from '../prompts/model/pending-request';
 import type { StopEpisode } from '../prompts/model/stop-episode';

@@ -2,9 +2,9 @@
 // service has it, and never hands one person's reports over as another's.
 import type { Clock } from '../../../../lib/clock';
 import { present } from '../../../../lib/json';
-import type { Http } from '../../../platform/http/port';
 import { isLinkRecord } from '../../../../shared/link-telemetry/link-batch';
 import type { LinkNetwork, LinkRecord, RecordOrigin, TrafficDirection, TrafficRoute } from '../../../../shared/link-telemetry/link-record';
+import type { Http } from '../../../platform/http/port';
 import { createAlarm } from './alarm';
 import { createLinkAttempts } from './link-attempts';
 import { createLinkQueue, type LinkQueueFile } from './link-queue';

@@ -1,16 +1,16 @@
 // Counts how often each road to the computer was tried and how often it worked, notes what becomes of the connection, and puts it
 // all into words for whoever helps.
 import { createSerialQueue } from '../../../../lib/serial-queue';
+import type { DataChannelTransport } from '../clients/engine-transports';
 import { buildStampOf } from '../core/build-stamp';
 import type { TransportStats } from '../core/state';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
-import type { DataChannelTransport } from '../clients/engine-transports';
 import { fullReport } from './model/full-report';
 import { formatTransportEvent } from './model/transport-event';
+import type { TransportEvent } from './model/transport-event';
 import { transportReport } from './model/transport-report';
 import { createLatencyProbe } from './probe-latency';
-import type { TransportEvent } from './model/transport-event';
 
 type Counter = keyof TransportStats;
 

@@ -1,7 +1,7 @@
 // Counts what passes over a data channel, by what it carries.
-import { classifySse } from '../../../../shared/agent-contract/event-categories';
 import { isName, type JsonRecord } from '../../../../lib/json';
 import { utf8ByteLength } from '../../../../lib/utf8';
+import { classifySse } from '../../../../shared/agent-contract/event-categories';
 import type { RequestMetering } from '../clients/request-metering';
 import { classifyDcEnvelope, classifyRestPath } from '../diagnostics/model/traffic-categories';
 import type { OutgoingFrame } from './model/channel-frame';

@@ -4,8 +4,8 @@
 import { codedError, messageOf } from '../../../../lib/coded-error';
 import { isText, isWhole, listOf, present, textOr } from '../../../../lib/json';
 import { RequestBudget } from '../../../../lib/request-budget';
-import { DC_REQUEST_CHUNK_FIELD, parseDcChunkCapability } from '../../../../shared/mobile-net-core/dc-chunk-format';
 import type { LinkFailCode } from '../../../../shared/link-telemetry/link-record';
+import { DC_REQUEST_CHUNK_FIELD, parseDcChunkCapability } from '../../../../shared/mobile-net-core/dc-chunk-format';
 import type { DataChannel, PeerConnection, PeerConnections } from '../../../platform/peer-connection/port';
 import { RTC_ATTEMPT_MAX_MS, RTC_WAITS } from '../connection/model/rtc-waits';
 import type { LinkTelemetryHost } from '../diagnostics/link-telemetry-host';

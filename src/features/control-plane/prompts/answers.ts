@@ -9,14 +9,14 @@ import type { PermissionReply } from '../clients/calls/interactions';
 import type { ComputerCalls } from '../clients/computer';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
+import { takeAsked } from '../sessions/model/list-plan';
 import { createIntents } from './intents';
 import { isNextOfSeries } from './model/answer-series';
-import { askDialogAnswerFromRows } from './model/ask/ask-dialog-answer';
 import type { AskDialogQuestion } from './model/ask/ask-dialog';
+import { askDialogAnswerFromRows } from './model/ask/ask-dialog-answer';
 import { ANSWERED_MS, type InteractionChange } from './model/interaction-state';
 import { answersFor, nextAnswer } from './model/multi-select';
 import type { PendingQuestion } from './model/pending-request';
-import { takeAsked } from '../sessions/model/list-plan';
 import { createStops } from './stops';
 import { answerTexts } from './texts';
 

@@ -11,9 +11,9 @@ import { createGiveUpFirst } from './give-up-first';
 import type { Intent } from './intent-scope';
 import type { Intents } from './intents';
 import { creationEntry } from './model/first-message';
-import { isNowhere, isRefusal } from './model/prompt-life';
 import type { OutboxEntry } from './model/outbox-entry';
 import type { PendingFirstMessage } from './model/pending-first-message';
+import { isNowhere, isRefusal } from './model/prompt-life';
 import { promptFailure, promptTexts } from './texts';
 
 export interface Attempt {

@@ -1,7 +1,7 @@
 // What the user asks for is done for whoever they were at that moment, and within the time of one call.
 import { codedError } from '../../../../lib/coded-error';
-import { DEFAULT_REQUEST_TIMEOUT_MS, type RequestBudget } from '../../../../lib/request-budget';
 import { fieldsOf, isText, type Optional } from '../../../../lib/json';
+import { DEFAULT_REQUEST_TIMEOUT_MS, type RequestBudget } from '../../../../lib/request-budget';
 import type { OutboxScope } from '../core/owner-keys';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';

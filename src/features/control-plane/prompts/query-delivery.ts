@@ -1,7 +1,7 @@
 // What became of a prompt of which nothing is known: the computer is asked, and never sent it again.
 import { isAbort, tellUser } from '../../../../lib/coded-error';
-import { fieldsOf, isName } from '../../../../lib/json';
 import { startJob, type Job } from '../../../../lib/job';
+import { fieldsOf, isName } from '../../../../lib/json';
 import { canonicalUserMessageId } from '../../../../lib/sha256';
 import { createSingleFlight } from '../../../../lib/single-flight';
 import { outboxScopeKey } from '../core/owner-keys';

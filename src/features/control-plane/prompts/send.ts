@@ -1,7 +1,7 @@
 // One attempt to bring a prompt to its session, from its bubble to what the computer has said of it.
-import { deviceCopy } from '../core/copy/copy';
 import type { Optional } from '../../../../lib/json';
 import type { ModelSelection } from '../../../../shared/agent-contract/mobile-sync/catalog';
+import { deviceCopy } from '../core/copy/copy';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import {

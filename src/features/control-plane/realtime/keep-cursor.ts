@@ -1,8 +1,8 @@
 // Writes down how far the events have been applied, once everything before that is on disk: the next start goes on right behind it.
 import type { Clock } from '../../../../lib/clock';
+import type { Checkpoints } from '../storage/checkpoints/checkpoints';
 import type { SnapshotChange } from '../storage/model/snapshot-change';
 import { controlSnapshotOwner, sameCursor, type SnapshotCursor } from '../storage/model/snapshot-format';
-import type { Checkpoints } from '../storage/checkpoints/checkpoints';
 import type { RealtimeCursor } from './realtime-cursor';
 
 interface KeepCursorDeps {

@@ -5,9 +5,9 @@ import type { Ask } from '../runtime/services';
 import type { SnapshotCursor } from '../storage/model/snapshot-format';
 import { createEventEffects, type Told } from './event-effects';
 import { isPieceOfText } from './model/effects-of';
-import type { ResyncReason, ResyncRequest } from './model/resync';
-import type { RealtimeFrame } from './model/realtime-frame';
 import type { ReadFrame } from './model/read-frame';
+import type { RealtimeFrame } from './model/realtime-frame';
+import type { ResyncReason, ResyncRequest } from './model/resync';
 import { RealtimeCursor } from './realtime-cursor';
 
 interface Ledger {

@@ -1,8 +1,8 @@
 // What events change of the saved facts. They are written together, at most once a second, as they then are.
-import type { Core } from '../runtime/core';
-import type { Ask } from '../runtime/services';
 import { codedError } from '../../../../lib/coded-error';
 import { isText } from '../../../../lib/json';
+import type { Core } from '../runtime/core';
+import type { Ask } from '../runtime/services';
 import { CHECKPOINT_SELECTIONS } from '../storage/model/checkpoint-selections';
 import type { SnapshotChange } from '../storage/model/snapshot-change';
 import type { SnapshotCursor } from '../storage/model/snapshot-format';

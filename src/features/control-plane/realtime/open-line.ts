@@ -3,8 +3,8 @@
 import { wait } from '../../../../lib/clock';
 import { messageOf } from '../../../../lib/coded-error';
 import { DEFAULT_REQUEST_TIMEOUT_MS, RequestBudget } from '../../../../lib/request-budget';
-import { buildAgentPath, resolveAgentBaseUrl } from '../clients/model/engine-address';
 import type { DataChannelTransport } from '../clients/engine-transports';
+import { buildAgentPath, resolveAgentBaseUrl } from '../clients/model/engine-address';
 import { accessNow } from '../connection/model/access-now';
 import type { Core } from '../runtime/core';
 import { EVENT_STREAM_PATH, eventStreamQuery } from './model/event-stream-query';

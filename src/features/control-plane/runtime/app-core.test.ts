@@ -3,8 +3,8 @@ import { createManualClock } from '../../../../lib/manual-clock';
 import { createSeededRandom } from '../../../../lib/random';
 import { createWorld } from '../../../../sandbox/world';
 import { createMemoryRuntime } from '../../../../tests/memory-runtime';
-import { isBalance, type Balance } from '../storage/model/display-payloads';
 import type { DisplayReadRequest } from '../storage/display/display-read-repository';
+import { isBalance, type Balance } from '../storage/model/display-payloads';
 import { startAppCore } from './app-core';
 
 it('hands on which documents a service has made old, and closes the mini apps of whoever leaves', async () => {

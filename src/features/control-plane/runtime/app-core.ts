@@ -1,8 +1,8 @@
 // The core of the app, running. This is all that screens know of it: the state with its actions, the documents that pages read,
 // and whoever watches the app at work.
 import { appViewOwner, type AppViews } from '../../app-shell/app-view-pool';
-import type { SharedFiles } from '../../share-intake/shared-files';
 import type { NotificationTones } from '../../app-shell/notification-tones';
+import type { SharedFiles } from '../../share-intake/shared-files';
 import type { AccountClient } from '../clients/account-client';
 import { snapshotOwnerFromState } from '../core/snapshot-owner';
 import type { Diagnostics } from '../diagnostics/create-diagnostics';

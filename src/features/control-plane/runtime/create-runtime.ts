@@ -4,14 +4,14 @@
 import { createStore } from 'zustand/vanilla';
 import { codedError } from '../../../../lib/coded-error';
 import { startJob } from '../../../../lib/job';
+import type { AccountClient } from '../clients/account-client';
+import { roadForFiles } from '../connection/model/road-for-files';
 import { createInitialData } from '../core/initial-data';
 import { createRuntimeConfigDefaults, createRuntimeConfigNormalizer, validateRuntimeConfigMirrors } from '../core/runtime-config';
 import { copyInitialData } from '../core/seed';
 import type { RuntimeData } from '../core/state';
-import { createNativeActivityGates } from './activity-gates';
-import type { AccountClient } from '../clients/account-client';
-import { roadForFiles } from '../connection/model/road-for-files';
 import { createReadEpochService } from '../realtime/read-epoch-service';
+import { createNativeActivityGates } from './activity-gates';
 import { createCalls } from './calls';
 import type { Core, Reading } from './core';
 import type { ProcessServices } from './dependencies';

@@ -14,8 +14,8 @@ import type { Release } from './lifecycle';
 import { isAwaitedAction, isLoginAction, isManualAction, type ActionName } from './model/host-actions';
 import { recoverySeed, unavailableState } from './model/recovery-seed';
 import { createPublishedState, type OrvoStore } from './published-state';
-import { createStorageFence } from './storage-fence';
 import type { RuntimeActions } from './services';
+import { createStorageFence } from './storage-fence';
 
 const MAX_AUTOMATIC_REBUILDS = 3;
 

@@ -9,9 +9,9 @@ import { DEFAULT_REMOTE_PREFERENCE } from '../storage/preferences';
 import type { Core } from './core';
 import { createHydration, type HydrationAttempt } from './hydration';
 import { readSavedLogin } from './model/saved-login';
-import type { StartupMark } from './startup-timing';
 import { createNativeStartClock } from './native-start-clock';
 import type { Ask } from './services';
+import type { StartupMark } from './startup-timing';
 
 type Needed = 'phone' | 'roster' | 'choice' | 'account' | 'apps' | 'favorites';
 

@@ -5,9 +5,9 @@
 // theirs is logged here. So no two services can wait for each other.
 import { messageOf } from '../../../../lib/coded-error';
 import { createFriends } from '../../friends/friends';
-import { createPool } from '../../heavy-pool/pool';
 import { createInvitations } from '../../friends/invitations';
 import { createLetters } from '../../friends/letters';
+import { createPool } from '../../heavy-pool/pool';
 import { createAppIcons } from '../../market/app-icons';
 import { createApps } from '../../market/apps';
 import { createFavorites } from '../../market/favorites';
@@ -23,8 +23,8 @@ import { createDeviceChoice } from '../account/device-choice';
 import { createDeviceRoster } from '../account/device-roster';
 import { createPhoneIdentity } from '../account/phone-identity';
 import { createAssets } from '../assets/assets';
-import { createOriginals } from '../assets/originals';
 import { createAttachments } from '../assets/attachments';
+import { createOriginals } from '../assets/originals';
 import { createCatalog } from '../catalog/catalog';
 import { createComputerSettings } from '../catalog/computer-settings';
 import { createDefaultModel } from '../catalog/default-model';
@@ -44,24 +44,24 @@ import { createTransportDiagnostics } from '../diagnostics/transport-diagnostics
 import { createAnswers } from '../prompts/answers';
 import { createFirstMessages } from '../prompts/first-message';
 import { createOutbox } from '../prompts/outbox';
-import { createWorkHistory } from '../prompts/work-history';
 import { createPrompts } from '../prompts/prompts';
-import { createBootstrap } from '../realtime/sync/bootstrap';
-import { createCatchUp } from '../realtime/sync/catch-up';
+import { createWorkHistory } from '../prompts/work-history';
 import { createLedger } from '../realtime/ledger';
 import { createStream } from '../realtime/stream';
+import { createBootstrap } from '../realtime/sync/bootstrap';
+import { createCatchUp } from '../realtime/sync/catch-up';
 import { createSync } from '../realtime/sync/sync';
 import { createConversations } from '../sessions/conversations';
 import { createPictures } from '../sessions/pictures';
-import { createSessions } from '../sessions/sessions';
 import { createSessionSettings } from '../sessions/session-settings';
+import { createSessions } from '../sessions/sessions';
 import { createWorkspaces } from '../sessions/workspaces';
 import { createCheckpoints } from '../storage/checkpoints/checkpoints';
 import type { Core } from './core';
+import { measureLink } from './measure-link';
 import { watchPlatform } from './platform-watch';
 import { createPreferences } from './preferences';
 import { createSavedState } from './saved-state';
-import { measureLink } from './measure-link';
 
 /** In the order in which they are built. */
 const creators = {

@@ -3,8 +3,8 @@ import { createDomainStore, testConfig } from '../../../../tests/domain-store';
 import { ALL_DATA_PATHS } from '../core/state';
 import type { AgentCatalog, RuntimeData } from '../core/state';
 import { RealtimeCursor } from '../realtime/realtime-cursor';
-import type { Conversation } from '../sessions/model/state/conversation';
 import { createLiveProjection } from '../sessions/model/projection/session-projection';
+import type { Conversation } from '../sessions/model/state/conversation';
 
 const user = { id: 'ann', name: 'Ann', email: '' };
 const tokens = { accessToken: 'access', refreshToken: 'refresh' };

@@ -1,8 +1,8 @@
 // The thirteen owners of the store's fields, in the order in which a change is planned: each after those that it reads.
 import type { Locals } from '../../../../lib/transition';
-import { createCatalogState } from '../catalog/model/catalog-state';
 import { createAccountState } from '../account/model/account-state';
 import { createDeviceState } from '../account/model/device-state';
+import { createCatalogState } from '../catalog/model/catalog-state';
 import { createConnectionState } from '../connection/model/connection-state';
 import { createDiagnosticsState } from '../diagnostics/model/diagnostics-state';
 import { createInteractionState } from '../prompts/model/interaction-state';

@@ -8,10 +8,10 @@ import { validateRuntimeConfigMirrors, type RuntimeConfig } from '../core/runtim
 import { ALL_DATA_PATHS, type RuntimeData } from '../core/state';
 import type { IdentityLayer } from '../core/state-domain';
 import type { LogTransportEvent } from '../diagnostics/transport-log';
-import type { ProcessServices } from './dependencies';
-import type { Release } from './lifecycle';
 import type { Core, SubmitOptions } from './core';
+import type { ProcessServices } from './dependencies';
 import { GIVEN_UP, type Resources } from './given-up';
+import type { Release } from './lifecycle';
 import type { StateDomains } from './state-domains';
 import type { StateIdentity } from './state-identity';
 

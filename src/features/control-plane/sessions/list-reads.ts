@@ -3,11 +3,11 @@
 import { fieldsOf, present } from '../../../../lib/json';
 import { createSingleFlight } from '../../../../lib/single-flight';
 import { requireCommitted } from '../../../../lib/transition';
+import { isInReach } from '../connection/model/is-in-reach';
 import type { Core, Reading } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import { CHECKPOINT_SELECTIONS } from '../storage/model/checkpoint-selections';
 import type { RefreshOptions } from './conversations';
-import { isInReach } from '../connection/model/is-in-reach';
 import { normalizeSessionList, takeAsked, takeList } from './model/list-plan';
 import { hasMoreThanSaved, readSavedRows } from './model/saved-list';
 import { readWorkspaceDisplay } from './model/workspace-display';

@@ -1,6 +1,6 @@
 // What lies further back in a session: older messages, and those that the model no longer sees.
-import { isName, present } from '../../../../lib/json';
 import type { Job } from '../../../../lib/job';
+import { isName, present } from '../../../../lib/json';
 import { withEntry, withoutEntry } from '../../../../lib/records';
 import { requireCommitted } from '../../../../lib/transition';
 import type { Core } from '../runtime/core';

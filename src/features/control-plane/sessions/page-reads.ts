@@ -1,13 +1,13 @@
 // Brings a session up to date. A computer that knows the versions of everything is synced; of an older one as many pages are read
 // again as the phone has loaded.
 import { fieldsOf, isName, present, type JsonRecord } from '../../../../lib/json';
-import { isInReach } from '../connection/model/is-in-reach';
-import { createSingleFlight } from '../../../../lib/single-flight';
 import type { RequestBudget } from '../../../../lib/request-budget';
+import { createSingleFlight } from '../../../../lib/single-flight';
 import { requireCommitted } from '../../../../lib/transition';
 import type { ComputerCalls } from '../clients/computer';
 import { failureCode } from '../clients/model/failure-code';
 import { patiently } from '../clients/model/patiently';
+import { isInReach } from '../connection/model/is-in-reach';
 import type { Core, Reading } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import { forgetSession } from './model/deleted-session';

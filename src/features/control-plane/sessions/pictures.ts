@@ -1,7 +1,7 @@
 // Finds the picture that an answer names by its path on the computer, also when an older message made it than those on screen: the
 // session's messages are read backwards, in pages, until every picture that is looked for is found or the beginning is reached.
-import { fieldsOf } from '../../../../lib/json';
 import { startJob } from '../../../../lib/job';
+import { fieldsOf } from '../../../../lib/json';
 import { lastingRead } from '../../../../lib/lasting-read';
 import { failureCode } from '../clients/model/failure-code';
 import type { Core } from '../runtime/core';

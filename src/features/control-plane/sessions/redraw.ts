@@ -1,7 +1,7 @@
 // The beat at which text that streams in reaches the screen: many pieces, one drawing.
 import { messageOf } from '../../../../lib/coded-error';
-import type { PowerSaveLevel } from '../storage/preferences';
 import type { Core } from '../runtime/core';
+import type { PowerSaveLevel } from '../storage/preferences';
 
 const BEAT_MS: Readonly<Record<PowerSaveLevel, number>> = { performance: 100, balanced: 400, saver: 1000 };
 

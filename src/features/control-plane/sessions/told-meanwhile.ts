@@ -1,6 +1,6 @@
 // What the line tells of sessions while the computer is asked for them is newer than the answer.
-import type { Conversation } from './model/state/conversation';
 import type { Core } from '../runtime/core';
+import type { Conversation } from './model/state/conversation';
 
 interface ToldMeanwhile {
   /** Those whose status has changed. */

@@ -3,8 +3,8 @@ import type { Clock } from '../../../../lib/clock';
 import { codedError } from '../../../../lib/coded-error';
 import { fieldsOf, isRecord, parseJson } from '../../../../lib/json';
 import { loadStateFile, saveStateFile } from '../../../../lib/state-file';
-import type { Files } from '../../../platform/files/port';
 import { readAppNavigation } from '../../../../shared/app-pages/app-navigation';
+import type { Files } from '../../../platform/files/port';
 import { appDataStorageKey, snapshotPageState } from './model/app-page-state';
 import type { AppPageData } from './model/app-page-state';
 

@@ -2,8 +2,8 @@
 // that choice, and nothing else.
 import { isRecord, parseJson } from '../../../../lib/json';
 import { createSerialQueue } from '../../../../lib/serial-queue';
-import type { SecureStore } from '../../../platform/secure-store/port';
 import type { ModelSelection } from '../../../../shared/agent-contract/mobile-sync/catalog';
+import type { SecureStore } from '../../../platform/secure-store/port';
 
 export interface ChatDefaults {
   readonly selection?: ModelSelection;

@@ -1,7 +1,7 @@
 // What is remembered of the link to the computer: tickets, credentials, counters and its history.
 import type { Clock } from '../../../../lib/clock';
-import { createSerialQueue } from '../../../../lib/serial-queue';
 import { isRecord } from '../../../../lib/json';
+import { createSerialQueue } from '../../../../lib/serial-queue';
 import type { TransportStats } from '../core/state';
 import type { TransportEvent } from '../diagnostics/model/transport-event';
 import type { RawKeys } from './content-cache-store';

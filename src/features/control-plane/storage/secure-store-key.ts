@@ -2,8 +2,8 @@
 //
 //   "orvo.mobile.last-alive"  stays as it is, with its bare value
 //   "a:b"                     becomes the namespace and 0061003a0062, and its value carries the key: ["a:b", value]
-import { listOf, parseJson } from '../../../../lib/json';
 import { codedError } from '../../../../lib/coded-error';
+import { listOf, parseJson } from '../../../../lib/json';
 
 const SECURE_KEY_NAMESPACE = 'orvo.mobile.secure-key-v1.';
 const WRAPPED_VALUE = 'orvo.mobile.secure-value-v1:';

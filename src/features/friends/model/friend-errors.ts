@@ -1,7 +1,7 @@
 // What people read when something between them fails: every code of friends, cards, letters and sharing, in one table.
 import { fieldsOf, isText } from '../../../../lib/json';
-import { failureText } from '../../control-plane/core/failure-text';
 import { OrvoRequestError } from '../../control-plane/clients/model/request-errors';
+import { failureText } from '../../control-plane/core/failure-text';
 import { readsChinese } from './friend-texts';
 
 const meanings = {

@@ -1,4 +1,5 @@
 // Where the favourite apps stand on the home page: each on the slot that the user has given it.
+import { entryOf } from '../../../../lib/records';
 import {
   addFavoriteToLayout,
   type FavoriteLayout,
@@ -6,7 +7,6 @@ import {
   removeFavoriteFromLayout,
   swapLayoutSlots,
 } from '../../control-plane/storage/model/favorite-layout';
-import { entryOf } from '../../../../lib/records';
 
 /** Nobody but favourites has a slot, and each of them has one. */
 export function layoutOf(ids: readonly string[], layout: FavoriteLayout): FavoriteLayout {

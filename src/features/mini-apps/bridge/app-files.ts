@@ -1,8 +1,8 @@
 // Files between an app's page, the phone and the computer. A page knows a file of the computer by the SHA-256 of its content, and reads
 // it under a random path of its own site: `fetch` works there, and nobody else knows the path.
 import { fieldsOf, isText, textOr } from '../../../../lib/json';
-import { isSha256 } from '../../../../lib/sha256';
 import { makeUuid } from '../../../../lib/random';
+import { isSha256 } from '../../../../lib/sha256';
 import type { LargeFiles } from '../../../platform/large-files/port';
 import type { PickedFile } from '../../../platform/pickers/port';
 import type { ReadSite, Served } from '../../../platform/sites/port';

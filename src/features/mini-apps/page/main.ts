@@ -4,8 +4,8 @@ import { fieldsOf, isText, type JsonRecord, listOf, textOr } from '../../../../l
 import { CACHE_PREFIX, cached } from './cache';
 import { emit, listen } from './emit';
 import { facts, pages, pluginId } from './facts';
-import { startLinks } from './links';
 import { ask, documentId, failureOf, listening, open, type Reply, respond, tell } from './line';
+import { startLinks } from './links';
 import { back, canGoBack, goPage, onPageChange, pageState, pushPage, startPlaces } from './places';
 import { setSelectionContext, setSelectionMenu, startSelection } from './selection';
 

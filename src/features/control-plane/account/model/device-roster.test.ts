@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest';
 import { codedError, tellUser } from '../../../../../lib/coded-error';
+import { failureText } from '../../core/failure-text';
 import { decodeDeviceChoice } from './device-choice';
 import { buildDeviceRefreshMessage, mapAccountDeviceSession, mergeDeviceRoster } from './device-roster';
-import { failureText } from '../../core/failure-text';
 
 const day = 86_400;
 const session = (device_id: string, last_seen_at: number, more = {}) =>

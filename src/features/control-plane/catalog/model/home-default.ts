@@ -1,9 +1,9 @@
 // With which model and thinking level the next session of the chosen workspace starts, as the phone knows it.
 import { isSameModel } from '../../../../../shared/agent-contract/home-defaults';
 import type { ModelSelection } from '../../../../../shared/agent-contract/mobile-sync/catalog';
-import type { AgentCatalog, RuntimeData } from '../../core/state';
 import { workspaceSnapshotOwner } from '../../core/owner-keys';
 import { identityOf } from '../../core/snapshot-owner';
+import type { AgentCatalog, RuntimeData } from '../../core/state';
 
 export interface HomeDefault {
   /** The workspace that it belongs to, of one computer and account. */

@@ -1,6 +1,6 @@
 // The sessions of the computer: their list, their messages and settings, and the way to stop what runs in them.
-import { abortError } from '../../../../../lib/coded-error';
 import type { Clock } from '../../../../../lib/clock';
+import { abortError } from '../../../../../lib/coded-error';
 import { fieldsOf, listOf, textOr, type JsonRecord, type Optional } from '../../../../../lib/json';
 import { bindRequestBudget, DEFAULT_REQUEST_TIMEOUT_MS, getRequestBudget, RequestBudget } from '../../../../../lib/request-budget';
 import { AgentContractError } from '../../../../../shared/agent-contract/agent-contract-error';

@@ -2,8 +2,8 @@
 import { tellUser } from '../../../../../lib/coded-error';
 import { fieldsOf, parseJson, present, textOr } from '../../../../../lib/json';
 import { retryAfterMs } from '../../../../../lib/retry-after';
-import { accountAuthErrorMessage, ENTERPRISE_ACCOUNT_RESTRICTED, enterpriseRestrictedMessage } from './account-messages';
 import type { AccountUser } from '../../account/model/account-user';
+import { accountAuthErrorMessage, ENTERPRISE_ACCOUNT_RESTRICTED, enterpriseRestrictedMessage } from './account-messages';
 import { OrvoRequestError } from './request-errors';
 
 export interface AccountTokens {

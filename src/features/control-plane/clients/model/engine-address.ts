@@ -1,7 +1,7 @@
 // Where a call goes: to the computer itself on the local network, else through the cloud server's tunnel to it.
 import { tellUser } from '../../../../../lib/coded-error';
-import { plainPath } from '../../../../../shared/agent-contract/request-path';
 import type { Operation } from '../../../../../shared/agent-contract/operations';
+import { plainPath } from '../../../../../shared/agent-contract/request-path';
 import { normalizeBaseUrl } from '../../core/base-url';
 import type { RuntimeConfig } from '../../core/runtime-config';
 

@@ -1,6 +1,6 @@
 // How an attempt to connect goes about it. The reason decides; whoever asks for a connection says nothing else.
-import type { RuntimeData } from '../../core/state';
 import { RecoveryReason } from '../../core/recovery-reason';
+import type { RuntimeData } from '../../core/state';
 import { isHealthy } from './healthy-road';
 
 /**

@@ -1,5 +1,5 @@
-import { CONNECTION_COPY, resolveConnectionLocale } from '../../core/copy/copy';
 import { expect, it } from 'vitest';
+import { CONNECTION_COPY, resolveConnectionLocale } from '../../core/copy/copy';
 import { connectionPathView, describeConnectionPath, type ConnectionPathFacts } from './connection-path-view';
 import { resolveTransportCapabilities } from './transport-capabilities';
 

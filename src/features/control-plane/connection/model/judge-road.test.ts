@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { createMemoryRuntime } from '../../../../../tests/memory-runtime';
-import { createRuntimeConfigDefaults } from '../../core/runtime-config';
 import type { DataChannelTransport } from '../../clients/engine-transports';
+import { createRuntimeConfigDefaults } from '../../core/runtime-config';
 import { judgeRoad, rankOf, type InUse, type Road } from './judge-road';
 
 const config = createRuntimeConfigDefaults(createMemoryRuntime().deps.platform.appConfig);

@@ -1,6 +1,6 @@
 // The reports that wait for the link service, and what is remembered with them, as the text that the phone keeps.
-import { entryOf } from '../../../../../lib/records';
 import { fieldsOf, listOf, parseJson } from '../../../../../lib/json';
+import { entryOf } from '../../../../../lib/records';
 import { isLinkRecord } from '../../../../../shared/link-telemetry/link-batch';
 import type { LinkRecord } from '../../../../../shared/link-telemetry/link-record';
 import { digestOwner, isOwnerDigest } from './link-digests';

@@ -1,7 +1,7 @@
 // When a stored attachment of the composer may be trusted, and when two of them are the same one.
-import { isSha256 } from '../../../../../lib/sha256';
 import { isFlag, isNameUpTo, isRecord, isText, isWhole, orMissing } from '../../../../../lib/json';
 import type { Unchecked } from '../../../../../lib/json';
+import { isSha256 } from '../../../../../lib/sha256';
 import type { AttachmentLease, ComposerAttachment } from './prompt-attachment';
 import { S5_STAGING_REF } from './small-prompt-image';
 

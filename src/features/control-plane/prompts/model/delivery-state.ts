@@ -1,6 +1,6 @@
 // How a prompt on its way is told to the user: the names of the outbox texts in the connection's copy.
-import type { PromptAcceptance } from '../../../../../shared/agent-contract/prompt-acceptance';
 import type { Optional } from '../../../../../lib/json';
+import type { PromptAcceptance } from '../../../../../shared/agent-contract/prompt-acceptance';
 import type { PendingFirstMessage } from './pending-first-message';
 
 export type DeliveryState = 'unknown' | 'delivered' | 'failed' | 'queued' | 'sending';

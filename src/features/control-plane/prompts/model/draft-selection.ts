@@ -1,5 +1,5 @@
-import type { ModelSelection } from '../../../../../shared/agent-contract/mobile-sync/catalog';
 import { isRecord, type Optional } from '../../../../../lib/json';
+import type { ModelSelection } from '../../../../../shared/agent-contract/mobile-sync/catalog';
 
 /** The model and thinking level that were chosen in the composer. */
 export interface DraftSelection {

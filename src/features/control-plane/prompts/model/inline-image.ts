@@ -1,7 +1,7 @@
 // A small picture that goes with the prompt itself.
 import { tellUser } from '../../../../../lib/coded-error';
-import { encodeBase64 } from '../../../../../shared/mobile-net-core/base64';
 import { present } from '../../../../../lib/json';
+import { encodeBase64 } from '../../../../../shared/mobile-net-core/base64';
 import type { ComposerAttachment } from './prompt-attachment';
 import { SMALL_IMAGE_MAX_BYTES } from './small-prompt-image';
 

@@ -1,6 +1,6 @@
 // What running sessions ask of the user, and how far their stopping has come.
-import type { Command, Locals } from '../../../../../lib/transition';
 import { entryOf, withEntry } from '../../../../../lib/records';
+import type { Command, Locals } from '../../../../../lib/transition';
 import type { SliceChange } from '../../core/owned-slice';
 import { DOMAIN_FIELDS } from '../../core/state';
 import type { InteractionData } from '../../core/state';

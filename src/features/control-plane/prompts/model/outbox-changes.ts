@@ -1,8 +1,8 @@
 // The changes that the outbox knows. Each answers the new list, or the very same one when there is nothing to write.
-import { isPromptAcceptance } from '../../../../../shared/agent-contract/prompt-acceptance';
-import type { PromptAcceptance } from '../../../../../shared/agent-contract/prompt-acceptance';
 import { codedError } from '../../../../../lib/coded-error';
 import { present } from '../../../../../lib/json';
+import { isPromptAcceptance } from '../../../../../shared/agent-contract/prompt-acceptance';
+import type { PromptAcceptance } from '../../../../../shared/agent-contract/prompt-acceptance';
 import { outboxScopeKey } from '../../core/owner-keys';
 import type { OutboxScope } from '../../core/owner-keys';
 import { knownWorkTarget, OUTBOX_LIMIT } from './outbox-entry';

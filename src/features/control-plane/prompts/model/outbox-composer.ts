@@ -1,7 +1,7 @@
 // What an outbox entry remembers of the draft that it came from, so that a failed send can give the user everything back.
-import type { ModelSelection } from '../../../../../shared/agent-contract/mobile-sync/catalog';
 import { isNameUpTo, isRecord, isWhole, present } from '../../../../../lib/json';
 import type { Unchecked } from '../../../../../lib/json';
+import type { ModelSelection } from '../../../../../shared/agent-contract/mobile-sync/catalog';
 import { identityOfScope, type OutboxScope, workspaceSnapshotOwner } from '../../core/owner-keys';
 import { isComposerAttachment } from './composer-attachment';
 import type { DraftHandoff } from './draft-handoff';

@@ -1,10 +1,10 @@
 // One prompt on its way to the computer, as it is saved before anything is sent, and the whole list of them.
-import type { ModelSelection } from '../../../../../shared/agent-contract/mobile-sync/catalog';
-import { isPromptAcceptance } from '../../../../../shared/agent-contract/prompt-acceptance';
-import type { PromptAcceptance } from '../../../../../shared/agent-contract/prompt-acceptance';
 import { codedError } from '../../../../../lib/coded-error';
 import { isRecord, isText, orMissing, parseJson } from '../../../../../lib/json';
 import type { Unchecked } from '../../../../../lib/json';
+import type { ModelSelection } from '../../../../../shared/agent-contract/mobile-sync/catalog';
+import { isPromptAcceptance } from '../../../../../shared/agent-contract/prompt-acceptance';
+import type { PromptAcceptance } from '../../../../../shared/agent-contract/prompt-acceptance';
 import type { OutboxScope } from '../../core/owner-keys';
 import { formatSessionTargetKey, legacyWorkSessionTarget } from '../../core/session-target';
 import { isOutboxComposerMetadata } from './outbox-composer';

@@ -1,9 +1,9 @@
 // What a list as of a cut through the events makes of the conversation rows. Sessions that later events have touched stay as those
 // events have left them.
 import { keepSame } from '../../../../../lib/keep-same';
+import { listedRow, type ListRead, type SessionListEntry } from '../../sessions/model/list-plan';
 import { sortConversations, buildDeviceSummary } from '../../sessions/model/state/conversation';
 import type { ConversationsChange } from '../../sessions/model/state/conversation-read-state';
-import { listedRow, type ListRead, type SessionListEntry } from '../../sessions/model/list-plan';
 
 interface SinceCut {
   /** An event beyond the cut was about this session. */

@@ -36,8 +36,8 @@ import type { ConversationsChange } from '../../sessions/model/state/conversatio
 import { parseSessionModelRef } from '../../sessions/model/state/listed-metadata';
 import type { MetadataFloor } from '../../sessions/model/state/session-store';
 import type { ReceiptFact } from '../../storage/checkpoints/event-facts';
-import type { EngineEnvelope } from './realtime-frame';
 import { isPieceOfText } from './effects-of';
+import type { EngineEnvelope } from './realtime-frame';
 
 /** What is read of the present state. */
 export interface Known {

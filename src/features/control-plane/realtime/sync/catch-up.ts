@@ -5,8 +5,8 @@ import { RequestBudget } from '../../../../../lib/request-budget';
 import type { MobileBootstrap } from '../../../../../shared/agent-contract/mobile-sync/bootstrap';
 import type { Core, Reading } from '../../runtime/core';
 import type { Ask } from '../../runtime/services';
-import { createMend } from './mend';
 import type { ResyncRequest } from '../model/resync';
+import { createMend } from './mend';
 import { createReachComputer } from './reach-computer';
 import { createStart } from './start';
 

@@ -1,6 +1,6 @@
 // Closes a hole in the events: what was missed is read, and the ledger goes on behind it. Four tries, then the user is asked.
-import { codedError, messageOf } from '../../../../../lib/coded-error';
 import { wait } from '../../../../../lib/clock';
+import { codedError, messageOf } from '../../../../../lib/coded-error';
 import { RequestBudget } from '../../../../../lib/request-budget';
 import type { Core, Reading } from '../../runtime/core';
 import type { ReachComputer } from './reach-computer';

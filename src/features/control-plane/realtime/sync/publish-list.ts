@@ -6,9 +6,9 @@ import type { Core } from '../../runtime/core';
 import type { Ask } from '../../runtime/services';
 import { normalizeSessionList, takeAsked } from '../../sessions/model/list-plan';
 import { readWorkspaceDisplay } from '../../sessions/model/workspace-display';
-import type { CutReads } from './cut-reads';
 import { takeListAtCut } from '../model/list-at-cut';
 import type { CachedList } from '../model/sync-cache/apply-list-reply';
+import type { CutReads } from './cut-reads';
 
 export function createListPublisher(core: Core, ask: Ask<'bootstrap', 'answers'>) {
   const { cacheOwner, clock, domains, eventScope, read, submit } = core;

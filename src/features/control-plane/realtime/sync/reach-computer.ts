@@ -1,6 +1,6 @@
 // Brings the app's state up to a point in the computer's events by reading it, and has the ledger go on from there.
-import { codedError } from '../../../../../lib/coded-error';
 import { wait } from '../../../../../lib/clock';
+import { codedError } from '../../../../../lib/coded-error';
 import type { RequestBudget } from '../../../../../lib/request-budget';
 import type { Core, Reading } from '../../runtime/core';
 import type { Ask } from '../../runtime/services';

@@ -1,8 +1,8 @@
 // From a road to the computer to an app that is in step with it: which protocol it speaks, the line from the last event on, and
 // beside it everything that was missed.
 import { abortError } from '../../../../../lib/coded-error';
-import { requireCommitted } from '../../../../../lib/transition';
 import type { RequestBudget } from '../../../../../lib/request-budget';
+import { requireCommitted } from '../../../../../lib/transition';
 import type { MobileBootstrap } from '../../../../../shared/agent-contract/mobile-sync/bootstrap';
 import type { Core, Reading } from '../../runtime/core';
 import type { Ask } from '../../runtime/services';

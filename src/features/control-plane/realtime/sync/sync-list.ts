@@ -1,10 +1,10 @@
 // Brings the phone's copy of the session list to a cut: what has changed, or the first page and all that the phone still shows.
 import { codedError } from '../../../../../lib/coded-error';
 import type { MobileSessionsReply } from '../../../../../shared/agent-contract/mobile-sync/sessions';
-import type { CutReads } from './cut-reads';
 import { applyListReply, type CachedList } from '../model/sync-cache/apply-list-reply';
 import { sameOwner } from '../model/sync-cache/materialize-aux-reply';
 import { miss, MobileSyncCacheMiss } from '../model/sync-cache/mobile-sync-cache-miss';
+import type { CutReads } from './cut-reads';
 
 export const PAGE_SIZE = 50;
 /** As many sessions a read may name. */

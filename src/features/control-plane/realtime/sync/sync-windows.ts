@@ -3,17 +3,17 @@ import { present } from '../../../../../lib/json';
 import { entryOf } from '../../../../../lib/records';
 import { requireCommitted } from '../../../../../lib/transition';
 import { patiently } from '../../clients/model/patiently';
+import type { Core } from '../../runtime/core';
 import { installWindow, lastSaid, rowOfWindow } from '../../sessions/model/install-window';
 import { deriveOnce } from '../../sessions/model/projection/derive-once';
-import type { Core } from '../../runtime/core';
 import type { Checkpoints } from '../../storage/checkpoints/checkpoints';
 import { windowSelection } from '../../storage/model/checkpoint-selections';
 import type { SnapshotWrite } from '../../storage/model/snapshot-change';
-import type { CutReads } from './cut-reads';
 import { cacheWindowKey, type WindowRequest } from '../model/sync-cache/cache-window-key';
 import { sameOwner } from '../model/sync-cache/materialize-aux-reply';
 import { materializeWindowReply, type CachedWindow } from '../model/sync-cache/materialize-window-reply';
 import { MobileSyncCacheMiss } from '../model/sync-cache/mobile-sync-cache-miss';
+import type { CutReads } from './cut-reads';
 
 interface SyncedWindow {
   readonly window: CachedWindow;

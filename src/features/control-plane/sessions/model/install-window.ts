@@ -1,7 +1,7 @@
 // Puts a window of a session's messages, as of a cut through the events, into what the phone knows of the session.
 import { fieldsOf, textOr } from '../../../../../lib/json';
-import type { CachedWindow } from '../../realtime/model/sync-cache/materialize-window-reply';
 import { DEFAULT_WINDOW_LIMIT } from '../../realtime/model/sync-cache/cache-window-key';
+import type { CachedWindow } from '../../realtime/model/sync-cache/materialize-window-reply';
 import { withAsked, withoutDecided } from './projection/asked';
 import { applyHistoryPage } from './projection/history-page';
 import { applyTodosSnapshot } from './projection/queue-snapshot';

@@ -2,8 +2,8 @@
 import { messageOf } from '../../../../../lib/coded-error';
 import type { Core } from '../../runtime/core';
 import { controlFactProtection } from '../model/checkpoint-selections';
-import { controlSnapshotOwner, type SnapshotManifest, type SnapshotSelection } from '../model/snapshot-format';
 import type { SnapshotChange, SnapshotCommitOptions } from '../model/snapshot-change';
+import { controlSnapshotOwner, type SnapshotManifest, type SnapshotSelection } from '../model/snapshot-format';
 import type { SnapshotCheckpointStore } from '../snapshots/snapshot-checkpoint-store';
 import { createCheckpointCoalescer, type CheckpointCoalescer } from './checkpoint-coalescer';
 import { createEventFacts, type EventFacts } from './event-facts';

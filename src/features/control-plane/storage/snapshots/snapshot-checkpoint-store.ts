@@ -4,11 +4,11 @@
 // a commit replaces it in one step. All owners together stay within the limits.
 import type { Clock } from '../../../../../lib/clock';
 import type { Random } from '../../../../../lib/random';
-import { createSnapshotCheckpointObservation } from './checkpoint-observation';
-import type { CheckpointObservationRecord, CheckpointObserver } from './checkpoint-observation';
 import type { ProtectedEntry } from '../model/checkpoint-selections';
 import { checkIdentity, entryIdOf, protectedEntryIdOf, SNAPSHOT_LIMITS, SnapshotIntegrityError } from '../model/snapshot-format';
 import type { SnapshotFact, SnapshotLimits, SnapshotManifest, SnapshotSelection } from '../model/snapshot-format';
+import { createSnapshotCheckpointObservation } from './checkpoint-observation';
+import type { CheckpointObservationRecord, CheckpointObserver } from './checkpoint-observation';
 import { createSnapshotCleaner } from './snapshot-cleaner';
 import { createSnapshotCommitter } from './snapshot-committer';
 import type { SnapshotCommitter } from './snapshot-committer';

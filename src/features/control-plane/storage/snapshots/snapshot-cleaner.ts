@@ -1,7 +1,7 @@
 // Deletes facts that no manifest names any more, beside all other work.
-import type { CheckpointObservation } from './checkpoint-observation';
 import { entryIdOf, SnapshotIntegrityError } from '../model/snapshot-format';
 import type { SnapshotManifest, SnapshotReference } from '../model/snapshot-format';
+import type { CheckpointObservation } from './checkpoint-observation';
 import { isInUse } from './snapshot-coordinator';
 import type { SnapshotCoordinator } from './snapshot-coordinator';
 import type { SnapshotIO } from './snapshot-io';

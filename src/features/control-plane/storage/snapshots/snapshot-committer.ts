@@ -5,7 +5,6 @@
 // Wherever this breaks off, every fact that lies in storage is listed, and a later commit cleans up.
 import type { Clock } from '../../../../../lib/clock';
 import type { Random } from '../../../../../lib/random';
-import type { CheckpointObservation } from './checkpoint-observation';
 import { isRemoval } from '../model/snapshot-change';
 import type { SnapshotChange, SnapshotCommitOptions, SnapshotReceipt } from '../model/snapshot-change';
 import {
@@ -28,6 +27,7 @@ import type {
   SnapshotReference,
   SnapshotSelection,
 } from '../model/snapshot-format';
+import type { CheckpointObservation } from './checkpoint-observation';
 import type { SnapshotCleaner } from './snapshot-cleaner';
 import type { Known, SnapshotCoordinator } from './snapshot-coordinator';
 import type { SnapshotIO } from './snapshot-io';

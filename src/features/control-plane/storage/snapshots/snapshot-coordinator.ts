@@ -1,10 +1,10 @@
 // What all snapshot stores on one storage share, so that none of them takes away what another still needs.
-import type { CheckpointObservation } from './checkpoint-observation';
-import { createLeases } from './leases';
-import type { Leases } from './leases';
 import type { SnapshotReceipt } from '../model/snapshot-change';
 import { protectedEntryIdOf } from '../model/snapshot-format';
 import type { SnapshotManifest, SnapshotReference } from '../model/snapshot-format';
+import type { CheckpointObservation } from './checkpoint-observation';
+import { createLeases } from './leases';
+import type { Leases } from './leases';
 import type { SnapshotIO } from './snapshot-io';
 
 /** What this process has published for an owner, kept while somebody holds a receipt. */

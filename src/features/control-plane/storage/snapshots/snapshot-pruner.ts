@@ -1,8 +1,8 @@
 // Keeps all owners together within their room: forgets what is gone, then gives up the oldest facts that nobody protects.
 import type { Clock } from '../../../../../lib/clock';
-import type { CheckpointObservation } from './checkpoint-observation';
 import { entryIdOf, isDamage, SnapshotIntegrityError } from '../model/snapshot-format';
 import type { SnapshotLimits, SnapshotManifest, SnapshotRecords, SnapshotReference } from '../model/snapshot-format';
+import type { CheckpointObservation } from './checkpoint-observation';
 import type { SnapshotCleaner } from './snapshot-cleaner';
 import { isInUse, isProtected } from './snapshot-coordinator';
 import type { SnapshotCoordinator } from './snapshot-coordinator';

@@ -1,8 +1,8 @@
 // Puts a manifest in force, and keeps account of what this process has published for each owner.
 import { exceedsUtf8 } from '../../../../../lib/utf8';
-import type { CheckpointObservation } from './checkpoint-observation';
 import { manifestKeyOf, SnapshotIntegrityError } from '../model/snapshot-format';
 import type { SnapshotManifest } from '../model/snapshot-format';
+import type { CheckpointObservation } from './checkpoint-observation';
 import { distrust } from './snapshot-coordinator';
 import type { OwnerPublication, SnapshotCoordinator } from './snapshot-coordinator';
 import type { SnapshotIO } from './snapshot-io';

@@ -1,6 +1,6 @@
 // Reads manifests and facts, and believes neither without proof. What turns out damaged makes older receipts void.
-import { isSha256 } from '../../../../../lib/sha256';
 import { abortError } from '../../../../../lib/coded-error';
+import { isSha256 } from '../../../../../lib/sha256';
 import { utf8ByteLength } from '../../../../../lib/utf8';
 import {
   entryIdOf,

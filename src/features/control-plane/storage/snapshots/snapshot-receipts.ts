@@ -1,8 +1,8 @@
 // Receipts: proof that a commit is still the stored state, and a hold on its facts until the last holder lets go.
-import type { CheckpointObservation } from './checkpoint-observation';
 import type { SnapshotReceipt } from '../model/snapshot-change';
 import { entryIdOf, protectedEntryIdOf, sameCursor, sameReference } from '../model/snapshot-format';
 import type { SnapshotCursor, SnapshotManifest, SnapshotReference, SnapshotSelection } from '../model/snapshot-format';
+import type { CheckpointObservation } from './checkpoint-observation';
 import type { SnapshotCleaner } from './snapshot-cleaner';
 import type { SnapshotCoordinator } from './snapshot-coordinator';
 import { ownerPublication, retireUnusedOwners } from './snapshot-publisher';

@@ -1,11 +1,11 @@
 // Works out what the changes of a commit make of an owner's entries. Nothing is written yet.
 import { isSha256 } from '../../../../../lib/sha256';
 import { utf8ByteLength } from '../../../../../lib/utf8';
-import type { CheckpointObservation } from './checkpoint-observation';
 import { isRemoval } from '../model/snapshot-change';
 import type { SnapshotChange } from '../model/snapshot-change';
 import { entryIdOf, factKeyOf, encodeFact, SnapshotIntegrityError } from '../model/snapshot-format';
 import type { FactData, SnapshotManifest, SnapshotReference, SnapshotSelection } from '../model/snapshot-format';
+import type { CheckpointObservation } from './checkpoint-observation';
 import type { SnapshotIO } from './snapshot-io';
 
 /** A change as it was when the caller asked for it. `data` is its JSON text: what the caller does to the value later is no matter. */

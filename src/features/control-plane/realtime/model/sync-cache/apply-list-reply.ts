@@ -3,9 +3,9 @@ import { present } from '../../../../../../lib/json';
 import type { MobileOwner } from '../../../../../../shared/agent-contract/mobile-sync/envelope';
 import { sameFact } from '../../../../../../shared/agent-contract/mobile-sync/same-fact';
 import type { MobileSession, MobileSessionsReply } from '../../../../../../shared/agent-contract/mobile-sync/sessions';
-import { miss } from './mobile-sync-cache-miss';
 import { completeAux, sameOwner } from './materialize-aux-reply';
 import type { CachedAux } from './materialize-aux-reply';
+import { miss } from './mobile-sync-cache-miss';
 
 export interface CachedList {
   readonly owner: MobileOwner;

@@ -5,11 +5,11 @@ import type { MobileHistoryPage, MobileMessagesReply } from '../../../../../../s
 import { sameFact } from '../../../../../../shared/agent-contract/mobile-sync/same-fact';
 import { messageIdOf } from '../../../../../../shared/agent-contract/mobile-sync/view';
 import type { MobileViewItem } from '../../../../../../shared/agent-contract/mobile-sync/view';
-import { miss } from './mobile-sync-cache-miss';
-import { completeAux, sameOwner } from './materialize-aux-reply';
-import type { CachedAux } from './materialize-aux-reply';
 import { cacheWindowKey, DEFAULT_WINDOW_LIMIT } from './cache-window-key';
 import type { WindowRequest } from './cache-window-key';
+import { completeAux, sameOwner } from './materialize-aux-reply';
+import type { CachedAux } from './materialize-aux-reply';
+import { miss } from './mobile-sync-cache-miss';
 
 export interface CachedWindow {
   readonly owner: MobileOwner;

@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
-import { applyEvent } from './apply-event';
 import { projectChatRows } from '../rows/project-chat-rows';
 import { EMPTY_ROW_CACHE } from '../rows/row-cache';
+import { applyEvent } from './apply-event';
 import { addOptimisticUser, bindOptimisticUser } from './optimistic-user';
 import { createLiveProjection, createProjectorState, type SessionProjection } from './session-projection';
 

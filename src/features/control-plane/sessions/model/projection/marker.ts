@@ -1,8 +1,8 @@
 // Everything in a session's timeline that is not a message: notices, errors, compactions and decisions.
 import { isName, isRecord } from '../../../../../../lib/json';
 import { sameFact } from '../../../../../../shared/agent-contract/mobile-sync/same-fact';
-import { noticeFamilyOf, noticeJobsOf } from './notice-jobs';
 import { capAsyncNoticeSegments, unwrapSystemNotice } from '../rows/notice-segments';
+import { noticeFamilyOf, noticeJobsOf } from './notice-jobs';
 import type { ErrorClass, NoticeJob, NoticeSegment } from './session-records';
 import { capNoticeText, truncateOneLine } from './session-text';
 

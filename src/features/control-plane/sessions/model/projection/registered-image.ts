@@ -1,6 +1,6 @@
 // Images that the engine holds as assets, and which of them a tool call showed to the model.
-import { isSha256 } from '../../../../../../lib/sha256';
 import { isRecord, isText, orMissing } from '../../../../../../lib/json';
+import { isSha256 } from '../../../../../../lib/sha256';
 import type { RegisteredImage, ToolRecord } from './session-records';
 
 const isTextOrNone = orMissing(isText);

@@ -1,5 +1,5 @@
-import { capStart, capText } from '../../../../../../lib/cut-text';
 import { expect, it } from 'vitest';
+import { capStart, capText } from '../../../../../../lib/cut-text';
 import { createSeededRandom } from '../../../../../../lib/random';
 import { endOfLine, truncateOneLine } from './session-text';
 

@@ -2,7 +2,6 @@
 //
 // A row is a plain record. `id` is unique within a list and stays with its content for life; a row that did not change is
 // the very object of the list before, so that comparing objects is enough to know what to draw again.
-import type { ImageScope } from './image-scope';
 import type {
   Attachment,
   ErrorClass,
@@ -13,6 +12,7 @@ import type {
   TodoItem,
   TurnTiming,
 } from '../projection/session-records';
+import type { ImageScope } from './image-scope';
 
 export type UserRowPart =
   | { readonly type: 'text'; readonly text: string }

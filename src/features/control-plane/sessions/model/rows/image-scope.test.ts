@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
-import { buildImageScopes, imageScopeKey, isLocalImageReference, resolveRegisteredImage } from './image-scope';
 import { isRegisteredImage } from '../projection/registered-image';
+import { buildImageScopes, imageScopeKey, isLocalImageReference, resolveRegisteredImage } from './image-scope';
 
 const image = (name: string, digit: string, sourcePath?: string) => {
   const sha256 = digit.repeat(64);

@@ -1,7 +1,7 @@
-import type { ChatRow } from './chat-row';
 import type { Marker } from '../projection/marker';
-import { shownMessageId } from './part-rows';
 import type { SessionProjection } from '../projection/session-projection';
+import type { ChatRow } from './chat-row';
+import { shownMessageId } from './part-rows';
 
 /** The row of a marker; it keeps the marker's id. */
 export function markerToRow(projection: SessionProjection, marker: Marker): ChatRow {

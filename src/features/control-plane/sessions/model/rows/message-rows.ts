@@ -1,16 +1,16 @@
 // Maps a message to what it shows. What was made of a message is used again until something changes that its rows were made from:
 // so a long session costs no more than what happens in it.
 import { fieldsOf, isName, isNumber, isText } from '../../../../../../lib/json';
-import type { UserRowPart } from './chat-row';
-import { type ImageScope, type MessageImageScopes, messageImageScopes } from './image-scope';
 import { isTextPart } from '../projection/message-delta';
 import { branchSummaryOf } from '../projection/notice-jobs';
-import { partToItems, type RowItem, shownMessageId } from './part-rows';
 import { isRegisteredImage } from '../projection/registered-image';
 import type { SessionProjection } from '../projection/session-projection';
 import type { Attachment, Message, MessagePart } from '../projection/session-records';
 import { capNoticeText, messageText } from '../projection/session-text';
 import { bubbleEntryId } from '../projection/timeline';
+import type { UserRowPart } from './chat-row';
+import { type ImageScope, type MessageImageScopes, messageImageScopes } from './image-scope';
+import { partToItems, type RowItem, shownMessageId } from './part-rows';
 import { validTurnTiming } from './turn-timing';
 
 const SUMMARY_LABEL = 'role:compactionSummary';

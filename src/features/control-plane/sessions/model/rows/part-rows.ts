@@ -1,14 +1,14 @@
 // Maps the parts of an answer to what they show: rows of their own, or activities that are gathered into groups later.
 import { fieldsOf, isName, isRecord, isText, listOf } from '../../../../../../lib/json';
 import { projectAskToolResult } from '../../../prompts/model/ask/ask-tool-result';
-import type { ActivityStatus, ChatRow, SubagentRow, ToolGroupItem } from './chat-row';
-import type { ImageScope } from './image-scope';
 import { branchSummaryOf } from '../projection/notice-jobs';
 import { isRegisteredImage, registeredImages, uniqueImageContent, viewedToolImages } from '../projection/registered-image';
 import type { SessionProjection } from '../projection/session-projection';
 import type { Message, MessagePart, RegisteredImage, SubagentRecord, TodoSnapshot, ToolRecord } from '../projection/session-records';
 import { jsonText, truncateOneLine } from '../projection/session-text';
 import { todoSnapshotOf } from '../projection/todo-snapshot';
+import type { ActivityStatus, ChatRow, SubagentRow, ToolGroupItem } from './chat-row';
+import type { ImageScope } from './image-scope';
 import { capToolResult, toolDisplayTitle, toolIconKey } from './tool-display';
 
 const THOUGHT_LENGTH = 40;

@@ -1,11 +1,11 @@
 import { expect, it } from 'vitest';
-import type { ChatRow } from './chat-row';
 import { historyMarkers } from '../projection/history-markers';
-import { projectChatRows } from './project-chat-rows';
-import { EMPTY_ROW_CACHE } from './row-cache';
 import { readSessionPage } from '../projection/session-page';
 import { createProjectorState, type SessionProjection } from '../projection/session-projection';
 import type { Message, MessagePart, ToolRecord } from '../projection/session-records';
+import type { ChatRow } from './chat-row';
+import { projectChatRows } from './project-chat-rows';
+import { EMPTY_ROW_CACHE } from './row-cache';
 
 const text = (said: string, id = 'p'): MessagePart => ({ id, kind: 'text', text: said });
 const call = (toolCallId: string): MessagePart => ({ id: `p_${toolCallId}`, kind: 'tool', toolCallId });

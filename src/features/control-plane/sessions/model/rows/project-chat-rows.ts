@@ -2,21 +2,21 @@
 // queue, what this phone is still sending, and what the engine only counts.
 import { setEntry } from '../../../../../../lib/growing-map';
 import { sameFact } from '../../../../../../shared/agent-contract/mobile-sync/same-fact';
-import type { AssistantRow, ChatRow, HeldRow, ImageGroupRow, ToolGroupItem, ToolGroupRow, UserRow } from './chat-row';
-import { EMPTY_IMAGE_SCOPE } from './image-scope';
 import { isHiddenConfigurationMarker } from '../projection/marker';
-import { markerToRow } from './marker-row';
-import { type MessageRows, rowsOf } from './message-rows';
 import type { OptimisticUser } from '../projection/optimistic-user';
-import { type RowItem, statusOfAll } from './part-rows';
 import { uniqueImageContent } from '../projection/registered-image';
-import { looksSame, type RowCache, stabilizeRows, withoutTwins } from './row-cache';
 import { isLive, type SessionProjection } from '../projection/session-projection';
 import type { TodoSnapshot } from '../projection/session-records';
 import { messageText, truncateOneLine } from '../projection/session-text';
 import { grownMessages } from '../projection/text-growth';
 import { bubbleEntryId } from '../projection/timeline';
 import { projectTodoDisplays } from '../projection/todo-snapshot';
+import type { AssistantRow, ChatRow, HeldRow, ImageGroupRow, ToolGroupItem, ToolGroupRow, UserRow } from './chat-row';
+import { EMPTY_IMAGE_SCOPE } from './image-scope';
+import { markerToRow } from './marker-row';
+import { type MessageRows, rowsOf } from './message-rows';
+import { type RowItem, statusOfAll } from './part-rows';
+import { looksSame, type RowCache, stabilizeRows, withoutTwins } from './row-cache';
 
 const HELD_LENGTH = 120;
 

@@ -2,9 +2,9 @@
 // again only when it gets another one.
 import { keepSame } from '../../../../../../lib/keep-same';
 import { sameFact } from '../../../../../../shared/agent-contract/mobile-sync/same-fact';
+import type { SessionProjection } from '../projection/session-projection';
 import type { ChatRow } from './chat-row';
 import type { MessageRows } from './message-rows';
-import type { SessionProjection } from '../projection/session-projection';
 
 /** What the last projection of a session's rows saw and made. Its owner hands it back with the next one. */
 export interface RowCache {

@@ -1,9 +1,9 @@
 // The line below the rows: what the session is doing right now, in a few words.
 import { capStart } from '../../../../../../lib/cut-text';
-import type { TailStatus, UsageLine } from './chat-row';
 import type { SessionProjection } from '../projection/session-projection';
 import type { Message, ToolRecord } from '../projection/session-records';
 import { endOfLine } from '../projection/session-text';
+import type { TailStatus, UsageLine } from './chat-row';
 
 const TICKER_LENGTH = 48;
 const SENTENCE_MARKS = '。！？.；;，,、…：:';

@@ -1,8 +1,8 @@
 // How a tool call is named, pictured and shortened.
 import { capText } from '../../../../../../lib/cut-text';
 import { showUnseen } from '../../../../../../lib/show-unseen';
-import type { ToolIcon } from './chat-row';
 import type { ToolRecord } from '../projection/session-records';
+import type { ToolIcon } from './chat-row';
 
 const RESULT_LENGTH = 600;
 

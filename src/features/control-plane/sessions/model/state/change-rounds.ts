@@ -1,8 +1,8 @@
 // The file changes of a session, grouped by the user message that led to them.
-import type { ChangeRound } from '../rows/chat-row';
 import type { SessionProjection } from '../projection/session-projection';
 import type { FileChange, Message } from '../projection/session-records';
 import { messageText, truncateOneLine } from '../projection/session-text';
+import type { ChangeRound } from '../rows/chat-row';
 
 const PREVIEW_LENGTH = 60;
 

@@ -1,7 +1,7 @@
 // The few words that a conversation's row shows of its last message.
 import { capText } from '../../../../../../lib/cut-text';
-import { readList, readMessage } from '../projection/read-records';
 import type { OptimisticUser } from '../projection/optimistic-user';
+import { readList, readMessage } from '../projection/read-records';
 import { messageText } from '../projection/session-text';
 
 export interface PreviewCandidate {

@@ -1,8 +1,8 @@
 // What a list of sessions says about their models and thinking levels, and whether it is newer than what the phone knows.
-import { isSameModel } from '../../../../../../shared/agent-contract/home-defaults';
-import type { ModelSelection } from '../../../../../../shared/agent-contract/mobile-sync/catalog';
 import { fieldsOf, present, textOr } from '../../../../../../lib/json';
 import { entryOf, withEntry } from '../../../../../../lib/records';
+import { isSameModel } from '../../../../../../shared/agent-contract/home-defaults';
+import type { ModelSelection } from '../../../../../../shared/agent-contract/mobile-sync/catalog';
 import type { ReadModelData } from '../../../core/state';
 import type { MetadataFloor, SessionStore, SessionTimes } from './session-store';
 

@@ -2,19 +2,19 @@
 //
 // A change is planned on the sessions as they are when its turn comes, so changes that follow each other build on each other.
 // What they do to the sessions themselves happens after the store is written: a change that is dropped leaves no trace.
-import type { ModelSelection } from '../../../../../../shared/agent-contract/mobile-sync/catalog';
 import { entryOf, withEntry, withoutEntry } from '../../../../../../lib/records';
 import type { Locals } from '../../../../../../lib/transition';
+import type { ModelSelection } from '../../../../../../shared/agent-contract/mobile-sync/catalog';
 import type { SliceChange } from '../../../core/owned-slice';
 import { DOMAIN_FIELDS } from '../../../core/state';
 import type { ReadModelData } from '../../../core/state';
 import { defineStateDomain, layerChange, retiresPc } from '../../../core/state-domain';
 import type { DataPatch, Guard } from '../../../core/state-domain';
-import { drawSession } from './session-drawing';
-import { createEmptySessionExtras } from './session-extras';
+import type { SessionProjection } from '../projection/session-projection';
 import { planListedMetadata, withModel } from './listed-metadata';
 import type { ListedSession, MetadataAuthority } from './listed-metadata';
-import type { SessionProjection } from '../projection/session-projection';
+import { drawSession } from './session-drawing';
+import { createEmptySessionExtras } from './session-extras';
 import { createSessionStore } from './session-store';
 import type { SessionStore } from './session-store';
 

@@ -1,13 +1,13 @@
 // Everything that the screen shows of a session, made from its projection. What did not change is the very object of the last time.
 import type { ReadModelData } from '../../../core/state';
-import type { SessionExtras, UsageLine } from '../rows/chat-row';
-import { projectChatRows } from '../rows/project-chat-rows';
-import { EMPTY_ROW_CACHE, type RowCache } from '../rows/row-cache';
-import { deriveSessionExtras } from './session-extras';
 import type { SessionProjection } from '../projection/session-projection';
 import { messageText } from '../projection/session-text';
 import { grownMessages } from '../projection/text-growth';
+import type { SessionExtras, UsageLine } from '../rows/chat-row';
+import { projectChatRows } from '../rows/project-chat-rows';
+import { EMPTY_ROW_CACHE, type RowCache } from '../rows/row-cache';
 import { deriveTailStatus, deriveUsageLine } from '../rows/tail-status';
+import { deriveSessionExtras } from './session-extras';
 
 /** Kept with the session for its next drawing. */
 export interface SessionDrawing {

@@ -1,9 +1,9 @@
 // What the toolbar of a conversation shows besides the rows.
-import { collectChangeRounds } from './change-rounds';
-import type { SessionExtras, SubagentSummary } from '../rows/chat-row';
 import type { SessionProjection } from '../projection/session-projection';
 import type { SubagentRecord } from '../projection/session-records';
 import { messageText, truncateOneLine } from '../projection/session-text';
+import type { SessionExtras, SubagentSummary } from '../rows/chat-row';
+import { collectChangeRounds } from './change-rounds';
 
 const QUEUED_TEXT_LENGTH = 120;
 

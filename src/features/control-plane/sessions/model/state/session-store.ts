@@ -3,8 +3,8 @@
 // Projections lie under the session's work key, so that one session is the same in every workspace of its computer.
 import { parseSessionTargetKey, workSessionKey } from '../../../core/session-target';
 import { doubtedView } from '../projection/canonical-view';
-import type { SessionDrawing } from './session-drawing';
 import type { SessionProjection } from '../projection/session-projection';
+import type { SessionDrawing } from './session-drawing';
 import { createSessionWindows } from './session-windows';
 
 interface HeldSession {

@@ -1,6 +1,6 @@
 // The computer's own copies of stretches of its sessions, as they were read last: a next read asks only for what has changed.
-import type { CachedWindow } from '../../../realtime/model/sync-cache/materialize-window-reply';
 import { DEFAULT_WINDOW_LIMIT, type WindowRequest } from '../../../realtime/model/sync-cache/cache-window-key';
+import type { CachedWindow } from '../../../realtime/model/sync-cache/materialize-window-reply';
 import type { SessionProjection } from '../projection/session-projection';
 
 const LARGEST_WINDOW = 200;

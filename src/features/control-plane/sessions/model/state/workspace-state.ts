@@ -5,8 +5,8 @@ import { DOMAIN_FIELDS } from '../../../core/state';
 import type { DataFields, WorkspaceData } from '../../../core/state';
 import { defineStateDomain, retiresPc } from '../../../core/state-domain';
 import type { DataPatch, Guard } from '../../../core/state-domain';
-import type { SnapshotWrite } from '../../../storage/model/snapshot-change';
 import { CHECKPOINT_SELECTIONS } from '../../../storage/model/checkpoint-selections';
+import type { SnapshotWrite } from '../../../storage/model/snapshot-change';
 import type { WorkspaceDisplay } from '../workspace-display';
 import { followed, forgotten, isOutdated, type DisplaySource, type WorkspaceOrder } from '../workspace-order';
 

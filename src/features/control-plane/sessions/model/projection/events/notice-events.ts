@@ -3,8 +3,8 @@ import { setEntry } from '../../../../../../../lib/growing-map';
 import { isNumber, isText } from '../../../../../../../lib/json';
 import { customNoticeMarker, manualMetaMarker, type Marker, untoldNews } from '../marker';
 import { nextMarkerId, pushMarker, reconcileManualConfigurationMarkers } from '../push-marker';
-import { capNoticeText } from '../session-text';
 import type { SessionProjection } from '../session-projection';
+import { capNoticeText } from '../session-text';
 import type { EventHandler, EventHandlers } from './session-event';
 
 function noticeKeyOf(type: string, level: unknown): string {
