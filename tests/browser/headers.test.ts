@@ -30,7 +30,7 @@ const tryAll = async (site: string) => {
 it('lets the built app show frames, media and workers, and others not show it', async () => {
   const page = await open();
   const site = inject('app').replace('//', '//a1b2c3.');
-  expect(await page.evaluate(tryAll, `${site}/~site/`)).toEqual({ refused: [], kept: 'kept', worked: 'worked' });
+  expect(await page.evaluate(tryAll, `${site}/~site/index.html`)).toEqual({ refused: [], kept: 'kept', worked: 'worked' });
   const frame = page.frames().find((one) => one.url().startsWith(site));
   expect(await frame?.evaluate(() => navigator.serviceWorker.register('/settings.js').then(({ scope }) => scope))).toBe(`${site}/`);
 

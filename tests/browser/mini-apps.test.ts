@@ -96,6 +96,63 @@ it('keeps a mini app where it was left, hands it what came meanwhile, and lets i
   await press('app-install');
 });
 
+it('keeps the app itself, its address and what is typed in it from the page of a mini app', async () => {
+  const page = await open();
+  await signIn(page, '13800138001');
+  await page.getByRole('button', { name: /晓禾的工作电脑/ }).click();
+  await page.getByText('lantern-shop').first().waitFor();
+  await openHistory(page);
+  await button(page, '应用').click();
+  await button(page, /^打开应用 回声/).click();
+  const echo = await pageOf(page);
+  await echo.locator('h1').waitFor();
+  const address = page.url();
+
+  // What every site has besides its page lies at the app's own name, too. Shown from there it would act in the app's name.
+  const heard = await echo.evaluate(async (app) => {
+    const said: unknown[] = [];
+    addEventListener('message', ({ data }) => said.push(data));
+    const script = 'parent.parent.postMessage(origin,"*")';
+    for (const path of [`~site/index.html#javascript:${script}`, '~site/', '~site/index.html?prepare']) {
+      const frame = document.createElement('iframe');
+      const loaded = new Promise((resolve) => (frame.onload = resolve));
+      frame.src = `${app}/${path}`;
+      document.body.append(frame);
+      await loaded;
+      frame.contentWindow?.postMessage({ run: script }, '*');
+    }
+    await new Promise((resolve) => setTimeout(resolve, 500));
+    return said;
+  }, new URL(address).origin);
+  expect(heard).toEqual([]);
+  expect(await page.evaluate(async () => (await navigator.serviceWorker.getRegistrations()).length)).toBe(0);
+  expect(page.frames().filter((frame) => frame.url().endsWith('/~site/'))).toEqual([]);
+
+  await echo.evaluate((domain) => {
+    document.cookie = `much=${'x'.repeat(3000)}; domain=${domain}; path=/`;
+    document.body.onclick = () => top?.location.replace('about:blank');
+  }, new URL(address).hostname);
+  await echo.locator('h1').click();
+  expect(await page.evaluate(() => document.cookie)).toBe('');
+
+  await echo.evaluate(() => {
+    const field = document.body.appendChild(document.createElement('input'));
+    setInterval(() => {
+      field.focus();
+    }, 10);
+  });
+  const back = page.getByRole('button', { name: '返回', exact: true }).last();
+  await back.click();
+  await page.waitForTimeout(400);
+  expect(page.url()).not.toBe('about:blank');
+  await back.click();
+  const input = page.getByRole('textbox', { name: '消息输入框' });
+  await input.click();
+  await page.waitForTimeout(100);
+  await page.keyboard.type('geheim', { delay: 20 });
+  expect(await input.inputValue()).toBe('geheim');
+});
+
 it('opens what the name of an app leads to, in an answer and while one is writing', async () => {
   const page = await open();
   await signIn(page, '13800138001');

@@ -73,6 +73,7 @@ function RunningApp({ id, isInFront, app }: AppViewProps & { readonly app: OpenA
           key={origin}
           origin={origin}
           path="/index.html"
+          isInFront={isInFront}
           selectionMenu={selectionMenu.length === 0 ? selectionMenu : [copyEntry, ...selectionMenu]}
           onPage={app.attach}
           onMessage={app.hear}

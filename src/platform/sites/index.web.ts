@@ -50,13 +50,12 @@ const newOrigin = () => `${location.protocol}//${crypto.randomUUID().replaceAll(
 let spare: string | undefined;
 const SPARE_KEY = 'orvo-spare-site';
 
-/** What is not used serves the next visit. */
+/** What is not used serves the next visit: some browsers keep its worker. */
 function prepare(): void {
   if (spare !== undefined) return;
-  const kept = localStorage.getItem(SPARE_KEY);
+  spare = localStorage.getItem(SPARE_KEY) ?? newOrigin();
   localStorage.removeItem(SPARE_KEY);
-  spare = kept ?? newOrigin();
-  if (kept === null) visitLoader(spare, 'prepare');
+  visitLoader(spare, 'prepare');
 }
 addEventListener('pagehide', () => {
   if (spare !== undefined) localStorage.setItem(SPARE_KEY, spare);

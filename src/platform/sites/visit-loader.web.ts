@@ -2,6 +2,12 @@ import { clock } from '../clock';
 
 export const loaderOf = (origin: string): string => `${origin}/~site/index.html`;
 
+/**
+ * Nothing that a page stores by the web's own means outlives this visit. Else it could leave cookies for the app's name, too, and with
+ * many of them no server would answer the app again.
+ */
+export const ownStores = { credentialless: '' };
+
 const MOST_MS = 5000;
 
 /** Has a site's loader do something beside showing a page: to get its worker ready, or to end it. Nobody sees it. */
@@ -18,6 +24,7 @@ export function visitLoader(origin: string, errand: 'prepare' | 'leave'): void {
   }
   addEventListener('message', hear);
   frame.hidden = true;
+  for (const [name, value] of Object.entries(ownStores)) frame.setAttribute(name, value);
   frame.src = `${loaderOf(origin)}?${errand}`;
   document.body.append(frame);
 }

@@ -1,6 +1,7 @@
 // In the browser the page stands in a frame of its own site, within the loader of public/~site.
-import { useEffect, useEffectEvent, useRef } from 'react';
-import { loaderOf, visitLoader } from '../sites/visit-loader.web';
+import { type RefObject, useEffect, useEffectEvent, useRef, useState } from 'react';
+import { clock } from '../clock';
+import { loaderOf, ownStores, visitLoader } from '../sites/visit-loader.web';
 import type { WebPage as Page } from './port';
 
 interface Told {
@@ -8,8 +9,37 @@ interface Told {
   readonly text?: unknown;
 }
 
-export const WebPage: Page = ({ origin, path, onPage, onMessage }) => {
+/** What is not here would let a page take the whole app away, or open others beside it. */
+const ALLOWED = 'allow-scripts allow-same-origin allow-forms allow-downloads';
+
+/**
+ * Browsers let every frame take the focus, also one that nobody sees, and with it what is being typed. Such a page is away until it is in
+ * front again.
+ */
+function useThief(frame: RefObject<HTMLIFrameElement | null>, isInFront: boolean): boolean {
+  const [isThief, setThief] = useState(false);
+  useEffect(() => {
+    if (isInFront) return;
+    frame.current?.blur();
+    const guard = ({ target }: FocusEvent) => {
+      clock.schedule(() => {
+        if (frame.current === null || document.activeElement !== frame.current) return;
+        setThief(true);
+        if (target instanceof HTMLElement) target.focus();
+      }, 0);
+    };
+    document.addEventListener('focusout', guard);
+    return () => {
+      document.removeEventListener('focusout', guard);
+      setThief(false);
+    };
+  }, [frame, isInFront]);
+  return isThief;
+}
+
+export const WebPage: Page = ({ origin, path, isInFront, onPage, onMessage }) => {
   const frame = useRef<HTMLIFrameElement>(null);
+  const isThief = useThief(frame, isInFront);
   const tellPage = useEffectEvent(onPage);
   const tellMessage = useEffectEvent(onMessage);
   useEffect(() => {
@@ -29,5 +59,14 @@ export const WebPage: Page = ({ origin, path, onPage, onMessage }) => {
       visitLoader(origin, 'leave');
     };
   }, [origin]);
-  return <iframe ref={frame} src={`${loaderOf(origin)}#${path}`} style={{ flex: 1, border: 0, width: '100%', height: '100%' }} />;
+  if (isThief) return null;
+  return (
+    <iframe
+      ref={frame}
+      src={`${loaderOf(origin)}#${path}`}
+      sandbox={ALLOWED}
+      {...ownStores}
+      style={{ flex: 1, border: 0, width: '100%', height: '100%' }}
+    />
+  );
 };

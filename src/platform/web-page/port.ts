@@ -17,6 +17,8 @@ interface WebPageProps {
   readonly origin: string;
   /** Where the page lies there. */
   readonly path: string;
+  /** Whether its user sees it. */
+  readonly isInFront: boolean;
   /** These stand in the place of the system's own; with none the system's stay. */
   readonly selectionMenu: readonly SelectionEntry[];
   /** Null when it goes. The system may end a page at any time: then it is loaded anew, and this is told again. */
