@@ -87,6 +87,7 @@ function Body() {
           <WebPage
             origin={film}
             path="/"
+            isInFront
             selectionMenu={noEntries}
             onPage={nothing}
             onMessage={nothing}

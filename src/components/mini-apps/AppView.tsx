@@ -1,4 +1,4 @@
-import { useEffect } from 'react';
+import { type ReactNode, useEffect } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useStore } from 'zustand';
@@ -9,6 +9,7 @@ import { clipboard } from '../../platform/clipboard';
 import { WebPage } from '../../platform/web-page';
 import { makeStyles } from '../../theme/make-styles';
 import { useApp, useAppViews } from '../shell/app-core';
+import { useEdgeSwipe } from '../shell/use-edge-swipe';
 import { useKeyboardDock } from '../shell/use-keyboard-dock';
 import { AppBar } from './AppBar';
 import { AppNotice } from './AppNotice';
@@ -47,6 +48,12 @@ function RunningApp({ id, isInFront, app }: AppViewProps & { readonly app: OpenA
   const isCovered = screen === 'covered page';
   const goBack = isCovered ? close : app.goBack;
   useBackButton(isInFront ? goBack : undefined);
+  const swipe = useEdgeSwipe(goBack);
+  const framed = (content: ReactNode) => (
+    <View {...swipe} style={styles.app}>
+      {content}
+    </View>
+  );
   const leave = { label: appTexts.back, onPress: close };
   const asking =
     access.status === 'refused' ? (
@@ -55,18 +62,18 @@ function RunningApp({ id, isInFront, app }: AppViewProps & { readonly app: OpenA
       <AppNotice text={appTexts.checking} leave={leave} />
     );
   if (screen === 'nothing') return null;
-  if (screen === 'gone') return <AppNotice icon="grid" text={appTexts.gone} leave={leave} />;
-  if (screen === 'access') return asking;
-  if (screen === 'failure') return <AppNotice icon="wifi-off" text={failure?.text ?? ''} action={diagnosis} leave={leave} />;
+  if (screen === 'gone') return framed(<AppNotice icon="grid" text={appTexts.gone} leave={leave} />);
+  if (screen === 'access') return framed(asking);
+  if (screen === 'failure') return framed(<AppNotice icon="wifi-off" text={failure?.text ?? ''} action={diagnosis} leave={leave} />);
   if (screen === 'waiting' || origin === null)
-    return (
-      <View style={styles.app}>
+    return framed(
+      <>
         <AppBar name={name} onBack={close} />
         <AppNotice icon="grid" text={isConnected ? appTexts.opening : appTexts.notOpened} quiet />
-      </View>
+      </>,
     );
-  return (
-    <View style={styles.app}>
+  return framed(
+    <>
       <AppBar name={name} facts={facts} onBack={goBack} onReconnect={app.retryRoad} />
       <View ref={host} onLayout={onLayout} style={[styles.page, { paddingBottom: bottom }]}>
         <WebPage
@@ -85,7 +92,7 @@ function RunningApp({ id, isInFront, app }: AppViewProps & { readonly app: OpenA
         />
         {isCovered && <View style={StyleSheet.absoluteFill}>{asking}</View>}
       </View>
-    </View>
+    </>,
   );
 }
 
