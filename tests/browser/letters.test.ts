@@ -1,6 +1,9 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { startSandbox, type Sandbox } from '../../sandbox/main';
+import { withPerson } from '../../sandbox/people/post';
+import { mara, xiaohe, zhou } from '../../sandbox/people/who';
+import { encodeShareRequestCard } from '../../shared/friends/share-card';
 import { button, open, signIn } from './app';
 
 /** A world of its own: here computers fall asleep and people take other names. */
@@ -49,6 +52,39 @@ it('writes by cards where the computer knows no friends', async () => {
   await button(page, '发送').click();
   await expect.poll(() => field(page).inputValue()).toBe('');
   await page.getByText('在旧电脑上写的').last().waitFor();
+
+  // The answer to an invitation is lost: what leads into the room is there all the same.
+  const { faults, society } = sandbox.world;
+  const payload = JSON.stringify({ name: '灯会', url: 'https://rooms.orvo.example/7' });
+  society.cards.send({ from: zhou, to: [xiaohe], type: 'app-invite', text: '', payload, lastsMs: 0 });
+  faults.add({ path: '/accept', times: 1, lose: 'reply' });
+  await button(page, '刷新').click();
+  await button(page, '加入房间').click();
+  await page.getByText('rooms.orvo.example', { exact: true }).waitFor();
+  await button(page, '取消').click();
+  await page.getByText('已接受').waitFor();
+});
+
+it('tells a friend that a computer is theirs until they have heard it', async () => {
+  const page = await openTalks();
+  const { faults, society } = sandbox.world;
+  society.post.write(mara, xiaohe, encodeShareRequestCard({ id: 'req-unheard' }));
+  await page.getByRole('button', { name: /^Mara Lindqvist，/ }).click();
+  await button(page, '同意').click();
+  await button(page, '确定').click();
+  await page.getByRole('textbox', { name: /^当前账号手机号/ }).fill('13800138001');
+  await page.getByRole('textbox', { name: '账号密码' }).fill('Orvo2027');
+  const end = faults.add({ path: '/agent/frends/command', lose: 'request' });
+  await button(page, '验证并确认共享').click();
+  await page.getByText('共享成功').waitFor();
+  await button(page, '好').click();
+  // Nobody can refuse by mistake what the friend has.
+  await page.getByText('已同意并共享').waitFor();
+  end();
+  const heard = () =>
+    society.post.messages(mara, withPerson(xiaohe), {}).items.filter(({ text }) => text?.includes('"req-unheard","state":"approved"'));
+  await expect.poll(() => heard().length, { timeout: 9000 }).toBe(1);
+  await page.getByText('已同意并完成设备共享').waitFor();
 });
 
 it('reads the cards where some proxy answers for the computer, and shows nothing of its page', async () => {

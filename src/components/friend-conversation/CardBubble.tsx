@@ -1,4 +1,5 @@
 import { View } from 'react-native';
+import { fieldsOf } from '../../../lib/json';
 import { cardTypeMeta, type AccountCard } from '../../features/friends/model/account-card';
 import { showDialog } from '../../platform/dialog';
 import { useTheme } from '../../theme/AppThemeProvider';
@@ -12,14 +13,18 @@ import { Text } from '../ui/Text';
 import { cardTexts as texts, talkTexts } from './texts';
 import { useOpenLink } from './use-open-link';
 
+const becomes = { accept: 'accepted', decline: 'declined' } as const;
+
 interface CardBubbleProps {
   readonly card: AccountCard;
+  /** With whom it was exchanged. */
+  readonly peer: string;
   /** It was answered: what is shown of it is old. */
   readonly onChanged: () => void;
 }
 
 /** A message that the account service has carried, and the one thing that can be done with it. */
-export function CardBubble({ card, onChanged }: CardBubbleProps) {
+export function CardBubble({ card, peer, onChanged }: CardBubbleProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   const askAccount = useApp((state) => state.askAccount);
@@ -28,8 +33,17 @@ export function CardBubble({ card, onChanged }: CardBubbleProps) {
   const { id, type, isOwn, isOver, isOpen, content, link, at, receipt } = card;
   const { title, icon, action } = cardTypeMeta(type);
   const isInvite = type === 'app-invite';
+  const send = async (name: 'accept' | 'decline') => {
+    try {
+      await askAccount((calls) => (name === 'accept' ? calls.acceptCard(id) : calls.declineCard(id)));
+    } catch (error) {
+      // Its answer may have been lost, or given on another phone: then it holds, and the way into the room is still wanted.
+      const cards = await askAccount((calls) => calls.getCardsWith(peer)).catch(() => []);
+      if (cards.map(fieldsOf).find((one) => one['id'] === id)?.['status'] !== becomes[name]) throw error;
+    }
+  };
   const answer = (name: 'accept' | 'decline') =>
-    void press(name, () => askAccount((calls) => (name === 'accept' ? calls.acceptCard(id) : calls.declineCard(id))), {
+    void press(name, () => send(name), {
       done() {
         onChanged();
         if (name === 'decline') return;
@@ -118,9 +132,9 @@ const useStyles = makeStyles(({ colors, spacing, radius }) => ({
   over: { backgroundColor: 'transparent' },
   head: { flexDirection: 'row', alignItems: 'center', gap: spacing.sm },
   title: { flex: 1 },
-  buttons: { flexDirection: 'row', gap: spacing.sm, marginTop: spacing.xs },
-  main: { flex: 2 },
-  other: { flex: 1 },
+  buttons: { flexDirection: 'row', flexWrap: 'wrap', gap: spacing.sm, marginTop: spacing.xs },
+  main: { flex: 2, minWidth: 112 },
+  other: { flex: 1, minWidth: 80 },
   agree: { backgroundColor: colors.accentSoft },
   refuse: { backgroundColor: colors.inputFill },
   receipt: { paddingHorizontal: spacing.xs },

@@ -3,28 +3,31 @@ import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { Icon } from '../ui/Icon';
 import { Pressable } from '../ui/Pressable';
+import { Spinner } from '../ui/Spinner';
 import { Text } from '../ui/Text';
 import { requestTexts as texts } from './texts';
 
 interface QuickRowProps {
+  /** The one that is under way. */
+  readonly busy: string | null;
   readonly onRequest: () => void;
   readonly onShare: () => void;
 }
 
 /** What friends do here besides writing. */
-export function QuickRow({ onRequest, onShare }: QuickRowProps) {
+export function QuickRow({ busy, onRequest, onShare }: QuickRowProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   const ways = [
-    { label: texts.request, icon: 'shield', onPress: onRequest },
-    { label: texts.share, icon: 'share', onPress: onShare },
+    { name: 'request', label: texts.request, icon: 'shield', onPress: onRequest },
+    { name: 'share', label: texts.share, icon: 'share', onPress: onShare },
   ] as const;
   return (
     <View style={styles.row}>
-      {ways.map(({ label, icon, onPress }) => (
-        <Pressable key={label} role="button" aria-label={label} onPress={onPress} style={styles.target}>
+      {ways.map(({ name, label, icon, onPress }) => (
+        <Pressable key={name} role="button" aria-label={label} aria-busy={busy === name} onPress={onPress} style={styles.target}>
           <View style={styles.chip}>
-            <Icon name={icon} size={15} color={colors.text2} />
+            {busy === name ? <Spinner size={15} /> : <Icon name={icon} size={15} color={colors.text2} />}
             <Text variant="line" inBar>
               {label}
             </Text>

@@ -19,6 +19,7 @@ import { Segments } from '../ui/Segments';
 import { Sheet } from '../ui/Sheet';
 import { Text } from '../ui/Text';
 import { TextField } from '../ui/TextField';
+import { useIsRoomy } from '../ui/use-is-roomy';
 import { requestTexts, shareTexts as texts } from './texts';
 import type { Peer } from './use-peer';
 
@@ -45,6 +46,7 @@ const durations = shareDurations.map((value) => ({ value, label: texts.durations
 export function ShareSheet({ peer, computers, wishes, onWish, onClose, onShared }: ShareSheetProps) {
   const styles = useStyles();
   const { colors } = useTheme();
+  const isRoomy = useIsRoomy();
   const { host, onLayout, keyboardOpen, keyboardBottom } = useKeyboardDock(0);
   const scroller = useRef<ScrollView>(null);
   // Both fields are at its end: what one writes into stays in sight.
@@ -82,7 +84,7 @@ export function ShareSheet({ peer, computers, wishes, onWish, onClose, onShared 
                   style={styles.cancel}
                 />
                 <Button
-                  icon="check"
+                  {...(isRoomy && { icon: 'check' })}
                   label={texts.submit}
                   busy={busy !== null}
                   disabled={!isReady}
@@ -187,5 +189,5 @@ const useStyles = makeStyles(({ colors, spacing, size, radius }) => ({
   shrinks: { flexShrink: 1 },
   buttons: { flexDirection: 'row', flexWrap: 'wrap-reverse', gap: spacing.sm },
   cancel: { flexGrow: 1, flexBasis: 96, minHeight: size.inputPill, borderRadius: size.inputPill / 2 },
-  submit: { flexGrow: 2, flexBasis: 200 },
+  submit: { flexGrow: 2, flexShrink: 1, flexBasis: 200 },
 }));

@@ -8,6 +8,7 @@ import { IconButton } from '../ui/IconButton';
 import { Pressable } from '../ui/Pressable';
 import { Spinner } from '../ui/Spinner';
 import { Text } from '../ui/Text';
+import { useIsRoomy } from '../ui/use-is-roomy';
 import { talkTexts as texts } from './texts';
 import type { Peer } from './use-peer';
 
@@ -27,18 +28,19 @@ interface TalkHeadProps {
 export function TalkHead({ peer, isComputer, state, isReading, onBack, onOpenProfile, onRefresh, onOpenMenu }: TalkHeadProps) {
   const styles = useStyles();
   const { colors } = useTheme();
+  const isRoomy = useIsRoomy();
   const { shownName, name, avatar, online } = peer;
   return (
     <View style={styles.bar}>
       <IconButton icon="arrow-left" label={texts.back} onPress={onBack} />
       <Pressable role="button" aria-label={`${texts.profileOf(shownName)}，${state}`} onPress={onOpenProfile} style={styles.peer}>
-        {isComputer ? (
+        {!isRoomy ? null : isComputer ? (
           <ComputerTile size={32} dot={dotColors.on} />
         ) : (
           <FriendAvatar avatar={avatar} name={name} size={32} online={online} />
         )}
         <View style={styles.words}>
-          <Text variant="reading" inBar numberOfLines={1} style={styles.name}>
+          <Text variant="reading" inBar numberOfLines={isRoomy ? 1 : 2} style={styles.name}>
             {shownName}
           </Text>
           <Text variant="tiny" tone="faint" inBar numberOfLines={1}>

@@ -75,17 +75,16 @@ function Conversation({ to, claimed }: { readonly to: ConversationWith; readonly
     open(null);
   };
   const share = () => {
-    const own = data?.kind === 'letters' ? data.computers : [];
-    const computer = own.find(({ local, canShare }) => local && canShare) ?? own[0];
-    if (!isConnected) showDialog({ title: requestTexts.needsComputer, message: requestTexts.needsToShare });
-    else if (computer === undefined) showDialog(requestTexts.nothingToShare);
-    else setOffer({ computers: [computer] });
+    requests.share(data?.kind === 'letters' ? data.computers : [], (computer) => {
+      setOffer({ computers: [computer] });
+    });
   };
   const onShared = ({ computers, request }: Offer) => {
     const names = computers.map(({ name }) => name);
     setOffer(null);
     showDialog(requestTexts.shared(names));
-    void (request === undefined ? Promise.resolve() : requests.tellShared(request, names)).then(talk.again);
+    if (request === undefined) void talk.again();
+    else requests.grant(request, names);
   };
 
   return (
@@ -113,7 +112,7 @@ function Conversation({ to, claimed }: { readonly to: ConversationWith; readonly
       tools={null}
       dock={
         <>
-          {isPerson && <QuickRow onRequest={requests.request} onShare={share} />}
+          {isPerson && <QuickRow busy={requests.busy} onRequest={requests.request} onShare={share} />}
           <WriteRow
             isAboveKeyboard={keyboardOpen}
             placeholder={isPerson ? texts.toPerson : texts.toAgent}
@@ -137,7 +136,8 @@ function Conversation({ to, claimed }: { readonly to: ConversationWith; readonly
             peer={peer}
             isPerson={isPerson}
             endSpace={endSpace}
-            refusing={requests.refusing}
+            refusing={requests.busy}
+            granted={requests.granted}
             onRefuse={requests.refuse}
             onAgree={(request, computers) => {
               setOffer({ request, computers });

@@ -28,6 +28,8 @@ interface TimelineProps {
   readonly endSpace: number;
   /** The request that is being refused. */
   readonly refusing: string | null;
+  /** Those that were granted a moment ago. */
+  readonly granted: readonly string[];
   readonly onRefuse: (request: string) => void;
   readonly onAgree: (request: string, computers: readonly OwnComputer[]) => void;
 }
@@ -54,7 +56,7 @@ export function Timeline({ ref, talk: { data, error, again }, endSpace, ...rest 
   }
   const items =
     data.kind === 'cards'
-      ? data.cards.map((card) => cardItem(card, () => void again()))
+      ? data.cards.map((card) => cardItem(card, rest.peer.id, () => void again()))
       : data.rows.map((row) => letterItem(row, data.computers, rest));
   if (items.length === 0) {
     return (
@@ -72,28 +74,30 @@ function failureOf(error: unknown, isPerson: boolean): string {
   return fieldsOf(error)['status'] === 404 ? texts.nobody : friendsErrorMessage(error, texts.failed);
 }
 
-const cardItem = (card: AccountCard, onChanged: () => void): TalkItem => ({
+const cardItem = (card: AccountCard, peer: string, onChanged: () => void): TalkItem => ({
   id: card.id,
   length: card.content.length,
-  content: <CardBubble card={card} onChanged={onChanged} />,
+  content: <CardBubble card={card} peer={peer} onChanged={onChanged} />,
 });
 
-type Answering = Pick<TimelineProps, 'peer' | 'refusing' | 'onRefuse' | 'onAgree'>;
+type Answering = Pick<TimelineProps, 'peer' | 'refusing' | 'granted' | 'onRefuse' | 'onAgree'>;
 
-function letterItem(row: LetterRow, computers: readonly OwnComputer[], { peer, refusing, onRefuse, onAgree }: Answering): TalkItem {
+function letterItem(row: LetterRow, computers: readonly OwnComputer[], answering: Answering): TalkItem {
+  const { peer, refusing, granted, onRefuse, onAgree } = answering;
   const { id } = row;
   switch (row.kind) {
     case 'event':
       return { id, length: 0, content: <EventPill isOpened={row.isOpened} /> };
     case 'result':
       return { id, length: 0, content: <ResultCard state={row.state} devices={row.devices} /> };
-    case 'request':
+    case 'request': {
+      const isGranted = !row.isOwn && row.answer === null && granted.includes(row.cardId);
       return {
         id,
         length: row.reason.length,
         content: (
           <RequestCard
-            row={row}
+            row={isGranted ? { ...row, answer: 'approved' } : row}
             from={peer.name}
             computers={computers}
             isRefusing={refusing === row.cardId}
@@ -106,6 +110,7 @@ function letterItem(row: LetterRow, computers: readonly OwnComputer[], { peer, r
           />
         ),
       };
+    }
     case 'text':
       return { id, length: row.text?.length ?? 0, content: <Bubble row={row} peer={peer} /> };
   }

@@ -36,7 +36,7 @@ export function usePeer(to: ConversationWith, id: string, isOwn: boolean, isSeen
   const text = (name: string) => textOr(data?.[name], '');
   const known = data === null ? null : { nickname: text('nickname'), remark: text('remark'), orvoId: text('orvoId') };
   const { nickname, remark } = known ?? claimed;
-  const name = isOwn ? texts.me : peerDisplayName(nickname, remark);
+  const name = isOwn ? texts.me : known === null ? personName(remark, nickname, id) : peerDisplayName(nickname, remark);
   const device = to.kind === 'device' ? personName(claimed.deviceName, to.device) : '';
   const { online, visible } = fieldsOf(presence.data);
   return {

@@ -1,20 +1,33 @@
-import { useRef } from 'react';
+import { useRef, useState } from 'react';
 import { isAbort } from '../../../lib/coded-error';
 import { encodeShareRequestCard, encodeShareResultCard } from '../../../shared/friends/share-card';
+import { computersOf, type OwnComputer } from '../../features/friends/read-computers';
 import { wasRefused } from '../../features/friends/send-text';
 import { clock } from '../../platform/clock';
 import { showDialog } from '../../platform/dialog';
 import { random } from '../../platform/random';
 import { friendsErrorMessage } from '../friends/words';
 import { useApp } from '../shell/app-core';
+import { useBeat } from '../shell/use-beat';
 import { usePress } from '../shell/use-press';
 import { requestTexts as texts, talkTexts } from './texts';
 
 /** Names a letter or a request, so that it counts once. */
 export const makeKey = (kind: string): string => `${kind}-${clock.wall()}-${random().toString(36).slice(2, 8)}`;
 
+/** A request that was granted, and the letter that says so. */
+interface Grant {
+  readonly request: string;
+  readonly key: string;
+  readonly letter: string;
+  readonly isTold: boolean;
+}
+
+const TELL_AGAIN_MS = 5000;
+
 /** Asking for the use of a friend's computer, and answering such a request. */
 export function useRequests(person: string, isConnected: boolean, readAgain: () => Promise<void>) {
+  const askBridge = useApp((state) => state.askBridge);
   const bridgeCommand = useApp((state) => state.bridgeCommand);
   const { busy, press } = usePress<string>();
   /** The request of which nobody knows whether it has arrived: pressed again, it is the same one. */
@@ -30,12 +43,26 @@ export function useRequests(person: string, isConnected: boolean, readAgain: () 
       throw error;
     }
   };
+  /** Until the friend has been told, a granted request would seem to wait, and could be refused by mistake. */
+  const [grants, setGrants] = useState<readonly Grant[]>([]);
+  const untold = grants.filter(({ isTold }) => !isTold);
+  const tellOf = async ({ request, key, letter }: Grant) => {
+    try {
+      await write(key, letter);
+    } catch (error) {
+      if (!wasRefused(error)) return;
+    }
+    setGrants((now) => now.map((grant) => (grant.request === request ? { ...grant, isTold: true } : grant)));
+    await readAgain();
+  };
+  useBeat(() => Promise.all(untold.map(tellOf)), untold.length > 0 && TELL_AGAIN_MS);
+
   const tell = (title: string) => (error: unknown) => {
     if (!isAbort(error)) showDialog({ title, message: friendsErrorMessage(error) });
   };
   return {
-    /** The card that is being refused. */
-    refusing: busy,
+    /** What is on its way: "request", "share", or the request that is being refused. */
+    busy,
     request() {
       if (!isConnected) {
         showDialog({ title: texts.needsComputer, message: texts.needsToRequest });
@@ -49,6 +76,23 @@ export function useRequests(person: string, isConnected: boolean, readAgain: () 
         failed: tell(talkTexts.notSent),
       });
     },
+    /** Without a request: the computer through which the phone is connected, if it can be shared. */
+    share(known: readonly OwnComputer[], offer: (computer: OwnComputer) => void) {
+      if (!isConnected) {
+        showDialog({ title: texts.needsComputer, message: texts.needsToShare });
+        return;
+      }
+      // The page may still be reading, or have read the letters only.
+      const read = async () => (known.length > 0 ? known : computersOf(await askBridge('chat/me'), clock.wall()));
+      void press('share', read, {
+        done(own) {
+          const computer = own.find(({ local, canShare }) => local && canShare) ?? own[0];
+          if (computer === undefined) showDialog(texts.nothingToShare);
+          else offer(computer);
+        },
+        failed: tell(talkTexts.failedAction),
+      });
+    },
     refuse(id: string) {
       const answer = async () => {
         await write(makeKey('mob-deny'), encodeShareResultCard({ id, state: 'denied' }));
@@ -56,9 +100,13 @@ export function useRequests(person: string, isConnected: boolean, readAgain: () 
       };
       void press(id, answer, { failed: tell(talkTexts.failedAction) });
     },
-    /** Its loss changes nothing: the friend has the computers all the same. */
-    async tellShared(id: string, devices: readonly string[]) {
-      await write(makeKey('mob-res'), encodeShareResultCard({ id, state: 'approved', devices })).catch(() => undefined);
+    granted: grants.map(({ request }) => request),
+    /** The friend has the computers, whether they hear of it or not. */
+    grant(request: string, devices: readonly string[]) {
+      const letter = encodeShareResultCard({ id: request, state: 'approved', devices });
+      const grant = { request, key: makeKey('mob-res'), letter, isTold: false };
+      setGrants((now) => [...now, grant]);
+      void tellOf(grant);
     },
   };
 }

@@ -131,7 +131,7 @@ const useStyles = makeStyles(({ colors, spacing, radius, size }) => ({
   },
   head: { minHeight: size.touchMin, flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: spacing.sm },
   title: { flexGrow: 1 },
-  buttons: { flexDirection: 'row', flexWrap: 'wrap', columnGap: spacing.sm },
+  buttons: { flexShrink: 1, flexDirection: 'row', flexWrap: 'wrap', columnGap: spacing.sm },
   row: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: spacing.md },
   words: { flexGrow: 1, flexShrink: 1, flexBasis: 140 },
   name: { fontWeight: '600' },
