@@ -1,3 +1,4 @@
+import { codedError } from '../../../lib/coded-error';
 import type { Http } from '../http/port';
 import type { LargeFiles } from '../large-files/port';
 import type { FileTransfers } from './port';
@@ -9,8 +10,10 @@ export const fetchRange =
   async (url, part, signal) => {
     const range = `bytes=${part.offset}-${part.offset + part.length - 1}`;
     const reply = await http.request({ url, method: 'GET', headers: { Range: range }, ...(signal === undefined ? {} : { signal }) });
+    // Before its body: what was not asked for may be of any size.
+    const answered = readRange(reply, part);
     const bytes = await reply.bytes();
-    const size = readRange(reply, part, bytes.length);
+    if (bytes.length !== answered.written) throw codedError('asset_truncated');
     await files.write(part.uri, part.offset, bytes);
-    return { size, written: bytes.length };
+    return answered;
   };

@@ -77,11 +77,12 @@ export const fileTransfers: FileTransfers = {
     const task = createDownloadResumable(url, received, { headers: { Range: range } });
     try {
       const reply = await finish({ run: () => task.downloadAsync(), cancelAsync: () => task.cancelAsync() }, signal);
-      const written = files.info(received)?.size ?? 0;
-      const size = readRange(reply, part, written);
+      const answered = readRange(reply, part);
+      const { written } = answered;
+      if (files.info(received)?.size !== written) throw codedError('asset_truncated');
       for (let at = 0; at < written; at += COPY_BYTES)
         await largeFiles.write(part.uri, part.offset + at, files.readBytes(received, at, COPY_BYTES));
-      return { size, written };
+      return answered;
     } finally {
       await largeFiles.delete(received);
     }

@@ -6,11 +6,14 @@ interface RangeReply {
   readonly headers: Readonly<Record<string, string>>;
 }
 
-/** Answers the size of the whole file, if the reply is the part that was asked for. */
-export function readRange({ status, headers }: RangeReply, { offset, length }: FilePart, received: number): number {
+/** What part of which whole is coming, if it is the one that was asked for. */
+export function readRange(
+  { status, headers }: RangeReply,
+  { offset, length }: FilePart,
+): { readonly size: number; readonly written: number } {
   const range = Object.entries(headers).find(([name]) => name.toLowerCase() === 'content-range')?.[1];
-  const [, first, last, size] = (/^bytes (\d+)-(\d+)\/(\d+)$/.exec(range ?? '') ?? []).map(Number);
-  const isAsked = status === 206 && first === offset && received === (last ?? 0) - offset + 1 && received <= length;
-  if (!isAsked || size === undefined) throw codedError('asset_truncated');
-  return size;
+  const [, first, last = 0, size = 0] = (/^bytes (\d+)-(\d+)\/(\d+)$/.exec(range ?? '') ?? []).map(Number);
+  const written = last - offset + 1;
+  if (status !== 206 || first !== offset || written > length) throw codedError('asset_truncated');
+  return { size, written };
 }

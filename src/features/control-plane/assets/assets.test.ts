@@ -101,3 +101,18 @@ it('bytes that do not fit their name are loaded anew, and never shown', async ()
   expect(await third.finish(third.assets.file(file.sha256))).toMatchObject({ status: 'rejected', reason: { code: 'asset_corrupt' } });
   expect(await third.finish(third.assets.file(file.sha256))).toMatchObject({ status: 'fulfilled' });
 });
+
+it.each([
+  ['the whole file in place of a part', troubles.wholeFile()],
+  [
+    'more than the file has',
+    { path: '/agent/asset/open/', answer: { status: 206, headers: { 'content-range': 'bytes 0-9/5' }, body: '0123456789' } },
+  ],
+])('a computer that answers %s is not asked for ever', async (_, trouble) => {
+  const { phone, world, assets, write, otherPhone } = await arrive('lan');
+  const file = await write(sample(5 * MB));
+  await phone.finish(assets.send(file));
+  const other = await otherPhone();
+  world.faults.add(trouble);
+  expect(await other.finish(other.assets.file(file.sha256))).toMatchObject({ status: 'rejected', reason: { code: 'asset_truncated' } });
+});

@@ -1,5 +1,5 @@
 // Brings one of the computer's files to the phone's shelf, piece by piece. What was cut off goes on where it ended.
-import { tellUser } from '../../../../lib/coded-error';
+import { codedError, tellUser } from '../../../../lib/coded-error';
 import type { Job } from '../../../../lib/job';
 import type { LargeFiles } from '../../../platform/large-files/port';
 import type { Carrier } from './carrier';
@@ -30,6 +30,8 @@ export async function fetchFile(id: string, { shelf, largeFiles, carrier, job, o
         throw tellUser('下载中资产尺寸变化', { code: 'asset_size_changed' });
       }
       ({ size } = piece);
+      // Else nothing would ever end it.
+      if (piece.written === 0 ? received < size : received + piece.written > size) throw codedError('asset_truncated');
       received += piece.written;
       if (!hasRoom && (await largeFiles.freeBytes()) < size - received + FREE_MARGIN_BYTES)
         throw tellUser('手机可用空间不足，使用流式打开或释放空间', { code: 'storage_quota' });
