@@ -94,6 +94,17 @@ async function sendDocument({ say }: Stage) {
     [150_000],
   );
   say(`sent again: the prompt arrives with it, and it is paid once (asked ${quotes.length} times)`);
+
+  const words: string[] = [];
+  const original = { assetId: sha256Hex(bytes), mime: 'application/pdf', size: bytes.length };
+  const options = { signal: new AbortController().signal, confirm: () => Promise.resolve(false), onFree: () => void words.push('free') };
+  for (const _time of [1, 2]) {
+    const opened = await phone.finish(phone.state().openOriginal(original, options));
+    ok(opened?.status === 'fulfilled');
+    deepEqual(await phone.deps.platform.largeFiles.read(opened.value, 0, bytes.length), bytes);
+  }
+  deepEqual([words, billsOf(home).length], [['free'], 2]);
+  say('asked for again from the history it comes back through the pool, once, within the trial allowance');
   phone.host.dispose();
 }
 

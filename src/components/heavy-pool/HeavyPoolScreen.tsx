@@ -88,6 +88,7 @@ function Body() {
             origin={film}
             path="/"
             isInFront
+            plays
             selectionMenu={noEntries}
             onPage={nothing}
             onMessage={nothing}

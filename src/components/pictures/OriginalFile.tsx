@@ -1,9 +1,11 @@
 import { useEffect, useRef, useState } from 'react';
+import { isAbort } from '../../../lib/coded-error';
 import type { OriginalFile as File } from '../../features/control-plane/assets/originals';
 import { deviceCopy } from '../../features/control-plane/core/copy/copy';
 import { failureText } from '../../features/control-plane/core/failure-text';
 import { sharing } from '../../platform/sharing';
 import { useApp } from '../shell/app-core';
+import { askToDownload } from './ask-to-download';
 import { FileButton } from './FileButton';
 import { Picture } from './Picture';
 import { showFile, type Shown } from './picture-data';
@@ -21,7 +23,7 @@ export function OriginalFile({ file, isPicture = false, color }: OriginalFilePro
   const openOriginal = useApp((state) => state.openOriginal);
   const copy = deviceCopy().workHistory;
   const running = useRef<AbortController | null>(null);
-  const [state, setState] = useState<'busy' | { readonly failure?: string; readonly shown?: Shown }>({});
+  const [state, setState] = useState<'busy' | 'free' | { readonly failure?: string; readonly shown?: Shown }>({});
   const { assetId, mime, name = '' } = file;
   useEffect(
     () => () => {
@@ -37,7 +39,13 @@ export function OriginalFile({ file, isPicture = false, color }: OriginalFilePro
     running.current = controller;
     setState('busy');
     try {
-      const uri = await openOriginal(file, controller.signal);
+      const uri = await openOriginal(file, {
+        signal: controller.signal,
+        confirm: askToDownload,
+        onFree() {
+          setState('free');
+        },
+      });
       if (controller.signal.aborted) return;
       if (isPicture) setState({ shown: await showFile(uri, mime) });
       else {
@@ -45,13 +53,15 @@ export function OriginalFile({ file, isPicture = false, color }: OriginalFilePro
         await sharing.share({ name: name || copy.openOriginal, mimeType: mime, content: uri }, name);
       }
     } catch (error) {
-      if (!controller.signal.aborted) setState({ failure: failureText(error, copy.failure) });
+      // Who finds it too dear has not failed.
+      if (!controller.signal.aborted) setState(isAbort(error) ? {} : { failure: failureText(error, copy.failure) });
     } finally {
       if (running.current === controller) running.current = null;
     }
   };
 
-  const { shown, failure } = state === 'busy' ? {} : state;
+  const isBusy = state === 'busy' || state === 'free';
+  const { shown, failure } = isBusy ? {} : state;
   if (shown !== undefined)
     return (
       <QuietPictures value={false}>
@@ -61,8 +71,8 @@ export function OriginalFile({ file, isPicture = false, color }: OriginalFilePro
   return (
     <FileButton
       icon={isPicture ? 'image' : 'file-text'}
-      label={state === 'busy' ? copy.opening : (failure ?? (name || copy.openOriginal))}
-      busy={state === 'busy'}
+      label={state === 'free' ? copy.freeFallback : isBusy ? copy.opening : (failure ?? (name || copy.openOriginal))}
+      busy={isBusy}
       disabled={assetId === undefined}
       color={color}
       onPress={() => void open()}

@@ -1,6 +1,7 @@
 import { useEffect, useReducer, useRef, useState } from 'react';
 import type { RegisteredImage } from '../../features/control-plane/sessions/model/projection/session-records';
 import { useApp } from '../shell/app-core';
+import { askToDownload } from './ask-to-download';
 import { isDrawing, showFile, type Shown } from './picture-data';
 
 interface Address {
@@ -31,7 +32,8 @@ export function useAddress({ assetId, mime, size }: Pick<RegisteredImage, 'asset
     let isWanted = true;
     const left = new AbortController();
     const find = async (): Promise<Shown> => {
-      if (isAskedFor.current) return showFile(await openOriginal({ assetId, mime, size }, left.signal), mime);
+      const options = { signal: left.signal, confirm: askToDownload };
+      if (isAskedFor.current) return showFile(await openOriginal({ assetId, mime, size }, options), mime);
       if (isDrawing(mime)) return showFile(await fetchFile(assetId), mime);
       return { uri: await ask(assetId, mime, { anew: hasAskedAgain.current }) };
     };

@@ -49,27 +49,17 @@ export function createPool(core: Core) {
       throw tellUser(words().waitPlayback);
     return transfer;
   };
-  const share = async (id: string, isWanted: (transfer: HeavyTransfer) => boolean, check: () => void) => {
-    const access = captureHeavyAccess(core);
-    const transfer = await find(access, id, isWanted);
-    check();
-    const uri = await readBack.whole(access, transfer);
-    access.check();
-    check();
-    await sharing.share({ name: transfer.name, mimeType: transfer.mime, content: uri }, words().share);
-  };
-
   return {
     quote: (bytes: number, signal?: AbortSignal): Promise<HeavyQuoteView> => readHeavyQuote(captureHeavyAccess(core), bytes, signal),
     /** Brings a draft's file to the computer. */
     continueAttachment: (attachment: HeavyAttachment): Promise<string> =>
       continueHeavyAttachment(captureHeavyAccess(core), fileTransfers, attachment),
-    shareHistory: (id: string, check: () => void): Promise<void> =>
-      share(
-        id,
-        ({ state, historyDownload, mime }) => state === 'complete' && historyDownload && /^[a-z]+\/[a-z\d.+-]+$/i.test(mime),
-        check,
-      ),
+    /** A file that the computer has left here for the phone, by its content's name. Answers where it lies on the phone. */
+    async historyFile(id: string, sha256: string): Promise<string> {
+      const access = captureHeavyAccess(core);
+      const isWanted = (transfer: HeavyTransfer) => transfer.historyDownload && transfer.state === 'complete' && transfer.sha256 === sha256;
+      return readBack.whole(access, await find(access, id, isWanted));
+    },
 
     actions: {
       readHeavyQuote: (bytes: number, signal?: AbortSignal): Promise<HeavyQuoteView> =>
@@ -126,7 +116,13 @@ export function createPool(core: Core) {
           },
         };
       },
-      shareHeavyPlayback: (id: string): Promise<void> => share(id, isResult, () => undefined),
+      async shareHeavyPlayback(id: string): Promise<void> {
+        const access = captureHeavyAccess(core);
+        const film = await find(access, id, isResult);
+        const uri = await readBack.whole(access, film);
+        access.check();
+        await sharing.share({ name: film.name, mimeType: film.mime, content: uri }, words().share);
+      },
 
       async readHeavyStatement(before?: string, signal?: AbortSignal): Promise<HeavyStatement> {
         const query = before === undefined ? '' : `?before=${encodeURIComponent(before)}`;

@@ -6,7 +6,7 @@ import { WebView } from 'react-native-webview';
 import { isOwnAddress } from './own-address';
 import type { WebPage as Page } from './port';
 
-export const WebPage: Page = ({ origin, path, selectionMenu, onPage, onMessage, onSelectionEntry, onFailure }) => {
+export const WebPage: Page = ({ origin, path, plays = false, selectionMenu, onPage, onMessage, onSelectionEntry, onFailure }) => {
   /** A view is never used again once its process has ended or a stranger was in it. */
   const [mounting, setMounting] = useState(0);
   const view = useRef<WebView>(null);
@@ -49,6 +49,7 @@ export const WebPage: Page = ({ origin, path, selectionMenu, onPage, onMessage, 
       onCustomMenuSelection={({ nativeEvent: { key, selectedText } }) => {
         onSelectionEntry(key, selectedText);
       }}
+      {...(plays && { mediaPlaybackRequiresUserAction: false, allowsInlineMediaPlayback: true, allowsFullscreenVideo: true })}
       domStorageEnabled={false}
       setSupportMultipleWindows={false}
       renderError={nothing}

@@ -37,7 +37,7 @@ function useThief(frame: RefObject<HTMLIFrameElement | null>, isInFront: boolean
   return isThief;
 }
 
-export const WebPage: Page = ({ origin, path, isInFront, onPage, onMessage }) => {
+export const WebPage: Page = ({ origin, path, isInFront, plays = false, onPage, onMessage }) => {
   const frame = useRef<HTMLIFrameElement>(null);
   const isThief = useThief(frame, isInFront);
   const tellPage = useEffectEvent(onPage);
@@ -66,6 +66,7 @@ export const WebPage: Page = ({ origin, path, isInFront, onPage, onMessage }) =>
       src={`${loaderOf(origin)}#${path}`}
       sandbox={ALLOWED}
       {...ownStores}
+      {...(plays && { allow: 'autoplay; fullscreen' })}
       style={{ flex: 1, border: 0, width: '100%', height: '100%' }}
     />
   );

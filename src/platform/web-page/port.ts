@@ -19,6 +19,8 @@ interface WebPageProps {
   readonly path: string;
   /** Whether its user sees it. */
   readonly isInFront: boolean;
+  /** The user has asked for it to play: it may begin by itself. */
+  readonly plays?: boolean;
   /** These stand in the place of the system's own; with none the system's stay. */
   readonly selectionMenu: readonly SelectionEntry[];
   /** Null when it goes. The system may end a page at any time: then it is loaded anew, and this is told again. */

@@ -1,6 +1,8 @@
 // Opens a file of an older session when its user asks for it, in the cheapest way that the road allows.
-import { tellUser } from '../../../../lib/coded-error';
+import { wait } from '../../../../lib/clock';
+import { abortError, tellUser } from '../../../../lib/coded-error';
 import { fieldsOf, isWhole, textOr } from '../../../../lib/json';
+import { lastingRead } from '../../../../lib/lasting-read';
 import { isSha256, sha256Hex } from '../../../../lib/sha256';
 import { decodeBase64, encodeBase64 } from '../../../../shared/mobile-net-core/base64';
 import { deviceCopy } from '../core/copy/copy';
@@ -16,16 +18,45 @@ export interface OriginalFile {
   readonly size?: number | undefined;
 }
 
+interface OpenOptions {
+  readonly signal: AbortSignal;
+  /** Shows what it costs; a user who declines has cancelled. */
+  readonly confirm: (lines: readonly string[]) => Promise<boolean>;
+  /** The trial allowance is used for it. */
+  readonly onFree?: () => void;
+}
+
 /** So many bytes the computer answers at a time. */
 const PIECE_BYTES = 24_576;
+/** The computer takes its time to bring a file to the pool. */
+const POLL_MS = 1500;
 
-export function createOriginals(core: Core, ask: Ask<'computer' | 'assets'>) {
+export function createOriginals(core: Core, ask: Ask<'computer' | 'assets' | 'pool'>) {
+  const { clock } = core;
   const words = () => deviceCopy().workHistory;
   const lacking = () => tellUser(words().noOriginal, { code: 'no_original' });
 
+  /** The computer leaves it in the paid pool, and the phone fetches it there. */
+  const throughPool = async (assetId: string, size: number, job: ReturnType<Core['carrying']>, options: OpenOptions) => {
+    const { signal, confirm, onFree } = options;
+    const quote = job.take(await ask.pool.quote(size, signal));
+    if (quote.isFree) onFree?.();
+    else if (!job.take(await confirm(quote.lines))) throw abortError('heavy_declined');
+    const action = quote.isFree ? 'heavy-experience' : 'heavy-confirmed';
+    for (;;) {
+      signal.throwIfAborted();
+      const once = () => ask.computer.read((calls) => calls.openHistoryAttachment(assetId, action, signal));
+      const { pending, transferId } = fieldsOf(job.take(await lastingRead(once, () => signal.aborted || !job.isCurrent())));
+      if (pending === true) await wait(clock, POLL_MS, signal);
+      else if (typeof transferId === 'string') return ask.pool.historyFile(transferId, assetId);
+      else throw lacking();
+    }
+  };
+
   return {
     /** Answers where it lies on the phone, or a small picture as a data URL. Its failures are texts for the user. */
-    async openOriginal({ assetId, mime, size: known }: OriginalFile, signal: AbortSignal): Promise<string> {
+    async openOriginal({ assetId, mime, size: known }: OriginalFile, options: OpenOptions): Promise<string> {
+      const { signal } = options;
       if (!isSha256(assetId)) throw lacking();
       const job = core.carrying();
       if ((await ask.assets.probe(assetId)) !== null || job.road === 'lan' || job.road === 'direct')
@@ -39,7 +70,7 @@ export function createOriginals(core: Core, ask: Ask<'computer' | 'assets'>) {
       if (!isWhole(size) || size === 0 || facts['mime'] !== mime) throw lacking();
       const choice = chooseWay({ size, isImage: mime.startsWith('image/') }, { road: job.road, images: 0 });
       if ('refused' in choice) throw tellUser(refusalText(choice.refused));
-      if (choice.way !== 'small') throw tellUser(deviceCopy().attachments.channelUnavailable);
+      if (choice.way !== 'small') return throughPool(assetId, size, job, options);
 
       const bytes = new Uint8Array(size);
       for (let offset = 0; offset < size; offset += PIECE_BYTES) {
