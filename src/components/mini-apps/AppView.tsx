@@ -2,6 +2,7 @@ import { type ReactNode, useEffect } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useStore } from 'zustand';
+import type { OrvoState } from '../../features/control-plane/runtime/published-state';
 import { appScreen } from '../../features/mini-apps/model/app-screen';
 import type { OpenApp } from '../../features/mini-apps/open-app';
 import { useBackButton } from '../../platform/back-button';
@@ -25,8 +26,17 @@ interface AppViewProps {
 }
 
 export function AppView({ id, isInFront }: AppViewProps) {
-  const app = useApp((state) => state.openAppOf(id));
+  const app = useApp((state) => runningApp(state, id));
   return app === undefined ? null : <RunningApp id={id} isInFront={isInFront} app={app} />;
+}
+
+/** After a fault there may be nobody for a moment who runs it. */
+function runningApp({ openAppOf }: OrvoState, id: string): OpenApp | undefined {
+  try {
+    return openAppOf(id);
+  } catch {
+    return undefined;
+  }
 }
 
 function RunningApp({ id, isInFront, app }: AppViewProps & { readonly app: OpenApp }) {

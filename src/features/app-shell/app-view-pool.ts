@@ -3,6 +3,7 @@
 // The id "link-metrics" stands in the pool for the user's own connection history, which is drawn without a web view.
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import { trimmedBase } from '../control-plane/core/snapshot-owner';
+import type { PageTheme } from '../mini-apps/page-scripts';
 
 const poolCap = 3;
 export const LINK_METRICS_VIEW = 'link-metrics';
@@ -20,6 +21,9 @@ export interface AppViewPool {
   readonly order: readonly string[];
   /** The title of each view in `order`. */
   readonly names: Readonly<Record<string, string>>;
+  /** The colours around them. */
+  readonly theme: PageTheme;
+  readonly dress: (theme: PageTheme) => void;
   readonly bindOwner: (owner: string) => void;
   readonly open: (id: string, name?: string) => void;
   /** Hides the view in front and keeps it alive. */
@@ -38,6 +42,10 @@ export const createAppViews = (): AppViews =>
     nativeNavigationRevision: 0,
     order: [],
     names: {},
+    theme: { mode: 'dark', vars: {} },
+    dress(theme) {
+      set({ theme });
+    },
     bindOwner(owner) {
       const { owner: previous, generation } = get();
       if (owner === previous) return;

@@ -17,7 +17,6 @@ import type { AppKnown } from './model/app-screen';
 import { wordsOfFailure } from './model/failure-words';
 import { appOfRecord, isOutdated } from './model/package-record';
 import type { InstalledPackage } from './packages';
-import type { PageTheme } from './page-scripts';
 
 /** What is drawn of an open app. */
 export interface AppFacts extends Omit<AppKnown, 'hasPage'> {
@@ -77,7 +76,7 @@ const isToldTheSame = (one: ExtItem, other: ExtItem) =>
 
 export const mainPages = (about: ExtItem | null) => (about?.mobilePages ?? []).filter(({ kind }) => kind !== 'detail');
 
-export function createOpenApp(core: Core, ask: Neighbours, id: string, theme: () => PageTheme): OpenApp & Told {
+export function createOpenApp(core: Core, ask: Neighbours, id: string): OpenApp & Told {
   const { deps, log, read } = core;
   const { appViews, diagnostics, storage } = deps;
   const { appState } = deps.platform;
@@ -149,7 +148,7 @@ export function createOpenApp(core: Core, ask: Neighbours, id: string, theme: ()
       id,
       owner,
       place,
-      theme,
+      theme: () => pool().theme,
       isInFront,
       isSettled: () => settled >= pool().activation,
       onCall(call, document) {

@@ -3,13 +3,10 @@ import type { JsonRecord } from '../../../lib/json';
 import { type AppViewPool, LINK_METRICS_VIEW } from '../app-shell/app-view-pool';
 import type { Core } from '../control-plane/runtime/core';
 import { createOpenApp, type Neighbours, type OpenApp } from './open-app';
-import type { PageTheme } from './page-scripts';
 
 interface OpenApps {
   /** Undefined for one that does not run. */
   openAppOf(id: string): OpenApp | undefined;
-  /** For the pages' own colours. */
-  dressApps(theme: PageTheme): void;
   /** Something waits for the app's page. */
   mailCame(id: string): void;
   /** An event of the computer that is meant for the apps. */
@@ -19,7 +16,6 @@ interface OpenApps {
 export function createOpenApps(core: Core, ask: Neighbours): OpenApps {
   const { appViews } = core.deps;
   const open = new Map<string, ReturnType<typeof createOpenApp>>();
-  let theme: PageTheme = { mode: 'dark', vars: {} };
 
   const close = (left: readonly string[]) => {
     for (const [id, app] of open) {
@@ -28,16 +24,10 @@ export function createOpenApps(core: Core, ask: Neighbours): OpenApps {
       open.delete(id);
     }
   };
-  const run = (id: string) => {
-    const running = open.get(id);
-    if (running !== undefined || id === LINK_METRICS_VIEW) return running;
-    const app = createOpenApp(core, ask, id, () => theme);
-    open.set(id, app);
-    return app;
-  };
   const follow = (pool: AppViewPool, previous: AppViewPool) => {
     close(pool.generation === previous.generation ? pool.order : []);
-    pool.order.forEach(run);
+    for (const id of pool.order) if (id !== LINK_METRICS_VIEW && !open.has(id)) open.set(id, createOpenApp(core, ask, id));
+    if (pool.theme !== previous.theme) for (const app of open.values()) app.themeChanged();
     const { activeId, activation } = pool;
     if (previous.activeId !== null && previous.activeId !== activeId) open.get(previous.activeId)?.wentBehind();
     if (activeId !== null && activation !== previous.activation) open.get(activeId)?.cameToFront();
@@ -49,18 +39,7 @@ export function createOpenApps(core: Core, ask: Neighbours): OpenApps {
   });
 
   return {
-    openAppOf(id) {
-      const { order, activeId } = appViews.getState();
-      if (open.has(id) || !order.includes(id)) return open.get(id);
-      // It was opened before a fault ended the services of then.
-      const app = run(id);
-      if (activeId === id) app?.cameToFront();
-      return app;
-    },
-    dressApps(next) {
-      theme = next;
-      for (const app of open.values()) app.themeChanged();
-    },
+    openAppOf: (id) => open.get(id),
     mailCame(id) {
       open.get(id)?.mailCame();
     },

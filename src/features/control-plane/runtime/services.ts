@@ -209,7 +209,6 @@ export const actionsOf = ({
   openAppLink: appLinks.openAppLink,
   ...openOnComputer,
   openAppOf: openApps.openAppOf,
-  dressApps: openApps.dressApps,
   connect: recovery.connect,
   reachComputer: () => reach.computer(),
   reconcileForegroundTransport: recovery.reconcileForegroundTransport,

@@ -38,7 +38,6 @@ const immediateActions: Readonly<Record<Immediate, true>> = {
   getTransportEvents: true,
   getSubagentSpeedTotal: true,
   openAppOf: true,
-  dressApps: true,
 };
 
 export const isManualAction = (name: ActionName, args: readonly unknown[]) =>
