@@ -1,9 +1,9 @@
 import { expect, it } from 'vitest';
+import { hexOf } from './hex';
 import { createSeededRandom } from './random';
 import { canonicalUserMessageId, sha256Base64Url, sha256Digest, sha256Hex, sha256HexOfText } from './sha256';
 import { utf8ByteLength } from './utf8';
 
-const hex = (bytes: Uint8Array) => Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('');
 const base64Url = (bytes: Uint8Array) =>
   btoa(String.fromCharCode(...bytes))
     .replace(/\+/g, '-')
@@ -18,7 +18,7 @@ it('agrees with the system’s own digest and byte count, whatever the text', as
     const text = Array.from({ length }, () => pieces[Math.floor(random() * pieces.length)]).join('');
     const bytes = new TextEncoder().encode(text);
     const digest = await system(bytes);
-    expect([sha256HexOfText(text), sha256Hex(bytes), hex(sha256Digest(bytes))]).toEqual(Array(3).fill(hex(digest)));
+    expect([sha256HexOfText(text), sha256Hex(bytes), hexOf(sha256Digest(bytes))]).toEqual(Array(3).fill(hexOf(digest)));
     expect([sha256Base64Url(text), utf8ByteLength(text)]).toEqual([base64Url(digest), bytes.length]);
   }
 });

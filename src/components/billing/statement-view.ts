@@ -3,6 +3,7 @@
 // The account service counts in micro-credits, and a positive amount left the wallet.
 import { fieldsOf, isNumber, isText, textOr } from '../../../lib/json';
 import { entryOf } from '../../../lib/records';
+import { monthAndDay, hourAndMinute, twoDigits } from '../../../lib/time-text';
 import {
   formatCreditsValue,
   formatSignedCreditsUcr,
@@ -85,9 +86,7 @@ export const collectScenes = (entries: readonly StatementEntry[]): readonly Scen
 export const filterByScene = (entries: readonly StatementEntry[], key: string | null): readonly StatementEntry[] =>
   key ? entries.filter(({ scene }) => scene === key) : entries;
 
-const two = (value: number) => String(value).padStart(2, '0');
-
-export const currentMonthKey = (now: Date): string => `${now.getFullYear()}-${two(now.getMonth() + 1)}`;
+export const currentMonthKey = (now: Date): string => `${now.getFullYear()}-${twoDigits(now.getMonth() + 1)}`;
 
 /** The month in which something happened, by the phone's own time; null when that cannot be told. */
 function monthKeyOf(text: string): string | null {
@@ -104,8 +103,7 @@ export function monthLabel(key: string): string {
 export function formatStatementTime(text: string, now: Date): string {
   const at = new Date(text);
   if (Number.isNaN(at.getTime())) return text;
-  const day = `${two(at.getMonth() + 1)}-${two(at.getDate())}`;
-  return at.getFullYear() === now.getFullYear() ? `${day} ${two(at.getHours())}:${two(at.getMinutes())}` : `${at.getFullYear()}-${day}`;
+  return at.getFullYear() === now.getFullYear() ? `${monthAndDay(at)} ${hourAndMinute(at)}` : `${at.getFullYear()}-${monthAndDay(at)}`;
 }
 
 export function formatCredits(credits: number): string {

@@ -1,5 +1,6 @@
 // What the page of the diagnostics says of the state of the link, as words.
 import { entryOf } from '../../../lib/records';
+import { monthAndDay, hourAndMinute, twoDigits } from '../../../lib/time-text';
 import type { FrameXray } from '../../features/control-plane/clients/engine-transports';
 import type { LatencyProbe, RuntimeData } from '../../features/control-plane/core/state';
 import type { ReportNumbers } from '../../features/control-plane/diagnostics/model/report-numbers';
@@ -69,10 +70,7 @@ export function probeLines({ via, rtts }: LatencyProbe): readonly string[] {
   return [samples, texts.summary(mean, Math.min(...good), Math.max(...good), grade)];
 }
 
-const two = (part: number) => String(part).padStart(2, '0');
-
 export function eventTime(at: number): string {
   const date = new Date(at);
-  const day = `${two(date.getMonth() + 1)}-${two(date.getDate())}`;
-  return `${day} ${[date.getHours(), date.getMinutes(), date.getSeconds()].map(two).join(':')}`;
+  return `${monthAndDay(date)} ${hourAndMinute(date)}:${twoDigits(date.getSeconds())}`;
 }

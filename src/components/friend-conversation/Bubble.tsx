@@ -5,6 +5,7 @@ import { ComputerTile } from '../friends/ComputerTile';
 import { FriendAvatar } from '../friends/FriendAvatar';
 import { dotColors } from '../friends/texts';
 import { timeOfDay } from '../friends/words';
+import { SpeechBubble } from '../ui/SpeechBubble';
 import { Text } from '../ui/Text';
 import { AgentText } from './AgentText';
 import { talkTexts as texts } from './texts';
@@ -32,11 +33,11 @@ export function Bubble({ row: { text, byAgent, at, delivery }, peer: { avatar, n
             </Text>
           </View>
         )}
-        <View style={[styles.bubble, isOwn && styles.ownBubble]}>
+        <SpeechBubble isOwn={isOwn}>
           <Text variant="reading" tone={text === null ? 'quiet' : 'plain'} selectable style={isOwn && styles.ownText}>
             {text === null ? texts.tooOld : byAgent ? <AgentText text={text.trim()} /> : text.trim()}
           </Text>
-        </View>
+        </SpeechBubble>
         <View style={styles.below}>
           <Text variant="tiny" tone="faint">
             {timeOfDay(at)}
@@ -70,22 +71,6 @@ const useStyles = makeStyles(({ colors, spacing, radius, ownLetter }) => ({
   column: { flexShrink: 1, maxWidth: 282, alignItems: 'flex-start', gap: spacing.xs },
   ownColumn: { alignItems: 'flex-end' },
   tag: { paddingHorizontal: 7, paddingVertical: spacing.xxs, borderRadius: radius.sm, backgroundColor: colors.accentSoft },
-  bubble: {
-    maxWidth: '100%',
-    paddingVertical: 8,
-    paddingHorizontal: 13,
-    borderRadius: radius.bubble,
-    borderBottomLeftRadius: 5,
-    borderWidth: 1,
-    borderColor: colors.hairline,
-    backgroundColor: colors.bgPanel,
-  },
-  ownBubble: {
-    borderBottomLeftRadius: radius.bubble,
-    borderBottomRightRadius: 5,
-    borderColor: 'transparent',
-    backgroundColor: ownLetter.ground,
-  },
   ownText: { color: ownLetter.text },
   below: { flexDirection: 'row', gap: spacing.sm, paddingHorizontal: spacing.xs },
   strong: { fontWeight: '600' },

@@ -9,6 +9,7 @@ import { useApp } from '../shell/app-core';
 import { usePress } from '../shell/use-press';
 import { Button } from '../ui/Button';
 import { Icon } from '../ui/Icon';
+import { SpeechBubble } from '../ui/SpeechBubble';
 import { Text } from '../ui/Text';
 import { cardTexts as texts, talkTexts } from './texts';
 import { useOpenLink } from './use-open-link';
@@ -57,7 +58,7 @@ export function CardBubble({ card, peer, onChanged }: CardBubbleProps) {
     });
   return (
     <View style={[styles.place, isOwn && styles.own]}>
-      <View style={[styles.bubble, isOwn && styles.ownBubble, isOver && styles.over]}>
+      <SpeechBubble isOwn={isOwn} style={[styles.bubble, isOwn && styles.ownBubble, isOver && styles.over]}>
         <View style={styles.head}>
           <Icon name={icon} size={14} color={colors.text2} />
           <Text variant="caption" tone="quiet" style={styles.title}>
@@ -97,7 +98,7 @@ export function CardBubble({ card, peer, onChanged }: CardBubbleProps) {
             )}
           </View>
         )}
-      </View>
+      </SpeechBubble>
       {receipt !== '' && (
         <Text variant="tiny" tone="faint" style={styles.receipt}>
           {receipt}
@@ -107,27 +108,17 @@ export function CardBubble({ card, peer, onChanged }: CardBubbleProps) {
   );
 }
 
-const useStyles = makeStyles(({ colors, spacing, radius }) => ({
+const useStyles = makeStyles(({ colors, spacing }) => ({
   place: { alignItems: 'flex-start', gap: spacing.xs },
   own: { alignItems: 'flex-end' },
   bubble: {
     width: 282,
-    maxWidth: '100%',
     gap: spacing.sm,
-    padding: 14,
     paddingTop: spacing.md,
-    borderRadius: radius.bubble,
-    borderBottomLeftRadius: 5,
-    borderWidth: 1,
-    borderColor: colors.hairline,
-    backgroundColor: colors.bgPanel,
+    paddingBottom: 14,
+    paddingHorizontal: 14,
   },
-  ownBubble: {
-    borderBottomLeftRadius: radius.bubble,
-    borderBottomRightRadius: 5,
-    borderColor: 'transparent',
-    backgroundColor: colors.accentSoft,
-  },
+  ownBubble: { backgroundColor: colors.accentSoft },
   // Only the ground: at half strength its words could not be read.
   over: { backgroundColor: 'transparent' },
   head: { flexDirection: 'row', alignItems: 'center', gap: spacing.sm },

@@ -4,6 +4,7 @@ import { groupMessagePlainText } from '../../../shared/friends/group-card';
 import type { GroupMessage } from '../../../shared/friends/group-records';
 import { personName } from '../../features/friends/model/person-name';
 import { makeStyles } from '../../theme/make-styles';
+import { SpeechBubble } from '../ui/SpeechBubble';
 import { Text } from '../ui/Text';
 import { GroupTag } from './GroupTag';
 import { memberLabels } from './texts';
@@ -27,35 +28,19 @@ export const GroupBubble = memo(function GroupBubble({ message, isOwn }: GroupBu
           <GroupTag lit={senderType === 'agent'} label={memberLabels[senderType]} />
         </View>
       )}
-      <View style={[styles.bubble, isOwn && styles.ownBubble]}>
+      <SpeechBubble isOwn={isOwn}>
         <Text variant="reading" selectable style={isOwn && styles.ownText}>
           {groupMessagePlainText(text).trim()}
         </Text>
-      </View>
+      </SpeechBubble>
     </View>
   );
 });
 
-const useStyles = makeStyles(({ colors, spacing, radius, ownLetter }) => ({
+const useStyles = makeStyles(({ spacing, ownLetter }) => ({
   column: { alignSelf: 'flex-start', alignItems: 'flex-start', maxWidth: '86%', gap: spacing.xs },
   ownColumn: { alignSelf: 'flex-end' },
   sender: { maxWidth: '100%', flexDirection: 'row', alignItems: 'center', gap: 6, paddingLeft: spacing.xxs },
   name: { flexShrink: 1 },
-  bubble: {
-    maxWidth: '100%',
-    paddingVertical: 8,
-    paddingHorizontal: 13,
-    borderRadius: radius.bubble,
-    borderBottomLeftRadius: 5,
-    borderWidth: 1,
-    borderColor: colors.hairline,
-    backgroundColor: colors.bgPanel,
-  },
-  ownBubble: {
-    borderBottomLeftRadius: radius.bubble,
-    borderBottomRightRadius: 5,
-    borderColor: 'transparent',
-    backgroundColor: ownLetter.ground,
-  },
   ownText: { color: ownLetter.text },
 }));

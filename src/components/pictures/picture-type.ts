@@ -1,5 +1,6 @@
 // Which kind of picture something is, so that others can open its copy.
 import { tellUser } from '../../../lib/coded-error';
+import { hexOf } from '../../../lib/hex';
 import { entryOf } from '../../../lib/records';
 import { pictureTexts as texts } from './texts';
 
@@ -28,7 +29,7 @@ const signs: readonly (readonly [string, RegExp])[] = [
 
 /** What the bytes say counts more than what they were called. */
 export function pictureType(declared: string, bytes?: Uint8Array): { readonly mimeType: string; readonly ending: string } {
-  const start = Array.from(bytes?.subarray(0, 12) ?? [], (byte) => byte.toString(16).padStart(2, '0')).join('');
+  const start = hexOf(bytes?.subarray(0, 12) ?? new Uint8Array());
   const found = signs.find(([, sign]) => sign.test(start))?.[0];
   const mimeType = found ?? (declared.split(';')[0] ?? '').trim().toLowerCase();
   const ending = entryOf(endings, mimeType);

@@ -1,5 +1,6 @@
 // Accounts and keys as the computer tells of them, unchecked until here, and as they are shown.
 import { fieldsOf, isNumber, isText, isTime, listOf, textOr } from '../../../lib/json';
+import { monthAndDay, hourAndMinute } from '../../../lib/time-text';
 
 interface Quota {
   readonly label: string;
@@ -38,21 +39,18 @@ export interface OfferedModel {
   readonly selected: boolean;
 }
 
-const two = (part: number) => String(part).padStart(2, '0');
-
 /** Milliseconds or an ISO text; undefined for what is no time. */
 function dateOf(at: unknown): Date | undefined {
   const time = isText(at) ? Date.parse(at) : at;
   return isTime(time) ? new Date(time) : undefined;
 }
-const dayOf = (date: Date) => `${two(date.getMonth() + 1)}-${two(date.getDate())}`;
 export const dayText = (at: unknown): string => {
   const date = dateOf(at);
-  return date === undefined ? '' : dayOf(date);
+  return date === undefined ? '' : monthAndDay(date);
 };
 export const timeText = (at: unknown): string => {
   const date = dateOf(at);
-  return date === undefined ? '' : `${dayOf(date)} ${two(date.getHours())}:${two(date.getMinutes())}`;
+  return date === undefined ? '' : `${monthAndDay(date)} ${hourAndMinute(date)}`;
 };
 
 function quotaOf(value: unknown): readonly Quota[] {

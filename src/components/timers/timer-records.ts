@@ -1,5 +1,6 @@
 // The computer's timers as it tells of them, unchecked until here, in the words in which they are shown.
 import { fieldsOf, isNumber, isText, isTime, textOr } from '../../../lib/json';
+import { hourAndMinute, twoDigits } from '../../../lib/time-text';
 import { timerTexts as texts } from './texts';
 
 export interface Timer {
@@ -20,13 +21,11 @@ interface TimerRun {
   readonly outcome: string;
 }
 
-const two = (part: number) => String(part).padStart(2, '0');
-
 export function timeText(at: unknown): string {
   const time = isText(at) ? Date.parse(at) : at;
   if (!isTime(time)) return texts.noTime;
   const date = new Date(time);
-  return `${date.getMonth() + 1}-${two(date.getDate())} ${two(date.getHours())}:${two(date.getMinutes())}`;
+  return `${date.getMonth() + 1}-${twoDigits(date.getDate())} ${hourAndMinute(date)}`;
 }
 
 function countdownText(schedule: unknown, loopRemaining: unknown): string {

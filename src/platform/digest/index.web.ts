@@ -1,3 +1,4 @@
+import { hexOf } from '../../../lib/hex';
 import { sha256HexOfText } from '../../../lib/sha256';
 import type { Digest } from './port';
 import { digestBeside } from './text-worker.web';
@@ -9,6 +10,6 @@ export const digest: Digest = {
   text: async (text) => (text.length <= SHORT ? sha256HexOfText(text) : ((await digestBeside({ text }))?.digest ?? '')),
   async bytes(value) {
     const result = new Uint8Array(await crypto.subtle.digest('SHA-256', value as Uint8Array<ArrayBuffer>));
-    return Array.from(result, (byte) => byte.toString(16).padStart(2, '0')).join('');
+    return hexOf(result);
   },
 };

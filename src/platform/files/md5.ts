@@ -1,5 +1,6 @@
 // MD5 for the sides whose platform has none. It tells a changed file from an unchanged one and protects nothing.
 // oxlint-disable typescript/no-non-null-assertion -- typed arrays of fixed length, read 64 times a block
+import { hexOf } from '../../../lib/hex';
 
 const SINES = Int32Array.from({ length: 64 }, (_, at) => Math.floor(Math.abs(Math.sin(at + 1)) * 4_294_967_296));
 const SHIFTS = [7, 12, 17, 22, 5, 9, 14, 20, 4, 11, 16, 23, 6, 10, 15, 21];
@@ -51,5 +52,5 @@ export function md5Hex(pieces: Iterable<Uint8Array>): string {
   view.setUint32(end - 8, (length * 8) >>> 0, true);
   view.setUint32(end - 4, Math.floor(length / 536_870_912), true);
   for (let at = 0; at < end; at += 64) fold(state, view, at);
-  return Array.from(new Uint8Array(state.buffer), (byte) => byte.toString(16).padStart(2, '0')).join('');
+  return hexOf(new Uint8Array(state.buffer));
 }

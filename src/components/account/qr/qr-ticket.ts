@@ -1,4 +1,5 @@
 // What a login code on a computer's screen says.
+import { hourAndMinute } from '../../../../lib/time-text';
 
 const LINK = 'zezovur://qr-login';
 
@@ -18,6 +19,5 @@ export function parseQrTicketId(text: string): string | null {
 /** Hours and minutes of a time in seconds; empty when it is none. */
 export function formatScannedAt(seconds: number): string {
   const time = new Date(seconds * 1000);
-  if (Number.isNaN(time.getTime())) return '';
-  return [time.getHours(), time.getMinutes()].map((part) => String(part).padStart(2, '0')).join(':');
+  return Number.isNaN(time.getTime()) ? '' : hourAndMinute(time);
 }

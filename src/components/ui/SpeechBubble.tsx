@@ -1,0 +1,34 @@
+import type { ReactNode } from 'react';
+import { View, type StyleProp, type ViewStyle } from 'react-native';
+import { makeStyles } from '../../theme/make-styles';
+
+interface SpeechBubbleProps {
+  readonly isOwn: boolean;
+  readonly style?: StyleProp<ViewStyle>;
+  readonly children: ReactNode;
+}
+
+/** What a person has written; its sharp corner points to them. */
+export function SpeechBubble({ isOwn, style, children }: SpeechBubbleProps) {
+  const styles = useStyles();
+  return <View style={[styles.bubble, isOwn && styles.own, style]}>{children}</View>;
+}
+
+const useStyles = makeStyles(({ colors, radius, ownLetter }) => ({
+  bubble: {
+    maxWidth: '100%',
+    paddingVertical: 8,
+    paddingHorizontal: 13,
+    borderRadius: radius.bubble,
+    borderBottomLeftRadius: 5,
+    borderWidth: 1,
+    borderColor: colors.hairline,
+    backgroundColor: colors.bgPanel,
+  },
+  own: {
+    borderBottomLeftRadius: radius.bubble,
+    borderBottomRightRadius: 5,
+    borderColor: 'transparent',
+    backgroundColor: ownLetter.ground,
+  },
+}));
