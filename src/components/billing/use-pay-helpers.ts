@@ -1,28 +1,15 @@
 // What helps to pay on this same phone: the code among the pictures, and the payment app opened with it.
-import { useRef, useState } from 'react';
 import { dialogs } from '../../platform/dialog';
 import { links } from '../../platform/links';
 import { photoLibrary } from '../../platform/photo-library';
+import { usePress } from '../shell/use-press';
 import type { PaymentOrder } from './payment-order';
 import { payTexts as texts } from './texts';
 
-/** Work of which one piece runs at a time. */
-function useWork(work: () => Promise<void>): readonly [busy: boolean, start: () => void] {
-  const running = useRef(false);
-  const [busy, setBusy] = useState(false);
-  const run = async () => {
-    if (running.current) return;
-    running.current = true;
-    setBusy(true);
-    await work();
-    running.current = false;
-    setBusy(false);
-  };
-  return [busy, () => void run()];
-}
-
 export function usePayHelpers({ id, qrCodeUrl }: PaymentOrder, app: string) {
-  const [saving, save] = useWork(async () => {
+  const saving = usePress<'save'>();
+  const opening = usePress<'open'>();
+  const save = async () => {
     try {
       if (!(await photoLibrary.mayAdd())) {
         dialogs.show(texts.notAllowed);
@@ -35,13 +22,18 @@ export function usePayHelpers({ id, qrCodeUrl }: PaymentOrder, app: string) {
     } catch {
       dialogs.show(texts.notSaved);
     }
-  });
-  const [opening, openApp] = useWork(async () => {
+  };
+  const openApp = async () => {
     try {
       await links.open(qrCodeUrl);
     } catch {
       dialogs.show(texts.notOpened);
     }
-  });
-  return { saving, save, opening, openApp };
+  };
+  return {
+    saving: saving.busy !== null,
+    save: () => void saving.press('save', save),
+    opening: opening.busy !== null,
+    openApp: () => void opening.press('open', openApp),
+  };
 }

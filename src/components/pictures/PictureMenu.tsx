@@ -1,10 +1,10 @@
-import { useRef, useState } from 'react';
 import { failureText } from '../../features/control-plane/core/failure-text';
 import { dialogs } from '../../platform/dialog';
 import { photoLibrary } from '../../platform/photo-library';
 import { sharing } from '../../platform/sharing';
 import { useCore } from '../shell/app-core';
 import { useOpenModal } from '../shell/use-open-modal';
+import { usePress } from '../shell/use-press';
 import { StatusModal } from '../status/StatusModal';
 import { Button } from '../ui/Button';
 import { Sheet } from '../ui/Sheet';
@@ -26,37 +26,34 @@ interface PictureActions {
 /** What a picture that was held down can become. One of the two runs at a time, however quick the taps. */
 export function usePictureActions(source: PictureSource): PictureActions {
   const { store } = useCore();
-  const running = useRef(false);
-  const [busy, setBusy] = useState(false);
-  const run = async (work: (copy: Awaited<ReturnType<typeof copyPicture>>) => Promise<void>) => {
-    if (running.current) return;
-    running.current = true;
-    setBusy(true);
-    try {
-      await work(await copyPicture(source, store.getState().assetFile));
-    } catch (error) {
-      dialogs.show({ title: texts.actionFailed, message: failureText(error, texts.failedPlain) });
-    } finally {
-      running.current = false;
-      setBusy(false);
-    }
-  };
+  const { busy, press } = usePress<'save' | 'share'>();
+  const run = (name: 'save' | 'share', work: (copy: Awaited<ReturnType<typeof copyPicture>>) => Promise<void>) =>
+    void press(name, async () => {
+      try {
+        await work(await copyPicture(source, store.getState().assetFile));
+      } catch (error) {
+        // Also told to whoever has left the picture meanwhile.
+        dialogs.show({ title: texts.actionFailed, message: failureText(error, texts.failedPlain) });
+      }
+    });
   return {
-    busy,
-    save: () =>
-      void run(async (copy) => {
+    busy: busy !== null,
+    save() {
+      run('save', async (copy) => {
         if (!(await photoLibrary.mayAdd())) {
           dialogs.show(texts.notAllowed);
           return;
         }
         await photoLibrary.add(copy);
         dialogs.show({ title: texts.saved });
-      }),
-    share: () =>
-      void run(async (copy) => {
+      });
+    },
+    share() {
+      run('share', async (copy) => {
         if (await sharing.isAvailable()) await sharing.share(copy, texts.shareTitle);
         else dialogs.show({ title: texts.noSharing });
-      }),
+      });
+    },
   };
 }
 
