@@ -166,6 +166,12 @@ const known = [...(texts.get(routeTable) ?? '').matchAll(/^ {2}'?([^' :]+)'?: \{
 for (const page of pages) if (!known.includes(page)) problems.push(`screens/${page}.tsx: has no row in ${routeTable}`);
 for (const name of known) if (!pages.includes(name)) problems.push(`${routeTable}: there is no page ${name}`);
 
+// The map names no file that is gone. Its names may be short; "X" stands for any.
+const map = 'ARCHITECTURE.md';
+const places = execFileSync('git', ['ls-files', '--cached', '--others', '--exclude-standard'], { encoding: 'utf8' }).replace(/^/gm, '/');
+for (const [, name = ''] of readFileSync(map, 'utf8').matchAll(/`((?!X\.)[\w.-][\w.\/()-]*(?:\/|\.(?:tsx?|cjs)))`/g))
+  if (!places.includes(`/${name}`)) problems.push(`${map}: there is no ${name}`);
+
 if (order.length === 0) problems.push(`${serviceList}: the list of services was not found`);
 
 /**
