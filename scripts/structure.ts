@@ -169,7 +169,7 @@ for (const name of known) if (!pages.includes(name)) problems.push(`${routeTable
 // The map names no file that is gone. Its names may be short; "X" stands for any.
 const map = 'ARCHITECTURE.md';
 const places = execFileSync('git', ['ls-files', '--cached', '--others', '--exclude-standard'], { encoding: 'utf8' }).replace(/^/gm, '/');
-for (const [, name = ''] of readFileSync(map, 'utf8').matchAll(/`((?!X\.)[\w.-][\w.\/()-]*(?:\/|\.(?:tsx?|cjs)))`/g))
+for (const [, name = ''] of readFileSync(map, 'utf8').matchAll(/`((?!X\.)[\w.-][\w./()-]*(?:\/|\.(?:tsx?|cjs)))`/g))
   if (!places.includes(`/${name}`)) problems.push(`${map}: there is no ${name}`);
 
 if (order.length === 0) problems.push(`${serviceList}: the list of services was not found`);

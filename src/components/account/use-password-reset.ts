@@ -4,8 +4,8 @@ import { codedError } from '../../../lib/coded-error';
 import { fieldsOf } from '../../../lib/json';
 import { accountFormError } from '../../features/control-plane/clients/model/account-messages';
 import { clock } from '../../platform/clock';
+import { usePress } from '../page-work/use-press';
 import { useCore } from '../shell/app-core';
-import { usePress } from '../shell/use-press';
 import { isValidPhone, passwordResetValidation, RESEND_SECONDS } from './sign-in-rules';
 import { passwordResetTexts as texts } from './texts';
 

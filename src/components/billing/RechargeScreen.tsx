@@ -1,7 +1,7 @@
 import { snapshotOwnerFromState } from '../../features/control-plane/core/snapshot-owner';
 import { createPurchaseStore } from '../../platform/purchases';
 import { useApp } from '../shell/app-core';
-import { useSafeBack } from '../shell/use-safe-back';
+import { useSafeBack } from '../shell/back/use-safe-back';
 import { useSurfaceTag } from '../shell/use-surface-tag';
 import { IapRechargePanel } from './app-store/IapRechargePanel';
 import { QrRecharge } from './QrRecharge';

@@ -5,8 +5,8 @@ import { snapshotOwnerFromState } from '../../features/control-plane/core/snapsh
 import { clock } from '../../platform/clock';
 import { makeStyles } from '../../theme/make-styles';
 import { useApp } from '../shell/app-core';
+import { useSafeBack } from '../shell/back/use-safe-back';
 import { TitledPage } from '../shell/TitledPage';
-import { useSafeBack } from '../shell/use-safe-back';
 import { useSurfaceTag } from '../shell/use-surface-tag';
 import { ScreenState } from '../ui/ScreenState';
 import { currentMonthKey, filterByScene } from './statement-view';

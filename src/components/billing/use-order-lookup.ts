@@ -2,8 +2,8 @@
 import { useState } from 'react';
 import { lastingRead } from '../../../lib/lasting-read';
 import { failureText } from '../../features/control-plane/core/failure-text';
+import { usePress } from '../page-work/use-press';
 import { useApp, useCore } from '../shell/app-core';
-import { usePress } from '../shell/use-press';
 import { paymentOrderStatusText, readOrder } from './payment-order';
 import { lookupTexts as texts } from './texts';
 

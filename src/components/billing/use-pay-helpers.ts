@@ -2,7 +2,7 @@
 import { dialogs } from '../../platform/dialog';
 import { links } from '../../platform/links';
 import { photoLibrary } from '../../platform/photo-library';
-import { usePress } from '../shell/use-press';
+import { usePress } from '../page-work/use-press';
 import type { PaymentOrder } from './payment-order';
 import { payTexts as texts } from './texts';
 

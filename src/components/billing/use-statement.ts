@@ -1,9 +1,9 @@
 // The statement as far as it was read. Each visit begins anew.
 import { useIsFocused } from 'expo-router';
 import { failureText } from '../../features/control-plane/core/failure-text';
+import { usePages } from '../page-work/use-pages';
+import { useRead } from '../page-work/use-read';
 import { useApp } from '../shell/app-core';
-import { usePages } from '../shell/use-pages';
-import { useRead } from '../shell/use-read';
 import { mergeStatementPage, type MergedStatement, type StatementEntry } from './statement-view';
 import { statementTexts as texts } from './texts';
 

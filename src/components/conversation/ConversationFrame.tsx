@@ -4,7 +4,7 @@ import { View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
-import { useEdgeSwipe } from '../shell/use-edge-swipe';
+import { useEdgeSwipe } from '../shell/back/use-edge-swipe';
 
 interface ConversationFrameProps {
   readonly ref?: Ref<View>;

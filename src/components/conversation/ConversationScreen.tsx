@@ -2,7 +2,7 @@ import { Stack, useLocalSearchParams } from 'expo-router';
 import { PENDING_ID } from '../../features/control-plane/prompts/model/pending-first-message';
 import { SignedIn } from '../account/SignedIn';
 import { SeenOnItsWay } from '../conversation-rows/OwnBubble';
-import { useSafeBack } from '../shell/use-safe-back';
+import { useSafeBack } from '../shell/back/use-safe-back';
 import { useSurfaceTag } from '../shell/use-surface-tag';
 import { useChatStatusNotice } from '../status/use-chat-status-notice';
 import { BarePage } from './BarePage';

@@ -10,7 +10,7 @@ import { makeStyles } from '../../theme/make-styles';
 import { Composer } from '../composer/Composer';
 import { UserRow } from '../conversation-rows/UserRow';
 import { useApp } from '../shell/app-core';
-import { useSafeBack } from '../shell/use-safe-back';
+import { useSafeBack } from '../shell/back/use-safe-back';
 import { useChatStatusNotice } from '../status/use-chat-status-notice';
 import { usePreparationNotice } from '../status/use-preparation-notice';
 import { Button } from '../ui/Button';

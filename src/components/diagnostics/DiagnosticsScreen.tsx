@@ -6,8 +6,8 @@ import { reportNumbers } from '../../features/control-plane/diagnostics/model/re
 import type { OrvoState } from '../../features/control-plane/runtime/published-state';
 import { makeStyles } from '../../theme/make-styles';
 import { useApp, useCore } from '../shell/app-core';
+import { useSafeBack } from '../shell/back/use-safe-back';
 import { TitledPage } from '../shell/TitledPage';
-import { useSafeBack } from '../shell/use-safe-back';
 import { useSurfaceTag } from '../shell/use-surface-tag';
 import { IconButton } from '../ui/IconButton';
 import { EventRing } from './EventRing';

@@ -1,6 +1,6 @@
 import { makeStyles } from '../../theme/make-styles';
+import { usePress } from '../page-work/use-press';
 import { useApp } from '../shell/app-core';
-import { usePress } from '../shell/use-press';
 import { Button } from '../ui/Button';
 import { Text } from '../ui/Text';
 import { probeLines } from './live-words';

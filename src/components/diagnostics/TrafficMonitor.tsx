@@ -5,9 +5,9 @@ import type { TrafficRecording } from '../../features/control-plane/diagnostics/
 import { clock } from '../../platform/clock';
 import { showDialog } from '../../platform/dialog';
 import { makeStyles } from '../../theme/make-styles';
+import { useBeat } from '../page-work/use-beat';
+import { usePress } from '../page-work/use-press';
 import { useCore } from '../shell/app-core';
-import { useBeat } from '../shell/use-beat';
-import { usePress } from '../shell/use-press';
 import { Button } from '../ui/Button';
 import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';

@@ -4,8 +4,8 @@ import { RequestBudget } from '../../../lib/request-budget';
 import { appState } from '../../platform/app-state';
 import { clock } from '../../platform/clock';
 import { http } from '../../platform/http';
+import { useRead } from '../page-work/use-read';
 import { useApp } from '../shell/app-core';
-import { useRead } from '../shell/use-read';
 import { readOwnFailureSummary, type FailureSummary } from './failure-summary';
 
 const LIMIT_MS = 15_000;

@@ -9,7 +9,7 @@ import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { ListNote } from '../friends/ListNote';
 import { friendsErrorMessage } from '../friends/words';
-import type { Reading } from '../shell/use-read';
+import type { Reading } from '../page-work/use-read';
 import { Icon } from '../ui/Icon';
 import { Spinner } from '../ui/Spinner';
 import { Text } from '../ui/Text';

@@ -6,7 +6,7 @@ import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { SendButton } from '../composer/ComposerButtons';
 import { friendsErrorMessage } from '../friends/words';
-import { usePress } from '../shell/use-press';
+import { usePress } from '../page-work/use-press';
 import { takeSent } from './take-sent';
 import { talkTexts as texts } from './texts';
 

@@ -2,8 +2,8 @@ import { fieldsOf, textOr } from '../../../lib/json';
 import { peerDisplayName } from '../../features/friends/model/account-card';
 import type { ConversationWith } from '../../features/friends/model/conversation-key';
 import { personName } from '../../features/friends/model/person-name';
+import { useRead } from '../page-work/use-read';
 import { useApp } from '../shell/app-core';
-import { useRead } from '../shell/use-read';
 import { talkTexts as texts } from './texts';
 
 /** What the page's address says of them. Any website can write that. */

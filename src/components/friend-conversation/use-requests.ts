@@ -7,9 +7,9 @@ import { clock } from '../../platform/clock';
 import { showDialog } from '../../platform/dialog';
 import { random } from '../../platform/random';
 import { friendsErrorMessage } from '../friends/words';
+import { useBeat } from '../page-work/use-beat';
+import { usePress } from '../page-work/use-press';
 import { useApp } from '../shell/app-core';
-import { useBeat } from '../shell/use-beat';
-import { usePress } from '../shell/use-press';
 import { requestTexts as texts, talkTexts } from './texts';
 
 /** Names a letter or a request, so that it counts once. */

@@ -3,9 +3,9 @@ import { personKey, deviceKey, type ConversationWith } from '../../features/frie
 import { readTalk, type Talk } from '../../features/friends/read-conversation';
 import type { Way } from '../../features/friends/send-text';
 import { clock } from '../../platform/clock';
+import { useRead } from '../page-work/use-read';
 import { useApp, useCore } from '../shell/app-core';
 import { useFocusedForeground } from '../shell/use-focused-foreground';
-import { useRead } from '../shell/use-read';
 
 /** What has been said, read anew whenever the page comes to the front and when the computer comes or goes. */
 export function useTalk(to: ConversationWith) {

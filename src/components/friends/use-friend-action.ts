@@ -2,8 +2,8 @@ import { isAbort } from '../../../lib/coded-error';
 import type { JsonRecord } from '../../../lib/json';
 import type { FriendOperation } from '../../../shared/friends/friend-commands';
 import { showDialog } from '../../platform/dialog';
+import { usePress } from '../page-work/use-press';
 import { useApp } from '../shell/app-core';
-import { usePress } from '../shell/use-press';
 import { usePreparationNotice } from '../status/use-preparation-notice';
 import { friendsErrorMessage, mobileFriendText } from './words';
 

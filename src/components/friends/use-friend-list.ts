@@ -2,9 +2,9 @@ import { useMemo } from 'react';
 import { codedError } from '../../../lib/coded-error';
 import type { DisplayReadRequest } from '../../features/control-plane/storage/display/display-read-repository';
 import type { Page } from '../../features/control-plane/storage/model/display-payloads';
+import { useDisplayRead } from '../page-work/use-display-read';
+import { usePages } from '../page-work/use-pages';
 import { useApp } from '../shell/app-core';
-import { useDisplayRead } from '../shell/use-display-read';
-import { usePages } from '../shell/use-pages';
 import type { FriendList } from './friend-lists';
 
 /** The saved first page at once, a fresh one while `isSeen`, and further ones by a button. */

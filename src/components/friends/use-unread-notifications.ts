@@ -1,9 +1,9 @@
 import { useMemo, useState } from 'react';
 import type { DisplayReadRequest } from '../../features/control-plane/storage/display/display-read-repository';
 import { isNotificationCount, type NotificationCount } from '../../features/control-plane/storage/model/display-payloads';
+import { useBeat } from '../page-work/use-beat';
+import { useDisplayRead } from '../page-work/use-display-read';
 import { useApp } from '../shell/app-core';
-import { useBeat } from '../shell/use-beat';
-import { useDisplayRead } from '../shell/use-display-read';
 import { useFocusedForeground } from '../shell/use-focused-foreground';
 
 const BEAT_MS = 60_000;

@@ -5,7 +5,7 @@ import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { SendButton } from '../composer/ComposerButtons';
 import { takeSent } from '../friend-conversation/take-sent';
-import { usePress } from '../shell/use-press';
+import { usePress } from '../page-work/use-press';
 import { growingInput } from '../ui/growing-input';
 import { Text } from '../ui/Text';
 import { mentionToken, withMention } from './mention-draft';

@@ -1,9 +1,9 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { readGroupLists } from '../../features/friends/groups';
+import { useRead } from '../page-work/use-read';
 import { useApp } from '../shell/app-core';
 import { useFocusedForeground } from '../shell/use-focused-foreground';
-import { useRead } from '../shell/use-read';
 import { CreateGroupSheet } from './CreateGroupSheet';
 import { GroupChat } from './GroupChat';
 import { GroupList } from './GroupList';

@@ -13,7 +13,7 @@ import { FavoritesGrid } from '../market/FavoritesGrid';
 import { useAppsInStep } from '../market/use-apps-in-step';
 import { HomeModelSheet } from '../models/HomeModelSheet';
 import { useApp, useAppViews, useCore } from '../shell/app-core';
-import { useEdgeSwipe } from '../shell/use-edge-swipe';
+import { useEdgeSwipe } from '../shell/back/use-edge-swipe';
 import { useFocusedForeground } from '../shell/use-focused-foreground';
 import { useKeyboardDock } from '../shell/use-keyboard-dock';
 import { useSurfaceTag } from '../shell/use-surface-tag';

@@ -2,8 +2,8 @@ import { useEffect, useEffectEvent, useSyncExternalStore } from 'react';
 import { resolveTransportCapabilities } from '../../features/control-plane/connection/model/transport-capabilities';
 import { appState } from '../../platform/app-state';
 import { sites } from '../../platform/sites';
+import { useRead } from '../page-work/use-read';
 import { useApp } from '../shell/app-core';
-import { useRead } from '../shell/use-read';
 
 /**
  * While it is `wanted`, the list of apps is asked for again whenever it may have changed: the computer is there, or says that its apps

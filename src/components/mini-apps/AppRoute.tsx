@@ -2,7 +2,7 @@ import { useIsFocused } from 'expo-router';
 import { useEffect, useRef } from 'react';
 import { View } from 'react-native';
 import { useApp, useAppViews, useCore } from '../shell/app-core';
-import { useSafeBack } from '../shell/use-safe-back';
+import { useSafeBack } from '../shell/back/use-safe-back';
 
 /** The address of an app: it opens the app, which lies above all pages, and is left with it. */
 export function AppRoute({ id }: { readonly id: string }) {

@@ -10,7 +10,7 @@ import { clipboard } from '../../platform/clipboard';
 import { WebPage } from '../../platform/web-page';
 import { makeStyles } from '../../theme/make-styles';
 import { useApp, useAppViews } from '../shell/app-core';
-import { useEdgeSwipe } from '../shell/use-edge-swipe';
+import { useEdgeSwipe } from '../shell/back/use-edge-swipe';
 import { useKeyboardDock } from '../shell/use-keyboard-dock';
 import { AppBar } from './AppBar';
 import { AppNotice } from './AppNotice';

@@ -1,8 +1,8 @@
 import { isAbort } from '../../../lib/coded-error';
 import { failureText } from '../../features/control-plane/core/failure-text';
 import { showDialog } from '../../platform/dialog';
+import { usePress } from '../page-work/use-press';
 import { useApp } from '../shell/app-core';
-import { usePress } from '../shell/use-press';
 import { appTexts } from './texts';
 
 /**

@@ -1,8 +1,8 @@
 import { useMemo } from 'react';
 import type { DisplayReadRequest } from '../../features/control-plane/storage/display/display-read-repository';
 import { isBalance, type Balance } from '../../features/control-plane/storage/model/display-payloads';
+import { useDisplayRead } from '../page-work/use-display-read';
 import { useApp, useCore } from '../shell/app-core';
-import { useDisplayRead } from '../shell/use-display-read';
 import { useFocusedForeground } from '../shell/use-focused-foreground';
 
 /** The user's credits: the saved number at once, the present one soon after. */

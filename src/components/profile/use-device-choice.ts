@@ -6,8 +6,8 @@ import { deviceChoiceOwner } from '../../features/control-plane/core/owner-keys'
 import { identityOf } from '../../features/control-plane/core/snapshot-owner';
 import type { RuntimeData } from '../../features/control-plane/core/state';
 import { links } from '../../platform/links';
+import { usePress } from '../page-work/use-press';
 import { useCore } from '../shell/app-core';
-import { usePress } from '../shell/use-press';
 import { deviceTexts as texts } from './texts';
 
 /** For whom a choice is kept. */

@@ -4,9 +4,9 @@ import type { MobileProviderSummary } from '../../../shared/agent-contract/mobil
 import { showDialog } from '../../platform/dialog';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
+import type { usePress } from '../page-work/use-press';
 import { useApp, useCore } from '../shell/app-core';
 import { chosenComputerOf } from '../shell/chosen-computer';
-import type { usePress } from '../shell/use-press';
 import { Chevron } from '../ui/Chevron';
 import { Fold } from '../ui/Fold';
 import { Icon } from '../ui/Icon';

@@ -4,7 +4,7 @@ import { isAbort } from '../../../lib/coded-error';
 import type { MobileProviderSummary } from '../../../shared/agent-contract/mobile-sync/catalog';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
-import { usePress } from '../shell/use-press';
+import { usePress } from '../page-work/use-press';
 import { Fold } from '../ui/Fold';
 import { Icon } from '../ui/Icon';
 import { NoteBox } from '../ui/NoteBox';

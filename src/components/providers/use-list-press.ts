@@ -1,8 +1,8 @@
 import { isAbort } from '../../../lib/coded-error';
 import { showDialog } from '../../platform/dialog';
+import { usePress } from '../page-work/use-press';
 import { useApp, useCore } from '../shell/app-core';
 import { chosenComputerOf } from '../shell/chosen-computer';
-import { usePress } from '../shell/use-press';
 import { refusalText } from './refusal-text';
 import type { ProviderList } from './use-provider-list';
 

@@ -1,8 +1,8 @@
 import { useRef, useState } from 'react';
 import { isAbort } from '../../../lib/coded-error';
 import { OrvoRequestError } from '../../features/control-plane/clients/model/request-errors';
+import { usePress } from '../page-work/use-press';
 import { useApp } from '../shell/app-core';
-import { usePress } from '../shell/use-press';
 import { keyOf, type ApiKey } from './provider-records';
 import { refusalText } from './refusal-text';
 import { keyTexts as texts } from './texts';

@@ -2,9 +2,9 @@ import { useEffect, useEffectEvent } from 'react';
 import { OrvoRequestError } from '../../features/control-plane/clients/model/request-errors';
 import { isInReach } from '../../features/control-plane/connection/model/is-in-reach';
 import { clock } from '../../platform/clock';
+import { useRead } from '../page-work/use-read';
 import { useApp } from '../shell/app-core';
 import { useFocusedForeground } from '../shell/use-focused-foreground';
-import { useRead } from '../shell/use-read';
 
 const FRESH_MS = 60_000;
 

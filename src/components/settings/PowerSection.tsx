@@ -5,8 +5,8 @@ import { OrvoRequestError } from '../../features/control-plane/clients/model/req
 import { canStartAutomaticRead } from '../../features/control-plane/connection/model/healthy-road';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
+import { useRead, type Reading } from '../page-work/use-read';
 import { useApp } from '../shell/app-core';
-import { useRead, type Reading } from '../shell/use-read';
 import { Icon } from '../ui/Icon';
 import { ChoiceRow } from '../ui/rows/ChoiceRow';
 import { RowGroup } from '../ui/rows/RowGroup';

@@ -5,8 +5,8 @@ import type { DisplayReadRequest } from '../../features/control-plane/storage/di
 import { isUsageStats, type UsageStats } from '../../features/control-plane/storage/model/display-payloads';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
+import { useDisplayRead } from '../page-work/use-display-read';
 import { useApp, useCore } from '../shell/app-core';
-import { useDisplayRead } from '../shell/use-display-read';
 import { useFocusedForeground } from '../shell/use-focused-foreground';
 import { Icon } from '../ui/Icon';
 import type { IconName } from '../ui/icon-shapes';

@@ -2,9 +2,9 @@ import { Link, Stack } from 'expo-router';
 import { View } from 'react-native';
 import { makeStyles } from '../../theme/make-styles';
 import { Text } from '../ui/Text';
+import { useSafeBack } from './back/use-safe-back';
 import { shellTexts } from './texts';
 import { TitledPage } from './TitledPage';
-import { useSafeBack } from './use-safe-back';
 
 const { title, heading, body, link } = shellTexts.notFound;
 

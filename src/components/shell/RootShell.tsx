@@ -15,11 +15,11 @@ import { StatusHost } from '../status/StatusHost';
 import { TimerList } from '../timers/TimersBell';
 import { WorkspacePage } from '../workspace/WorkspacePage';
 import { useApp, useAppViews, useCore } from './app-core';
+import { useRootRightBack } from './back/use-edge-back';
 import { DeviceSelectionGate } from './DeviceSelectionGate';
 import { lazyPart } from './lazy-part';
 import { useOpenFailureHistory, websiteUrl } from './open';
 import { deviceGateRouteExempt, routes } from './routes';
-import { useRootRightBack } from './use-edge-back';
 import { useUiForensics } from './use-ui-forensics';
 
 const AppViewHost = lazyPart(() => import('../mini-apps/AppViewHost'));

@@ -1,8 +1,8 @@
 import { Tabs } from 'expo-router/js-tabs';
 import { View } from 'react-native';
 import { useTheme } from '../../theme/AppThemeProvider';
+import { useTabsEdgeBack } from './back/use-edge-back';
 import { shellTexts } from './texts';
-import { useTabsEdgeBack } from './use-edge-back';
 
 const noBar = () => null;
 

@@ -4,9 +4,9 @@ import { View } from 'react-native';
 import { makeStyles } from '../../theme/make-styles';
 import { usePreparationNotice } from '../status/use-preparation-notice';
 import { ScreenState, type ScreenStateProps } from '../ui/ScreenState';
+import { useSafeBack } from './back/use-safe-back';
 import { shellTexts } from './texts';
 import { TitledPage } from './TitledPage';
-import { useSafeBack } from './use-safe-back';
 
 /**
  * A page whose script stays out of the way until it is opened or loaded ahead. What is there draws at once: React's own way to wait

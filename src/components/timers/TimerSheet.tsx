@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react';
 import { View } from 'react-native';
 import { makeStyles } from '../../theme/make-styles';
+import { useRead } from '../page-work/use-read';
 import { useApp } from '../shell/app-core';
-import { useRead } from '../shell/use-read';
 import { StatusModal } from '../status/StatusModal';
 import { Sheet } from '../ui/Sheet';
 import { Tag } from '../ui/Tag';

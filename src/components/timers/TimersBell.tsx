@@ -2,11 +2,11 @@ import { Suspense, useState } from 'react';
 import { abortError } from '../../../lib/coded-error';
 import { canStartAutomaticRead } from '../../features/control-plane/connection/model/healthy-road';
 import { BellButton } from '../home/BellButton';
+import { useRead } from '../page-work/use-read';
 import { useApp, useCore } from '../shell/app-core';
 import { chosenComputerOf } from '../shell/chosen-computer';
 import { lazyPart } from '../shell/lazy-part';
 import { useFocusedForeground } from '../shell/use-focused-foreground';
-import { useRead } from '../shell/use-read';
 import { timerTexts as texts } from './texts';
 import { timersOf } from './timer-records';
 

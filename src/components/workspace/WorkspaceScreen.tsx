@@ -8,7 +8,7 @@ import { useBackButton } from '../../platform/back-button';
 import { makeStyles } from '../../theme/make-styles';
 import { SignedIn } from '../account/SignedIn';
 import { useApp, useCore } from '../shell/app-core';
-import { useSafeBack } from '../shell/use-safe-back';
+import { useSafeBack } from '../shell/back/use-safe-back';
 import { useSurfaceTag } from '../shell/use-surface-tag';
 import { Button } from '../ui/Button';
 import { PathText } from '../ui/PathText';

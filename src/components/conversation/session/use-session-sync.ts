@@ -1,7 +1,7 @@
 import { isInReach } from '../../../features/control-plane/connection/model/is-in-reach';
 import { deviceCopy } from '../../../features/control-plane/core/copy/copy';
+import { usePress } from '../../page-work/use-press';
 import { useCore } from '../../shell/app-core';
-import { usePress } from '../../shell/use-press';
 
 /** The button that asks the computer how the session stands. */
 export function useSessionSync(id: string, fail: (text: string) => void, clear: () => void) {

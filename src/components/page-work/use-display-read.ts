@@ -5,7 +5,7 @@ import type {
   DisplayReadRepository,
   DisplayReadRequest,
 } from '../../features/control-plane/storage/display/display-read-repository';
-import { useApp, useCore } from './app-core';
+import { useApp, useCore } from '../shell/app-core';
 
 interface SavedReading<Payload> extends DisplayReadEntry<Payload> {
   again(): Promise<DisplayReadEntry<Payload>>;

@@ -1,8 +1,8 @@
 import { router, useIsFocused, useNavigation, useNavigationContainerRef, usePathname, useRoute } from 'expo-router';
 import { useEffect, useMemo, useState } from 'react';
-import type { AppViews } from '../../features/app-shell/app-view-pool';
-import { clock } from '../../platform/clock';
-import { useAppViews, useCore } from './app-core';
+import type { AppViews } from '../../../features/app-shell/app-view-pool';
+import { clock } from '../../../platform/clock';
+import { useAppViews, useCore } from '../app-core';
 import { createSafeBack, liveBackOwner, type BackNavigation } from './safe-back';
 
 /**

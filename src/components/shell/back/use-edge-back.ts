@@ -1,10 +1,10 @@
 import { router, useNavigation, useNavigationContainerRef, usePathname } from 'expo-router';
 import { useEffect, useMemo } from 'react';
 import { Dimensions, Platform, type ViewProps } from 'react-native';
-import type { AppViews } from '../../features/app-shell/app-view-pool';
-import { appState } from '../../platform/app-state';
-import { clock } from '../../platform/clock';
-import { useCore } from './app-core';
+import type { AppViews } from '../../../features/app-shell/app-view-pool';
+import { appState } from '../../../platform/app-state';
+import { clock } from '../../../platform/clock';
+import { useCore } from '../app-core';
 import { rootBackGestureOwner, tabsEdgeBackEnabled } from './edge-back';
 import { createNativeEdgeGesture, type EdgeGesture } from './edge-gesture';
 import { createSafeBack } from './safe-back';

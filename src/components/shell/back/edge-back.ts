@@ -1,5 +1,5 @@
 // Where a swipe from the side goes back. Only iOS has such swipes: Android's system has its own.
-import { pushedRoutes, tabPaths } from './routes';
+import { pushedRoutes, tabPaths } from '../routes';
 
 interface TabsBackContext {
   readonly platform: string;
