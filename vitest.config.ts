@@ -23,7 +23,14 @@ const shared = {
   define: { __DEV__: 'true' },
 };
 // Long enough for a machine that does other work as well.
-const common = { isolate: false, testTimeout: 30_000, restoreMocks: true, unstubGlobals: true, setupFiles: './tests/setup.ts' };
+const common = {
+  isolate: false,
+  testTimeout: 30_000,
+  expect: { poll: { timeout: 10_000 } },
+  restoreMocks: true,
+  unstubGlobals: true,
+  setupFiles: './tests/setup.ts',
+};
 
 export default defineConfig({
   test: {

@@ -84,7 +84,7 @@ it('says that a draft cannot be read, and does not write over it before somethin
   const damage = 'healthy = IDBObjectStore.prototype.get; IDBObjectStore.prototype.get = () => { throw Error("damaged"); }';
   await page.evaluate(damage);
   await page.getByText('return').click();
-  await page.getByText('草稿无法读取：damaged').waitFor();
+  await page.getByText('草稿无法读取：请重试').waitFor();
   expect(await shown(page)).toEqual(['', 0]);
   await page.evaluate('IDBObjectStore.prototype.get = healthy');
   await page.getByText('leave').click();

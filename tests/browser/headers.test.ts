@@ -1,5 +1,5 @@
-import { expect, inject, it } from 'vitest';
-import { open } from './app';
+import { expect, it } from 'vitest';
+import { here, open } from './app';
 
 /** What the page of a mini app, a picture or a drawing needs, tried by the browser itself; answers what was refused. */
 const tryAll = async (site: string) => {
@@ -29,13 +29,13 @@ const tryAll = async (site: string) => {
 
 it('lets the built app show frames, media and workers, and others not show it', async () => {
   const page = await open();
-  const site = inject('app').replace('//', '//a1b2c3.');
+  const site = here().app.replace('//', '//a1b2c3.');
   expect(await page.evaluate(tryAll, `${site}/~site/index.html`)).toEqual({ refused: [], kept: 'kept', worked: 'worked' });
   const frame = page.frames().find((one) => one.url().startsWith(site));
   expect(await frame?.evaluate(() => navigator.serviceWorker.register('/settings.js').then(({ scope }) => scope))).toBe(`${site}/`);
 
   // Under another name it is a stranger.
-  await page.goto(inject('sandbox'));
+  await page.goto(here().sandbox);
   await page.evaluate(
     (app) =>
       new Promise((resolve) => {
@@ -44,7 +44,7 @@ it('lets the built app show frames, media and workers, and others not show it', 
         frame.src = app;
         document.body.append(frame);
       }),
-    inject('app'),
+    here().app,
   );
   expect(page.frames()[1]?.url()).toBe('chrome-error://chromewebdata/');
 });

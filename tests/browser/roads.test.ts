@@ -11,7 +11,7 @@ const doorsOf = async (path: string): Promise<readonly string[]> => {
 /** Waits until the user's page names the road. */
 async function arrive(page: Page, road: string) {
   await openProfile(page);
-  await page.getByText(`${road} · 事实已就绪`).waitFor();
+  await page.getByText(`${road} · 事实已就绪`).first().waitFor();
   await page.goBack();
 }
 

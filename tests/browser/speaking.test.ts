@@ -3,8 +3,8 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { chromium, type Browser, type Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, inject, it } from 'vitest';
-import { askSandbox, button, signIn } from './app';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { askSandbox, button, here, signIn } from './app';
 import { browserPath } from './browser-path';
 
 const RATE = 16_000;
@@ -45,7 +45,7 @@ beforeAll(async () => {
     ],
   });
   page = await browser.newPage({ viewport: { width: 390, height: 844 }, locale: 'zh-CN', hasTouch: true });
-  await page.goto(inject('app'));
+  await page.goto(here().app);
   await signIn(page, '13800138001');
   await page.getByText('晓禾的工作电脑').first().click();
 });
