@@ -1,8 +1,7 @@
 import { useState } from 'react';
 import { View } from 'react-native';
-import { showUnseen } from '../../../lib/show-unseen';
 import type { LetterRow } from '../../features/friends/model/conversation-rows';
-import { personName } from '../../features/friends/model/person-name';
+import { inOneParagraph, personName } from '../../features/friends/model/person-name';
 import { selectDefaultShareDevices, toggleDeviceSelection } from '../../features/friends/model/share-devices';
 import type { OwnComputer } from '../../features/friends/read-computers';
 import { useTheme } from '../../theme/AppThemeProvider';
@@ -37,7 +36,7 @@ export function RequestCard({ row, from, computers, onAgree, isRefusing, onRefus
     <View style={[styles.card, isChoosing && styles.choosing]}>
       <Text style={styles.strong}>{isOwn ? texts.own : texts.from(from)}</Text>
       <Text variant="caption" tone="quiet">
-        {reason.trim() === '' ? texts.hint : texts.reason(showUnseen(reason.trim()))}
+        {reason.trim() === '' ? texts.hint : texts.reason(inOneParagraph(reason))}
       </Text>
       {!isOpen && (
         <Text variant="caption" tone={answer === null ? 'quiet' : answer === 'approved' ? 'ok' : 'danger'} style={styles.strong}>

@@ -3,6 +3,7 @@ import { codedError, tellUser } from '../../../../lib/coded-error';
 import { OrvoRequestError } from '../../control-plane/clients/model/request-errors';
 import { friendFailureText } from './friend-errors';
 import { friendNotificationText, friendStateText, friendText } from './friend-texts';
+import { personName } from './person-name';
 import { formatConversationTime, formatDateAndTime } from './times';
 
 it('speaks the language of the phone', () => {
@@ -28,6 +29,11 @@ it.each<[unknown, string]>([
   [null, '操作失败，请稍后重试'],
 ])('says of %s what people can do', (error, text) => {
   expect(friendFailureText('zh-CN', error)).toBe(text);
+});
+
+it('keeps a name short and on one line, whoever has chosen it', () => {
+  expect(personName(' ', `老周${'\n'.repeat(60)}木工\u202e`)).toBe('老周 木工\\u202e');
+  expect(personName('长'.repeat(5000))).toHaveLength(80);
 });
 
 describe('a time', () => {

@@ -1,5 +1,11 @@
+import { capText } from '../../../../lib/cut-text';
 import { showUnseen } from '../../../../lib/show-unseen';
 
-/** The first name that says something. Others choose theirs: signs that hide or turn a text are written out. */
+const LONGEST = 80;
+
+/** What others have written, in one paragraph: empty lines in it could push the buttons beside it out of reach. */
+export const inOneParagraph = (text: string): string => showUnseen(text).replaceAll(/\s+/g, ' ').trim();
+
+/** The first name that says something. Others choose theirs: signs that hide or turn a text are written out, and none is long. */
 export const personName = (...names: readonly (string | undefined)[]): string =>
-  showUnseen(names.find((name) => name !== undefined && name.trim() !== '')?.trim() ?? '');
+  capText(inOneParagraph(names.find((name) => name !== undefined && name.trim() !== '') ?? ''), LONGEST);
