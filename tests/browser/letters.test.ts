@@ -95,6 +95,9 @@ it('reads the cards where some proxy answers for the computer, and shows nothing
   const answer = { status: 502, headers: { 'content-type': 'text/html' }, body: '<h1>Bad gateway</h1>' };
   const end = sandbox.world.faults.add({ path: '/agent/frends/command', answer });
   await page.getByRole('button', { name: /^好友通知/ }).click();
+  await page.getByRole('tab', { name: '设备' }).click();
+  await page.getByText('加载设备失败').waitFor();
+  expect(await page.getByText(/^暂无好友/).count()).toBe(0);
   await page.getByRole('tab', { name: '消息' }).click();
   await page.getByRole('button', { name: /^老周（木工），/ }).click();
   await button(page, '保存文件').waitFor();

@@ -91,7 +91,9 @@ export function DevicesTab() {
             {texts.shared(groups.reduce((count, { devices }) => count + devices.length, 0))}
           </Text>
         </View>
-        {groups.length === 0 && !shared.loading && <Text tone="quiet">{isConnected ? texts.noneShared : texts.sharedAway}</Text>}
+        {groups.length === 0 && !shared.loading && (!isConnected || shared.error === null) && (
+          <Text tone="quiet">{isConnected ? texts.noneShared : texts.sharedAway}</Text>
+        )}
         {groups.map((group) => (
           <Group key={group.userId} group={group} />
         ))}
