@@ -34,7 +34,9 @@ it('draws them without a word to anybody, and moves nobody who reads further up'
   await expect.poll(() => page.locator('.katex-html').count()).toBeGreaterThan(3);
   // The third has no meaning, and takes no room.
   await expect.poll(() => page.locator('img[alt^=flowchart]').count()).toBe(2);
-  await page.getByText('$W = 0.04$').waitFor();
+  // Short ones stand among their words.
+  expect(await page.getByText('是每秒的订单').locator('.katex').count()).toBe(2);
+  expect(await page.getByRole('cell').locator('.katex').count()).toBe(2);
   await page.getByText('echo $HOME/$USER').waitFor();
   await page.getByText('从$5到$10一个月').waitFor();
   expect(foreign).toEqual([]);

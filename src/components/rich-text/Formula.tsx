@@ -1,5 +1,8 @@
-import { Drawing } from '../../platform/drawings';
+import { Drawing, formulasStandInText } from '../../platform/drawings';
 import { useTheme } from '../../theme/AppThemeProvider';
+
+/** Whether it can stand among the words. What may be wider than the page has a line of its own, which can be moved aside. */
+export const standsInText = (text: string): boolean => formulasStandInText && /^\$(?!\$)(?!.*\\begin\b).{1,80}$/.test(text);
 
 /** `text` with the dollar signs that say where it stands: two for a line of its own. */
 export function Formula({ text }: { readonly text: string }) {

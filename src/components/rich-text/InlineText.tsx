@@ -3,6 +3,7 @@ import { Text } from 'react-native';
 import { parseAppDeepLink } from '../../../shared/app-links/app-deep-link';
 import { makeStyles } from '../../theme/make-styles';
 import { AppLinkText } from '../mini-apps/AppLinkText';
+import { Formula, standsInText } from './Formula';
 import { LinkText } from './LinkText';
 import type { Inline } from './parse-markdown';
 import { pictureName } from './picture-name';
@@ -21,8 +22,8 @@ function drawInline(content: readonly Inline[], styles: ReturnType<typeof useSty
   return content.map((piece, index) => {
     if (typeof piece === 'string') return piece;
     if (piece.kind === 'picture') return pictureName(piece);
-    // In a table, a heading or a link there is no line of its own for it.
-    if (piece.kind === 'formula') return piece.text;
+    // In a table, a heading or a link there is no line of its own for one that needs it.
+    if (piece.kind === 'formula') return standsInText(piece.text) ? <Formula key={index} text={piece.text} /> : piece.text;
     const inside =
       piece.kind === 'code'
         ? piece.text

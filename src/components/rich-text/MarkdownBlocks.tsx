@@ -6,7 +6,7 @@ import { makeStyles } from '../../theme/make-styles';
 import { Icon } from '../ui/Icon';
 import { Text } from '../ui/Text';
 import { CodeBlock } from './CodeBlock';
-import { Formula } from './Formula';
+import { Formula, standsInText } from './Formula';
 import { InlineText } from './InlineText';
 import type { Block, Inline, ListItem } from './parse-markdown';
 import { SaidPicture } from './SaidPicture';
@@ -70,19 +70,22 @@ const BlockView = memo(function BlockView({ block, depth }: { readonly block: Bl
 
 type DrawnPiece = Extract<Inline, { readonly kind: 'picture' | 'formula' }>;
 
-/** A picture or a formula stands on a line of its own, wherever the text has it. */
+const hasOwnLine = (piece: Inline): piece is DrawnPiece =>
+  typeof piece === 'object' && (piece.kind === 'picture' || (piece.kind === 'formula' && !standsInText(piece.text)));
+
+/** A picture stands on a line of its own, wherever the text has it, and so does a formula that finds no room among the words. */
 function Paragraph({ content }: { readonly content: readonly Inline[] }) {
   const pieces: (Inline[] | DrawnPiece)[] = [[]];
   for (const piece of content) {
     const run = pieces.at(-1);
-    if (typeof piece === 'object' && (piece.kind === 'picture' || piece.kind === 'formula')) pieces.push(piece, []);
+    if (hasOwnLine(piece)) pieces.push(piece, []);
     else if (Array.isArray(run)) {
       const begun = run.length === 0 && typeof piece === 'string' ? piece.trimStart() : piece;
       if (begun !== '') run.push(begun);
     }
   }
   return pieces.map((piece, index) => {
-    if ('kind' in piece) return piece.kind === 'picture' ? <SaidPicture key={index} {...piece} /> : <Formula key={index} {...piece} />;
+    if (!Array.isArray(piece)) return piece.kind === 'picture' ? <SaidPicture key={index} {...piece} /> : <Formula key={index} {...piece} />;
     if (piece.length === 0) return null;
     return (
       <Text key={index} variant="reading">

@@ -6,7 +6,18 @@ import katexCss from '../../../assets/rich-render/katex-css.txt';
 import mermaidEngine from '../../../assets/rich-render/mermaid-engine.txt';
 import { files } from '../files';
 import { drawingPage } from './page';
-import { DIAGRAM_GROUND, FIRST_HEIGHT, FORMULA_SIZE, formulaRules, type Drawing as Draw, type DrawingProps } from './port';
+import {
+  DIAGRAM_GROUND,
+  FIRST_HEIGHT,
+  FORMULA_SIZE,
+  formulaRules,
+  type Drawing as Draw,
+  type DrawingProps,
+  type FormulasStandInText,
+} from './port';
+
+/** A web view cannot stand within a text. */
+export const formulasStandInText: FormulasStandInText = false;
 
 const texts = new Map<number, Promise<string>>();
 

@@ -1,7 +1,17 @@
 import type { KatexOptions } from 'katex';
 import { useEffect, useLayoutEffect, useRef, useState, type CSSProperties } from 'react';
 import { drawDiagram, drawnDiagram } from './draw-diagram.web';
-import { DIAGRAM_GROUND, FIRST_HEIGHT, FORMULA_SIZE, formulaRules, type Drawing as Draw, type DrawingProps } from './port';
+import {
+  DIAGRAM_GROUND,
+  FIRST_HEIGHT,
+  FORMULA_SIZE,
+  formulaRules,
+  type Drawing as Draw,
+  type DrawingProps,
+  type FormulasStandInText,
+} from './port';
+
+export const formulasStandInText: FormulasStandInText = true;
 
 /** A formula is set into the page itself, which takes next to no time; a diagram is an image. */
 export const Drawing: Draw = (props) => (props.kind === 'diagram' ? <Diagram source={props.source} /> : <Formula {...props} />);
@@ -10,9 +20,14 @@ let typeset: ((source: string, place: HTMLElement, options: KatexOptions) => voi
 let loading: Promise<unknown> | undefined;
 
 const loadTypesetter = () =>
-  (loading ??= Promise.all([import('katex'), loadSheet()]).then(([katex]) => {
-    typeset = katex.default.render;
-  }));
+  (loading ??= Promise.all([import('katex'), loadSheet()]).then(
+    ([katex]) => {
+      typeset = katex.default.render;
+    },
+    () => {
+      loading = undefined;
+    },
+  ));
 
 /** Without it a formula is a heap of letters. */
 const loadSheet = () =>
@@ -24,22 +39,24 @@ const loadSheet = () =>
   });
 
 function Formula({ kind, source, color }: DrawingProps) {
-  const place = useRef<HTMLDivElement>(null);
+  const place = useRef<HTMLSpanElement>(null);
   useLayoutEffect(() => {
     let isWanted = true;
     const draw = () => {
       if (!isWanted || place.current === null) return;
-      typeset?.(source, place.current, { ...formulaRules, displayMode: kind === 'display' });
+      // Without a network the sentence would miss a word.
+      if (typeset === undefined) place.current.textContent = source;
+      else typeset(source, place.current, { ...formulaRules, displayMode: kind === 'display' });
       place.current.style.minHeight = '0';
     };
-    if (typeset === undefined) loadTypesetter().then(draw, () => undefined);
+    if (typeset === undefined) void loadTypesetter().then(draw);
     else draw();
     return () => {
       isWanted = false;
     };
   }, [source, kind]);
-  const padding = kind === 'display' ? '8px 4px' : '0 2px';
-  return <div ref={place} style={{ ...formulaLook, minHeight: FIRST_HEIGHT[kind], padding, color }} />;
+  const padding = kind === 'display' ? '8px 4px' : 0;
+  return <span ref={place} style={{ ...formulaLook, minHeight: FIRST_HEIGHT[kind], padding, color }} />;
 }
 
 function Diagram({ source }: Pick<DrawingProps, 'source'>) {
@@ -60,7 +77,7 @@ function Diagram({ source }: Pick<DrawingProps, 'source'>) {
   return <img src={address} alt={source} width={width} height={height} style={diagramLook} />;
 }
 
-// What is wider than the page can be moved aside; nothing is drawn over what stands around it.
+// On a line of its own, what is wider than the page can be moved aside; nothing is drawn over what stands around it.
 const formulaLook: CSSProperties = { fontSize: FORMULA_SIZE, overflowX: 'auto', overflowY: 'hidden', contain: 'paint' };
 const diagramLook: CSSProperties = {
   boxSizing: 'border-box',

@@ -14,6 +14,9 @@ export interface DrawingProps {
  */
 export type Drawing = (props: DrawingProps) => ReactNode;
 
+/** Whether a short formula can stand among the words of its sentence; else it has a line of its own. */
+export type FormulasStandInText = boolean;
+
 /** How high it stands before it was ever drawn. */
 export const FIRST_HEIGHT = { formula: 24, display: 64, diagram: 120 } as const;
 
