@@ -9,8 +9,12 @@ it('finds an earlier session, renames it and opens it, though the phone has kept
   await page.getByRole('button', { name: '打开历史会话抽屉' }).dblclick();
   await page.getByRole('textbox', { name: '搜索历史会话…' }).fill('海拔');
   await page.getByRole('tab', { name: '按工作区' }).waitFor({ state: 'detached' });
-  const row = page.getByRole('button', { name: /^按海拔给茶园上色/ });
-  await row.click({ delay: 600 });
+  // The finger that has opened the menu is lifted above it.
+  const row = (await page.getByRole('button', { name: /^按海拔给茶园上色/ }).boundingBox()) ?? { x: 0, y: 0 };
+  const devtools = await page.context().newCDPSession(page);
+  await devtools.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [{ x: row.x + 40, y: row.y + 20 }] });
+  await page.getByRole('button', { name: '改名' }).waitFor();
+  await devtools.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
   await page.getByRole('button', { name: '改名' }).click();
   await page.getByRole('textbox', { name: '会话标题' }).fill('按海拔上色');
   await page.getByRole('button', { name: '保存' }).click();

@@ -1,4 +1,4 @@
-import { View } from 'react-native';
+import { useWindowDimensions, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
@@ -7,8 +7,10 @@ import { AvatarImage } from '../account/AvatarImage';
 import { useApp } from '../shell/app-core';
 import { Icon } from '../ui/Icon';
 import type { IconName } from '../ui/icon-shapes';
+import { IconButton } from '../ui/IconButton';
 import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
+import { useIsRoomy } from '../ui/use-is-roomy';
 import { historyTexts as texts } from './texts';
 
 interface DrawerFooterProps {
@@ -17,24 +19,38 @@ interface DrawerFooterProps {
   readonly openStore: () => void;
 }
 
+/** In a lower window, one with a keyboard for example, the list would have no room left above three lines. */
+const LEAST_HEIGHT = 600;
+
 /** The ways to the pages that are no sessions. */
 export function DrawerFooter({ openProfile, openApps, openStore }: DrawerFooterProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   const { bottom } = useSafeAreaInsets();
+  const isLow = useWindowDimensions().height < LEAST_HEIGHT;
+  const isRoomy = useIsRoomy();
   return (
-    <View style={[styles.footer, { paddingBottom: bottom + 4 }]}>
+    <View style={[styles.footer, { paddingBottom: bottom + 4 }, isLow && styles.line]}>
       <Pressable
         role="button"
         aria-label={texts.openProfile}
         onPress={openProfile}
-        style={({ pressed }) => [styles.entry, pressed && styles.pressed]}
+        style={({ pressed }) => [styles.entry, isLow && styles.name, pressed && styles.pressed]}
       >
-        <Account />
-        <Icon name="chevron-right" size={16} color={colors.text3} />
+        <Account named={isRoomy || !isLow} />
+        {!isLow && <Icon name="chevron-right" size={16} color={colors.text3} />}
       </Pressable>
-      <Way icon="grid" title={texts.apps} onPress={openApps} />
-      <Way icon="bag" title={texts.store} onPress={openStore} />
+      {isLow ? (
+        <>
+          <IconButton icon="grid" label={texts.apps} onPress={openApps} />
+          <IconButton icon="bag" label={texts.store} onPress={openStore} />
+        </>
+      ) : (
+        <>
+          <Way icon="grid" title={texts.apps} onPress={openApps} />
+          <Way icon="bag" title={texts.store} onPress={openStore} />
+        </>
+      )}
     </View>
   );
 }
@@ -54,7 +70,7 @@ function Way({ icon, title, onPress }: { readonly icon: IconName; readonly title
 /** Stands where an account has no phone number. */
 const NO_PHONE = 'Orvo account';
 
-function Account() {
+function Account({ named }: { readonly named: boolean }) {
   const styles = useStyles();
   const user = useApp((state) => state.accountUser);
   const accountBaseUrl = useApp((state) => state.runtimeConfig.accountBaseUrl);
@@ -74,22 +90,25 @@ function Account() {
           </View>
         }
       />
-      <View style={styles.name}>
-        <Text variant="label" numberOfLines={1}>
-          {name}
-        </Text>
-        {user?.email && user.email !== NO_PHONE && (
-          <Text variant="caption" tone="quiet" numberOfLines={1}>
-            {maskAccountPhone(user.email)}
+      {named && (
+        <View style={styles.name}>
+          <Text variant="label" numberOfLines={1}>
+            {name}
           </Text>
-        )}
-      </View>
+          {user?.email && user.email !== NO_PHONE && (
+            <Text variant="caption" tone="quiet" numberOfLines={1}>
+              {maskAccountPhone(user.email)}
+            </Text>
+          )}
+        </View>
+      )}
     </>
   );
 }
 
 const useStyles = makeStyles(({ colors, spacing, radius, size }) => ({
   footer: { paddingTop: spacing.xs, borderTopWidth: 1, borderTopColor: colors.hairline },
+  line: { flexDirection: 'row', alignItems: 'center' },
   entry: { minHeight: size.touchMin, flexDirection: 'row', alignItems: 'center', gap: spacing.md, paddingHorizontal: spacing.lg },
   pressed: { backgroundColor: colors.inputFill },
   name: { flex: 1, minWidth: 0 },

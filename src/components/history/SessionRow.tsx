@@ -1,5 +1,5 @@
 import { memo } from 'react';
-import { useWindowDimensions, View } from 'react-native';
+import { View } from 'react-native';
 import { entryOf } from '../../../lib/records';
 import type { RuntimeData } from '../../features/control-plane/core/state';
 import { conversationDotState, type DotState } from '../../features/control-plane/sessions/model/session-groups';
@@ -9,6 +9,7 @@ import { makeStyles } from '../../theme/make-styles';
 import type { Theme } from '../../theme/theme';
 import { useApp } from '../shell/app-core';
 import { Text } from '../ui/Text';
+import { useIsRoomy } from '../ui/use-is-roomy';
 import type { RowActions } from './HistoryRow';
 import { RowTarget } from './RowTarget';
 import { Tag } from './Tag';
@@ -23,14 +24,10 @@ interface SessionRowProps {
   readonly actions: RowActions;
 }
 
-/** From here on a title needs a line of its own. */
-const LARGE_TEXT = 1.3;
-
 /** One session: how it stands, its name, and when something last happened in it. */
 export const SessionRow = memo(function SessionRow({ conversation, age, workspaceName, actions }: SessionRowProps) {
   const styles = useStyles();
   const theme = useTheme();
-  const { fontScale } = useWindowDimensions();
   const dot = useApp((state) => dotOf(state, conversation));
   const pinned = useApp(({ pinnedSessionIds }) => pinnedSessionIds.has(conversation.id));
   const title = conversation.title.trim() || texts.unnamed;
@@ -52,7 +49,8 @@ export const SessionRow = memo(function SessionRow({ conversation, age, workspac
       {age}
     </Text>
   );
-  const inTwoLines = isTagged || fontScale > LARGE_TEXT;
+  const isRoomy = useIsRoomy();
+  const inTwoLines = isTagged || !isRoomy;
   return (
     <RowTarget
       taps={actions.taps}

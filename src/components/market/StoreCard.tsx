@@ -1,4 +1,4 @@
-import { useWindowDimensions, View } from 'react-native';
+import { View } from 'react-native';
 import type { ExtItem, MarketItem } from '../../features/control-plane/clients/model/mini-app-records';
 import { isForPhones, storeAction } from '../../features/market/model/store-card';
 import { useTheme } from '../../theme/AppThemeProvider';
@@ -8,6 +8,7 @@ import { useApp } from '../shell/app-core';
 import { Pressable } from '../ui/Pressable';
 import { Spinner } from '../ui/Spinner';
 import { Text } from '../ui/Text';
+import { useIsRoomy } from '../ui/use-is-roomy';
 import { AppIcon } from './AppIcon';
 import { marketTexts, storeTexts as texts } from './texts';
 import { useAppIcon } from './use-app-icons';
@@ -19,12 +20,10 @@ interface StoreCardProps {
   readonly onInstall: (id: string) => Promise<void>;
 }
 
-/** With larger letters the button goes below what it belongs to. */
-const LARGE_LETTERS = 1.4;
-
 export function StoreCard({ row, own, first, onInstall }: StoreCardProps) {
   const styles = useStyles();
-  const isTall = useWindowDimensions().fontScale >= LARGE_LETTERS;
+  // Beside large letters there is no room for the button.
+  const isTall = !useIsRoomy();
   const { id, name, version, description, iconUrl } = row;
   const isPrivate = row.visibility === 'private';
   return (

@@ -85,7 +85,8 @@ function Paragraph({ content }: { readonly content: readonly Inline[] }) {
     }
   }
   return pieces.map((piece, index) => {
-    if (!Array.isArray(piece)) return piece.kind === 'picture' ? <SaidPicture key={index} {...piece} /> : <Formula key={index} {...piece} />;
+    if (!Array.isArray(piece))
+      return piece.kind === 'picture' ? <SaidPicture key={index} {...piece} /> : <Formula key={index} {...piece} />;
     if (piece.length === 0) return null;
     return (
       <Text key={index} variant="reading">

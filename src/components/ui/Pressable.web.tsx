@@ -4,8 +4,13 @@ import { withPressedLook } from './pressed-look';
 
 /** By keyboard too: the library lets the space bar press nothing but buttons, and Enter everything but links. */
 export function Pressable(props: PressableProps) {
-  const { role } = props;
+  const { role, onLongPress } = props;
   const look = withPressedLook(props);
+  if (onLongPress)
+    look.onLongPress = (event) => {
+      endWithoutClick();
+      onLongPress(event);
+    };
   if (role === undefined || role === 'button') return <LibraryPressable {...look} />;
   const missing = role === 'link' ? 'Enter' : ' ';
   const byKeyboard = {
@@ -16,4 +21,15 @@ export function Pressable(props: PressableProps) {
     },
   };
   return <LibraryPressable {...look} {...byKeyboard} />;
+}
+
+/** Where some browsers click when a finger is lifted, there stands by now what holding it down has opened: it would close again. */
+function endWithoutClick(): void {
+  const ended = new AbortController();
+  const end = (event: Event) => {
+    event.preventDefault();
+    ended.abort();
+  };
+  for (const type of ['touchend', 'touchcancel', 'mouseup'])
+    window.addEventListener(type, end, { capture: true, passive: false, signal: ended.signal });
 }

@@ -33,23 +33,25 @@ export function TextField({ label, icon, compact = false, trailing, inputRef, on
         </Text>
       )}
       <View style={[styles.box, compact && styles.compact, focused && styles.focused]}>
-        {icon !== undefined && <Icon name={icon} size={18} color={focused ? colors.accentBright : colors.text3} />}
-        <TextInput
-          aria-label={label}
-          placeholderTextColor={ink.faint}
-          selectionColor={colors.accent}
-          {...input}
-          ref={inputRef}
-          style={[styles.input, { flexBasis: LEAST_ROOM * fontScale }]}
-          onFocus={(event) => {
-            setFocused(true);
-            onFocus?.(event);
-          }}
-          onBlur={(event) => {
-            setFocused(false);
-            onBlur?.(event);
-          }}
-        />
+        <View style={[styles.text, compact && styles.near, { flexBasis: LEAST_ROOM * fontScale }]}>
+          {icon !== undefined && <Icon name={icon} size={18} color={focused ? colors.accentBright : colors.text3} />}
+          <TextInput
+            aria-label={label}
+            placeholderTextColor={ink.faint}
+            selectionColor={colors.accent}
+            {...input}
+            ref={inputRef}
+            style={styles.input}
+            onFocus={(event) => {
+              setFocused(true);
+              onFocus?.(event);
+            }}
+            onBlur={(event) => {
+              setFocused(false);
+              onBlur?.(event);
+            }}
+          />
+        </View>
         {trailing}
       </View>
     </View>
@@ -74,9 +76,10 @@ const useStyles = makeStyles(({ colors, fontSize, spacing, radius, size }) => ({
   },
   compact: { minHeight: size.touchMin, columnGap: spacing.sm, paddingLeft: spacing.md, borderRadius: radius.lg },
   focused: { borderColor: colors.accent, backgroundColor: colors.inputFillFocus },
+  text: { flexGrow: 1, flexShrink: 1, minWidth: 0, alignSelf: 'stretch', flexDirection: 'row', alignItems: 'center', gap: spacing.md },
+  near: { gap: spacing.sm },
   input: {
-    flexGrow: 1,
-    flexShrink: 1,
+    flex: 1,
     minWidth: 0,
     alignSelf: 'stretch',
     paddingVertical: spacing.md,
