@@ -160,3 +160,10 @@ it('answers nothing to an app that the computer has lost meanwhile, even if it i
   });
   expect(await ask('callCommand', { command: 'list' })).toEqual({ ok: false, code: 'app_not_installed' });
 });
+
+it('does a few hundred things at once for an app, and no more', async () => {
+  const { ask, reached } = openBridge(ALL);
+  await Promise.all(Array.from({ length: 10_000 }, () => ask('callCommand', { command: 'list' })));
+  expect(reached).toHaveLength(256);
+  expect(await ask('callCommand', { command: 'list' })).toEqual({ ok: true, result: null });
+});

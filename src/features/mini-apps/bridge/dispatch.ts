@@ -11,6 +11,12 @@ import { failureReply, Refusal } from './refusal';
 const MOST_ANSWER = 2_097_152;
 const tooLarge = '单次回包超 2MB——手机 JS 无法承受。大字段请改走资产通道(PC 侧 stage 后页面用 AppAPI.assetUrl 流式加载),列表请分页。';
 
+/**
+ * A page's own line asks 64 things at once, and a page that begins anew may leave some behind. What is beyond came past that line: it would
+ * only keep phone and computer from their own work, and gets no answer.
+ */
+const MOST_AT_ONCE = 256;
+
 /** A large answer becomes text once only, and is measured then. */
 function textOfAnswer(fields: JsonRecord): string {
   const texts = Object.entries(fields).map(([name, value]) => [name, JSON.stringify(value) as string | undefined] as const);
@@ -20,6 +26,7 @@ function textOfAnswer(fields: JsonRecord): string {
 
 export function createDispatch({ deps }: Pick<Core, 'deps'>, who: Answering): (call: PageCall, document: PageDocument) => Promise<void> {
   const { app } = who;
+  let underWay = 0;
 
   const answer = async (call: PageCall, document: PageDocument): Promise<string> => {
     const { method, params } = call;
@@ -44,9 +51,12 @@ export function createDispatch({ deps }: Pick<Core, 'deps'>, who: Answering): (c
   };
 
   return async (call, document) => {
+    if (underWay >= MOST_AT_ONCE) return;
     const { id = 0, documentId } = call;
     const ended = deps.diagnostics.apps.noteAppCall(app.id);
+    underWay++;
     const reply = await answer(call, document);
+    underWay--;
     ended(!reply.startsWith('{"ok":false'));
     const script = `window.__orvoMobileRespond(${[id, reply, ...(documentId === undefined ? [] : [documentId])].map(written).join()})`;
     deps.diagnostics.forensics.reportGiantPayload('bridge', `${app.id}/${call.method}`, script.length);
