@@ -1,4 +1,7 @@
+import { useRef } from 'react';
 import { ScrollView, View } from 'react-native';
+import { firstUnits } from '../../../lib/cut-text';
+import { showUnseen } from '../../../lib/show-unseen';
 import { composerAttachmentKey } from '../../features/control-plane/prompts/model/composer-attachment';
 import type { ComposerAttachment } from '../../features/control-plane/prompts/model/prompt-attachment';
 import { useTheme } from '../../theme/AppThemeProvider';
@@ -23,8 +26,21 @@ const ENDING = 9;
 /** What goes with the text; it scrolls sideways inside the box. */
 export function AttachmentsBar({ attachments, progress, disabled, onRemove }: AttachmentsBarProps) {
   const styles = useStyles();
+  const bar = useRef<ScrollView>(null);
+  const before = useRef(attachments.length);
   return (
-    <ScrollView horizontal showsHorizontalScrollIndicator={false} keyboardShouldPersistTaps="always" contentContainerStyle={styles.bar}>
+    <ScrollView
+      ref={bar}
+      horizontal
+      showsHorizontalScrollIndicator={false}
+      keyboardShouldPersistTaps="always"
+      // What was just picked is seen to be there.
+      onContentSizeChange={() => {
+        if (attachments.length > before.current) bar.current?.scrollToEnd();
+        before.current = attachments.length;
+      }}
+      contentContainerStyle={styles.bar}
+    >
       {attachments.map((attachment) => (
         <FileChip
           key={composerAttachmentKey(attachment)}
@@ -51,14 +67,16 @@ interface FileChipProps {
 function FileChip({ attachment: { name, kind, stagingId }, uploaded, disabled, onRemove }: FileChipProps) {
   const styles = useStyles();
   const { colors, ink } = useTheme();
+  const shown = showUnseen(name);
+  const beginning = firstUnits(shown, Math.max(0, shown.length - ENDING));
   return (
     <View style={styles.chip}>
       <Icon name={kind === 'image' ? 'image' : 'file-text'} size={16} color={colors.text2} />
       <View style={styles.name}>
         <Text variant="caption" numberOfLines={1} style={styles.beginning}>
-          {name.slice(0, -ENDING)}
+          {beginning}
         </Text>
-        <Text variant="caption">{name.slice(-ENDING)}</Text>
+        <Text variant="caption">{shown.slice(beginning.length)}</Text>
       </View>
       {(stagingId === '' || uploaded !== undefined) && (
         <Text variant="caption" tone="quiet" style={styles.state}>

@@ -43,6 +43,9 @@ interface Pick {
   readonly signal: AbortSignal;
 }
 
+/** Calls `onBack` when the user has chosen. */
+type Take = (onBack: () => void) => Promise<readonly PickedFile[]>;
+
 interface PickingDeps {
   readonly pickers: Pickers;
   readonly drafts: Drafts;
@@ -68,10 +71,10 @@ export function createPicking({ store, desk }: ComposerEditor, attaching: Return
     store.getState().attachments.some((one) => composerAttachmentKey(one) === composerAttachmentKey(attachment));
   let running: AbortController | undefined;
 
-  const takeFrom = async (source: Source): Promise<readonly PickedFile[]> => {
-    if (source === 'library') return pickers.library(MOST_IMAGES + 1);
+  const takeFrom = async (source: Source, onBack: () => void): Promise<readonly PickedFile[]> => {
+    if (source === 'library') return pickers.library(MOST_IMAGES + 1, onBack);
     if (source === 'camera' && imagesInBox() >= MOST_IMAGES) throw tellUser(imageLimitText());
-    const taken = source === 'camera' ? await pickers.camera() : await pickers.document();
+    const taken = source === 'camera' ? await pickers.camera(onBack) : await pickers.document(onBack);
     if (taken === 'refused') throw tellUser(copy().cameraPermission);
     return taken === null ? [] : [taken];
   };
@@ -208,13 +211,14 @@ export function createPicking({ store, desk }: ComposerEditor, attaching: Return
     }
   };
 
-  const run = async (take: () => Promise<readonly PickedFile[]>, pick: Pick) => {
-    const taken = await take();
-    if (taken.length === 0) return;
-    for (const attachment of await place(accept(taken, pick))) await bring(attachment, pick);
+  const run = async (take: Take, pick: Pick) => {
+    const kept: Promise<readonly ComposerAttachment[]> = take(() => {
+      void place(kept).catch(() => undefined);
+    }).then((taken) => (taken.length === 0 ? [] : place(accept(taken, pick))));
+    for (const attachment of await kept) await bring(attachment, pick);
   };
 
-  const begin = async (take: () => Promise<readonly PickedFile[]>, source: Source, original: boolean) => {
+  const begin = async (take: Take, source: Source, original: boolean) => {
     const { context, report } = desk.props();
     if (context === null) return;
     running?.abort();
@@ -241,7 +245,7 @@ export function createPicking({ store, desk }: ComposerEditor, attaching: Return
       running?.abort();
     },
     /** `original`: photos go as they are, where nobody is in between. */
-    pick: (source: Source, original: boolean): Promise<void> => begin(() => takeFrom(source), source, original),
+    pick: (source: Source, original: boolean): Promise<void> => begin((onBack) => takeFrom(source, onBack), source, original),
     /** A photo that was taken while the system had ended the app behind the camera. */
     recover: (): Promise<void> => begin(pickers.lost, 'camera', false),
   };

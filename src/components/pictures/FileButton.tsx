@@ -1,3 +1,4 @@
+import { showUnseen } from '../../../lib/show-unseen';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { Icon } from '../ui/Icon';
@@ -22,7 +23,7 @@ export function FileButton({ icon, label, busy = false, disabled = false, color,
     <Pressable role="button" aria-busy={busy} aria-disabled={disabled} disabled={disabled || busy} onPress={onPress} style={styles.button}>
       <Icon name={icon} size={14} color={ink} />
       <Text variant="line" numberOfLines={1} style={[styles.name, { color: ink }, !disabled && styles.opens]}>
-        {label}
+        {showUnseen(label)}
       </Text>
     </Pressable>
   );

@@ -1,4 +1,5 @@
 import { View } from 'react-native';
+import { showUnseen } from '../../../lib/show-unseen';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { Icon } from '../ui/Icon';
@@ -19,7 +20,7 @@ export function FileName({ name, icon = 'image', color }: FileNameProps) {
     <View style={styles.line}>
       <Icon name={icon} size={14} color={ink} />
       <Text variant="line" numberOfLines={1} style={[styles.name, { color: ink }]}>
-        {name}
+        {showUnseen(name)}
       </Text>
     </View>
   );

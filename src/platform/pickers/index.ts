@@ -1,4 +1,5 @@
 import type { ImagePickerAsset, ImagePickerOptions } from 'expo-image-picker';
+import { appState } from '../app-state';
 import { files } from '../files';
 import type { PickedFile, Pickers } from './port';
 
@@ -34,6 +35,18 @@ const fromLibrary = ({ uri, fileName, mimeType, width, height, duration, type }:
   ...(duration === undefined || duration === null ? {} : { seconds: duration / 1000 }),
 });
 
+/** The system copies what was taken while the app is in front again: of a long video for many seconds. */
+async function tellingBack<T>(onBack: () => void = () => undefined, take: () => Promise<T>): Promise<T> {
+  const stop = appState.subscribe((state) => {
+    if (state === 'active') onBack();
+  });
+  try {
+    return await take();
+  } finally {
+    stop();
+  }
+}
+
 const asTheyAre: ImagePickerOptions = { mediaTypes: ['images', 'videos'], quality: 1, exif: false };
 
 /** The system keeps one result, of the time before this start. */
@@ -43,25 +56,22 @@ export const pickers: Pickers = {
   async prepare() {
     await Promise.all([images(), import('expo-image-manipulator'), import('expo-document-picker')]);
   },
-  async library(selectionLimit) {
+  async library(selectionLimit, onBack) {
     const { launchImageLibraryAsync } = await images();
-    const { assets } = await launchImageLibraryAsync({
-      ...asTheyAre,
-      allowsMultipleSelection: true,
-      selectionLimit,
-      orderedSelection: true,
-    });
+    const { assets } = await tellingBack(onBack, () =>
+      launchImageLibraryAsync({ ...asTheyAre, allowsMultipleSelection: true, selectionLimit, orderedSelection: true }),
+    );
     return (assets ?? []).map(fromLibrary);
   },
-  async camera() {
+  async camera(onBack) {
     const { launchCameraAsync, requestCameraPermissionsAsync } = await images();
     if (!(await requestCameraPermissionsAsync()).granted) return 'refused';
-    const { assets } = await launchCameraAsync({ ...asTheyAre, mediaTypes: ['images'] });
+    const { assets } = await tellingBack(onBack, () => launchCameraAsync({ ...asTheyAre, mediaTypes: ['images'] }));
     return assets?.[0] === undefined ? null : fromLibrary(assets[0]);
   },
-  async document() {
+  async document(onBack) {
     const { getDocumentAsync } = await import('expo-document-picker');
-    const { assets } = await getDocumentAsync({ type: '*/*', copyToCacheDirectory: true, multiple: false });
+    const { assets } = await tellingBack(onBack, () => getDocumentAsync({ type: '*/*', copyToCacheDirectory: true, multiple: false }));
     const [file] = assets ?? [];
     if (file === undefined) return null;
     const { uri, name, mimeType = 'application/octet-stream' } = file;

@@ -77,12 +77,14 @@ async function drawn(source: CanvasImageSource, { width, height }: { width: numb
 
 export const pickers: Pickers = {
   prepare: () => Promise.resolve(),
-  async library(limit) {
+  async library(limit, onBack) {
     const files = await choose({ accept: 'image/*,video/*', multiple: true });
+    onBack?.();
     return Promise.all(files.slice(0, limit).map(read));
   },
-  async camera() {
+  async camera(onBack) {
     const [photo] = await choose({ accept: 'image/*', capture: true });
+    onBack?.();
     return photo === undefined ? null : read(photo);
   },
   async document() {

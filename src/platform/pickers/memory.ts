@@ -15,11 +15,16 @@ export function createMemoryPickers(files: Files, { jpegBytes = 1000 } = {}) {
     return { name: 'photo.heic', mime: 'image/heic', width: 4000, height: 3000, ...facts, uri, size: bytes.length };
   };
   const next = () => Promise.resolve((taken.shift() ?? []).map(put));
-  const one = async () => (await next())[0] ?? null;
+  const several = async (onBack?: () => void) => {
+    await Promise.resolve();
+    onBack?.();
+    return next();
+  };
+  const one = async (onBack?: () => void) => (await several(onBack))[0] ?? null;
   const jpeg = ({ name }: PickedFile) => Promise.resolve(put({ bytes: new Uint8Array(jpegBytes).fill(count), name, mime: 'image/jpeg' }));
   const pickers: Pickers = {
     prepare: () => Promise.resolve(),
-    library: next,
+    library: (_, onBack) => several(onBack),
     camera: one,
     document: one,
     lost: next,

@@ -20,15 +20,18 @@ interface JpegOptions {
   readonly quality: number;
 }
 
-/** What the user takes outside the app. Whoever goes back without taking anything has picked nothing. */
+/**
+ * What the user takes outside the app. Whoever goes back without taking anything has picked nothing. `onBack`: the app is in front
+ * again, and what was taken may still need its time.
+ */
 export interface Pickers {
   /** Loads what the pickers need: a browser opens them only right after a tap. */
   prepare(): Promise<void>;
   /** Pictures and videos, as they are. */
-  library(limit: number): Promise<readonly PickedFile[]>;
+  library(limit: number, onBack?: () => void): Promise<readonly PickedFile[]>;
   /** "refused" when the user does not let the app use the camera. */
-  camera(): Promise<PickedFile | 'refused' | null>;
-  document(): Promise<PickedFile | null>;
+  camera(onBack?: () => void): Promise<PickedFile | 'refused' | null>;
+  document(onBack?: () => void): Promise<PickedFile | null>;
   /** What the user took while the system had ended the app. */
   lost(): Promise<readonly PickedFile[]>;
   toJpeg(picture: PickedFile, options: JpegOptions): Promise<PickedFile>;
