@@ -157,5 +157,16 @@ export function createCatalog({ clock, now, makeId, emit }: CatalogOptions) {
     ...credentials.routes,
   };
 
-  return { models: offered, providers: summaries, defaults, routes };
+  return {
+    models: offered,
+    providers: summaries,
+    defaults,
+    /** A provider that resells all others. */
+    crowd(count: number) {
+      const many = Array.from({ length: count }, (_, place) => model('desk-local', `resold-${place}`, `Resold ${place}`, 128_000, ['off']));
+      models = [...models, ...many];
+      changed('models');
+    },
+    routes,
+  };
 }

@@ -61,6 +61,8 @@ export interface Engine {
   murmur(events: number): void;
   /** The diagnostics that a phone has sent last. */
   toldByPhone(): string;
+  /** So many models more. */
+  crowdModels(count: number): void;
   /** Many timers, or few again. */
   crowdTimers(): void;
   /** Takes back every ticket for the home network. */
@@ -252,6 +254,7 @@ export function createEngine({
       sync.forget();
     },
     crowdTimers: desk.crowdTimers,
+    crowdModels: catalog.crowd,
     toldByPhone: selfWatch.told,
     murmur(events) {
       const [newest] = book.all();

@@ -18,6 +18,7 @@ import { RowGroup } from '../ui/rows/RowGroup';
 import { SectionTitle } from '../ui/rows/SectionTitle';
 import { SwitchRow } from '../ui/rows/SwitchRow';
 import { Text } from '../ui/Text';
+import { useIsRoomy } from '../ui/use-is-roomy';
 import { selectPath } from './connection-path';
 import { connectionTexts } from './connection-texts';
 
@@ -110,6 +111,7 @@ function Reported() {
   const texts = connectionTexts[deviceConnectionLocale()];
   const { deleteOwnLinkTelemetry } = useCore().diagnostics.telemetry;
   const { busy, press } = usePress();
+  const isRoomy = useIsRoomy();
   const [outcome, setOutcome] = useState(texts.idle);
   const remove = () =>
     press('delete', deleteOwnLinkTelemetry, {
@@ -124,26 +126,26 @@ function Reported() {
     ] as const;
     showDialog({ title: texts.question, message: texts.meaning, buttons });
   };
+  const button = (
+    <Pressable
+      role="button"
+      aria-label={texts.deleteSpoken}
+      aria-disabled={busy !== null}
+      disabled={busy !== null}
+      onPress={ask}
+      style={[styles.delete, busy !== null && styles.resting]}
+    >
+      <Icon name="trash" size={15} color={ink.warn} />
+      <Text variant="label" tone="warn">
+        {texts.delete}
+      </Text>
+    </Pressable>
+  );
   return (
-    <ListRow
-      title={texts.reported}
-      subtitle={busy === null ? outcome : texts.deleting}
-      right={
-        <Pressable
-          role="button"
-          aria-label={texts.deleteSpoken}
-          aria-disabled={busy !== null}
-          disabled={busy !== null}
-          onPress={ask}
-          style={[styles.delete, busy !== null && styles.resting]}
-        >
-          <Icon name="trash" size={15} color={ink.warn} />
-          <Text variant="label" tone="warn">
-            {texts.delete}
-          </Text>
-        </Pressable>
-      }
-    />
+    <>
+      <ListRow title={texts.reported} subtitle={busy === null ? outcome : texts.deleting} right={isRoomy && button} />
+      {!isRoomy && <View style={styles.below}>{button}</View>}
+    </>
   );
 }
 
@@ -162,5 +164,6 @@ const useStyles = makeStyles(({ colors, spacing, radius, size }) => ({
     borderWidth: 1,
     borderColor: colors.hairlineStrong,
   },
+  below: { alignItems: 'flex-end', paddingHorizontal: spacing.lg, paddingBottom: spacing.md },
   resting: { opacity: 0.5 },
 }));

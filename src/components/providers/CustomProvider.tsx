@@ -15,7 +15,9 @@ import { Pressable } from '../ui/Pressable';
 import { useRowStyles } from '../ui/rows/use-row-styles';
 import { Spinner } from '../ui/Spinner';
 import { Text } from '../ui/Text';
+import { useIsRoomy } from '../ui/use-is-roomy';
 import { offeredModelsOf, type OfferedModel } from './provider-records';
+import { refusalText } from './refusal-text';
 import { customTexts as texts, providerTexts } from './texts';
 import { useProviderList } from './use-provider-list';
 
@@ -35,6 +37,7 @@ export function CustomProvider({ provider, first, connected, selecting, refreshi
   const styles = useStyles();
   const rows = useRowStyles();
   const { colors } = useTheme();
+  const isRoomy = useIsRoomy();
   const { store } = useCore();
   const owner = useApp(chosenComputerOf);
   const [open, setOpen] = useState(false);
@@ -66,12 +69,13 @@ export function CustomProvider({ provider, first, connected, selecting, refreshi
   const remove = async () => {
     // The question may have stood there while another computer was chosen.
     if (chosenComputerOf(store.getState()) !== owner) return;
-    try {
-      await writeComputer((calls) => calls.disconnectCustomProvider(id));
-      await readProvidersAnew();
-    } catch (failure) {
-      tell(failure);
-    }
+    const outcome = await writeComputer((calls) => calls.disconnectCustomProvider(id)).then(
+      () => null,
+      (failure: unknown) => failure,
+    );
+    await readProvidersAnew();
+    // An answer may be lost after the work is done.
+    if (outcome !== null && store.getState().catalogContents?.providers.some((one) => one.id === id) === true) tell(outcome);
   };
   const askToRemove = () => {
     const buttons = [
@@ -82,7 +86,7 @@ export function CustomProvider({ provider, first, connected, selecting, refreshi
   };
   return (
     <View style={!first && rows.divided}>
-      <View style={[styles.head, !connected && rows.disabled]}>
+      <View style={[styles.head, !isRoomy && styles.stacked, !connected && rows.disabled]}>
         <Pressable
           role="button"
           aria-label={name}
@@ -92,7 +96,7 @@ export function CustomProvider({ provider, first, connected, selecting, refreshi
           onPress={() => {
             setOpen(!open);
           }}
-          style={styles.main}
+          style={[styles.main, !isRoomy && styles.whole]}
         >
           <View style={styles.column}>
             <View style={styles.dot} />
@@ -115,10 +119,12 @@ export function CustomProvider({ provider, first, connected, selecting, refreshi
         <Tool icon="trash" label={texts.remove} disabled={!connected} onPress={askToRemove} />
       </View>
       <Fold open={open} style={styles.panel}>
-        <Text variant="caption" tone="faint" style={styles.sum}>
-          {models.entries === null
-            ? texts.reading
-            : texts.selected(models.entries.filter(({ selected }) => selected).length, models.entries.length)}
+        <Text variant="caption" tone={models.error === null ? 'faint' : 'danger'} style={styles.sum}>
+          {models.error !== null
+            ? refusalText(models.error)
+            : models.entries === null
+              ? texts.reading
+              : texts.selected(models.entries.filter(({ selected }) => selected).length, models.entries.length)}
         </Text>
         {models.entries?.map((model) => (
           <ModelChoice
@@ -206,6 +212,8 @@ function ModelChoice({ model: { id, label, selected }, busy, disabled, onPress }
 
 const useStyles = makeStyles(({ colors, ink, spacing, radius, size, monoFont }) => ({
   head: { minHeight: 60, flexDirection: 'row', alignItems: 'center', paddingRight: spacing.xs },
+  stacked: { flexWrap: 'wrap', justifyContent: 'flex-end' },
+  whole: { flexBasis: '100%' },
   main: {
     flex: 1,
     minWidth: 0,

@@ -1,4 +1,3 @@
-import { useState } from 'react';
 import { View } from 'react-native';
 import { OrvoRequestError } from '../../features/control-plane/clients/model/request-errors';
 import { makeStyles } from '../../theme/make-styles';
@@ -11,7 +10,18 @@ import { TextField } from '../ui/TextField';
 import { KeyField } from './KeyField';
 import { customTexts as texts } from './texts';
 
+interface TypedProvider {
+  readonly api: (typeof texts.types)[number]['value'];
+  readonly name: string;
+  readonly address: string;
+  readonly apiKey: string;
+}
+
+export const emptyForm: TypedProvider = { api: 'openai-completions', name: texts.unnamed, address: '', apiKey: '' };
+
 interface CustomProviderFormProps {
+  readonly typed: TypedProvider;
+  readonly onType: (change: Partial<TypedProvider>) => void;
   readonly connected: boolean;
   readonly error: string | null;
   /** Null: what was wrong before does not matter any more. */
@@ -21,18 +31,15 @@ interface CustomProviderFormProps {
 }
 
 /** A new provider: what it speaks, where it is, and the key for it. */
-export function CustomProviderForm({ connected, error, tell, onRefuse, onAdded }: CustomProviderFormProps) {
+export function CustomProviderForm({ typed, onType, connected, error, tell, onRefuse, onAdded }: CustomProviderFormProps) {
+  const { api, name, address } = typed;
   const styles = useStyles();
   const { busy, press } = usePress();
   const add = useAddProvider();
-  const [api, setApi] = useState<(typeof texts.types)[number]['value']>('openai-completions');
-  const [name, setName] = useState<string>(texts.unnamed);
-  const [address, setAddress] = useState('');
-  const [key, setKey] = useState('');
 
   const save = () => {
     const baseUrl = address.trim();
-    const apiKey = key.trim();
+    const apiKey = typed.apiKey.trim();
     if (!/^https?:\/\//.test(baseUrl) || apiKey === '') {
       onRefuse(texts.refused);
       return;
@@ -48,11 +55,19 @@ export function CustomProviderForm({ connected, error, tell, onRefuse, onAdded }
         choices={texts.types}
         chosen={api}
         onChoose={(type) => {
-          setApi(type);
+          onType({ api: type });
           tell(null);
         }}
       />
-      <TextField {...plain} label={texts.name} placeholder={texts.unnamed} value={name} onChangeText={setName} />
+      <TextField
+        {...plain}
+        label={texts.name}
+        placeholder={texts.unnamed}
+        value={name}
+        onChangeText={(text) => {
+          onType({ name: text });
+        }}
+      />
       <TextField
         {...plain}
         label={texts.address}
@@ -60,11 +75,18 @@ export function CustomProviderForm({ connected, error, tell, onRefuse, onAdded }
         inputMode="url"
         value={address}
         onChangeText={(text) => {
-          setAddress(text);
+          onType({ address: text });
           tell(null);
         }}
       />
-      <KeyField label={texts.key} placeholder={texts.keyHint} value={key} onChangeText={setKey} />
+      <KeyField
+        label={texts.key}
+        placeholder={texts.keyHint}
+        value={typed.apiKey}
+        onChangeText={(text) => {
+          onType({ apiKey: text });
+        }}
+      />
       {error !== null && <NoteBox role="alert" kind="error" text={error} />}
       <Button label={busy === null ? texts.save : texts.saving} disabled={busy !== null || !connected} onPress={save} />
     </View>

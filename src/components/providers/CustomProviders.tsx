@@ -14,7 +14,7 @@ import { SectionTitle } from '../ui/rows/SectionTitle';
 import { useRowStyles } from '../ui/rows/use-row-styles';
 import { Text } from '../ui/Text';
 import { CustomProvider } from './CustomProvider';
-import { CustomProviderForm } from './CustomProviderForm';
+import { CustomProviderForm, emptyForm } from './CustomProviderForm';
 import { refusalText } from './refusal-text';
 import { customTexts as texts } from './texts';
 
@@ -29,6 +29,8 @@ export function CustomProviders({ providers, connected }: CustomProvidersProps) 
   const rows = useRowStyles();
   const { colors } = useTheme();
   const [adds, setAdds] = useState(false);
+  // What is typed outlasts the form, which may be closed by mistake.
+  const [typed, setTyped] = useState(emptyForm);
   const [error, setError] = useState<string | null>(null);
   // One thing of a kind at a time, whichever provider it is for.
   const selecting = usePress<string>();
@@ -71,11 +73,16 @@ export function CustomProviders({ providers, connected }: CustomProvidersProps) 
         </Pressable>
         <Fold open={adds}>
           <CustomProviderForm
+            typed={typed}
+            onType={(change) => {
+              setTyped({ ...typed, ...change });
+            }}
             connected={connected}
             error={error}
             tell={tell}
             onRefuse={setError}
             onAdded={() => {
+              setTyped(emptyForm);
               setAdds(false);
             }}
           />

@@ -47,7 +47,7 @@ const useStyles = makeStyles(({ colors, spacing, radius, size }) => ({
   },
   head: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', justifyContent: 'space-between', columnGap: spacing.sm },
   name: { flexShrink: 1, minWidth: 0, flexDirection: 'row', alignItems: 'center', gap: spacing.sm },
-  words: { flexShrink: 1 },
+  words: { flexShrink: 1, minWidth: 0 },
   strong: { fontWeight: '600' },
   dot: { width: size.statusDot, height: size.statusDot, borderRadius: radius.full, backgroundColor: colors.text3 },
   ok: { backgroundColor: colors.ok },

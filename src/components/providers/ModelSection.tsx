@@ -175,8 +175,10 @@ function useDefaults() {
 
   const ofComputer = defaults?.status === 'ready' ? defaults : null;
   const model = own?.selection ?? ofComputer?.selection ?? null;
-  const listed = useApp(({ agentCatalog }) => agentCatalog?.models.find((one) => isSameModel(one, model))?.label);
-  const label = isSameModel(model, ofComputer?.selection) ? ofComputer?.label : (listed ?? model?.modelId);
+  const models = useApp((state) => state.agentCatalog?.models);
+  // There may be thousands: they are looked through when they or the choice have changed, not with every change of the store.
+  const listed = () => models?.find((one) => isSameModel(one, model))?.label ?? model?.modelId;
+  const label = isSameModel(model, ofComputer?.selection) ? ofComputer?.label : listed();
   const without = { ready: texts.reading, unset: texts.unset, error: texts.unavailable };
   const levelOfComputer = defaults === undefined || defaults.status === 'error' ? null : defaults.thinkingLevel;
   return {

@@ -247,8 +247,8 @@ export const actionsOf = ({
   loadAgentCatalog: catalog.loadAgentCatalog,
   followToolGroupStyle: toolGroupStyle.followToolGroupStyle,
   showCatalogContents: catalog.showCatalogContents,
-  /** The user has changed something at the computer's providers. */
-  readProvidersAnew: () => catalog.changed('providers'),
+  /** The user has changed something at the computer's providers. What cannot be read now comes with the next event. */
+  readProvidersAnew: () => catalog.changed('providers').catch(() => undefined),
   ...defaultModel,
   ...homeModel,
   readModelSpeeds: speeds.readModelSpeeds,
