@@ -16,12 +16,12 @@ const settings = {
 };
 
 /** Passwords travel to these: a release that would send them in the clear is not built. */
-const secret = ['accountBaseUrl', 'serverBaseUrl', 'marketBaseUrl', 'linkUrl'];
+const secret = { accountBaseUrl: 'https://', serverBaseUrl: 'https://', marketBaseUrl: 'https://', linkUrl: 'wss://' };
 
 module.exports = ({ config }) => {
   const extra = Object.fromEntries(Object.entries(settings).map(([name, variable]) => [name, process.env[variable] ?? '']));
   if (!['dev', 'development', 'test'].includes(extra.environment))
-    for (const name of secret)
-      if (extra[name] !== '' && !extra[name].startsWith('https://')) throw new Error(`${settings[name]} must begin with https://`);
+    for (const [name, scheme] of Object.entries(secret))
+      if (extra[name] !== '' && !extra[name].startsWith(scheme)) throw new Error(`${settings[name]} must begin with ${scheme}`);
   return { ...config, version, extra };
 };

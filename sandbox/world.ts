@@ -4,8 +4,10 @@
 import type { Clock } from '../lib/clock';
 import type { Random } from '../lib/random';
 import type { Http } from '../src/platform/http/port';
+import type { LinkSockets } from '../src/platform/link-socket/port';
 import type { PeerConnections } from '../src/platform/peer-connection/port';
 import { createAccountService, type AccountService } from './account/account-service';
+import { createLinkLines } from './account/link-lines';
 import type { TextMessage } from './account/text-codes';
 import { createMarketService, strangersHost } from './apps/market-service';
 import type { Answering } from './channel/answering';
@@ -63,6 +65,10 @@ export interface World {
   readonly society: Society;
   /** The paid storage at the cloud server. */
   readonly heavyPool: HeavyPool;
+  /** The link service's lines, and what a build has to name for it: as shipped none does. */
+  readonly linkLines: ReturnType<typeof createLinkLines>;
+  readonly linkSockets?: LinkSockets;
+  readonly linkSettings?: { readonly linkControl: string; readonly linkUrl: string };
   /** What arrived where. */
   readonly log: RequestLog;
   /** The trouble on the lines. */
@@ -129,6 +135,10 @@ export function createWorld(options: WorldOptions): World {
       speed: () => pace.speed,
       lively: kind === 'demo',
       parcel: (id) => parcels.take(facts.id, id),
+      relay: account.relay,
+      say(frame) {
+        for (const line of direct.open) void line.send(frame);
+      },
       collect: (id) => heavyPool.collect(facts.id, id),
       lend: (file, onlyTrial) => heavyPool.lend(facts.id, file, onlyTrial),
     });
@@ -161,6 +171,10 @@ export function createWorld(options: WorldOptions): World {
       tunnel: door(power.feed(engine.peer), 'tunnel', facts.id),
     };
   });
+  const linkLines = createLinkLines({
+    clock,
+    offer: (id, offer) => computers.find((one) => one.id === id)?.direct.offer(offer) ?? Promise.resolve({ status: 404 }),
+  });
   const server = createCloudServer({ clock, parcels, heavyPool, account, computers });
 
   const peers = new Map<string, Peer>([
@@ -177,6 +191,7 @@ export function createWorld(options: WorldOptions): World {
     account,
     society,
     heavyPool,
+    linkLines,
     computers,
     computer(id) {
       const found = computers.find((known) => known.id === id);

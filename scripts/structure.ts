@@ -26,7 +26,6 @@ const rooms: Readonly<Record<string, readonly string[]>> = {
 
 /** Files with something that no caller needs yet. The list only gets shorter: a file that needs it no longer is reported. */
 const awaitingCallers: readonly string[] = [
-  `${core}/connection/model/transport-capabilities.ts`,
   `${core}/core/owner-keys.ts`,
   `${core}/core/session-target.ts`,
   `${core}/prompts/model/ask/ask-selection-state.ts`,

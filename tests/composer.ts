@@ -22,7 +22,7 @@ export function openComposer({ deps, files, state }: WholePhone, sessionId: stri
     quotes.push(`${kind}: ${lines[2]}`);
     return Promise.resolve(user.agrees);
   };
-  const bringing = createBringing(state, agree);
+  const bringing = createBringing(state, agree, attaching.remember);
   const context = sessionDraft(state(), sessionId);
   const selection = { model: null };
   editor.place({ context, focused: true, draftSelection: selection, report: (text) => told.push(text) });

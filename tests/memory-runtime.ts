@@ -23,6 +23,7 @@ import type { AppState } from '../src/platform/app-state/port';
 import { cipher } from '../src/platform/cipher/index.web';
 import { createMemoryContentCache } from '../src/platform/content-cache/memory';
 import { createMemoryDeviceIdentity } from '../src/platform/device-identity/memory';
+import type { DialogRequest } from '../src/platform/dialog/port';
 import { memoryDigest } from '../src/platform/digest/memory';
 import { createMemoryTransfers } from '../src/platform/file-transfers/memory';
 import type { FileEntries } from '../src/platform/files/file-tree';
@@ -31,6 +32,7 @@ import type { Files } from '../src/platform/files/port';
 import { createMemoryHttp } from '../src/platform/http/memory';
 import type { Http } from '../src/platform/http/port';
 import { createMemoryLargeFiles } from '../src/platform/large-files/memory';
+import type { LinkSockets } from '../src/platform/link-socket/port';
 import { createMemoryNetworkInfo } from '../src/platform/network-info/memory';
 import type { NetworkInfo } from '../src/platform/network-info/port';
 import type { PeerConnections } from '../src/platform/peer-connection/port';
@@ -54,6 +56,8 @@ export interface MemoryRuntime {
     readonly opened: string[];
     readonly copied: string[];
     readonly shared: HandedFile[];
+    /** What it asked or told its user in front of everything. */
+    readonly told: DialogRequest[];
     readonly taken: ReturnType<typeof createMemoryPickers>['taken'];
   };
 }
@@ -71,6 +75,7 @@ export interface Surroundings {
   readonly networkInfo?: NetworkInfo;
   /** What other apps hand over. */
   readonly received?: ReceivedFiles;
+  readonly linkSockets?: LinkSockets;
   /** Decides which calls on storage fail. */
   readonly process?: StorageProcess;
 }
@@ -96,6 +101,7 @@ export function createMemoryRuntime(
     networkInfo = createMemoryNetworkInfo(),
     process,
     received = nothingReceived,
+    linkSockets = null,
   }: Surroundings = {},
 ): MemoryRuntime {
   // A later start draws other names.
@@ -112,7 +118,7 @@ export function createMemoryRuntime(
   });
   const largeFiles = createMemoryLargeFiles(savedFiles, memoryDigest);
   const { pickers, taken } = createMemoryPickers(savedFiles);
-  const hands = { opened: [] as string[], copied: [] as string[], shared: [] as HandedFile[], taken };
+  const hands = { opened: [] as string[], copied: [] as string[], shared: [] as HandedFile[], told: [] as DialogRequest[], taken };
   const keep =
     <One>(list: One[]) =>
     (one: One) => {
@@ -140,6 +146,8 @@ export function createMemoryRuntime(
     clipboard: { setText: keep(hands.copied) },
     sharing: { isAvailable: () => Promise.resolve(true), share: keep(hands.shared) },
     cipher,
+    linkSockets,
+    showDialog: (request: DialogRequest) => void hands.told.push(request),
   };
   const transportLog = createTransportLog({ clock, load: storage.loadTransportEvents, save: storage.saveTransportEvents });
   const tickets = { clock, storage, log: transportLog.logTransportEvent };

@@ -25,7 +25,7 @@ export const newPhone = (): KeptByPhone => ({ saved: new Map(), texts: new Map()
 
 /** Starts the app and has it read what was kept. `process` decides which calls on storage fail. */
 export function startPhone(
-  world: Pick<World, 'http' | 'settings' | 'peerConnections'>,
+  world: Pick<World, 'http' | 'settings' | 'peerConnections'> & Partial<Pick<World, 'linkSockets' | 'linkSettings'>>,
   clock: ManualClock,
   kept = newPhone(),
   process?: StorageProcess,
@@ -34,8 +34,19 @@ export function startPhone(
   const { saved, texts, files: entries } = kept;
   const appState = createMemoryAppState();
   const networkInfo = createMemoryNetworkInfo();
-  const { http, settings, peerConnections } = world;
-  const place = { clock, http, settings, peerConnections, texts, ...present({ files: entries }), appState, networkInfo };
+  const { http, peerConnections, linkSockets } = world;
+  const settings = { ...world.settings, ...world.linkSettings };
+  const place = {
+    clock,
+    ...present({ linkSockets }),
+    http,
+    settings,
+    peerConnections,
+    texts,
+    ...present({ files: entries }),
+    appState,
+    networkInfo,
+  };
   const { deps, files, sites, hands } = createMemoryRuntime(saved, changes, { ...place, ...(process === undefined ? {} : { process }) });
   let services: Services | undefined;
   const host = createDefaultRuntimeHost(deps, {}, (core) => {

@@ -15,6 +15,7 @@ import { createLinkService } from './link-service';
 import { firstPeople, newcomer, type Person } from './people';
 import { createQrTickets } from './qr-tickets';
 import { refuse } from './refuse';
+import type { RelayAllowance } from './relay-allowance';
 import { createTextCodes, type TextCodes, type TextMessage } from './text-codes';
 import { createTokens, type Tokens } from './tokens';
 
@@ -26,6 +27,10 @@ export interface AccountService {
   /** What computers show, so that a phone signs in by scanning it. */
   readonly signInCodes: Omit<ReturnType<typeof createQrTickets>, 'routes'>;
   readonly billing: Omit<Billing, 'routes'>;
+  /** What the relay carries today. */
+  readonly relay: RelayAllowance;
+  /** Whether the link service leads phones to a line. */
+  readonly lines: { useLink: boolean };
   /** Who sends this request; refuses it when nobody is signed in. */
   personOf(call: Pick<Call, 'headers'>): Person;
 }
@@ -137,6 +142,8 @@ export function createAccountService({ clock, random, deliver, society }: Accoun
     personOf,
     signInCodes: qrTickets,
     billing,
+    relay: link.relay,
+    lines: link.lines,
     peer: routes({
       ...qrTickets.routes,
       ...billing.routes(people),

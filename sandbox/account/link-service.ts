@@ -5,6 +5,7 @@ import type { LinkRecord } from '../../shared/link-telemetry/link-record';
 import { json } from '../wire/reply';
 import type { Call, Handler } from '../wire/routes';
 import type { Person } from './people';
+import { createRelayAllowance } from './relay-allowance';
 
 const HOUR = 3_600_000;
 const DAY = 24 * HOUR;
@@ -33,9 +34,13 @@ export function createLinkService({ clock, personOf }: LinkServiceOptions) {
     if (count <= LINK_DEVICE_DAILY_LIMIT) taken.set(key, count);
     return count <= LINK_DEVICE_DAILY_LIMIT;
   };
+  const relay = createRelayAllowance(clock);
+  /** Whether phones are led to a line. */
+  const lines = { useLink: false };
   const routes: Readonly<Record<string, Handler>> = {
-    // Nobody is led to a link of its own here.
-    'GET /link/v1/control/discovery': () => json({ status: 'healthy', useLink: false, endpoints: [] }),
+    ...relay.routes,
+    'GET /link/v1/control/discovery': ({ url }) =>
+      json({ status: 'healthy', useLink: lines.useLink, endpoints: lines.useLink ? [`${url.origin}/`] : [] }),
     'POST /link/v1/telemetry': (call) => {
       const own = of(call);
       if (call.body.length > LINK_BATCH_MAX_BYTES) return json({ error: 'batch_too_large' }, 413);
@@ -71,5 +76,5 @@ export function createLinkService({ clock, personOf }: LinkServiceOptions) {
       return json({ from, to, attempts: sum('attempts'), failures: sum('failures'), hours });
     },
   };
-  return { routes };
+  return { routes, relay, lines };
 }

@@ -18,6 +18,18 @@ export function poolSwitches({ heavyPool, account }: World, { lasting, once, rar
   return [
     lasting('slow-pool', GROUP, 'Uploads to the paid pool are slow', { path: '/parts/', method: 'PUT', delayMs: 3000 }),
     ...[
+      once('relay-empty', GROUP, 'The relay carries no more files today', () => {
+        account.relay.manners.left = 0;
+      }),
+      {
+        id: 'relay-busy',
+        group: GROUP,
+        title: 'The relay is busy',
+        on: () => account.relay.manners.congestion !== '',
+        press() {
+          account.relay.manners.congestion = account.relay.manners.congestion === '' ? 'node-congestion' : '';
+        },
+      },
       manner('pool-full', 'The paid pool is full', 'isFull'),
       manner('pool-shut', 'The paid pool shuts this phone out', 'shutsOut'),
       once('pool-price', GROUP, 'The paid pool becomes dearer', money.raise),

@@ -23,6 +23,8 @@ export interface Assets {
   readonly routes: Readonly<Record<string, Handler>>;
   /** Answers the name of the content. */
   keep(file: KeptFile): string;
+  /** Answers under which reference a prompt names it. */
+  stage(file: KeptFile): string;
   /** Refuses when there is no such asset. */
   find(id: string): KeptFile;
   /** What a phone sent, by the reference that it was given for it. */
@@ -128,6 +130,7 @@ export function createAssets({ clock, makeId, parcel, collect }: AssetsOptions):
   return {
     routes,
     keep,
+    stage,
     find,
     staged: findStaged,
     forgetStaged() {

@@ -2,6 +2,7 @@
 import type { Clock } from '../../lib/clock';
 import { createSeededRandom, type Random } from '../../lib/random';
 import type { Person } from '../account/people';
+import type { RelayAllowance } from '../account/relay-allowance';
 import { appRoutes } from '../apps/app-routes';
 import { createInstalledApps, type InstalledApps } from '../apps/installed';
 import { marketRoutes } from '../apps/market-routes';
@@ -24,6 +25,7 @@ import { createMobileSync } from './mobile-sync';
 import { pictureOf } from './pictures';
 import { projectsOn } from './projects/on-computers';
 import { isShowroom } from './projects/showroom';
+import { createRelayFiles } from './relay-files';
 import { seed } from './seed';
 import { createSelfWatch } from './self-watch';
 import type { Session } from './sessions/session';
@@ -85,6 +87,9 @@ interface EngineOptions {
   readonly lively: boolean;
   /** A small file that a phone has left for this computer at the cloud server. */
   readonly parcel: (id: string) => KeptFile | undefined;
+  readonly relay: Pick<RelayAllowance, 'reserve' | 'release'>;
+  /** Says something unasked on every open channel. */
+  readonly say: (frame: Readonly<Record<string, unknown>>) => void;
   /** What a phone has left for it in the paid pool. */
   readonly collect: (transferId: string) => KeptFile | undefined;
   /** Leaves a file there for the phone; fails when the user's balance does not cover it. Answers the transfer's id. */
@@ -106,6 +111,8 @@ export function createEngine({
   parcel,
   collect,
   lend,
+  relay,
+  say,
 }: EngineOptions): Engine {
   const { id, generation, platform } = facts;
   // The past is the same in every run, so that a phone finds its sessions again; what happens now is new.
@@ -126,6 +133,7 @@ export function createEngine({
   const book = createSessionBook({ log: () => ({ append: heard }), now });
   const interactions = createInteractions({ emit: book.emit, makeId });
   const assets = createAssets({ clock, makeId, parcel, collect });
+  const relayFiles = createRelayFiles({ random, relay, say, stage: assets.stage });
   const picture = (name: string) => {
     const { record, file } = pictureOf(name);
     assets.keep(file);
@@ -214,7 +222,7 @@ export function createEngine({
     ...selfWatch.routes,
     ...(generation === 'old' ? {} : newer()),
     ...assets.routes,
-    ...(generation === 'modern' ? sessionFiles(assets, lend) : {}),
+    ...(generation === 'modern' ? { ...relayFiles.routes, ...sessionFiles(assets, lend, relayFiles.push) } : {}),
     ...marketRoutes({ apps, userId: String(facts.ownerId), originOf }),
     ...appRoutes({ clock, apps, relays: generation === 'modern' }),
     ...catalog.routes,

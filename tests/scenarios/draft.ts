@@ -105,7 +105,11 @@ export const scenario: Scenario = {
     const send = createSender(
       last.editor,
       last.phone.deps.drafts,
-      createBringing(last.phone.state, () => Promise.resolve(false)),
+      createBringing(
+        last.phone.state,
+        () => Promise.resolve(false),
+        () => Promise.resolve(),
+      ),
     );
     await send((_text, _attachments, handoff) => {
       if (handoff !== undefined) handed.push(handoff);

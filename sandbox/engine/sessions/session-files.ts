@@ -21,7 +21,7 @@ export function describeFile(part: MobilePart, assets: Assets): object {
 
 type Lend = (file: KeptFile, onlyTrial: boolean) => string;
 
-export function sessionFiles(assets: Assets, lend: Lend): Readonly<Record<string, Handler>> {
+export function sessionFiles(assets: Assets, lend: Lend, push: (file: KeptFile) => string | undefined): Readonly<Record<string, Handler>> {
   /** What is on its way to the paid pool, and what lies there. */
   const lent = new Map<string, string | null>();
   const toPool = (assetId: string, onlyTrial: boolean) => {
@@ -41,6 +41,8 @@ export function sessionFiles(assets: Assets, lend: Lend): Readonly<Record<string
       const action = text('action');
       if (action === 'metadata') return json({ size, mime });
       if (action === 'heavy-experience' || action === 'heavy-confirmed') return toPool(text('assetId'), action === 'heavy-experience');
+      const reservationId = action === 'medium' ? push(assets.find(text('assetId'))) : undefined;
+      if (reservationId !== undefined) return json({ reservationId });
       // What is too large for small pieces goes through a relay, and nobody has paid for one here.
       if (action !== 'small') throw new Refusal(json({ error: 'relay_quota' }, 429));
       const offset = Number(input['offset'] ?? 0);

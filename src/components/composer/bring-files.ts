@@ -9,11 +9,14 @@ import type { AskToPay } from './ask-to-pay';
 
 export type FileActions = Pick<
   RuntimeActions,
-  'admitFiles' | 'readHeavyQuote' | 'roadForFiles' | 'sendSmallPicture' | 'stageAttachment' | 'startPickedHeavyUpload'
+  'admitFiles' | 'admitPrompt' | 'readHeavyQuote' | 'roadForFiles' | 'sendSmallPicture' | 'stageAttachment' | 'startPickedHeavyUpload'
 >;
 
 /** Brings the bytes of an attachment to where its prompt can refer to them. */
 export type StageAttachment = (attachment: ComposerAttachment, ownerKey: string, signal: AbortSignal) => Promise<ComposerAttachment>;
+
+/** Writes what has become of an attachment into the draft that shows. */
+type Remember = (attachment: ComposerAttachment) => Promise<unknown>;
 
 export interface Bringing {
   /** Waits for what was picked and is not in the box yet. False when it does not come, of which the user is told. */
@@ -32,7 +35,7 @@ export interface Progress {
   readonly isPaid: boolean;
 }
 
-export function createBringing(actions: () => FileActions, agree: AskToPay) {
+export function createBringing(actions: () => FileActions, agree: AskToPay, remember: Remember) {
   const progress = createStore<Progress>(() => ({ shares: {}, isPlacing: false, isPaid: false }));
   const nothing = Promise.resolve(true);
   let placing = nothing;
@@ -57,7 +60,7 @@ export function createBringing(actions: () => FileActions, agree: AskToPay) {
     },
     admit(attachments) {
       const waiting = attachments.filter(({ relayReservationId }) => relayReservationId === undefined);
-      if (waiting.length > 0) actions().admitFiles(waiting.map(({ size, kind }) => ({ size, isImage: kind === 'image' })));
+      if (waiting.length > 0) actions().admitPrompt(waiting.map(({ size, kind }) => ({ size, isImage: kind === 'image' })));
     },
     async stage(attachment, ownerKey, signal) {
       const key = composerAttachmentKey(attachment);
@@ -66,7 +69,7 @@ export function createBringing(actions: () => FileActions, agree: AskToPay) {
       };
       const confirm = (quote: HeavyQuoteView, run?: AbortSignal) => agree('continue', quote, run);
       try {
-        const staged = await actions().stageAttachment(attachment, ownerKey, { signal, onProgress, confirm });
+        const staged = await actions().stageAttachment(attachment, ownerKey, { signal, onProgress, confirm, remember });
         if (staged !== attachment && MEDIUM_RELAY_STAGING_REF.test(staged.stagingId)) progress.setState({ isPaid: true });
         return staged;
       } finally {

@@ -44,6 +44,12 @@ export function createAttaching({ store, desk }: ComposerEditor, drafts: Drafts)
       }
     },
 
+    /** What has become of an attachment on its way; nothing when the user has taken it out. */
+    async remember(attachment: ComposerAttachment): Promise<void> {
+      const { context } = props();
+      if (context !== null) await drafts.changeComposerDraft(context.ownerKey, context.key, { kind: 'staged', attachment });
+    },
+
     /** Small pictures that travel in the prompt, all or none. Its failures are the caller's. */
     async attachInline(batch: readonly ComposerAttachment[], signal: AbortSignal): Promise<void> {
       const attachments = appendInlineBatch(store.getState().attachments, batch, SMALL_IMAGE_MAX_PER_PROMPT);

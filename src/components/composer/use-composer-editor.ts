@@ -31,7 +31,7 @@ export function useComposerEditor({ sessionId, draftContext, ...props }: DraftPr
   const { drafts, store } = useCore();
   const [editor] = useState(() => createComposerEditor(drafts));
   const [attaching] = useState(() => createAttaching(editor, drafts));
-  const [bringing] = useState(() => createBringing(store.getState, askToPay));
+  const [bringing] = useState(() => createBringing(store.getState, askToPay, attaching.remember));
   const [send] = useState(() => createSender(editor, drafts, bringing));
   const [picking] = useState(() =>
     createPicking(editor, attaching, {

@@ -5,6 +5,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { useEdgeSwipe } from '../shell/back/use-edge-swipe';
+import { RelayAllowanceBanner } from './RelayAllowanceBanner';
 
 interface ConversationFrameProps {
   readonly ref?: Ref<View>;
@@ -31,6 +32,7 @@ export function ConversationFrame({ ref, onLayout, onBack, bar, tools, children,
     <View ref={ref} onLayout={onLayout} {...useEdgeSwipe(onBack)} style={[styles.page, { paddingTop: top + noticeRoom }]}>
       {bar}
       {tools}
+      <RelayAllowanceBanner />
       <View style={styles.body}>
         {children(dockHeight + lift + GAP)}
         <View

@@ -59,7 +59,7 @@ export function createAccountCommits({ domains, submit, authentication, calls }:
 }
 
 export function createDeviceCommits({ domains, submit }: Core) {
-  const { workspace, connection, ui } = domains;
+  const { device, workspace, connection, ui } = domains;
   return {
     /** With `notice` the app tells it too; null takes away what was told. */
     discovery: (command: Command, notice?: string | null) =>
@@ -72,6 +72,8 @@ export function createDeviceCommits({ domains, submit }: Core) {
       submit([command, workspace.configureHint(workspacePath), connection.deviceSelected(), ui.notice('device', null)], {
         givesUp: 'computer',
       }),
+    /** Everything that works with the computer stops, and none is chosen. */
+    noChoice: () => submit([device.clearBinding(true), workspace.clearBinding(), connection.deviceSelected()], { givesUp: 'computer' }),
     failedChoice: (command: Command, notice: string) => submit([command, ui.notice('device', notice)]),
   };
 }

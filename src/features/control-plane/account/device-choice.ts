@@ -152,6 +152,11 @@ export function createDeviceChoice(core: Core, ask: Ask<'workspaces' | 'conversa
       if (job.isCurrent()) await ask.recovery.connect(config);
     },
 
+    /** The link service has taken back the phone's right to work with it. The next start asks anew. */
+    async forgetChosenDevice(): Promise<void> {
+      await commits.noChoice();
+    },
+
     async connectSelectedDevice(): Promise<void> {
       const { selectedDeviceId, deviceSelectionState } = read();
       if (selectedDeviceId !== null && deviceSelectionState === 'selected') await ask.recovery.connect(configFor(selectedDeviceId));

@@ -15,8 +15,10 @@ import { isOnComputer } from '../prompts/model/refused-attachments';
 import { MEDIUM_RELAY_STAGING_REF, S5_STAGING_REF, SMALL_IMAGE_MAX_BYTES } from '../prompts/model/small-prompt-image';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
+import { MediumRelayUploadInterrupted } from './allowance';
 import { chooseWay, type FileFacts, type Way } from './model/choose-way';
 import { directRefusal, refusalText } from './model/way-words';
+import { sendOverRelay } from './send-over-relay';
 
 type ConfirmHeavy = Parameters<Ask<'pool'>['pool']['continueAttachment']>[0]['confirm'];
 
@@ -26,6 +28,8 @@ interface StageOptions {
   readonly onProgress?: (share: number) => void;
   /** Asks whether the file may go through the paid pool. Whoever joins a run is not asked again. */
   readonly confirm?: ConfirmHeavy;
+  /** Writes into the draft that a relay has dropped the file: from then on the paid pool takes it. */
+  readonly remember?: (attachment: ComposerAttachment) => Promise<unknown>;
 }
 
 interface Run extends Required<Omit<StageOptions, 'confirm'>> {
@@ -49,7 +53,7 @@ const DECLINED = 'heavy_declined';
 const isThere = ({ submitted, localRef, stagingId, needsRestage }: ComposerAttachment) =>
   submitted === true || localRef === undefined || (stagingId !== '' && (needsRestage !== true || MEDIUM_RELAY_STAGING_REF.test(stagingId)));
 
-export function createAttachments(core: Core, ask: Ask<'reach' | 'assets' | 'pool'>) {
+export function createAttachments(core: Core, ask: Ask<'reach' | 'assets' | 'pool' | 'allowance'>) {
   const { cacheOwner, calls, deps, read } = core;
   const runs = createSingleFlight<string>({ abortWhenLeft: true });
   const words = () => deviceCopy().attachments;
@@ -62,29 +66,65 @@ export function createAttachments(core: Core, ask: Ask<'reach' | 'assets' | 'poo
     if (owner === null || pcIdentityOf(owner) !== pcIdentityOf(ownerKey)) throw new DraftIntegrityError('draft_attachment_owner');
   };
 
-  const bring = async (attachment: ComposerAttachment, ownerKey: string, { signal, onProgress, confirm }: Run) => {
+  const bring = async (attachment: ComposerAttachment, ownerKey: string, { signal, onProgress, confirm, remember }: Run) => {
     const { localRef, name, mime, size, kind, needsRestage = false } = attachment;
     if (localRef === undefined) return attachment;
     const copy = await deps.drafts.resolveDraftAttachmentBytes(localRef, false);
     checkOwner(ownerKey);
     const choice = chooseWay({ size, isImage: kind !== 'file' }, { road: core.carrying().road, images: 0 });
-    if ('way' in choice && choice.way === 'relay') throw tellUser(words().quotaNotReady);
     const onSent = (bytes: number) => {
       onProgress(size === 0 ? 0 : bytes / size);
     };
     const file = { uri: copy.uri, name, mime, size, sha256: copy.sha256 };
-    if ('way' in choice && choice.way === 'pool' && kind === 'file') {
-      if (size > SMALL_IMAGE_MAX_BYTES || confirm === undefined) throw tellUser(words().channelUnavailable);
-      const reservationId = localRef.leaseId;
-      const stagingRef = await ask.pool.continueAttachment({ file, reservationId, asksFirst: true, confirm, signal, onSent });
+    /** So named its prompt takes every road, and nobody pays for the file again. */
+    const throughPool = async (dropped: string | undefined) => {
+      if (confirm === undefined) throw tellUser(words().quotaReleasePending);
+      const reservationId = dropped ?? localRef.leaseId;
+      const asksFirst = dropped === undefined;
+      const stagingRef = await ask.pool.continueAttachment({ file, reservationId, asksFirst, confirm, signal, onSent });
       checkOwner(ownerKey);
-      // So named its prompt takes every road, and nobody pays for it again.
       return { ...attachment, localRef: copy, stagingId: `relay:${stagingRef}`, needsRestage: false };
+    };
+    const { relayReservationId } = attachment;
+    if (relayReservationId !== undefined) {
+      // The allowance goes back before anybody is charged.
+      if (!(await ask.allowance.release(relayReservationId))) throw tellUser(words().quotaReleasePending);
+      return throughPool(relayReservationId);
+    }
+    if ('way' in choice && choice.way === 'relay') {
+      const bytes = await deps.platform.largeFiles.read(copy.uri, 0, size);
+      try {
+        const stagingId = await sendOverRelay(core, ask, { name, mime, sha256: copy.sha256, bytes }, signal, onSent);
+        checkOwner(ownerKey);
+        return { ...attachment, localRef: copy, stagingId, needsRestage: false };
+      } catch (error) {
+        if (!(error instanceof MediumRelayUploadInterrupted) || signal.aborted) throw error;
+        await remember({ ...attachment, localRef: copy, relayReservationId: error.reservationId });
+        if (!error.released) throw tellUser(words().quotaReleasePending, { cause: error });
+        return throughPool(error.reservationId);
+      }
+    }
+    if ('way' in choice && choice.way === 'pool' && kind === 'file') {
+      if (size > SMALL_IMAGE_MAX_BYTES) throw tellUser(words().channelUnavailable);
+      return throughPool(undefined);
     }
     const { stagingRef, assetId } = await ask.assets.send(file, { signal, anew: needsRestage, onSent });
     checkOwner(ownerKey);
     if (kind !== 'file' && size <= SMALL_IMAGE_MAX_BYTES) await keepSent(await deps.platform.largeFiles.read(copy.uri, 0, size));
     return { ...attachment, localRef: copy, stagingId: stagingRef, assetId, needsRestage: false };
+  };
+
+  /** Which way each of them goes now; fails with the reason when one cannot go. `images`: those that the prompt holds already. */
+  const admitFiles = (files: readonly FileFacts[], images = 0): readonly Way[] => {
+    const { road } = core.carrying();
+    const congested = ask.allowance.getRelayQuotaFacts()?.congestion !== undefined;
+    let before = images;
+    return files.map((file) => {
+      const choice = chooseWay(file, { road, images: before, congested });
+      if ('refused' in choice) throw tellUser(refusalText(choice.refused));
+      if (file.isImage) before++;
+      return choice.way;
+    });
   };
 
   return {
@@ -94,21 +134,21 @@ export function createAttachments(core: Core, ask: Ask<'reach' | 'assets' | 'poo
       return core.carrying().road;
     },
 
-    /** Which way each of them goes now; fails with the reason when one cannot go. `images`: those that the prompt holds already. */
-    admitFiles(files: readonly FileFacts[], images = 0): readonly Way[] {
-      const { road } = core.carrying();
-      let before = images;
-      return files.map((file) => {
-        const choice = chooseWay(file, { road, images: before });
-        if ('refused' in choice) throw tellUser(refusalText(choice.refused));
-        if (file.isImage) before++;
-        return choice.way;
-      });
+    admitFiles,
+
+    /** The same for all files of a prompt, which share what the relay still carries today. */
+    admitPrompt(files: readonly FileFacts[]): void {
+      const ways = admitFiles(files);
+      const needed = files.reduce((sum, { size }, at) => (ways[at] === 'relay' ? sum + size : sum), 0);
+      if (needed === 0) return;
+      const facts = ask.allowance.getRelayQuotaFacts();
+      if (facts === null) throw tellUser(words().quotaUnknown);
+      if (needed > facts.mediumRemainingBytes) throw tellUser(words().quotaInsufficient(`${(needed / 1_000_000).toFixed(1)} MB`));
     },
 
     /** Answers the attachment with what names it in a prompt. The draft is the caller's to change. */
     async stageAttachment(attachment: ComposerAttachment, ownerKey: string, options: StageOptions = {}): Promise<ComposerAttachment> {
-      const { signal, onProgress = () => undefined, confirm } = options;
+      const { signal, onProgress = () => undefined, confirm, remember = () => Promise.resolve() } = options;
       const { localRef } = attachment;
       if (localRef !== undefined && localRef.ownerKey !== ownerKey) throw new DraftIntegrityError('draft_attachment_owner');
       if (localRef === undefined || isThere(attachment)) {
@@ -117,7 +157,11 @@ export function createAttachments(core: Core, ask: Ask<'reach' | 'assets' | 'poo
         return attachment;
       }
       try {
-        return await runs.join(localRef.leaseId, (left) => bring(attachment, ownerKey, { signal: left, onProgress, confirm }), signal);
+        return await runs.join(
+          localRef.leaseId,
+          (left) => bring(attachment, ownerKey, { signal: left, onProgress, confirm, remember }),
+          signal,
+        );
       } catch (error) {
         // Only whoever has left, or wants no more of it, wants to hear nothing.
         if (isAbort(error) && (signal?.aborted === true || failureCode(error) === DECLINED)) throw error;

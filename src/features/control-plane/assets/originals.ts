@@ -31,7 +31,7 @@ const PIECE_BYTES = 24_576;
 /** The computer takes its time to bring a file to the pool. */
 const POLL_MS = 1500;
 
-export function createOriginals(core: Core, ask: Ask<'computer' | 'assets' | 'pool'>) {
+export function createOriginals(core: Core, ask: Ask<'computer' | 'assets' | 'pool' | 'allowance' | 'pushedFiles'>) {
   const { clock } = core;
   const words = () => deviceCopy().workHistory;
   const lacking = () => tellUser(words().noOriginal, { code: 'no_original' });
@@ -53,6 +53,26 @@ export function createOriginals(core: Core, ask: Ask<'computer' | 'assets' | 'po
     }
   };
 
+  /** The computer sends it by itself. Null when the paid pool has to bring it. */
+  const overRelay = async (assetId: string, signal: AbortSignal): Promise<string | null> => {
+    const once = () => ask.computer.read((calls) => calls.openHistoryAttachment(assetId, 'medium', signal));
+    const reply = await once().catch((error: unknown) => {
+      if ([402, 429].includes(Number(fieldsOf(error)['status']))) return null;
+      throw error;
+    });
+    if (reply === null) return null;
+    const reservationId = textOr(fieldsOf(reply)['reservationId'], '');
+    if (reservationId === '') throw lacking();
+    const delivery = await ask.pushedFiles.delivered(reservationId, signal);
+    if (delivery === 'received') return ask.assets.file(assetId, 'history-attachment');
+    // Nobody pays for what the relay still counts.
+    if (delivery !== 'released' && !(await ask.allowance.release(reservationId))) throw tellUser(words().failure);
+    const { road } = core.carrying();
+    if (road === 'lan' || road === 'direct') return ask.assets.file(assetId, 'history-attachment');
+    if (road !== 'relay') throw tellUser(words().offline);
+    return null;
+  };
+
   return {
     /** Answers where it lies on the phone, or a small picture as a data URL. Its failures are texts for the user. */
     async openOriginal({ assetId, mime, size: known }: OriginalFile, options: OpenOptions): Promise<string> {
@@ -70,7 +90,8 @@ export function createOriginals(core: Core, ask: Ask<'computer' | 'assets' | 'po
       if (!isWhole(size) || size === 0 || facts['mime'] !== mime) throw lacking();
       const choice = chooseWay({ size, isImage: mime.startsWith('image/') }, { road: job.road, images: 0 });
       if ('refused' in choice) throw tellUser(refusalText(choice.refused));
-      if (choice.way !== 'small') return throughPool(assetId, size, job, options);
+      if (choice.way !== 'small')
+        return (choice.way === 'relay' ? await overRelay(assetId, signal) : null) ?? throughPool(assetId, size, core.carrying(), options);
 
       const bytes = new Uint8Array(size);
       for (let offset = 0; offset < size; offset += PIECE_BYTES) {

@@ -1,4 +1,5 @@
 // What the present connection offers to calls: one registration of each kind, and the newest calls for the diagnostics.
+import type { JsonRecord } from '../../../../lib/json';
 import type { RequestBudget } from '../../../../lib/request-budget';
 import { tunnelledPath } from './model/engine-address';
 import type { RequestMetric } from './model/request-metric';
@@ -59,6 +60,8 @@ export interface DataChannelTransport {
   readonly bufferedAmount: number;
   /** What has arrived, by its kind. */
   readonly frameXray: FrameXray;
+  /** The computer has a file for the phone. */
+  onRelayAttachmentOffer?: ((offer: JsonRecord) => void) | null;
   request(request: DcRequest): Promise<DcResponse>;
   /** An answer that goes on and on. The budget counts until its first piece; the result ends it. */
   openStream(request: Omit<DcRequest, 'bodyText'>, handlers: DcStreamHandlers, budget?: RequestBudget): () => void;

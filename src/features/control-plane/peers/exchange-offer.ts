@@ -8,13 +8,11 @@ import { RTC_WAITS } from '../connection/model/rtc-waits';
 import type { ChannelAttempt } from './channel-attempt';
 import { computerPath, postToCloud, type CloudAccess } from './cloud-access';
 import { GATHER_MAX_MS, whenGathered } from './gather-candidates';
+import { signalReply } from './model/signal-reply';
 import type { TrickleUpdate } from './trickle';
 
 /** The label of a second channel, for uploads. */
 export const RTC_BULK_CHANNEL = 'orvo-bulk-v1';
-
-/** The computer does not know the phone's ticket. */
-export const TICKET_REFUSED = 'signal_ticket_refused';
 
 /** Brings an offer or an update to the computer and answers its reply; fails when the computer refuses. */
 export type SendSignal = (body: object, limitMs: number, signal: AbortSignal) => Promise<unknown>;
@@ -30,10 +28,7 @@ export const overCloud =
   async (body, limitMs, signal) => {
     const budget = new RequestBudget(clock, limitMs, [signal]);
     try {
-      const reply = await postToCloud(access, computerPath(access, '/rtc/offer'), body, limitMs, budget);
-      if (reply.status === 401 || reply.status === 403) throw codedError(TICKET_REFUSED);
-      if (!reply.ok) throw codedError('signal_refused');
-      return reply.body;
+      return signalReply(await postToCloud(access, computerPath(access, '/rtc/offer'), body, limitMs, budget));
     } finally {
       budget.dispose();
     }

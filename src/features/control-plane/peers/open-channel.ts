@@ -14,12 +14,15 @@ import type { LogTransportEvent } from '../diagnostics/transport-log';
 import type { StartupMark } from '../runtime/startup-timing';
 import { noteRemote, type ChannelAttempt } from './channel-attempt';
 import type { CloudAccess } from './cloud-access';
-import { exchangeOffer, overCloud, RTC_BULK_CHANNEL, TICKET_REFUSED, type Exchange, type SendSignal } from './exchange-offer';
+import { exchangeOffer, overCloud, RTC_BULK_CHANNEL, type Exchange, type SendSignal } from './exchange-offer';
 import type { HeartbeatPace } from './heartbeat';
+import { TICKET_REFUSED } from './model/signal-reply';
 import { prepareOffer } from './prepare-offer';
 import { trickle, type TrickleUpdate } from './trickle';
 import type { TurnCredentialsCache } from './turn-credentials';
 import { createWebRtcTransport, type TransportDeps, type WebRtcTransport } from './web-rtc-transport';
+
+export type OfferRoute = (deviceId: string, attemptId: string, signal: AbortSignal) => Promise<SendSignal | null>;
 
 interface OpenChannelDeps extends TransportDeps {
   readonly connections: PeerConnections;
@@ -27,7 +30,7 @@ interface OpenChannelDeps extends TransportDeps {
   readonly telemetry: Pick<LinkTelemetryHost, 'linkRtcProbe'>;
   readonly log: LogTransportEvent;
   /** Another way for the signals of an attempt than the cloud server; null when there is none now. */
-  readonly signalRoute?: (deviceId: string, attemptId: string, signal: AbortSignal) => Promise<SendSignal | null>;
+  readonly signalRoute?: OfferRoute;
 }
 
 interface OpenChannelOptions extends Pick<ChannelAttempt, 'ticket'> {
@@ -96,8 +99,10 @@ export function createOpenChannel(deps: OpenChannelDeps): OpenChannel {
     const open = async (): Promise<WebRtcTransport> => {
       mark('rtcBeginAt');
       probe.iceId(iceId);
+      // Found out meanwhile, so that no connection takes longer for it.
+      const finding = signalRoute?.(access.config.deviceId, probe.attemptId, search.signal).catch(() => null);
       const { connection, channel } = await prepareOffer(deps, attempt);
-      const send = (await signalRoute?.(access.config.deviceId, probe.attemptId, search.signal)) ?? overCloud(access, clock);
+      const send = (await finding) ?? overCloud(access, clock);
       attempt.stage = 'signal';
       const exchange = await exchangeOffer(connection, send, clock, attempt);
       mark('rtcAnswerAt');

@@ -9,7 +9,7 @@ import { createPcRuntimeClient } from '../clients/pc-runtime-client';
 import { sealExits } from '../clients/sealed-exits';
 import { createTokenRefresh } from '../clients/token-refresh';
 import { createHandOver } from '../peers/hand-over';
-import { createOpenChannel } from '../peers/open-channel';
+import { createOpenChannel, type OfferRoute } from '../peers/open-channel';
 import { createProbeLan } from '../peers/probe-lan';
 import { createReadEpochService } from '../realtime/read-epoch-service';
 import type { ProcessServices } from './dependencies';
@@ -28,6 +28,8 @@ export function createCalls({ platform, diagnostics, transportLog, turnCredentia
   const cloud = createCloudTransport({ http, clock, refresh });
   const exits = { clock, transports, cloud, refresh, metering, currentReadEpoch };
   const engine = createEngineRequests(exits);
+  /** Another way for the offers of a channel, while there is one. */
+  let route: OfferRoute | null = null;
   const computerOver = (requests: EngineRequests) =>
     createPcRuntimeClient({
       engine: requests,
@@ -48,7 +50,23 @@ export function createCalls({ platform, diagnostics, transportLog, turnCredentia
     sealedComputer: computerOver(createEngineRequests(sealExits(exits))),
     handOver: createHandOver(cloud.boundedFetch),
     probeLan: createProbeLan({ clock, send: cloud.boundedFetch }),
-    openChannel: createOpenChannel({ clock, random, digest, connections, turn, telemetry, metering, log, warn }),
+    openChannel: createOpenChannel({
+      clock,
+      random,
+      digest,
+      connections,
+      turn,
+      telemetry,
+      metering,
+      log,
+      warn,
+      signalRoute: async (...attempt) => (await route?.(...attempt)) ?? null,
+    }),
+    signalRoutes: {
+      register(next: OfferRoute | null) {
+        route = next;
+      },
+    },
     account: createAccountClient(createAccountRequests({ clock, cloud, refresh, currentReadEpoch, metering })),
   };
 }

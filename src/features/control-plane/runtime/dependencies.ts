@@ -7,11 +7,13 @@ import type { AppState } from '../../../platform/app-state/port';
 import type { Cipher } from '../../../platform/cipher/port';
 import type { Clipboard } from '../../../platform/clipboard/port';
 import type { DeviceIdentity } from '../../../platform/device-identity/port';
+import type { ShowDialog } from '../../../platform/dialog/port';
 import type { Digest } from '../../../platform/digest/port';
 import type { FileTransfers } from '../../../platform/file-transfers/port';
 import type { Files } from '../../../platform/files/port';
 import type { Http } from '../../../platform/http/port';
 import type { LargeFiles } from '../../../platform/large-files/port';
+import type { LinkSockets } from '../../../platform/link-socket/port';
 import type { Links } from '../../../platform/links/port';
 import type { NativeProofs } from '../../../platform/native-proofs/port';
 import type { NetworkInfo } from '../../../platform/network-info/port';
@@ -59,6 +61,8 @@ interface RuntimePlatform {
   readonly clipboard: Clipboard;
   readonly sharing: Sharing;
   readonly cipher: Cipher;
+  readonly showDialog: ShowDialog;
+  readonly linkSockets: LinkSockets;
 }
 
 /** All documents of a domain, or one of them. */

@@ -8,12 +8,14 @@ import { clipboard } from '../../../platform/clipboard';
 import { clock } from '../../../platform/clock';
 import { contentCache } from '../../../platform/content-cache';
 import { deviceIdentity } from '../../../platform/device-identity';
+import { showDialog } from '../../../platform/dialog';
 import { digest } from '../../../platform/digest';
 import { fileTransfers } from '../../../platform/file-transfers';
 import { files } from '../../../platform/files';
 import { haptics } from '../../../platform/haptics';
 import { http } from '../../../platform/http';
 import { largeFiles } from '../../../platform/large-files';
+import { linkSockets } from '../../../platform/link-socket';
 import { links } from '../../../platform/links';
 import { nativeProofs } from '../../../platform/native-proofs';
 import { networkInfo } from '../../../platform/network-info';
@@ -66,6 +68,8 @@ export function createProcessServices(): ProcessServices {
     clipboard,
     sharing,
     cipher,
+    showDialog,
+    linkSockets,
   };
   const storage = createStorageFacade({ secureStore, contentCache, files, clock });
   const transportLog = createTransportLog({ clock, load: storage.loadTransportEvents, save: storage.saveTransportEvents });

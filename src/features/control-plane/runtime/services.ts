@@ -22,9 +22,11 @@ import { createAccountCalls } from '../account/account-calls';
 import { createDeviceChoice } from '../account/device-choice';
 import { createDeviceRoster } from '../account/device-roster';
 import { createPhoneIdentity } from '../account/phone-identity';
+import { createAllowance } from '../assets/allowance';
 import { createAssets } from '../assets/assets';
 import { createAttachments } from '../assets/attachments';
 import { createOriginals } from '../assets/originals';
+import { createPushedFiles } from '../assets/pushed-files';
 import { createCatalog } from '../catalog/catalog';
 import { createComputerSettings } from '../catalog/computer-settings';
 import { createDefaultModel } from '../catalog/default-model';
@@ -36,6 +38,7 @@ import { createCloudChats } from '../cloud-chat/cloud-chats';
 import { createDirect } from '../connection/direct';
 import { createLan } from '../connection/lan';
 import { createLink } from '../connection/link';
+import { createLinkControl } from '../connection/link-control';
 import { createReach } from '../connection/reach';
 import { createReadiness } from '../connection/readiness';
 import { createRecovery } from '../connection/recovery';
@@ -68,11 +71,14 @@ const creators = {
   phone: createPhoneIdentity,
   link: createLink,
   accountCalls: createAccountCalls,
+  linkControl: createLinkControl,
   reach: createReach,
   lan: createLan,
   computer: createComputer,
   assets: createAssets,
   pool: createPool,
+  allowance: createAllowance,
+  pushedFiles: createPushedFiles,
   attachments: createAttachments,
   originals: createOriginals,
   pictures: createPictures,
@@ -154,6 +160,7 @@ export const actionsOf = ({
   computer,
   assets,
   pool,
+  allowance,
   attachments,
   originals,
   pictures,
@@ -201,6 +208,9 @@ export const actionsOf = ({
   assetFile: assets.file,
   assetAddress: assets.address,
   ...pool.actions,
+  getRelayQuotaFacts: allowance.getRelayQuotaFacts,
+  subscribeRelayQuota: allowance.subscribeRelayQuota,
+  refreshRelayQuota: allowance.refreshRelayQuota,
   /** How much of the computer's files lies on the phone, and for whom. */
   readAssetUse: assets.use,
   ...attachments,

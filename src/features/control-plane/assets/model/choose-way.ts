@@ -3,7 +3,7 @@ import type { RoadForFiles } from '../../connection/model/road-for-files';
 import { SMALL_IMAGE_MAX_BYTES } from '../../prompts/model/small-prompt-image';
 
 /** What one day's allowance of the relay is for. */
-const MEDIUM_BYTES = 2_097_152;
+export const MEDIUM_BYTES = 2_097_152;
 /** What the paid pool takes. */
 export const POOL_BYTES = 500_000_000;
 export const MOST_IMAGES = 4;

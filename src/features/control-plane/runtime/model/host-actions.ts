@@ -25,6 +25,9 @@ type Immediate = {
 /** A refusal of these is thrown. Callers of all others wait, so it reaches them as a rejection. */
 const immediateActions: Readonly<Record<Immediate, true>> = {
   admitFiles: true,
+  admitPrompt: true,
+  getRelayQuotaFacts: true,
+  subscribeRelayQuota: true,
   togglePinnedSession: true,
   markConversationRead: true,
   setPowerSaveLevel: true,

@@ -1,0 +1,206 @@
+// Takes in what the computer sends over a relay: fetched, checked, put on the shelf, confirmed. Offers wait in line.
+//
+//   offered ──▶ on the shelf, in the journal ──the computer knows──▶ told to the user, out of the journal
+//
+// What was saved and not confirmed is confirmed on the next relayed channel, and told once.
+import { codedError } from '../../../../lib/coded-error';
+import { fieldsOf, isText, listOf, parseJson, textOr, type JsonRecord } from '../../../../lib/json';
+import { RequestBudget } from '../../../../lib/request-budget';
+import { createSerialQueue } from '../../../../lib/serial-queue';
+import { loadStateFile, saveStateFile } from '../../../../lib/state-file';
+import { decodeBase64 } from '../../../../shared/mobile-net-core/base64';
+import type { DataChannelTransport } from '../clients/engine-transports';
+import { deviceCopy } from '../core/copy/copy';
+import type { Core } from '../runtime/core';
+import type { Ask } from '../runtime/services';
+import { readOffer, type RelayAttachmentOffer } from './model/relay-offer';
+
+/** "released": the computer has given its allowance back. */
+type Delivery = 'received' | 'released' | 'unknown';
+
+interface Entry {
+  readonly file: RelayAttachmentOffer;
+  readonly owner: string;
+  /** The user knows of it. */
+  readonly offered: boolean;
+}
+
+interface Awaited {
+  readonly outcome: Promise<Delivery>;
+  readonly until: number;
+  /** Somebody opens it as soon as it is there. */
+  isWanted: boolean;
+}
+
+const PATH = '/agent/mobile/relay-attachment/download';
+const PIECE_BYTES = 65_536;
+const ASK_MS = 5000;
+const ABORT_MS = 2000;
+const FILE_MS = 25_000;
+const KNOWN_MS = 60_000;
+const SHELF_OWNER = 'relay-attachment';
+
+function readEntry(value: unknown): readonly Entry[] {
+  const { file, owner, offered } = fieldsOf(value);
+  const known = readOffer(file);
+  return known !== null && isText(owner) ? [{ file: known, owner, offered: offered === true }] : [];
+}
+
+export function createPushedFiles(core: Core, ask: Ask<'allowance'>) {
+  const { calls, clock, cacheOwner, deps } = core;
+  const { files, largeFiles, digest, sharing, showDialog } = deps.platform;
+  const { shelf } = deps;
+  const inTurn = createSerialQueue();
+  const journalTurn = createSerialQueue();
+  const deliveries = new Map<string, Awaited>();
+  const place = `${files.documentDirectory}orvo-relay/`;
+
+  const journal = async (): Promise<readonly Entry[]> => {
+    await files.ready();
+    return listOf(parseJson(loadStateFile(files, `${place}pending.json`))).flatMap(readEntry);
+  };
+  const change = (update: (entries: readonly Entry[]) => readonly Entry[]) =>
+    journalTurn.run(async () => {
+      const entries = update(await journal());
+      files.makeDirectory(place);
+      saveStateFile(files, `${place}pending.json`, JSON.stringify(entries));
+      await files.flushed();
+    });
+  const forget = (id: string) => change((entries) => entries.filter(({ file }) => file.reservationId !== id));
+
+  const tellUser = ({ name, mime, sha256 }: RelayAttachmentOffer, owner: string, title: 'received' | 'pending') => {
+    if (cacheOwner() !== owner) return;
+    const words = deviceCopy().relayReceipt;
+    const open = async () => {
+      const uri = cacheOwner() === owner ? await shelf.find(sha256, SHELF_OWNER) : null;
+      if (uri !== null) await sharing.share({ name, mimeType: mime, content: uri }, name);
+    };
+    showDialog({
+      title: words[title],
+      message: name,
+      buttons: [
+        { text: words.close, style: 'cancel' },
+        { text: words.open, style: 'primary', onPress: () => void open().catch(() => undefined) },
+      ],
+    });
+  };
+
+  /** Asks over this channel and no other. */
+  const over = (transport: DataChannelTransport, reservationId: string) => {
+    const isCurrent = () => core.active() && calls.transports.getWebRtcTransport() === transport && transport.isAlive;
+    const tell = async (operation: string, input: JsonRecord = {}, signal?: AbortSignal, timeoutMs = ASK_MS) => {
+      if (!isCurrent()) throw codedError('relay_route_changed');
+      const bodyText = JSON.stringify({ operation, reservationId, ...input });
+      const reply = await transport.request({
+        method: 'POST',
+        path: PATH,
+        bodyText,
+        timeoutMs,
+        ...(signal === undefined ? {} : { signal }),
+      });
+      if (reply.status !== 200) throw codedError('relay_attachment_download_refused');
+      return fieldsOf(parseJson(reply.bodyText));
+    };
+    const confirm = async ({ sha256, size }: RelayAttachmentOffer) => {
+      const { actualBytes } = await tell('receipt', { sha256 });
+      if (actualBytes !== size) throw codedError('relay_attachment_invalid_receipt');
+    };
+    return { tell, confirm };
+  };
+
+  const save = async ({ size, sha256 }: RelayAttachmentOffer, { tell }: ReturnType<typeof over>) => {
+    const budget = new RequestBudget(clock, FILE_MS);
+    const bytes = new Uint8Array(size);
+    try {
+      for (let offset = 0; offset < size; offset += PIECE_BYTES) {
+        const reply = await budget.run(() => tell('read', { offset }, budget.signal));
+        const piece = decodeBase64(textOr(reply['data'], ''));
+        if (reply['offset'] !== offset || piece.length !== Math.min(PIECE_BYTES, size - offset))
+          throw codedError('relay_attachment_invalid_chunk');
+        bytes.set(piece, offset);
+      }
+    } finally {
+      budget.dispose();
+    }
+    if ((await digest.bytes(bytes)) !== sha256) throw codedError('relay_attachment_invalid_digest');
+    if ((await shelf.find(sha256, SHELF_OWNER)) !== null) return;
+    await shelf.drop(sha256);
+    const part = shelf.partOf(sha256);
+    for (let at = 0; at < size; at += 1_048_576) await largeFiles.write(part, at, bytes.subarray(at, at + 1_048_576));
+    await shelf.publish(sha256, SHELF_OWNER);
+  };
+
+  const receive = async (file: RelayAttachmentOffer, transport: DataChannelTransport, owner: string): Promise<Delivery> => {
+    const { reservationId } = file;
+    const channel = over(transport, reservationId);
+    try {
+      await save(file, channel);
+      await change((entries) => [...entries.filter((one) => one.file.reservationId !== reservationId), { file, owner, offered: false }]);
+    } catch {
+      const reply = await channel.tell('abort', {}, undefined, ABORT_MS).catch(() => ({}));
+      return fieldsOf(reply)['released'] === true ? 'released' : 'unknown';
+    }
+    try {
+      await channel.confirm(file).catch(() => channel.confirm(file));
+    } catch {
+      await change((entries) => entries.map((one) => (one.file.reservationId === reservationId ? { ...one, offered: true } : one)));
+      tellUser(file, owner, 'pending');
+      return 'unknown';
+    }
+    await forget(reservationId);
+    if (deliveries.get(reservationId)?.isWanted !== true) tellUser(file, owner, 'received');
+    return 'received';
+  };
+
+  const settle = async (transport: DataChannelTransport, owner: string) => {
+    for (const { file, offered, owner: whose } of await journal()) {
+      if (whose !== owner || deliveries.has(file.reservationId)) continue;
+      try {
+        if ((await shelf.probe(file.sha256)) !== null) {
+          await over(transport, file.reservationId).confirm(file);
+          if (!offered) tellUser(file, owner, 'received');
+        }
+        await forget(file.reservationId);
+      } catch {
+        // The next channel asks again.
+      }
+    }
+  };
+
+  let greeted: DataChannelTransport | null = null;
+  /** Listens on each new relayed channel, and confirms there what is still open. */
+  const greet = () => {
+    const transport = calls.transports.getWebRtcTransport();
+    const owner = cacheOwner();
+    if (transport === greeted || (transport !== null && owner === null)) return;
+    if (greeted !== null) greeted.onRelayAttachmentOffer = null;
+    greeted = transport;
+    if (transport === null || transport.isDirect || owner === null) return;
+    transport.onRelayAttachmentOffer = (offer) => {
+      const file = readOffer(offer);
+      if (file === null || deliveries.has(file.reservationId) || cacheOwner() !== owner) return;
+      const now = clock.wall();
+      for (const [id, { until }] of deliveries) if (until <= now) deliveries.delete(id);
+      const outcome = inTurn.run(() => receive(file, transport, owner)).catch((): Delivery => 'unknown');
+      deliveries.set(file.reservationId, { outcome, until: now + KNOWN_MS, isWanted: false });
+      void outcome.then(() => ask.allowance.refreshRelayQuota());
+    };
+    inTurn.run(() => settle(transport, owner)).catch(() => undefined);
+  };
+  core.subscribe(greet);
+
+  return {
+    /** How the delivery of a file ends that its user waits for. */
+    async delivered(reservationId: string, signal: AbortSignal): Promise<Delivery> {
+      const delivery = deliveries.get(reservationId);
+      if (delivery === undefined) return 'unknown';
+      delivery.isWanted = true;
+      const budget = new RequestBudget(clock, Infinity, [signal]);
+      try {
+        return await budget.run(() => delivery.outcome);
+      } finally {
+        budget.dispose();
+      }
+    },
+  };
+}

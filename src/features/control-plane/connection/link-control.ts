@@ -1,0 +1,253 @@
+// Keeps one line to the link service, where the build names one: offers for a channel to the computer can go over it, and what opens
+// it opens the relay's allowance, too. In a browser, which cannot sign in on such a line, only the allowance is kept open.
+//
+//   grant ─▶ line ─▶ ready, renewed half a minute before the grant ends
+//     └──────── after a fault again, within half a second to half a minute ◀┘      revoked: quiet until the next login
+import { wait } from '../../../../lib/clock';
+import { abortError, codedError, isAbort, messageOf } from '../../../../lib/coded-error';
+import { fieldsOf, isNumber, isText, isWhole, parseJson, type JsonRecord } from '../../../../lib/json';
+import { RequestBudget } from '../../../../lib/request-budget';
+import {
+  checkDeadline,
+  linkSignalFrame,
+  openLinkSession,
+  receiveLinkFrame,
+  type LinkEnd,
+  type LinkSession,
+  type LinkSignal,
+} from '../../../../shared/link-control/link-session';
+import type { LinkSocket } from '../../../platform/link-socket/port';
+import { identityOf } from '../core/snapshot-owner';
+import type { RuntimeData } from '../core/state';
+import type { SendSignal } from '../peers/exchange-offer';
+import { signalReply } from '../peers/model/signal-reply';
+import type { Core } from '../runtime/core';
+import type { Ask } from '../runtime/services';
+import { linkOrigin, linkPause, linkSocketUrl, readDiscovery, type LinkGrant } from './model/link-address';
+
+/** The line that is open now. */
+interface Line {
+  session: LinkSession;
+  readonly socket: LinkSocket;
+  readonly grant: LinkGrant;
+  readonly answers: Map<string, (signal: LinkSignal) => void>;
+}
+
+type Held = LinkEnd | 'renew';
+
+const RENEW_MS = 30_000;
+const DISCOVERY_MS = 1200;
+/** Another try may end better. */
+const passing: readonly Held[] = ['connect-failed', 'ready-timeout', 'lease-expired', 'server-error', 'grant-expired', 'renew'];
+
+function isPassing(error: unknown): boolean {
+  const { status, code, name } = fieldsOf(error);
+  if (isNumber(status)) return status === 0 || status === 408 || status === 429 || status >= 500;
+  return (
+    error instanceof TypeError ||
+    name === 'TimeoutError' ||
+    messageOf(error) === 'request_timeout' ||
+    code === 'account_transport_unavailable'
+  );
+}
+
+export function createLinkControl(core: Core, ask: Ask<'phone' | 'accountCalls', 'allowance' | 'choice'>) {
+  const { authentication, calls, clock, deps, read } = core;
+  const { appConfig, linkSockets, random } = deps.platform;
+  const { linkUrl } = appConfig;
+  const isOn = appConfig.linkControl === '1' && linkUrl.trim() !== '';
+  let life: AbortController | null = null;
+  let line: Line | null = null;
+  let revokedLogin = -1;
+  /** Outlasts a run: whoever begins anew too often waits, too. */
+  let failures = 0;
+  let signals = 0;
+
+  const ownerOf = (state: RuntimeData) => {
+    const { accountId, environment, accountBaseUrl, serverBaseUrl, deviceId } = identityOf(state);
+    return JSON.stringify([authentication.read(), accountId, environment, accountBaseUrl, serverBaseUrl, deviceId]);
+  };
+
+  const obtain = async (deviceId: string, signal: AbortSignal): Promise<LinkGrant | null> => {
+    const { accountRefreshToken } = read();
+    if (!accountRefreshToken) return null;
+    const reply = await ask.accountCalls.ask((account) => account.linkBindingGrant(accountRefreshToken, deviceId, 'phone', { signal }));
+    const { access_token: token, expires_at: expiresAt } = fieldsOf(reply);
+    if (!isText(token) || token.trim() === '' || !isNumber(expiresAt) || expiresAt <= clock.wall()) return null;
+    return { token, expiresAt, isCurrent: () => !signal.aborted };
+  };
+
+  /** Whether and where the service wants lines. Whatever goes wrong, the one that is known serves. */
+  const discover = async ({ token }: LinkGrant, deviceId: string, signal: AbortSignal) => {
+    const origin = linkOrigin(linkUrl);
+    if (origin === null) return undefined;
+    const url = `${origin}/link/v1/control/discovery?device_id=${encodeURIComponent(deviceId)}`;
+    const options = { headers: { Authorization: `Bearer ${token}` }, refuseRedirects: true, signal };
+    const reply = await calls.cloud.boundedFetch(url, options, DISCOVERY_MS).catch(() => null);
+    return reply !== null && reply.status >= 200 && reply.status < 300 ? readDiscovery(parseJson(reply.text), origin) : undefined;
+  };
+
+  /** Settles when the line has ended, or is to be renewed. */
+  const hold = async (grant: LinkGrant, deviceId: string, signal: AbortSignal): Promise<Held> => {
+    const remaining = grant.expiresAt - clock.wall();
+    const renewAt = clock.wall() + Math.min(remaining, Math.max(1000, remaining - RENEW_MS));
+    if (linkSockets === null) {
+      await wait(clock, renewAt - clock.wall(), signal);
+      return 'renew';
+    }
+    const sockets = linkSockets;
+    const found = await discover(grant, deviceId, signal);
+    signal.throwIfAborted();
+    const own = linkOrigin(linkUrl);
+    if (own === null) return 'protocol-mismatch';
+    const [first] = found?.origins ?? [];
+    const url =
+      first === undefined ? linkSocketUrl(own, new URL(linkUrl).pathname, deviceId) : linkSocketUrl(first, '/link/v1/control/ws', deviceId);
+
+    return new Promise<Held>((resolve, reject) => {
+      let stopTimer = () => undefined as void;
+      const finish = (end: Held) => {
+        stopTimer();
+        signal.removeEventListener('abort', leave);
+        if (line === own_) line = null;
+        own_.socket.close(end);
+        resolve(end);
+      };
+      const leave = () => {
+        finish('renew');
+        reject(abortError('request_aborted'));
+      };
+      const look = () => {
+        stopTimer();
+        own_.session = checkDeadline(own_.session, clock.wall());
+        if (own_.session.end !== null) finish(own_.session.end);
+        else if (clock.wall() >= renewAt) finish('renew');
+        else stopTimer = clock.schedule(look, Math.max(1, Math.min(own_.session.deadline, renewAt) - clock.wall()));
+      };
+      const own_: Line = {
+        grant,
+        answers: new Map(),
+        session: openLinkSession(deviceId, grant.expiresAt, clock.wall()),
+        socket: sockets.open(
+          url,
+          { authorization: `Bearer ${grant.token}` },
+          {
+            opened: () => undefined,
+            message(text) {
+              const { session, reply, signal: heard } = receiveLinkFrame(own_.session, text, clock.wall());
+              own_.session = session;
+              if (session.ready !== null) failures = 0;
+              if (reply !== undefined) own_.socket.send(JSON.stringify(reply));
+              if (heard !== undefined) own_.answers.get(String(heard.payload['requestId']))?.(heard);
+              look();
+            },
+            ended(reason) {
+              finish(reason === 'revoked' ? 'revoked' : 'connect-failed');
+            },
+          },
+        ),
+      };
+      line = own_;
+      signal.addEventListener('abort', leave, { once: true });
+      look();
+    });
+  };
+
+  /** Until something ends it that another try would not mend. */
+  const run = async (signal: AbortSignal): Promise<void> => {
+    const login = authentication.read();
+    const pause = () => wait(clock, linkPause(failures++, random()), signal);
+    if (failures > 0) await pause();
+    const deviceId = await ask.phone.ensureDeviceSessionId();
+    for (;;) {
+      signal.throwIfAborted();
+      try {
+        const grant = await obtain(deviceId, signal);
+        signal.throwIfAborted();
+        if (grant === null) return;
+        ask.later.allowance.bind(linkUrl, grant);
+        const end = await hold(grant, deviceId, signal);
+        if (end === 'revoked') {
+          revokedLogin = login;
+          ask.later.allowance.clear();
+          ask.later.choice.forgetChosenDevice();
+          return;
+        }
+        if (!passing.includes(end)) return;
+        if (end !== 'renew') await pause();
+      } catch (error) {
+        if (isAbort(error) || !isPassing(error)) {
+          failures++;
+          throw error;
+        }
+        await pause();
+      }
+    }
+  };
+
+  const begin = () => {
+    life?.abort(abortError('link_restarted'));
+    life = null;
+    if (!read().accountAccessToken || authentication.read() <= revokedLogin) return;
+    const own = new AbortController();
+    life = own;
+    run(own.signal)
+      .catch(() => undefined)
+      .finally(() => {
+        if (life === own) life = null;
+      });
+  };
+
+  core.onStart('link-control', () => {
+    if (!isOn) return undefined;
+    let owner = ownerOf(read());
+    const stop = core.subscribe((state, before) => {
+      const next = ownerOf(state);
+      if (next !== owner) {
+        owner = next;
+        failures = 0;
+        ask.later.allowance.clear();
+        begin();
+      } else if (life === null && state.accountAccessToken !== before.accountAccessToken) begin();
+    });
+    calls.signalRoutes.register(route);
+    begin();
+    return () => {
+      stop();
+      calls.signalRoutes.register(null);
+      life?.abort(abortError('runtime_ended'));
+    };
+  });
+
+  /** A way for the offers of one attempt; null when they have to go through the cloud server. */
+  async function route(computer: string, attemptId: string, signal: AbortSignal): Promise<SendSignal | null> {
+    const own = line;
+    if (own?.session.ready == null) return null;
+    const found = await discover(own.grant, own.session.deviceId, signal);
+    if (found?.useLink !== true || line !== own) return null;
+    return async (offer, limitMs, left) => {
+      const budget = new RequestBudget(clock, limitMs, [left]);
+      const signalId = `${attemptId}-${++signals}`;
+      try {
+        const payload = { type: 'rtc-offer', requestId: signalId, offer };
+        const request = { toDeviceId: computer, attemptId, signalId, expiresAt: clock.wall() + limitMs, payload };
+        const frame = linkSignalFrame(own.session, request, clock.wall());
+        if ('refused' in frame) throw codedError(`link_rtc_${frame.refused}`);
+        const answered = new Promise<{ readonly status: number; readonly body: unknown }>((resolve) => {
+          own.answers.set(signalId, ({ fromDeviceId, fromRole, attemptId: answeredAttempt, payload: answer }: LinkSignal) => {
+            const { type, status, body = {} }: JsonRecord = answer;
+            const isOurs = fromDeviceId === computer && fromRole === 'pc' && answeredAttempt === attemptId && type === 'rtc-answer';
+            if (isOurs && isWhole(status) && status >= 200 && status <= 599) resolve({ status, body });
+          });
+        });
+        own.socket.send(frame.text);
+        return signalReply(await budget.run(() => answered));
+      } finally {
+        own.answers.delete(signalId);
+        budget.dispose();
+      }
+    };
+  }
+
+  return {};
+}

@@ -1,0 +1,3 @@
+import type { LinkSockets } from './port';
+
+export const linkSockets: LinkSockets = null;

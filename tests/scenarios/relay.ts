@@ -1,0 +1,163 @@
+import { deepEqual, equal, ok } from 'node:assert/strict';
+import { createManualClock } from '../../lib/manual-clock';
+import { createSeededRandom } from '../../lib/random';
+import { sha256Hex } from '../../lib/sha256';
+import { createWorld, type World } from '../../sandbox/world';
+import { openComposer } from '../composer';
+import { newPhone, startPhone } from '../whole-phone';
+import type { Scenario, Stage } from './scenario';
+
+const bytesOf = (size: number, seed = 7) => Uint8Array.from({ length: size }, (_, at) => (at * 31 + seed) % 251);
+
+/** A phone that reaches its computer through a relay only. `named`: its build knows a link service. */
+async function behindRelay(named = true) {
+  const clock = createManualClock();
+  const world = createWorld({ clock, random: createSeededRandom(3), chores: 0 });
+  const computer = world.computer('pc-studio');
+  computer.terrain.route = 'relay';
+  world.faults.add({ door: 'lan', lose: 'request' });
+  const linkUrl = `${world.settings.accountBaseUrl.replace('http', 'ws')}/link/v1/control/ws`;
+  const place: World = named ? { ...world, linkSockets: world.linkLines.sockets, linkSettings: { linkControl: '1', linkUrl } } : world;
+  const kept = newPhone();
+  const start = () => startPhone(place, clock, kept);
+  const phone = start();
+  await phone.finish(phone.state().loginToAccount('13800138001', 'Orvo2027'));
+  await phone.finish(phone.state().connectToDevice('pc-studio'));
+  await clock.advance(20_000);
+  equal(phone.state().rtcRoute, 'relay');
+  const session = computer.engine.sessions.all().find(({ busy }) => !busy)?.id ?? '';
+  await phone.finish(phone.state().setActiveSession(session));
+  await phone.finish(phone.state().refreshConversation(session));
+  return { clock, world, computer, phone, start, session };
+}
+const linkCalls = ({ log }: World) => log.find({ path: '/link/v1/' }).filter(({ path }) => !path.includes('telemetry'));
+
+/** 1.5 MB go over the relay; the next 1.5 MB are dropped after three pieces and go on through the pool. */
+async function sendOverRelay({ say }: Stage) {
+  const { clock, world, phone, session } = await behindRelay();
+  const { picking, editor, taken, told, inBox, quotes, send } = openComposer(phone, session);
+  await clock.advance(500);
+  const { manners } = world.account.relay;
+  const before = manners.left;
+  taken.push([{ name: '一.pdf', mime: 'application/pdf', bytes: bytesOf(1_500_000) }]);
+  await phone.finish(picking.pick('document', false));
+  deepEqual([told, inBox(), before - manners.left], [[], ['一.pdf'], 1_500_000]);
+  say(`1.5 MB go over the relay: ${manners.left} bytes are left today`);
+
+  const stop = world.faults.add({ door: 'channel', path: '/relay-attachment', silent: true });
+  // The beginning and three pieces still pass.
+  world.faults.add({ door: 'channel', path: '/relay-attachment', silent: false, times: 4 });
+  taken.push([{ name: '二.pdf', mime: 'application/pdf', bytes: bytesOf(1_600_000, 9) }]);
+  await phone.finish(picking.pick('document', false));
+  stop();
+  deepEqual([told, inBox(), before - manners.left], [[], ['一.pdf', '二.pdf'], 1_500_000]);
+  equal(world.heavyPool.money.bills(204_811).length, 1);
+  say(`the line breaks: the allowance is given back, then the pool carries on (asked ${quotes.length} times)`);
+  editor.write('看', 1);
+  await phone.finish(send());
+  await clock.advance(3000);
+  deepEqual([told, inBox()], [[], []]);
+  phone.host.dispose();
+}
+
+/** Two originals of 1 MB, opened right one after the other. */
+async function openOriginals({ say }: Stage) {
+  const { world, phone, session, clock, start } = await behindRelay();
+  const files = [bytesOf(1_000_000, 1), bytesOf(1_000_000, 2)];
+  const { picking, editor, taken, send } = openComposer(phone, session);
+  await clock.advance(500);
+  for (const bytes of files) {
+    taken.push([{ name: '原件.pdf', mime: 'application/pdf', bytes }]);
+    await phone.finish(picking.pick('document', false));
+  }
+  editor.write('收好', 2);
+  await phone.finish(send());
+  await clock.advance(3000);
+  const options = { signal: new AbortController().signal, confirm: () => Promise.resolve(false) };
+  const opened = await phone.finish(
+    Promise.all(
+      files.map((bytes) => phone.state().openOriginal({ assetId: sha256Hex(bytes), mime: 'application/pdf', size: bytes.length }, options)),
+    ),
+  );
+  ok(opened?.status === 'fulfilled', String(opened?.status === 'rejected' && opened.reason));
+  deepEqual([world.heavyPool.money.bills(204_811).length, phone.hands.told.length], [0, 0]);
+  say('two originals opened at once: both arrive over the relay, the pool is not asked');
+
+  // All 16 pieces arrive, and what the phone says of it does not.
+  const bytes = bytesOf(1_000_000, 3);
+  taken.push([{ name: '第三.pdf', mime: 'application/pdf', bytes }]);
+  await phone.finish(picking.pick('document', false));
+  editor.write('还有', 2);
+  await phone.finish(send());
+  await clock.advance(3000);
+  const silence = world.faults.add({ door: 'channel', path: '/relay-attachment/download', silent: true });
+  world.faults.add({ door: 'channel', path: '/relay-attachment/download', silent: false, times: 16 });
+  void phone
+    .state()
+    .openOriginal({ assetId: sha256Hex(bytes), mime: 'application/pdf', size: bytes.length }, options)
+    .catch(() => undefined);
+  await clock.advance(3000);
+  phone.host.dispose();
+  silence();
+  const next = start();
+  await clock.advance(30_000);
+  next.appState.set('background');
+  await clock.advance(60_000);
+  next.appState.set('active');
+  await clock.advance(30_000);
+  deepEqual(
+    next.hands.told.map(({ message }) => message),
+    ['第三.pdf'],
+  );
+  say('killed between "saved" and "confirmed": the next channel confirms it, and its user is told once');
+  next.host.dispose();
+}
+
+/** The line renews its grant, is revoked, and stays quiet until the next login. */
+async function holdLine({ say }: Stage) {
+  const { clock, world, phone } = await behindRelay();
+  const { linkLines } = world;
+  let before = linkLines.counted.opened;
+  const opened = () => {
+    const count = linkLines.counted.opened - before;
+    before += count;
+    return count;
+  };
+  await clock.advance(1_200_000);
+  equal(opened(), 2);
+  say('20 minutes: the grant of 10 minutes was renewed twice, half a minute early');
+  linkLines.end('revoked');
+  await clock.advance(600_000);
+  deepEqual([opened(), phone.state().selectedDeviceId], [0, null]);
+  say('revoked: no computer is chosen, and the line stays quiet');
+  await phone.finish(phone.state().logoutAccount());
+  await phone.finish(phone.state().loginToAccount('13800138001', 'Orvo2027'));
+  await clock.advance(5000);
+  ok(opened() > 0);
+  say('signed in again: there it is');
+
+  const refusal = world.faults.add({ path: '/link-binding/grant', instead: { status: 401, body: '{}' } });
+  const asked = world.log.find({ path: '/link-binding/grant' }).length;
+  linkLines.end('');
+  await clock.advance(600_000);
+  refusal();
+  const tries = world.log.find({ path: '/link-binding/grant' }).length - asked;
+  ok(tries < 60, `${tries} tries`);
+  say(`a grant that is refused for ten minutes is asked for ${tries} times`);
+  phone.host.dispose();
+
+  const unnamed = await behindRelay(false);
+  await unnamed.clock.advance(600_000);
+  deepEqual([linkCalls(unnamed.world).length, unnamed.world.linkLines.counted.opened], [0, 0]);
+  say('a build that names no link service asks it nothing');
+  unnamed.phone.host.dispose();
+}
+
+export const scenario: Scenario = {
+  about: 'sends and opens files against the relay’s allowance, and holds the line to the link service',
+  async run(stage) {
+    await sendOverRelay(stage);
+    await openOriginals(stage);
+    await holdLine(stage);
+  },
+};
