@@ -1,5 +1,5 @@
 // Uploads to the paid pool that outlive the process: each with a copy of its file, and how much of it has arrived.
-import { fieldsOf, isText, isWhole, listOf, parseJson } from '../../../lib/json';
+import { fieldsOf, isFlag, isText, isWhole, listOf, parseJson } from '../../../lib/json';
 import { createSerialQueue } from '../../../lib/serial-queue';
 import { loadStateFile, saveStateFile } from '../../../lib/state-file';
 import type { Files } from '../../platform/files/port';
@@ -13,8 +13,8 @@ export interface UploadJob extends Parts {
   readonly uri: string;
   /** So many parts are there. */
   readonly done: number;
-  /** "cancelling": the user wants it gone, and the server does not know yet. "stopped": the server wants no more of it. */
-  readonly wish: 'going' | 'cancelling' | 'stopped';
+  /** The user wants it gone, and the server does not know yet. */
+  readonly isCancelled: boolean;
 }
 
 interface JobListDeps {
@@ -22,14 +22,11 @@ interface JobListDeps {
   readonly largeFiles: Pick<LargeFiles, 'directory' | 'copy' | 'delete'>;
 }
 
-const wishes = ['going', 'cancelling', 'stopped'] as const;
-
 function readJob(value: unknown): UploadJob | null {
-  const { owner, uri, done, wish, size } = fieldsOf(value);
+  const { owner, uri, done, isCancelled, size } = fieldsOf(value);
   const parts = isWhole(size) ? readParts(value, size) : null;
-  const known = wishes.find((one) => one === wish);
-  if (parts === null || !isText(owner) || !isText(uri) || !isWhole(done) || known === undefined) return null;
-  return { ...parts, owner, uri, done, wish: known };
+  if (parts === null || !isText(owner) || !isText(uri) || !isWhole(done) || !isFlag(isCancelled)) return null;
+  return { ...parts, owner, uri, done, isCancelled };
 }
 
 export type JobList = ReturnType<typeof createJobList>;
@@ -92,7 +89,7 @@ export function createJobList({ files, largeFiles }: JobListDeps) {
         copies.delete(job.uri);
         jobs.set(job.id, job);
       }),
-    change: (id: string, update: Partial<Pick<UploadJob, 'done' | 'wish'>>) =>
+    change: (id: string, update: Partial<Pick<UploadJob, 'done' | 'isCancelled'>>) =>
       change((jobs) => {
         const job = jobs.get(id);
         if (job !== undefined) jobs.set(id, { ...job, ...update });

@@ -2,6 +2,7 @@
 // computer, so it ends with the account, the login and the computer only.
 import { codedError, tellUser } from '../../../lib/coded-error';
 import { isWhole, listOf } from '../../../lib/json';
+import type { Served } from '../../platform/sites/port';
 import { deviceCopy } from '../control-plane/core/copy/copy';
 import type { Core } from '../control-plane/runtime/core';
 import { captureHeavyAccess, type HeavyAccess, POOL } from './access';
@@ -59,6 +60,17 @@ export function createPool(core: Core) {
       const access = captureHeavyAccess(core);
       const isWanted = (transfer: HeavyTransfer) => transfer.historyDownload && transfer.state === 'complete' && transfer.sha256 === sha256;
       return readBack.whole(access, await find(access, id, isWanted));
+    },
+
+    /** A film that the computer has made, for whoever shows it. */
+    async film(id: string): Promise<Served> {
+      const access = captureHeavyAccess(core);
+      return readBack.served(access, await find(access, id, isResult));
+    },
+    /** The whole of it, on the phone. */
+    async filmFile(id: string): Promise<string> {
+      const access = captureHeavyAccess(core);
+      return readBack.whole(access, await find(access, id, isResult));
     },
 
     actions: {

@@ -1,10 +1,11 @@
 // Uploads what the user has agreed to pay for. A job lies on disk; it goes on when the app starts, comes back to the front or finds
 // another network, as long as its account and its computer are chosen.
 //
-//   going ──all parts are there──▶ gone from here      cancelling ──the server knows──▶ gone      stopped: waits to be taken away
+//   going ──all parts are there──▶ gone from here      cancelled ──the server knows──▶ gone
 import { abortError, tellUser } from '../../../lib/coded-error';
 import { present } from '../../../lib/json';
 import { makeUuid } from '../../../lib/random';
+import { failureCode } from '../control-plane/clients/model/failure-code';
 import { deviceCopy } from '../control-plane/core/copy/copy';
 import type { Core } from '../control-plane/runtime/core';
 import { captureHeavyAccess, type HeavyAccess, isOver, POOL } from './access';
@@ -21,25 +22,28 @@ export interface PickedUpload {
 
 /** How an upload from this phone stands. */
 export interface UploadState {
-  readonly status: 'running' | 'paused' | 'cancelling' | 'stopped';
+  readonly status: 'running' | 'paused' | 'cancelling';
   readonly uploadedBytes: number;
 }
 
 /** After a trouble on the way it tries again by itself. */
 const AGAIN_MS = 15_000;
+const SOON_MS = 1000;
 
 export function createUploadJobs(core: Core) {
   const { heavyJobs: list, heavyRequests, platform } = core.deps;
   const running = new Map<string, { readonly controller: AbortController; sent: number }>();
   let stopWaiting = () => undefined as void;
 
-  const later = () => {
+  const later = (ms = AGAIN_MS) => {
     stopWaiting();
-    stopWaiting = core.clock.schedule(look, AGAIN_MS);
+    stopWaiting = core.clock.schedule(look, ms);
   };
   /** Nobody waits for it: what fails, of the phone's own storage, too, is tried again. */
   const look = () => {
-    wake().catch(later);
+    wake().catch(() => {
+      later();
+    });
   };
 
   const upload = async (access: HeavyAccess, job: UploadJob) => {
@@ -63,7 +67,8 @@ export function createUploadJobs(core: Core) {
       await list.remove(job.id);
     } catch (error) {
       if (controller.signal.aborted) return;
-      if (isOver(error)) await list.change(job.id, { wish: 'stopped' });
+      // The server wants no more of it, or the copy is lost: what is told of it comes from there.
+      if (isOver(error) || failureCode(error) === 'file_missing') await list.remove(job.id);
       else if (core.active()) later();
     } finally {
       running.delete(job.id);
@@ -71,7 +76,7 @@ export function createUploadJobs(core: Core) {
   };
 
   const cancel = async (access: HeavyAccess, id: string) => {
-    await list.change(id, { wish: 'cancelling' });
+    await list.change(id, { isCancelled: true });
     running.get(id)?.controller.abort(abortError('heavy_cancelled'));
     await access.ask(`${POOL}/${id}`, { method: 'DELETE' }).catch((error: unknown) => {
       if (!isOver(error)) throw error;
@@ -79,23 +84,33 @@ export function createUploadJobs(core: Core) {
     await list.remove(id);
   };
 
-  const goOn = (access: HeavyAccess, job: UploadJob) => (job.wish === 'cancelling' ? cancel(access, job.id) : upload(access, job));
+  const goOn = (access: HeavyAccess, job: UploadJob) => (job.isCancelled ? cancel(access, job.id) : upload(access, job));
 
   /** Whatever waits for this account and computer. */
   async function wake(): Promise<void> {
     const owner = core.cacheOwner();
     if (owner === null || !core.read().accountAccessToken || core.read().networkType === 'none') return;
-    const waiting = (await list.all()).filter((job) => job.owner === owner && job.wish !== 'stopped');
+    const waiting = (await list.all()).filter((job) => job.owner === owner);
     if (waiting.length === 0 || !core.active() || core.cacheOwner() !== owner) return;
     const access = captureHeavyAccess(core);
-    await Promise.all(waiting.map((job) => goOn(access, job).catch(later)));
+    await Promise.all(
+      waiting.map((job) =>
+        goOn(access, job).catch(() => {
+          later();
+        }),
+      ),
+    );
   }
 
   core.onStart('pool-uploads', () => {
     const stops = [
       core.subscribe((now, before) => {
         const isOther = now.accountAccessToken !== before.accountAccessToken || now.selectedDeviceId !== before.selectedDeviceId;
-        if (isOther || now.networkType !== before.networkType) look();
+        const isMoved = now.networkRevision !== before.networkRevision;
+        // What was on its way over another network may never hear of its end.
+        if (isMoved) for (const { controller } of running.values()) controller.abort(abortError('network_changed'));
+        if (isMoved) later(SOON_MS);
+        else if (isOther) look();
       }),
       platform.appState.subscribe((state) => {
         if (state === 'active') look();
@@ -113,15 +128,18 @@ export function createUploadJobs(core: Core) {
     cancel,
     async resume(access: HeavyAccess, id: string): Promise<void> {
       const job = await list.find(id);
-      if (job?.wish === 'cancelling') await cancel(access, id);
-      else if (job !== undefined) upload(access, job).catch(later);
+      if (job?.isCancelled === true) await cancel(access, id);
+      else if (job !== undefined)
+        upload(access, job).catch(() => {
+          later();
+        });
     },
     /** Null when this phone does not upload it. */
     async state(id: string): Promise<UploadState | null> {
       const job = await list.find(id);
       if (job === undefined) return null;
       const life = running.get(id);
-      const status = job.wish === 'going' ? (life === undefined ? 'paused' : 'running') : job.wish;
+      const status = job.isCancelled ? 'cancelling' : life === undefined ? 'paused' : 'running';
       return { status, uploadedBytes: Math.min(job.size, Math.max(life?.sent ?? 0, job.done * job.partBytes)) };
     },
 
@@ -139,7 +157,13 @@ export function createUploadJobs(core: Core) {
         const parts = readParts(transfer, size);
         if (parts === null || copy.size !== size || ordered?.deviceId !== deviceId || ordered.sha256 !== copy.sha256)
           throw tellUser(deviceCopy().heavy.badReceipt);
-        const job: UploadJob = { ...parts, owner, uri: copy.uri, done: ordered.state === 'complete' ? parts.partCount : 0, wish: 'going' };
+        const job: UploadJob = {
+          ...parts,
+          owner,
+          uri: copy.uri,
+          done: ordered.state === 'complete' ? parts.partCount : 0,
+          isCancelled: false,
+        };
         if (signal?.aborted === true) {
           // Not a byte has left: nobody misses the order.
           await access.ask(`${POOL}/${parts.id}`, { method: 'DELETE' }).then(intent.settle, () => undefined);
@@ -148,7 +172,9 @@ export function createUploadJobs(core: Core) {
         await list.add(job);
         // One that stays makes the same order once more, which costs nothing.
         await intent.settle().catch(() => undefined);
-        upload(access, job).catch(later);
+        upload(access, job).catch(() => {
+          later();
+        });
         return parts.id;
       } catch (error) {
         await list.drop(copy.uri);

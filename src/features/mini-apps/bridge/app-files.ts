@@ -8,6 +8,7 @@ import type { PickedFile } from '../../../platform/pickers/port';
 import type { ReadSite, Served } from '../../../platform/sites/port';
 import type { Core } from '../../control-plane/runtime/core';
 import type { Ask } from '../../control-plane/runtime/services';
+import { heavyTransferId } from '../../heavy-pool/model/transfer';
 import { appFolder } from '../model/package-record';
 import type { AppComputer } from './app-computer';
 import { createAssetReader } from './asset-reader';
@@ -53,7 +54,7 @@ interface GivenFile extends Served {
   readonly ref: string;
 }
 
-export function createAppFiles(core: Core, ask: Ask<'computer' | 'assets'>, app: CallingApp, computer: AppComputer): AppFiles {
+export function createAppFiles(core: Core, ask: Ask<'computer' | 'assets' | 'pool'>, app: CallingApp, computer: AppComputer): AppFiles {
   const { files, largeFiles, random } = core.deps.platform;
   const { id, working } = app;
   const readPiece = createAssetReader(core, ask, app, computer);
@@ -83,12 +84,15 @@ export function createAppFiles(core: Core, ask: Ask<'computer' | 'assets'>, app:
   };
 
   const local = (ref: string) =>
-    ask.assets.file(ref, id, async (_, offset, uri) => {
-      const { size, bytes } = await readPiece(ref, offset, DOWN_BYTES);
-      await largeFiles.write(uri, offset, bytes);
-      return { size, written: bytes.length };
-    });
+    heavyTransferId(ref)
+      ? ask.pool.filmFile(ref)
+      : ask.assets.file(ref, id, async (_, offset, uri) => {
+          const { size, bytes } = await readPiece(ref, offset, DOWN_BYTES);
+          await largeFiles.write(uri, offset, bytes);
+          return { size, written: bytes.length };
+        });
   const find = async (ref: string): Promise<GivenFile> => {
+    if (heavyTransferId(ref)) return { ref, ...(await ask.pool.film(ref)) };
     if ((await ask.assets.probe(ref)) === null) {
       const { size } = await readPiece(ref, 0, 1);
       if (size > WAITED_FOR_BYTES) return { ref, size, bytes: async (offset, length) => (await readPiece(ref, offset, length)).bytes };

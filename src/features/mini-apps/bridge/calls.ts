@@ -9,6 +9,7 @@ import type { PickedFile, Pickers } from '../../../platform/pickers/port';
 import type { HandedFile, Sharing } from '../../../platform/sharing/port';
 import type { SelectionEntry } from '../../../platform/web-page/port';
 import type { AppData } from '../../control-plane/storage/app-data';
+import { heavyTransferId } from '../../heavy-pool/model/transfer';
 import type { Intent } from '../model/mail';
 import type { PageCall, PageDocument } from '../page-document';
 import type { AppComputer } from './app-computer';
@@ -83,6 +84,16 @@ function refOf({ ref }: JsonRecord): string {
   return ref;
 }
 
+/** The one app that makes films also names them by where they lie in the paid pool. */
+const FILM_APP = 'pelta-cut';
+const fileOrFilm = ({ ref }: JsonRecord): string => {
+  demand(isSha256(ref) || heavyTransferId(ref));
+  return ref;
+};
+const checkFilm = ({ id }: CallingApp, ref: unknown) => {
+  demand(id === FILM_APP || !heavyTransferId(ref));
+};
+
 function bytesOf(dataBase64: unknown): Uint8Array {
   demand(isName(dataBase64));
   try {
@@ -131,8 +142,11 @@ async function handOver({ files, pickers }: Answering, picture: PickedFile): Pro
 const address = (needs: string | null) =>
   call({
     ...(needs === null ? {} : { needs }),
-    read: refOf,
-    answer: async ({ files }, ref) => ({ url: await files.address(ref) }),
+    read: needs === null ? fileOrFilm : refOf,
+    async answer({ app, files }, ref) {
+      checkFilm(app, ref);
+      return { url: await files.address(ref) };
+    },
     failure: 'asset_unavailable',
   });
 const probe = (needs: string | null) =>
@@ -150,7 +164,8 @@ const faceOf = ({ name, mime }: JsonRecord) => ({
   name: textOr(name, '').replace(/^\.+/, '') || 'download',
   mimeType: textOr(mime, '') || 'application/octet-stream',
 });
-async function share({ files, sharing }: Answering, { content, ...face }: HandedFile): Promise<JsonRecord> {
+async function share({ app, files, sharing }: Answering, { content, ...face }: HandedFile): Promise<JsonRecord> {
+  checkFilm(app, content);
   await sharing.share({ ...face, content: isText(content) ? await files.local(content) : content }, '分享文件');
   return {};
 }
@@ -236,7 +251,7 @@ export const calls: ReadonlyMap<string, AnyCall> = new Map(
     }),
     fileShare: call({
       needs: 'storage-file',
-      read: (asked) => ({ ...faceOf(asked), content: refOf(asked) }),
+      read: (asked) => ({ ...faceOf(asked), content: fileOrFilm(asked) }),
       answer: share,
       failure: 'asset_unavailable',
     }),

@@ -15,7 +15,7 @@ interface Bridge {
   readonly readFile: ReadSite;
 }
 
-export type BehindBridge = Ask<'computer' | 'assets' | 'packages' | 'appMail' | 'appLinks' | 'appRecorder'>;
+export type BehindBridge = Ask<'computer' | 'assets' | 'pool' | 'packages' | 'appMail' | 'appLinks' | 'appRecorder'>;
 
 export function createBridge(core: Core, ask: BehindBridge, app: CallingApp): Bridge {
   const { deps, read } = core;

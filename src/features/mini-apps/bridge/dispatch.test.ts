@@ -91,6 +91,8 @@ it('refuses a question that is not right before anybody is asked', async () => {
     ['callDaemon', { path: '../ext/other/run' }, 'rpc_bad_params'],
     ['fileOpen', { ref: `../${REF}` }, 'rpc_bad_params'],
     ['assetUrl', { ref: REF.toUpperCase() }, 'rpc_bad_params'],
+    ['assetUrl', { ref: `ht_${'a'.repeat(32)}` }, 'rpc_bad_params'],
+    ['fileShare', { ref: `ht_${'a'.repeat(32)}` }, 'rpc_bad_params'],
     ['filePut', { uri: '/~file/x' }, 'rpc_bad_params'],
     ['filePut', { dataBase64: '%%' }, 'rpc_bad_params'],
     ['saveAndShare', { dataBase64: 'A'.repeat(27_962_032) }, 'too_large'],
