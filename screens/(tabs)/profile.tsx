@@ -1,3 +1,3 @@
-import { ProfileScreen } from '../../src/components/profile/ProfileScreen';
+import { Profile } from '../../src/components/profile/Profile';
 
-export default ProfileScreen;
+export default Profile;

@@ -11,7 +11,7 @@ it('signs in, chooses a computer and is there again after a reload', async () =>
   await picker(page).waitFor();
   expect(await button(page, /书房台式机/).isDisabled()).toBe(true);
   await page.goto(`${home}profile`);
-  await page.getByText('未选择电脑').waitFor();
+  await page.getByRole('group', { name: '当前连接的电脑' }).getByText('未选择电脑').waitFor();
   expect(await picker(page).count()).toBe(0);
   await button(page, /请选择一台电脑/).click();
   await button(page, '选择设备').click();

@@ -4,6 +4,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { deviceConnectionLocale } from '../../features/control-plane/core/copy/copy';
 import { makeStyles } from '../../theme/make-styles';
 import { DeactivateSection } from '../account/DeactivateSection';
+import ModelSection from '../providers/ModelSection';
 import { AboutSection } from '../settings/AboutSection';
 import { DataSection } from '../settings/DataSection';
 import { PowerSaveSection } from '../settings/PowerSaveSection';
@@ -21,12 +22,11 @@ import { Text } from '../ui/Text';
 import { TopBar } from '../ui/TopBar';
 import { AccountCard } from './AccountCard';
 import { BalanceCard, type BalanceCardProps } from './BalanceCard';
+import ConnectionSection from './ConnectionSection';
 import { DeviceCard, type DeviceCardProps } from './DeviceCard';
 import { LogoutButton } from './LogoutButton';
 import { profileTexts as texts } from './texts';
 
-export const ModelSection = lazyPart(() => import('../providers/ModelSection'));
-export const ConnectionSection = lazyPart(() => import('./ConnectionSection'));
 const ScenarioField = lazyPart(() => import('./ScenarioField'));
 
 interface ProfilePageProps extends Omit<DeviceCardProps, 'selectionRequired'> {
@@ -62,9 +62,7 @@ export function ProfilePage({ balance, buildStamp, onBack, onDiagnostics, ...dev
         onPress={onFailureHistory}
         style={styles.failureHistory}
       />
-      <Suspense fallback={<View style={styles.coming} />}>
-        <ModelSection />
-      </Suspense>
+      <ModelSection />
       <UsageSection />
       {diagnosticsUnlocked && (
         <>
@@ -82,9 +80,7 @@ export function ProfilePage({ balance, buildStamp, onBack, onDiagnostics, ...dev
       <SoundSection />
       <PowerSection />
       <PowerSaveSection />
-      <Suspense fallback={<View style={styles.coming} />}>
-        <ConnectionSection />
-      </Suspense>
+      <ConnectionSection />
       <AboutSection />
       <View style={styles.logout}>
         <LogoutButton />
@@ -101,8 +97,6 @@ export function ProfilePage({ balance, buildStamp, onBack, onDiagnostics, ...dev
 const useStyles = makeStyles(({ colors, spacing }) => ({
   page: { flex: 1, backgroundColor: colors.bgBase },
   content: { width: '100%', maxWidth: 560, alignSelf: 'center', paddingHorizontal: spacing.lg, gap: spacing.md },
-  // Mostly the script of a section is there before anybody opens the page.
-  coming: { minHeight: 400 },
   failureHistory: { alignSelf: 'flex-start', paddingHorizontal: 0 },
   logout: { marginTop: spacing.xl, gap: spacing.sm },
   footer: { textAlign: 'center', marginTop: spacing.sm },

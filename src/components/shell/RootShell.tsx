@@ -8,7 +8,7 @@ import { useTheme, useThemeContext } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { ConversationPage } from '../conversation/ConversationPage';
 import { computerList } from '../profile/computer-list';
-import { ConnectionSection, ModelSection } from '../profile/ProfilePage';
+import { Profile } from '../profile/Profile';
 import { DialogHost } from '../status/DialogHost';
 import { GlobalHealthSource } from '../status/GlobalHealthSource';
 import { StatusHost } from '../status/StatusHost';
@@ -28,7 +28,7 @@ const OwnFailureHistory = lazyPart(() => import('../diagnostics/OwnFailureHistor
 
 /** Until the first screen stands, these would only hold it up; afterwards they open at once, also without a network. */
 const PRELOAD_AFTER_MS = 1000;
-const later = [ConversationPage, WorkspacePage, AppViewHost, AppMenu, OwnFailureHistory, ModelSection, ConnectionSection, TimerList];
+const later = [ConversationPage, WorkspacePage, Profile, AppViewHost, AppMenu, OwnFailureHistory, TimerList];
 const preload = () =>
   clock.schedule(() => {
     for (const { load } of later) load().catch(() => undefined);

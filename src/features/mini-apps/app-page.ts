@@ -9,7 +9,6 @@ import type { Ask } from '../control-plane/runtime/services';
 import { type AppPageData, snapshotPageState } from '../control-plane/storage/model/app-page-state';
 import { readPackage } from './app-site';
 import { createBackRequests } from './back-requests';
-import { bootScript, LOADED } from './boot-script';
 import type { Letter } from './model/mail';
 import type { InstalledPackage } from './packages';
 import { type PageCall, type PageDocument, readPageCall } from './page-document';
@@ -19,6 +18,7 @@ import {
   intentScript,
   keyboardScript,
   linksScript,
+  LOADED,
   onlineScript,
   type PageTheme,
   selectionEndScript,
@@ -204,6 +204,8 @@ export function createAppPage(core: Core, ask: Ask<'appMail'>, deps: AppPageDeps
   return {
     /** Begins anew with this package, on a site of its own. */
     async open(installed: InstalledPackage, about: () => ExtItem): Promise<string> {
+      // With it comes what every page runs first, which nobody needs who opens no app.
+      const { bootScript } = await import('./boot-script');
       const boot = () => {
         const { key, number } = begin();
         const { environment } = read().runtimeConfig;

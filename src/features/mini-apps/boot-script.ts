@@ -4,7 +4,7 @@ import type { ExtItem } from '../control-plane/clients/model/mini-app-records';
 import type { AppPageData } from '../control-plane/storage/model/app-page-state';
 import type { PackageRecord } from './model/package-record';
 import { pageScript } from './page-script';
-import { type PageTheme, written } from './page-scripts';
+import { LOADED, type PageTheme, written } from './page-scripts';
 
 interface BootFacts {
   readonly app: ExtItem;
@@ -17,9 +17,6 @@ interface BootFacts {
   /** Stands before everything that the document says, so that no other site within the page can speak for it. */
   readonly key: string;
 }
-
-/** The page's first word, told past everything that waits in it. */
-export const LOADED = 'loaded';
 
 export function bootScript({ app, record, environment, theme, online, place, key }: BootFacts): string {
   const { id: pluginId, mobileCapabilities: capabilities, mobilePages: pages, appLinks } = app;

@@ -9,6 +9,9 @@ export interface PageTheme {
   readonly vars: Readonly<Record<string, string>>;
 }
 
+/** The page's first word, told past everything that waits in it. */
+export const LOADED = 'loaded';
+
 /** A value as it may stand in any script, also between the tags of a page. */
 export const written = (value: unknown): string =>
   JSON.stringify(value ?? null).replace(/[<\u2028\u2029]/g, (sign) => `\\u${sign.charCodeAt(0).toString(16).padStart(4, '0')}`);
