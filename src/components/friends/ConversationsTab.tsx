@@ -54,8 +54,7 @@ function Line({ line }: { readonly line: ConversationLine }) {
   const styles = useStyles();
   const isRoomy = useIsRoomy();
   const { title, preview, at, unread, isComputer, request } = line;
-  const count = unread > 99 ? '99+' : String(unread);
-  const isNew = unread > 0;
+  const isNew = unread !== '';
   const words = capText(preview.trim(), LONGEST_PREVIEW);
   const end = (
     <View style={[styles.end, !isRoomy && styles.below]}>
@@ -65,7 +64,7 @@ function Line({ line }: { readonly line: ConversationLine }) {
       <View style={[styles.count, isNew && styles.counted]}>
         {isNew && (
           <Text variant="tiny" tone="onAccent" inBar style={styles.new}>
-            {count}
+            {unread}
           </Text>
         )}
       </View>
@@ -74,7 +73,7 @@ function Line({ line }: { readonly line: ConversationLine }) {
   return (
     <Pressable
       role="button"
-      aria-label={[title, words, shortTime(at), ...(isNew ? [conversationTexts.unread(count)] : [])].join('，')}
+      aria-label={[title, words, shortTime(at), ...(isNew ? [conversationTexts.unread(unread)] : [])].join('，')}
       onPress={() => {
         openConversation(request);
       }}

@@ -19,7 +19,8 @@ export interface ConversationLine {
   readonly preview: string;
   /** Milliseconds. */
   readonly at: unknown;
-  readonly unread: number;
+  /** How many, as it is shown; empty for none. */
+  readonly unread: string;
   readonly isComputer: boolean;
   readonly request: ConversationRequest;
 }
@@ -53,6 +54,8 @@ export function useConversations() {
   };
 }
 
+const countText = (count: number) => (count > 0 ? String(count) : '');
+
 function letterLine(conversation: LetterConversation, me: string | undefined): ConversationLine {
   const { key, person, device, nickname, remark, orvoId, avatar, preview, at, unread } = conversation;
   const name = person === me ? texts.me : personName(remark, nickname, orvoId, person);
@@ -61,7 +64,7 @@ function letterLine(conversation: LetterConversation, me: string | undefined): C
     title: device === null ? name : `${name} · ${device.slice(0, 12)}`,
     preview,
     at,
-    unread,
+    unread: unread > 99 ? '99+' : countText(unread),
     isComputer: device !== null,
     request: { peerId: person, nickname: name, avatar, remark, conversation: key, ...(device !== null && { deviceName: device }) },
   };
@@ -73,7 +76,7 @@ function cardLine({ peer_id, nickname, avatar, remark, updated_at, unread_count,
     title: personName(remark, nickname, peer_id),
     preview: last_card === null ? f('empty') : cardSummaryText(last_card.type, last_card.text),
     at: updated_at * 1000,
-    unread: unread_count,
+    unread: countText(unread_count),
     isComputer: false,
     request: { peerId: peer_id, nickname, avatar, remark },
   };

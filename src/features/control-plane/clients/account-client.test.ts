@@ -104,9 +104,11 @@ it('gives up a reply of 60 MB about other people as soon as it is too long', asy
   async function* endless() {
     for (; arrived < 60; arrived++) yield await Promise.resolve('x'.repeat(1_000_000));
   }
-  const { request } = open(() => ({ body: endless() }));
+  const { request, client } = open(() => ({ body: endless() }));
   await expect(request(service, '/api/v1/user/friends')).rejects.toMatchObject({ code: 'response_too_large', status: 502 });
   expect(arrived).toBeLessThan(4);
+  await expect(client.getCardsWith(service, 'token', '7')).rejects.toMatchObject({ code: 'response_too_large' });
+  expect(arrived).toBeLessThan(12);
 });
 
 it('hands a reply on as it came to a call that judges for itself', async () => {

@@ -33,10 +33,12 @@ export function conversationRows(letters: readonly unknown[]): readonly LetterRo
     const { direction, text } = fieldsOf(letter);
     return { isOwn: direction === 'out', card: direction === 'event' || !isText(text) ? null : decodeShareCard(text) };
   });
-  /** Nobody answers their own request; of several answers the newest counts. */
-  const answerTo = (id: string, isOwn: boolean) => {
-    const answer = cards.findLast(({ card, isOwn: isOwnAnswer }) => card?.kind === 'result' && card.id === id && isOwnAnswer !== isOwn);
-    return answer?.card?.kind === 'result' ? answer.card.state : null;
+  /** Nobody answers their own request. To refuse it after all, on another phone, takes nothing back: the computer stays shared. */
+  const answerTo = (id: string, isOwn: boolean): ShareState | null => {
+    const answers = cards.flatMap(({ card, isOwn: isOwnAnswer }) =>
+      card?.kind === 'result' && card.id === id && isOwnAnswer !== isOwn ? card.state : [],
+    );
+    return answers.includes('approved') ? 'approved' : (answers[0] ?? null);
   };
   return letters.map((letter, place): LetterRow => {
     const { seq, direction, eventKind, text, senderRole, createdAt } = fieldsOf(letter);

@@ -7,7 +7,7 @@ import { formatMobileConversationPreview } from './preview';
 import { selectDefaultShareDevices, toggleDeviceSelection } from './share-devices';
 
 describe('letters', () => {
-  it('settles a request by the newest answer of the other side only', () => {
+  it('settles a request by an answer of the other side only, and what was shared stays so', () => {
     const request = encodeShareRequestCard({ id: 'req-1' });
     const approved = encodeShareResultCard({ id: 'req-1', state: 'approved', devices: ['书房台式机'] });
     const denied = encodeShareResultCard({ id: 'req-1', state: 'denied' });
@@ -18,7 +18,8 @@ describe('letters', () => {
     expect(answerAfter()).toBe(null);
     expect(answerAfter(['in', approved])).toBe(null);
     expect(answerAfter(['out', approved])).toBe('approved');
-    expect(answerAfter(['out', approved], ['out', denied], ['in', approved])).toBe('denied');
+    expect(answerAfter(['out', denied], ['in', approved])).toBe('denied');
+    expect(answerAfter(['out', approved], ['out', denied])).toBe('approved');
   });
 
   it('takes whatever else a friend sends for plain text', () => {

@@ -3,6 +3,9 @@ import { fieldsOf, listOf, type JsonRecord } from '../../../../../lib/json';
 import type { AccountRequest, AccountRequestOptions } from '../account-requests';
 import { buildAccountOperation, type AccountOperationId, type AccountOperationParams } from '../model/account-operations';
 
+/** Of what others have written: a hundred messages that carry cards have more than a megabyte. */
+export const LARGEST_TALK = 5 * 1024 * 1024;
+
 /** A field of the body without a value is left out. */
 export type AskAccount = <Id extends AccountOperationId>(
   accountBaseUrl: string,

@@ -1,6 +1,6 @@
 // Cards that people send each other, and links that invite.
 import { fieldsOf } from '../../../../../lib/json';
-import { fields, items, type AskAccount } from './account-caller';
+import { fields, items, LARGEST_TALK, type AskAccount } from './account-caller';
 
 interface CardToSend {
   readonly to: readonly string[];
@@ -21,8 +21,9 @@ export const cardCalls = (ask: AskAccount) => {
 
   return {
     getCardConversations: (baseUrl: string, token: string, box: string) =>
-      items(ask(baseUrl, 'getCardConversations', { box }, undefined, { token })),
-    getCardsWith: (baseUrl: string, token: string, id: string) => items(ask(baseUrl, 'getCardsWith', { id }, undefined, { token })),
+      items(ask(baseUrl, 'getCardConversations', { box }, undefined, { token, largestReply: LARGEST_TALK })),
+    getCardsWith: (baseUrl: string, token: string, id: string) =>
+      items(ask(baseUrl, 'getCardsWith', { id }, undefined, { token, largestReply: LARGEST_TALK })),
     getCard: (baseUrl: string, token: string, id: string) => fields(ask(baseUrl, 'getCard', { id }, undefined, { token })),
     async getCardBadge(baseUrl: string, token: string) {
       const { unread_cards, pending_requests } = fieldsOf(await ask(baseUrl, 'getCardBadge', {}, undefined, { token }));

@@ -3,12 +3,9 @@ import { fieldsOf, textOr } from '../../../../../lib/json';
 import type { GroupMember } from '../../../../../shared/friends/group-records';
 import type { AccountOperationId, AccountOperationParams } from '../model/account-operations';
 import { groupDetailOf, groupInvitesOf, groupListOf, groupMessageOf, groupMessagesOf, judgeGroupReply } from '../model/group-replies';
-import { items, type AskAccount } from './account-caller';
+import { items, LARGEST_TALK, type AskAccount } from './account-caller';
 
 export type NewGroupMember = Pick<GroupMember, 'accountId' | 'memberType' | 'displayName'>;
-
-/** A hundred messages that carry cards have more than a megabyte. */
-const LARGEST_REPLY = 5 * 1024 * 1024;
 
 export const groupCalls = (ask: AskAccount) => {
   const askGroups = <Id extends AccountOperationId>(
@@ -22,7 +19,7 @@ export const groupCalls = (ask: AskAccount) => {
       token,
       headers: { 'Content-Type': 'application/json' },
       judge: judgeGroupReply,
-      largestReply: LARGEST_REPLY,
+      largestReply: LARGEST_TALK,
     });
   const groupIdOf = async (reply: Promise<unknown>) => textOr(fieldsOf(await reply)['groupId'], '');
 
