@@ -1,6 +1,7 @@
 export const homeTexts = {
   title: '新会话',
   openHistory: '打开历史会话抽屉',
+  timers: (count: number) => `定时任务，${count} 条，点击查看`,
   placeholder: '给 Orvo 发消息…',
   starter: (label: string) => `${label}，点击填入输入框`,
   model: '模型',

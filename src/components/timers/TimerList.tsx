@@ -9,18 +9,19 @@ import { Icon } from '../ui/Icon';
 import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
 import { timerTexts as texts } from './texts';
-import type { Timer } from './timer-records';
+import { timersOf, type Timer } from './timer-records';
 import { TimerSheet } from './TimerSheet';
 
 interface TimerListProps {
-  /** Null until they have been read. */
-  readonly timers: readonly Timer[] | null;
+  /** As the computer tells of them; null until they have been read. */
+  readonly timers: readonly unknown[] | null;
   readonly hasFailed: boolean;
   readonly onClose: () => void;
 }
 
 /** Hangs under its bell. A timer that is tapped takes its place. */
-export default function TimerList({ timers, hasFailed, onClose }: TimerListProps) {
+export default function TimerList({ timers: told, hasFailed, onClose }: TimerListProps) {
+  const timers = told && timersOf(told);
   const styles = useStyles();
   const { top, bottom } = useSafeAreaInsets();
   const [chosen, choose] = useState<Timer | null>(null);

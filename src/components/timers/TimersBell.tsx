@@ -2,13 +2,12 @@ import { Suspense, useState } from 'react';
 import { abortError } from '../../../lib/coded-error';
 import { canStartAutomaticRead } from '../../features/control-plane/connection/model/healthy-road';
 import { BellButton } from '../home/BellButton';
+import { homeTexts } from '../home/texts';
 import { useRead } from '../page-work/use-read';
 import { useApp, useCore } from '../shell/app-core';
 import { chosenComputerOf } from '../shell/chosen-computer';
 import { lazyPart } from '../shell/lazy-part';
 import { useFocusedForeground } from '../shell/use-focused-foreground';
-import { timerTexts as texts } from './texts';
-import { timersOf } from './timer-records';
 
 export const TimerList = lazyPart(() => import('./TimerList'));
 
@@ -26,7 +25,7 @@ function OfComputer() {
   const { data: timers, error } = useRead(async () => {
     // What people wait for has come first meanwhile.
     if (!canStartAutomaticRead(store.getState())) throw abortError('computer_busy');
-    return timersOf(await listTimers());
+    return listTimers();
   }, wanted);
   const [open, setOpen] = useState(false);
   if (!isConnected) return null;
@@ -35,7 +34,7 @@ function OfComputer() {
     <>
       <BellButton
         icon="clock"
-        label={texts.bell(count)}
+        label={homeTexts.timers(count)}
         count={count === 0 ? '' : String(count)}
         onPress={() => {
           setOpen(true);

@@ -1,6 +1,5 @@
 // What people read of the tasks that their computer does by the clock.
 export const timerTexts = {
-  bell: (count: number) => `定时任务，${count} 条，点击查看`,
   title: '定时任务',
   closeList: '收起定时任务列表',
   reading: '读取中…',
