@@ -77,6 +77,36 @@ it('sends a large document in parts', async () => {
   expect(phone.complaints).toEqual([]);
 });
 
+it('carries on with an upload to the paid pool after the system has ended it, part by part', async () => {
+  const { world } = sandbox;
+  const { direct } = world.computer('pc-studio');
+  const ease = [world.faults.add({ door: 'lan', lose: 'request' }), world.faults.add({ path: '/parts/', method: 'PUT', delayMs: 700 })];
+  direct.available = false;
+  direct.cut();
+  try {
+    const { surroundings } = start();
+    await phone.see('tidewater-3');
+    const bytes = new Uint8Array(3_000_000).fill(5);
+    surroundings.picks.push([{ name: '样片.zip', mimeType: 'application/zip', bytes }]);
+    await phone.press('添加附件');
+    await phone.press('文件');
+    await phone.press('同意并上传');
+    await phone.see('样片.zip');
+    const parts = () => world.log.find({ method: 'PUT', path: '/parts/' }).map(({ path }) => /parts\/\d+/.exec(path)?.[0]);
+    await expect.poll(parts, { timeout: 8000 }).toEqual(['parts/0']);
+    phone.end();
+
+    start();
+    await expect.poll(() => world.log.find({ path: /heavy-transfers.*complete$/ }).length, { timeout: 8000 }).toBe(1);
+    expect(parts().at(-1)).toBe('parts/2');
+    expect(parts().filter((part) => part === 'parts/0')).toHaveLength(1);
+    expect(phone.complaints).toEqual([]);
+  } finally {
+    for (const end of ease) end();
+    direct.available = true;
+  }
+});
+
 it('shows what an answer draws, and puts it among the photos of the phone', async () => {
   const { surroundings } = start();
   await phone.see('tidewater-3');

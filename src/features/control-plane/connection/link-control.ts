@@ -62,6 +62,7 @@ export function createLinkControl(core: Core, ask: Ask<'phone' | 'accountCalls',
   /** Outlasts a run: whoever begins anew too often waits, too. */
   let failures = 0;
   let signals = 0;
+  let lastExpiry = 0;
 
   const ownerOf = (state: RuntimeData) => {
     const { accountId, environment, accountBaseUrl, serverBaseUrl, deviceId } = identityOf(state);
@@ -90,7 +91,10 @@ export function createLinkControl(core: Core, ask: Ask<'phone' | 'accountCalls',
   /** Settles when the line has ended, or is to be renewed. */
   const hold = async (grant: LinkGrant, deviceId: string, signal: AbortSignal): Promise<Held> => {
     const remaining = grant.expiresAt - clock.wall();
-    const renewAt = clock.wall() + Math.min(remaining, Math.max(1000, remaining - RENEW_MS));
+    // One that was asked for early and ends no later is used up first.
+    const early = grant.expiresAt === lastExpiry ? 0 : RENEW_MS;
+    const renewAt = clock.wall() + Math.min(remaining, Math.max(1000, remaining - early));
+    lastExpiry = grant.expiresAt;
     if (linkSockets === null) {
       await wait(clock, renewAt - clock.wall(), signal);
       return 'renew';
@@ -98,33 +102,34 @@ export function createLinkControl(core: Core, ask: Ask<'phone' | 'accountCalls',
     const sockets = linkSockets;
     const found = await discover(grant, deviceId, signal);
     signal.throwIfAborted();
-    const own = linkOrigin(linkUrl);
-    if (own === null) return 'protocol-mismatch';
+    const origin = linkOrigin(linkUrl);
+    if (origin === null) return 'protocol-mismatch';
     const [first] = found?.origins ?? [];
     const url =
-      first === undefined ? linkSocketUrl(own, new URL(linkUrl).pathname, deviceId) : linkSocketUrl(first, '/link/v1/control/ws', deviceId);
+      first === undefined
+        ? linkSocketUrl(origin, new URL(linkUrl).pathname, deviceId)
+        : linkSocketUrl(first, '/link/v1/control/ws', deviceId);
 
-    return new Promise<Held>((resolve, reject) => {
+    return new Promise<Held>((resolve) => {
       let stopTimer = () => undefined as void;
       const finish = (end: Held) => {
         stopTimer();
         signal.removeEventListener('abort', leave);
-        if (line === own_) line = null;
-        own_.socket.close(end);
+        if (line === held) line = null;
+        held.socket.close(end);
         resolve(end);
       };
       const leave = () => {
         finish('renew');
-        reject(abortError('request_aborted'));
       };
       const look = () => {
         stopTimer();
-        own_.session = checkDeadline(own_.session, clock.wall());
-        if (own_.session.end !== null) finish(own_.session.end);
+        held.session = checkDeadline(held.session, clock.wall());
+        if (held.session.end !== null) finish(held.session.end);
         else if (clock.wall() >= renewAt) finish('renew');
-        else stopTimer = clock.schedule(look, Math.max(1, Math.min(own_.session.deadline, renewAt) - clock.wall()));
+        else stopTimer = clock.schedule(look, Math.max(1, Math.min(held.session.deadline, renewAt) - clock.wall()));
       };
-      const own_: Line = {
+      const held: Line = {
         grant,
         answers: new Map(),
         session: openLinkSession(deviceId, grant.expiresAt, clock.wall()),
@@ -134,11 +139,11 @@ export function createLinkControl(core: Core, ask: Ask<'phone' | 'accountCalls',
           {
             opened: () => undefined,
             message(text) {
-              const { session, reply, signal: heard } = receiveLinkFrame(own_.session, text, clock.wall());
-              own_.session = session;
+              const { session, reply, signal: heard } = receiveLinkFrame(held.session, text, clock.wall());
+              held.session = session;
               if (session.ready !== null) failures = 0;
-              if (reply !== undefined) own_.socket.send(JSON.stringify(reply));
-              if (heard !== undefined) own_.answers.get(String(heard.payload['requestId']))?.(heard);
+              if (reply !== undefined) held.socket.send(JSON.stringify(reply));
+              if (heard !== undefined) held.answers.get(String(heard.payload['requestId']))?.(heard);
               look();
             },
             ended(reason) {
@@ -147,7 +152,7 @@ export function createLinkControl(core: Core, ask: Ask<'phone' | 'accountCalls',
           },
         ),
       };
-      line = own_;
+      line = held;
       signal.addEventListener('abort', leave, { once: true });
       look();
     });
