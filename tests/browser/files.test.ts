@@ -13,6 +13,8 @@ async function atHome(): Promise<Page> {
   const page = await open();
   await signIn(page, '13800138001');
   await page.getByText('晓禾的工作电脑').click();
+  // A picked file waits for the road only so long.
+  await page.getByLabel(/^当前模型 tidewater-3/).waitFor();
   return page;
 }
 

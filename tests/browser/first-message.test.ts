@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { afterEach, expect, it } from 'vitest';
-import { askSandbox, open, openProfile, signIn } from './app';
+import { askSandbox, open, openHistory, openProfile, signIn } from './app';
 
 const input = (page: Page) => page.getByLabel('消息输入框');
 const send = (page: Page) => page.getByRole('button', { name: '发送', exact: true });
@@ -58,6 +58,19 @@ it('becomes a session without touching the page in front, and is behind it', asy
   await page.goBack();
   await page.waitForURL(/conversation\/ses_/);
   await page.getByText('写一首灯笼的诗').first().waitFor();
+});
+
+it('becomes a session behind the history that was opened meanwhile', async () => {
+  const page = await arrive();
+  await askSandbox('POST', 'faults', { method: 'POST', path: '/agent/sessions', times: 1, delayMs: 1000 });
+  await input(page).pressSequentially('写一首船的诗');
+  await send(page).click();
+  await page.getByRole('button', { name: '返回', exact: true }).waitFor();
+  await openHistory(page);
+  await page.waitForURL(/conversation\/ses_/);
+  // Longer than it takes to slide out.
+  await page.waitForTimeout(500);
+  expect(await page.getByRole('button', { name: '打开我的页面' }).count()).toBe(1);
 });
 
 it('has the text back when there is no network, to be changed or sent as it was', async () => {

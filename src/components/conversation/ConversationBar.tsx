@@ -1,12 +1,14 @@
-import { useState } from 'react';
+import { createContext, useContext } from 'react';
 import { Keyboard, View } from 'react-native';
 import type { VersionControlEntry } from '../../features/control-plane/core/state';
 import { makeStyles } from '../../theme/make-styles';
-import { HistoryDrawer } from '../history/HistoryDrawer';
 import { IconButton } from '../ui/IconButton';
 import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
 import { conversationTexts as texts } from './texts';
+
+/** Opens the way to other sessions. It stays open while a first message becomes a session, and with it another bar. */
+export const OpenHistory = createContext<() => void>(() => undefined);
 
 interface ConversationBarProps {
   readonly title: string;
@@ -20,7 +22,7 @@ const branchOf = ({ type, branch }: VersionControlEntry) => (type === 'git' ? br
 /** Where one is, the way back, and the way to other sessions. The line under the title keeps its place while it is empty, so that the title never moves. */
 export function ConversationBar({ title, vcs = [], onBack, sync }: ConversationBarProps) {
   const styles = useStyles();
-  const [showsHistory, setShowsHistory] = useState(false);
+  const openHistory = useContext(OpenHistory);
   return (
     <View style={styles.bar}>
       <IconButton icon="arrow-left" label={texts.back} onPress={onBack} />
@@ -52,13 +54,7 @@ export function ConversationBar({ title, vcs = [], onBack, sync }: ConversationB
         label={texts.openDrawer}
         onPress={() => {
           Keyboard.dismiss();
-          setShowsHistory(true);
-        }}
-      />
-      <HistoryDrawer
-        open={showsHistory}
-        onClose={() => {
-          setShowsHistory(false);
+          openHistory();
         }}
       />
     </View>

@@ -1,11 +1,14 @@
 import { Stack, useLocalSearchParams } from 'expo-router';
+import { useState } from 'react';
 import { PENDING_ID } from '../../features/control-plane/prompts/model/pending-first-message';
 import { SignedIn } from '../account/SignedIn';
 import { SeenOnItsWay } from '../conversation-rows/OwnBubble';
+import { HistoryDrawer } from '../history/HistoryDrawer';
 import { useSafeBack } from '../shell/back/use-safe-back';
 import { useSurfaceTag } from '../shell/use-surface-tag';
 import { useChatStatusNotice } from '../status/use-chat-status-notice';
 import { BarePage } from './BarePage';
+import { OpenHistory } from './ConversationBar';
 import { PendingScreen } from './PendingScreen';
 import { SessionScreen } from './SessionScreen';
 import { conversationTexts as texts } from './texts';
@@ -15,15 +18,28 @@ import { useLinger } from './use-linger';
 export function ConversationScreen() {
   const { id, history } = useLocalSearchParams<{ id?: string; history?: string }>();
   useSurfaceTag('session');
+  const [showsHistory, setShowsHistory] = useState(false);
   const wasPending = useLinger(id === PENDING_ID, 1000);
   return (
     <SignedIn>
       <Stack.Screen options={{ headerShown: false }} />
       {!id && <Nowhere />}
-      {id === PENDING_ID && <PendingScreen />}
-      <SeenOnItsWay value={wasPending}>
-        {id && id !== PENDING_ID && <SessionScreen key={id} id={id} quiet={history === '1'} />}
-      </SeenOnItsWay>
+      <OpenHistory
+        value={() => {
+          setShowsHistory(true);
+        }}
+      >
+        {id === PENDING_ID && <PendingScreen />}
+        <SeenOnItsWay value={wasPending}>
+          {id && id !== PENDING_ID && <SessionScreen key={id} id={id} quiet={history === '1'} />}
+        </SeenOnItsWay>
+      </OpenHistory>
+      <HistoryDrawer
+        open={showsHistory}
+        onClose={() => {
+          setShowsHistory(false);
+        }}
+      />
     </SignedIn>
   );
 }

@@ -1,5 +1,6 @@
 import { createContext, useContext, useEffect, useEffectEvent, useRef, useSyncExternalStore } from 'react';
 import { Modal, type ModalProps } from 'react-native';
+import { PENDING_ID } from '../../features/control-plane/prompts/model/pending-first-message';
 import { useBackButton } from '../../platform/back-button';
 import { useAppViews } from '../shell/app-core';
 import { useChatStatus } from './ChatStatusProvider';
@@ -30,6 +31,10 @@ export function StatusModal({ children, onRequestClose, aboveAllPages = false, .
   );
 }
 
+/** A first message becomes its session on the page where it is. */
+const isSamePage = (before: string, now: string) =>
+  before === now || (before.endsWith(`/conversation/${PENDING_ID}`) && now.includes('/conversation/'));
+
 /** What a notice offers may lead to another page, and the computer may bring a mini app to the front: both would lie below the modal. */
 function useNextPage(leave: () => void): void {
   const { registry } = useChatStatus();
@@ -40,6 +45,6 @@ function useNextPage(leave: () => void): void {
   useEffect(() => {
     const before = known.current;
     known.current = { route, app };
-    if (before.route !== route || (app !== null && before.app !== app)) onNext();
+    if (!isSamePage(before.route, route) || (app !== null && before.app !== app)) onNext();
   }, [route, app]);
 }
