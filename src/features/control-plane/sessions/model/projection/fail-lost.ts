@@ -1,5 +1,5 @@
 // A prompt that waited at an older computer is lost with its program, and nothing tells of it: it is missing.
-import { markOptimisticFailed, type OptimisticUser } from './optimistic-user';
+import { dropOptimisticUser, markOptimisticFailed, type OptimisticUser } from './optimistic-user';
 import { isLive, type SessionProjection } from './session-projection';
 import { traceIn } from './trace-in';
 
@@ -9,16 +9,21 @@ const isTaken = ({ boundMessageId }: OptimisticUser) => boundMessageId !== undef
 export const mayHaveLost = (before: SessionProjection | undefined) =>
   before !== undefined && !isLive(before) && before.optimistic.some(isTaken);
 
-/** The session was read with its newest messages and its queue; `before` is what the phone knew when that began. */
+/**
+ * The session was read with its newest messages and its queue; `before` is what the phone knew when that began. Of a prompt that is
+ * in neither, nothing is left to show when it was in the conversation, or may be further back than what was read.
+ */
 export function failLost(session: SessionProjection, before: SessionProjection | undefined): SessionProjection {
   if (isLive(session) || before === undefined) return session;
   // Between what was known and what was read there may be more. The two clocks may differ, so times say nothing of that.
   const isJoined = session.historyCursor === null || [...session.messages.keys()].some((id) => before.messages.has(id));
-  if (!isJoined) return session;
-  const isLost = ({ localId, boundMessageId: id }: OptimisticUser) =>
+  const isMissing = ({ localId, boundMessageId: id, failed }: OptimisticUser) =>
     id !== undefined &&
+    failed !== true &&
     traceIn(session, id, localId) === 'absent' &&
-    traceIn(before, id, localId) !== 'settled' &&
     before.optimistic.some((bubble) => bubble.localId === localId && bubble.boundMessageId === id);
-  return session.optimistic.filter(isLost).reduce((known, { localId }) => markOptimisticFailed(known, localId), session);
+  return session.optimistic.filter(isMissing).reduce((known, { localId, boundMessageId: id = '' }) => {
+    const isLost = isJoined && traceIn(before, id, localId) !== 'settled';
+    return (isLost ? markOptimisticFailed : dropOptimisticUser)(known, localId);
+  }, session);
 }

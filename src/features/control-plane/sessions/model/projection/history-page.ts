@@ -8,7 +8,7 @@ import { NEVER_ENDED } from './events/turn-events';
 import { historyMarkers } from './history-markers';
 import { joinMarkers, type Marker } from './marker';
 import { isTextPart } from './message-delta';
-import type { OptimisticUser } from './optimistic-user';
+import { arrivedAs, bubbleTarget, type OptimisticUser } from './optimistic-user';
 import { reconcileManualConfigurationMarkers } from './push-marker';
 import { readSessionPage, type SessionPage } from './session-page';
 import {
@@ -88,15 +88,12 @@ function longerText(message: Message, own: Message | undefined): Message {
 }
 
 function bindBubble(bubble: OptimisticUser, messages: readonly Message[]): OptimisticUser {
-  if (bubble.boundMessageId !== undefined) return bubble;
+  const target = bubbleTarget(bubble);
   const found = messages.find(
     (message) =>
-      message.role === 'user' &&
-      (bubble.expectedMessageId === undefined
-        ? messageText(message).trim() === bubble.text.trim()
-        : message.id === bubble.expectedMessageId),
+      message.role === 'user' && (target === undefined ? messageText(message).trim() === bubble.text.trim() : message.id === target),
   );
-  return found === undefined ? bubble : { ...bubble, boundMessageId: found.id };
+  return found === undefined ? bubble : { ...bubble, ...arrivedAs(found.id) };
 }
 
 /** The usage of the last message of the running turn, or of the last one at all while the session is idle. */

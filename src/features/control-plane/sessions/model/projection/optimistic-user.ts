@@ -81,6 +81,10 @@ export function dropOptimisticUser(projection: SessionProjection, localId: strin
   };
 }
 
+/** The engine's own message has come: whatever was feared for the prompt is over, also when that message is no longer loaded. */
+export const arrivedAs = (boundMessageId: string) =>
+  ({ boundMessageId, failed: false, unconfirmed: false }) satisfies Partial<OptimisticUser>;
+
 /** Binds a bubble to the engine's user message: by the expected id, or by its text when it has none. */
 export function reconcileOptimistic(projection: SessionProjection, message: Message): SessionProjection {
   const unbound = projection.optimistic.filter(({ boundMessageId }) => boundMessageId === undefined);
@@ -88,5 +92,5 @@ export function reconcileOptimistic(projection: SessionProjection, message: Mess
   const found =
     unbound.find(({ expectedMessageId }) => expectedMessageId === message.id) ??
     unbound.find((bubble) => text !== '' && bubble.expectedMessageId === undefined && bubble.text.trim() === text);
-  return changeBubbles(projection, (bubble) => bubble === found, { boundMessageId: message.id });
+  return changeBubbles(projection, (bubble) => bubble === found, arrivedAs(message.id));
 }
