@@ -1,3 +1,1 @@
-import { NotFoundPage } from '../src/components/shell/NotFoundPage';
-
-export default NotFoundPage;
+export { NotFoundPage as default } from '../src/components/shell/NotFoundPage';

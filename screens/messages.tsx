@@ -1,1 +1,3 @@
-export { MessagesPage as default } from '../src/components/friends/MessagesPage';
+import { lazyPage } from '../src/components/shell/lazy-page';
+
+export default lazyPage(async () => (await import('../src/components/shell/later-pages')).MessagesScreen);

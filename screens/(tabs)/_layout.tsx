@@ -1,3 +1,1 @@
-import { TabsLayout } from '../../src/components/shell/TabsLayout';
-
-export default TabsLayout;
+export { TabsLayout as default } from '../../src/components/shell/TabsLayout';

@@ -1,3 +1,1 @@
-import { Home } from '../../src/components/home/Home';
-
-export default Home;
+export { Home as default } from '../../src/components/home/Home';

@@ -1,3 +1,1 @@
-import { Profile } from '../../src/components/profile/Profile';
-
-export default Profile;
+export { Profile as default } from '../../src/components/profile/Profile';

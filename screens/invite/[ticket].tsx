@@ -1,1 +1,3 @@
-export { InvitePage as default } from '../../src/components/friends/InvitePage';
+import { lazyPage } from '../../src/components/shell/lazy-page';
+
+export default lazyPage(async () => (await import('../../src/components/invites/InviteClaimScreen')).InviteClaimScreen);

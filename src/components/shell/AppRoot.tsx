@@ -3,7 +3,7 @@ import { useEffect } from 'react';
 import { otherPages } from '../../platform/other-pages';
 import { reloadApp } from '../../platform/reload';
 import { AppThemeProvider } from '../../theme/AppThemeProvider';
-import { WaitingInvite } from '../friends/WaitingInvite';
+import { WaitingInvite } from '../invites/WaitingInvite';
 import { ShareWatch } from '../share/ShareWatch';
 import { ChatStatusProvider } from '../status/ChatStatusProvider';
 import { useCore } from './app-core';

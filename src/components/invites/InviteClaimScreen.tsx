@@ -4,13 +4,13 @@ import { View } from 'react-native';
 import { inviteToken } from '../../../shared/friends/invite-token';
 import { showDialog } from '../../platform/dialog';
 import { makeStyles } from '../../theme/make-styles';
+import { inviteTexts as texts } from '../friends/texts';
+import { claimText, friendsErrorMessage } from '../friends/words';
 import { usePress } from '../page-work/use-press';
 import { useCore, useApp } from '../shell/app-core';
 import { Spinner } from '../ui/Spinner';
 import { Text } from '../ui/Text';
 import { askAboutInvite } from './ask-about-invite';
-import { inviteTexts as texts } from './texts';
-import { claimText, friendsErrorMessage } from './words';
 
 const goHome = () => {
   router.replace('/');

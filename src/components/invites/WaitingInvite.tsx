@@ -2,10 +2,10 @@ import { router } from 'expo-router';
 import { useEffect, useEffectEvent, useRef } from 'react';
 import { isAbort } from '../../../lib/coded-error';
 import { showDialog } from '../../platform/dialog';
+import { inviteTexts as texts } from '../friends/texts';
+import { claimText, friendsErrorMessage } from '../friends/words';
 import { useApp, useCore } from '../shell/app-core';
 import { askAboutInvite } from './ask-about-invite';
-import { inviteTexts as texts } from './texts';
-import { claimText, friendsErrorMessage } from './words';
 
 /** Claims an invitation that was opened before anybody had signed in, as soon as somebody has. */
 export function WaitingInvite() {

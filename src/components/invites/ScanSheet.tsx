@@ -10,6 +10,8 @@ import { DarkTheme, useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { ScanView } from '../account/qr/ScanView';
 import { useCameraAccess } from '../account/qr/use-camera-access';
+import { inviteTexts, scanTexts as texts } from '../friends/texts';
+import { claimText, friendsErrorMessage } from '../friends/words';
 import { usePress } from '../page-work/use-press';
 import { useApp } from '../shell/app-core';
 import { websiteUrl } from '../shell/open';
@@ -17,8 +19,6 @@ import { StatusModal } from '../status/StatusModal';
 import { Icon } from '../ui/Icon';
 import { IconButton } from '../ui/IconButton';
 import { Text } from '../ui/Text';
-import { inviteTexts, scanTexts as texts } from './texts';
-import { claimText, friendsErrorMessage } from './words';
 
 interface ScanSheetProps {
   readonly onClose: () => void;

@@ -1,6 +1,6 @@
 import { showDialog } from '../../platform/dialog';
-import { inviteTexts as texts } from './texts';
-import { mobileFriendText } from './words';
+import { inviteTexts as texts } from '../friends/texts';
+import { mobileFriendText } from '../friends/words';
 
 /** Any website can open an invitation, and whoever sent it is the one who accepts: the user is asked before they hear of it. */
 export const askAboutInvite = () =>
