@@ -135,6 +135,7 @@ export function createOpenApp(core: Core, ask: Neighbours, id: string): OpenApp 
     owner,
     about: () => known().about,
     working,
+    isInFront,
     setSelectionMenu(selectionMenu) {
       note({ selectionMenu });
     },

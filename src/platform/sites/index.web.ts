@@ -70,6 +70,13 @@ export const sites: Sites = {
     spare = undefined;
     clock.schedule(prepare, PREPARE_AFTER_MS);
     open.set(origin, read);
-    return Promise.resolve({ origin, media: origin, close: () => void open.delete(origin) });
+    return Promise.resolve({
+      origin,
+      media: origin,
+      close() {
+        // Its worker goes with it, and the name is never used again.
+        if (open.delete(origin)) visitLoader(origin, 'leave');
+      },
+    });
   },
 };

@@ -1,7 +1,7 @@
 // In the browser the page stands in a frame of its own site, within the loader of public/~site.
 import { type RefObject, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { clock } from '../clock';
-import { loaderOf, ownStores, visitLoader } from '../sites/visit-loader.web';
+import { loaderOf, ownStores } from '../sites/visit-loader.web';
 import type { WebPage as Page } from './port';
 
 interface Told {
@@ -55,8 +55,6 @@ export const WebPage: Page = ({ origin, path, isInFront, plays = false, onPage, 
     return () => {
       removeEventListener('message', hear);
       tellPage(null);
-      // Each site has registered a worker under its name, and the name is never used again.
-      visitLoader(origin, 'leave');
     };
   }, [origin]);
   if (isThief) return null;

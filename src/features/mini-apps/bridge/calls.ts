@@ -41,6 +41,8 @@ export interface Answering {
 interface CallRow<Question> {
   /** Of the capabilities that an app declares. */
   readonly needs?: string | ((asked: JsonRecord, app: CallingApp) => string | null);
+  /** Whether it puts something before the user, or listens to them: only the app in front may. Else one could never be left. */
+  readonly isForUser?: (asked: JsonRecord) => boolean;
   readonly read: (asked: JsonRecord, call: PageCall) => Question;
   /** The fields of the reply. */
   readonly answer: (who: Answering, question: Question, document: PageDocument) => JsonRecord | Promise<JsonRecord>;
@@ -78,6 +80,7 @@ function demand(holds: boolean, code = 'rpc_bad_params'): asserts holds {
   if (!holds) throw new Refusal(code);
 }
 const nothing = () => ({});
+const always = () => true;
 
 function refOf({ ref }: JsonRecord): string {
   demand(isSha256(ref));
@@ -197,6 +200,7 @@ export const calls: ReadonlyMap<string, AnyCall> = new Map(
 
     pickImage: call({
       needs: ({ source }) => (source === 'camera' ? 'camera' : 'album'),
+      isForUser: always,
       read: ({ source }) => source === 'camera',
       async answer(who, isPhoto) {
         const photo = isPhoto ? await who.pickers.camera() : null;
@@ -209,6 +213,7 @@ export const calls: ReadonlyMap<string, AnyCall> = new Map(
     }),
     pickFile: call({
       needs: 'file',
+      isForUser: always,
       read: nothing,
       async answer({ pickers, files }) {
         const picked = await pickers.document();
@@ -222,6 +227,7 @@ export const calls: ReadonlyMap<string, AnyCall> = new Map(
     }),
     recordStart: call({
       needs: 'microphone',
+      isForUser: always,
       read: nothing,
       async answer({ app, recorder }) {
         await recorder.start(app.id, app.working().signal);
@@ -251,11 +257,13 @@ export const calls: ReadonlyMap<string, AnyCall> = new Map(
     }),
     fileShare: call({
       needs: 'storage-file',
+      isForUser: always,
       read: (asked) => ({ ...faceOf(asked), content: fileOrFilm(asked) }),
       answer: share,
       failure: 'asset_unavailable',
     }),
     saveAndShare: call({
+      isForUser: always,
       read({ assetRef, dataBase64, ...asked }) {
         if (isName(assetRef)) return { ...faceOf(asked), content: refOf({ ref: assetRef }) };
         demand(!isText(dataBase64) || (dataBase64.replace(/=+$/, '').length * 3) / 4 < MOST_SHARED + 1, 'too_large');
@@ -301,6 +309,7 @@ export const calls: ReadonlyMap<string, AnyCall> = new Map(
 
     openApp: call({
       needs: 'app-launch',
+      isForUser: always,
       read({ appId, intent }) {
         demand(isName(appId));
         const { type, payload } = fieldsOf(intent);
@@ -316,6 +325,7 @@ export const calls: ReadonlyMap<string, AnyCall> = new Map(
         const link = operation === 'open' ? parseAppDeepLink(fieldsOf(args)['href']) : null;
         return link === null || link.appId === id ? null : 'app-launch';
       },
+      isForUser: ({ operation }) => operation === 'open',
       read({ operation, args }) {
         const { href, id } = fieldsOf(args);
         demand(operation !== 'open' || parseAppDeepLink(href) !== null, 'invalid_app_link');
@@ -337,6 +347,7 @@ export const calls: ReadonlyMap<string, AnyCall> = new Map(
     }),
 
     openURL: call({
+      isForUser: always,
       read({ url }) {
         demand(isText(url) && /^https?:\/\/[^\s/?#][^\s]*$/i.test(url), 'invalid_url');
         return url;
@@ -347,6 +358,7 @@ export const calls: ReadonlyMap<string, AnyCall> = new Map(
       },
     }),
     copyText: call({
+      isForUser: always,
       read({ text }) {
         demand(isName(text));
         demand(text.length <= LONGEST_TEXT, 'too_large');

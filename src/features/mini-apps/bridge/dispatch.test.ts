@@ -14,7 +14,7 @@ const ALL = ['album', 'camera', 'file', 'microphone', 'storage', 'storage-file',
 /** An app that asks; whoever answers notes what reached it. */
 function openBridge(capabilities: readonly string[], answer: (name: string, args: readonly unknown[]) => unknown = () => null) {
   const reached: (readonly unknown[])[] = [];
-  const life = { isOver: false };
+  const life = { isOver: false, isInFront: true };
   const noting = (service: string) =>
     new Proxy(
       {},
@@ -32,6 +32,7 @@ function openBridge(capabilities: readonly string[], answer: (name: string, args
     id: 'echo',
     about: () => ({ mobileCapabilities: capabilities }),
     working: () => ({ ...startJob(() => !life.isOver, 'app_not_installed'), signal: new AbortController().signal }),
+    isInFront: () => life.isInFront,
     setSelectionMenu: (entries: unknown) => reached.push(['menu', entries]),
     takeMail: () => Promise.resolve([{ id: '1', intent: { type: 'greeting' } }]),
   };
@@ -161,6 +162,25 @@ it('answers nothing to an app that the computer has lost meanwhile, even if it i
     return 'secret';
   });
   expect(await ask('callCommand', { command: 'list' })).toEqual({ ok: false, code: 'app_not_installed' });
+});
+
+it('comes before its user only while it is in front: else nobody could leave it', async () => {
+  const { ask, life, reached } = openBridge(ALL);
+  life.isInFront = false;
+  const calls: readonly [string, JsonRecord?][] = [
+    ['appLink', { operation: 'open', args: { href: 'orvo-app://echo' } }],
+    ['openApp', { appId: 'echo' }],
+    ['openURL', { url: 'https://example.com' }],
+    ['copyText', { text: 'a' }],
+    ['pickImage'],
+    ['pickFile'],
+    ['recordStart'],
+    ['fileShare', { ref: REF }],
+    ['saveAndShare', { assetRef: REF }],
+  ];
+  for (const [method, params] of calls) expect(await ask(method, params)).toEqual({ ok: false, code: 'bad_state' });
+  expect(reached).toEqual([]);
+  expect(await ask('storageGet', { key: 'a' })).toEqual({ ok: true, value: null });
 });
 
 it('does a few hundred things at once for an app, and no more', async () => {

@@ -43,6 +43,7 @@ export function createDispatch({ deps }: Pick<Core, 'deps'>, who: Answering): (c
         deps.warn(`${method} 未在 ui.mobile.capabilities 声明 ${capability}——拒绝（plugin=${app.id}）`);
         throw new Refusal('not_available_on_mobile');
       }
+      if (row.isForUser?.(params) === true && !app.isInFront()) throw new Refusal('bad_state');
       const question = read(params, call);
       return textOfAnswer(job.take(await row.answer(who, question, document)));
     } catch (error) {
