@@ -5,12 +5,17 @@ import { showDialog } from '../../platform/dialog';
 /** Shows what the paid pool costs. "continue": for a file that stands in a draft. An answer after the signal counts as no. */
 export type AskToPay = (kind: 'upload' | 'continue', quote: HeavyQuoteView, signal?: AbortSignal) => Promise<boolean>;
 
-export const askToPay: AskToPay = async (kind, { lines }, signal) => {
+export const askToPay: AskToPay = async (kind, { lines, isFree }, signal) => {
   if (signal?.aborted === true) return false;
   const { heavy } = deviceCopy();
   const words = {
     upload: { title: heavy.quote, message: lines, no: heavy.close, yes: heavy.accept },
-    continue: { title: heavy.continuation, message: [...lines, heavy.paid], no: heavy.keepDraft, yes: heavy.continueLabel },
+    continue: {
+      title: heavy.continuation,
+      message: isFree ? lines : [...lines, heavy.paid],
+      no: heavy.keepDraft,
+      yes: heavy.continueLabel,
+    },
   }[kind];
   return new Promise((resolve) => {
     const answer = (isAgreed: boolean) => () => {
