@@ -22,7 +22,9 @@ it('shows after a reload without a network what was there before', async () => {
   await page.getByText('内容可看，点此重新连接').waitFor();
   await page.goto(origin);
   await openHistory(page);
-  await page.getByText('商品图片换成哪种格式').waitFor();
   expect(await page.getByText('running').count()).toBe(0);
+  // One that was never read says so.
+  await page.getByText('商品图片换成哪种格式').click();
+  await page.getByText('手机里还没有这个会话的内容').waitFor();
   await page.unrouteAll();
 });

@@ -9,6 +9,7 @@ import { QuietPictures } from '../pictures/quiet-pictures';
 import { useApp } from '../shell/app-core';
 import { useSafeBack } from '../shell/back/use-safe-back';
 import { useKeyboardDock } from '../shell/use-keyboard-dock';
+import { ScreenState } from '../ui/ScreenState';
 import { BarePage } from './BarePage';
 import { ConversationBar } from './ConversationBar';
 import { ConversationFrame } from './ConversationFrame';
@@ -116,6 +117,9 @@ export function SessionScreen({ id, quiet }: SessionScreenProps) {
       {(endSpace) => (
         <>
           {rows.length === 0 && page.isWaiting && <WaitingBubble />}
+          {page.isOutOfReach && (
+            <ScreenState kind="empty" icon="wifi-off" title={conversationTexts.unread} details={conversationTexts.unreadHint} />
+          )}
           {rows.length > 0 && (
             <FollowedToolGroupStyle>
               <HeldRowId value={sheets.held?.id ?? null}>

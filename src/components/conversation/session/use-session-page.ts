@@ -87,6 +87,8 @@ export function useSessionPage(id: string, quiet: boolean) {
     isBusy: isAtWork || conversation?.status === 'running',
     isMissing: isLost || (isMissing && connected),
     isWaiting: usePreparationNotice(!settled && rows.length === 0, { delayMs: WAITING_SHOWS_AFTER_MS, scopeKey: id }),
+    /** The phone has kept nothing of it, and the computer cannot be asked. */
+    isOutOfReach: settled && !connected && !isMissing && rows.length === 0,
     handlers,
     sheets,
     asks: { active, notices, onFailure: fail },
