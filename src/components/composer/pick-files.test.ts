@@ -156,6 +156,16 @@ it('what was brought to the computer at home does not go with a prompt that othe
   expect([inBox(), told]).toEqual([['a.jpg'], [words.relayMobile]]);
 });
 
+it('takes a video beside as many photos as a message holds, and none when they are in the box already', async () => {
+  const { taken, pick, inBox, told } = await arrive();
+  const video = { name: 'shop.mov', mime: 'video/quicktime', bytes: new Uint8Array(10) };
+  taken.push([...['a', 'bb', 'ccc', 'dddd'].map(picture), video], [video]);
+  await pick('library', false);
+  expect([inBox(), told]).toEqual([['a.jpg', 'bb.jpg', 'ccc.jpg', 'dddd.jpg', 'shop.jpg'], []]);
+  await pick('library', false);
+  expect([inBox().length, told]).toEqual([5, [words.imageLimit(4)]]);
+});
+
 it('of videos only the first one counts, with its first picture and a line about it', async () => {
   const { taken, pick, editor, inBox, told } = await arrive();
   const video = { name: '店铺.mov', mime: 'video/quicktime', seconds: 12.34, bytes: new Uint8Array(1_572_864) };

@@ -115,8 +115,9 @@ export function createPicking({ store, desk }: ComposerEditor, attaching: Return
   /** Nothing while they have to wait. A photo exists nowhere else: it waits in the box for a better moment. */
   const waysOf = (ready: readonly Ready[], source: Source) => {
     try {
-      const facts = ready.map(({ file, kind }) => ({ size: file.size, isImage: kind !== 'file' }));
-      return actions().admitFiles(facts, imagesInBox());
+      // Beside as many photos as a message holds there is still room for a video's picture.
+      const before = imagesInBox();
+      return ready.flatMap(({ file, kind }) => actions().admitFiles([{ size: file.size, isImage: kind !== 'file' }], before));
     } catch (error) {
       if (source !== 'camera') throw error;
       return [];
