@@ -1,9 +1,9 @@
 // What one change of the store costs with everything that hangs on it: plans, owners, checks and fifty screens that listen.
 import { createStore } from 'zustand/vanilla';
+import { buildActions } from '../src/features/control-plane/runtime/actions';
 import type { Core } from '../src/features/control-plane/runtime/core';
 import { createDefaultRuntimeHost } from '../src/features/control-plane/runtime/host';
 import type { OrvoState } from '../src/features/control-plane/runtime/published-state';
-import { buildServices } from '../src/features/control-plane/runtime/services';
 import { createMemoryRuntime } from '../tests/memory-runtime';
 import { race, type Benchmark } from './benchmark';
 
@@ -50,7 +50,7 @@ async function startApp() {
   } as const;
   const host = createDefaultRuntimeHost(deps, seed, (given) => {
     core = given;
-    return buildServices(given);
+    return buildActions(given);
   });
   host.start();
   // The phone says which network it is on.

@@ -1,9 +1,9 @@
 // One generation in memory, started and without services: for tests that build one service and stand in for its neighbours.
 import type { RuntimeData } from '../src/features/control-plane/core/state';
+import type { RuntimeActions } from '../src/features/control-plane/runtime/actions';
 import type { Core } from '../src/features/control-plane/runtime/core';
 import { createOrvoRuntime } from '../src/features/control-plane/runtime/create-runtime';
 import type { ProcessServices } from '../src/features/control-plane/runtime/dependencies';
-import type { RuntimeActions } from '../src/features/control-plane/runtime/services';
 import { createMemoryRuntime, type Surroundings } from './memory-runtime';
 
 /** Signed in, with a computer that answers through the tunnel. */

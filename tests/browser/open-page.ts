@@ -1,7 +1,8 @@
 // Runs in a page: opens sessions that were kept, on the browser's own storage and without a computer.
+import { actionsOf } from '../../src/features/control-plane/runtime/actions';
 import type { Core } from '../../src/features/control-plane/runtime/core';
 import { createOrvoRuntime } from '../../src/features/control-plane/runtime/create-runtime';
-import { createServices, actionsOf, type Services } from '../../src/features/control-plane/runtime/services';
+import { createServices, type Services } from '../../src/features/control-plane/runtime/services';
 import { applyHistoryPage } from '../../src/features/control-plane/sessions/model/projection/history-page';
 import { createLiveProjection } from '../../src/features/control-plane/sessions/model/projection/session-projection';
 import { cachedSession } from '../../src/features/control-plane/sessions/model/saved-page';

@@ -1,7 +1,8 @@
 // Runs in a page: the app's core sends prompts, and the same requests are made by hand.
 import { createManualClock } from '../../lib/manual-clock';
+import { actionsOf } from '../../src/features/control-plane/runtime/actions';
 import { createOrvoRuntime } from '../../src/features/control-plane/runtime/create-runtime';
-import { actionsOf, createServices, type Services } from '../../src/features/control-plane/runtime/services';
+import { createServices, type Services } from '../../src/features/control-plane/runtime/services';
 import type { AppConfig } from '../../src/platform/app-config/port';
 import { clock as realClock } from '../../src/platform/clock';
 import { http } from '../../src/platform/http';

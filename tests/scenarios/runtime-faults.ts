@@ -1,8 +1,8 @@
 import assert from 'node:assert/strict';
+import { buildActions } from '../../src/features/control-plane/runtime/actions';
 import type { Core } from '../../src/features/control-plane/runtime/core';
 import { GIVEN_UP, RESOURCES } from '../../src/features/control-plane/runtime/given-up';
 import { createDefaultRuntimeHost } from '../../src/features/control-plane/runtime/host';
-import { buildServices } from '../../src/features/control-plane/runtime/services';
 import { createMemoryRuntime } from '../memory-runtime';
 import type { Scenario, Stage } from './scenario';
 
@@ -34,7 +34,7 @@ function openHost() {
         };
       });
     }
-    return buildServices(core);
+    return buildActions(core);
   });
   host.start();
   const state = host.store.getState;

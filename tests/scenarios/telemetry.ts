@@ -4,9 +4,9 @@ import { createSeededRandom } from '../../lib/random';
 import { utf8ByteLength } from '../../lib/utf8';
 import { createWorld } from '../../sandbox/world';
 import { parseLinkBatch } from '../../shared/link-telemetry/link-batch';
+import { buildActions } from '../../src/features/control-plane/runtime/actions';
 import type { Core } from '../../src/features/control-plane/runtime/core';
 import { createDefaultRuntimeHost } from '../../src/features/control-plane/runtime/host';
-import { buildServices } from '../../src/features/control-plane/runtime/services';
 import { createMemoryAppState } from '../../src/platform/app-state/memory';
 import type { Http } from '../../src/platform/http/port';
 import { createMemoryRuntime } from '../memory-runtime';
@@ -37,7 +37,7 @@ async function moveIn() {
   let core: Core | undefined;
   const host = createDefaultRuntimeHost(deps, {}, (given) => {
     core = given;
-    return buildServices(given);
+    return buildActions(given);
   });
   host.start();
   const { hydrate, loginToAccount, connectToDevice } = host.store.getState();

@@ -4,7 +4,7 @@ import type { Computer } from '../../src/features/control-plane/account/model/co
 import { createInitialData } from '../../src/features/control-plane/core/initial-data';
 import { createRuntimeConfigDefaults } from '../../src/features/control-plane/core/runtime-config';
 import type { RuntimeData } from '../../src/features/control-plane/core/state';
-import type { RuntimeActions } from '../../src/features/control-plane/runtime/services';
+import type { RuntimeActions } from '../../src/features/control-plane/runtime/actions';
 import { createMemoryAppConfig } from '../../src/platform/app-config/memory';
 
 const soon = () => new Promise((resolve) => setTimeout(resolve, 600));

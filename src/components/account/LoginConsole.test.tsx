@@ -3,7 +3,7 @@ import { createPage } from '../../../tests/screens/page';
 import { SampleCore } from '../../../tests/screens/sample-core';
 import { createSampleStore } from '../../../tests/screens/sample-store';
 import type { AccountClient } from '../../features/control-plane/clients/account-client';
-import type { RuntimeActions } from '../../features/control-plane/runtime/services';
+import type { RuntimeActions } from '../../features/control-plane/runtime/actions';
 import { LoginConsole } from './LoginConsole';
 
 const page = createPage();

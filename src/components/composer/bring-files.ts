@@ -3,7 +3,7 @@ import { createStore } from 'zustand/vanilla';
 import { composerAttachmentKey } from '../../features/control-plane/prompts/model/composer-attachment';
 import type { ComposerAttachment } from '../../features/control-plane/prompts/model/prompt-attachment';
 import { MEDIUM_RELAY_STAGING_REF } from '../../features/control-plane/prompts/model/small-prompt-image';
-import type { RuntimeActions } from '../../features/control-plane/runtime/services';
+import type { RuntimeActions } from '../../features/control-plane/runtime/actions';
 import type { HeavyQuoteView } from '../../features/heavy-pool/model/quote';
 import type { AskToPay } from './ask-to-pay';
 

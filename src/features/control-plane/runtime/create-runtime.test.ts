@@ -1,9 +1,9 @@
 import { describe, expect, it, vi } from 'vitest';
 import { bindRequestBudget, RequestBudget } from '../../../../lib/request-budget';
 import { createMemoryRuntime } from '../../../../tests/memory-runtime';
+import { buildActions } from './actions';
 import type { Core } from './core';
 import { createOrvoRuntime, type RuntimeOptions } from './create-runtime';
-import { buildServices } from './services';
 
 function open(options: RuntimeOptions = {}, saved = new Map<string, string>()) {
   let core: Core | undefined;
@@ -21,7 +21,7 @@ function open(options: RuntimeOptions = {}, saved = new Map<string, string>()) {
             return undefined;
           });
         }
-        return buildServices(given);
+        return buildActions(given);
       },
       ...options,
     },

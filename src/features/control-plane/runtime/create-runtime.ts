@@ -11,13 +11,13 @@ import { createRuntimeConfigDefaults, createRuntimeConfigNormalizer, validateRun
 import { copyInitialData } from '../core/seed';
 import type { RuntimeData } from '../core/state';
 import { createReadEpochService } from '../realtime/read-epoch-service';
+import { buildActions, type RuntimeActions } from './actions';
 import { createNativeActivityGates } from './activity-gates';
 import { createCalls } from './calls';
 import type { Core, Reading } from './core';
 import type { ProcessServices } from './dependencies';
 import { createResources } from './given-up';
 import { createRuntimeLifecycle, type Release, type RuntimeLifecycle, type RuntimePhase } from './lifecycle';
-import { buildServices, type RuntimeActions } from './services';
 import { skippedWhenPassive, START_ORDER } from './start-order';
 import { createStateDomains } from './state-domains';
 import { createStateIdentity } from './state-identity';
@@ -58,13 +58,7 @@ export function createOrvoRuntime(deps: ProcessServices, seed: Partial<RuntimeDa
 
 function assemble(lifecycle: RuntimeLifecycle, deps: ProcessServices, seed: Partial<RuntimeData>, options: RuntimeOptions): OrvoRuntime {
   const { clock, signal } = lifecycle;
-  const {
-    passive = false,
-    recoveryAllowed = always,
-    hydrationAllowed = recoveryAllowed,
-    onCommitFault,
-    services = buildServices,
-  } = options;
+  const { passive = false, recoveryAllowed = always, hydrationAllowed = recoveryAllowed, onCommitFault, services = buildActions } = options;
   const { logTransportEvent: log } = deps.transportLog;
   const gates = createNativeActivityGates({ ...deps.platform, clock });
   const resources = createResources();

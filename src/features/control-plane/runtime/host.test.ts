@@ -1,8 +1,8 @@
 import { expect, it, vi } from 'vitest';
 import { createMemoryRuntime } from '../../../../tests/memory-runtime';
+import { buildActions } from './actions';
 import type { Core } from './core';
 import { createDefaultRuntimeHost } from './host';
-import { buildServices } from './services';
 
 const computer = { deviceId: 'pc', pcBaseUrl: '' };
 
@@ -19,7 +19,7 @@ async function open() {
       if (faulty) throw new Error('half written');
     });
     return {
-      ...buildServices(core),
+      ...buildActions(core),
       async hydrate(force = false) {
         calls.push(`hydrate ${force}`);
         await Promise.resolve();

@@ -8,13 +8,13 @@
 import { codedError } from '../../../../lib/coded-error';
 import type { AccountClient } from '../clients/account-client';
 import type { RuntimeData } from '../core/state';
+import type { RuntimeActions } from './actions';
 import { createOrvoRuntime, type OrvoRuntime, type RuntimeOptions } from './create-runtime';
 import type { ProcessServices } from './dependencies';
 import type { Release } from './lifecycle';
 import { isAwaitedAction, isLoginAction, isManualAction, type ActionName } from './model/host-actions';
 import { recoverySeed, unavailableState } from './model/recovery-seed';
 import { createPublishedState, type OrvoStore } from './published-state';
-import type { RuntimeActions } from './services';
 import { createStorageFence } from './storage-fence';
 
 const MAX_AUTOMATIC_REBUILDS = 3;

@@ -2,8 +2,8 @@
 import { codedError } from '../../../../lib/coded-error';
 import { entryOf } from '../../../../lib/records';
 import type { RuntimeData } from '../core/state';
+import type { RuntimeActions } from './actions';
 import type { Release } from './lifecycle';
-import type { RuntimeActions } from './services';
 
 /** Answers from the latest state, also inside a callback that was made earlier. */
 interface PublishedGetters {

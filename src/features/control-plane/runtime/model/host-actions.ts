@@ -1,5 +1,5 @@
 // How the host treats an action when the running generation cannot simply be asked.
-import type { RuntimeActions } from '../services';
+import type { RuntimeActions } from '../actions';
 
 export type ActionName = keyof RuntimeActions;
 
