@@ -1,6 +1,6 @@
 import { useEffect } from 'react';
 import { isHealthy } from '../../features/control-plane/connection/model/healthy-road';
-import { clock } from '../../platform/clock';
+import { useBeat } from '../page-work/use-beat';
 import { useApp } from '../shell/app-core';
 import type { HomeState } from './home-state';
 
@@ -13,20 +13,12 @@ const ASKED_EVERY_MS = 5000;
 export function useHomeModel({ workspace, selection }: HomeState, isVisible: boolean): void {
   const refresh = useApp((state) => state.refreshHomeModel);
   const prepare = useApp((state) => state.prepareConversation);
-  const isInStep = useApp(isHealthy);
+  const isAsking = useApp(isHealthy) && isVisible;
   const isIdle = useApp((state) => state.connectionState === 'connected' && state.pendingFirstMessage === null);
   useEffect(() => {
-    if (!isVisible || !isInStep) return undefined;
-    let next = () => undefined as void;
-    const ask = () => {
-      void refresh();
-      next = clock.schedule(ask, ASKED_EVERY_MS);
-    };
-    ask();
-    return () => {
-      next();
-    };
-  }, [isVisible, isInStep, workspace, refresh]);
+    if (isAsking) void refresh();
+  }, [isAsking, workspace, refresh]);
+  useBeat(refresh, isAsking && ASKED_EVERY_MS);
 
   const { model = null, thinkingLevel = null } = selection ?? {};
   const [providerId, modelId] = [model?.providerId, model?.modelId];
