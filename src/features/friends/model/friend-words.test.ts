@@ -33,6 +33,7 @@ it.each<[unknown, string]>([
 
 it('keeps a name short and on one line, whoever has chosen it', () => {
   expect(personName(' ', `老周${'\n'.repeat(60)}木工\u202e`)).toBe('老周 木工\\u202e');
+  expect(personName(`Zhou${'\u0323'.repeat(70)}!`)).toBe(`Zhou${'\u0323'.repeat(4)}!`);
   expect(personName('长'.repeat(5000))).toHaveLength(80);
 });
 
