@@ -22,7 +22,9 @@ function useNamedPicture(href: string) {
   const isLive = useApp((state) => state.realtimeHealth === 'live');
   const [attempt, again] = useReducer((count: number) => count + 1, 0);
   const question = JSON.stringify([sessionId, messageId, partId, href, workspace, imageGeneration, imageScope?.key, attempt]);
-  const [answer, setAnswer] = useState<{ readonly to: string; readonly image: RegisteredImage | null }>();
+  const [answer, setAnswer] = useState<{ readonly to: string; readonly image: RegisteredImage | null; readonly hasFailed?: true }>();
+  // Nobody has answered: the question is open again as soon as the phone has lost touch.
+  if (!isLive && answer?.hasFailed === true) setAnswer(undefined);
   const here = resolveRegisteredImage(imageScope, href, workspace);
   const isOpen = here === undefined && answer?.to !== question;
 
@@ -34,8 +36,9 @@ function useNamedPicture(href: string) {
       (image) => {
         if (isWanted) setAnswer({ to: question, image: image ?? null });
       },
-      // Nobody has answered: the question stays open until the phone is in touch again.
-      () => undefined,
+      () => {
+        if (isWanted) setAnswer({ to: question, image: null, hasFailed: true });
+      },
     );
     return () => {
       isWanted = false;
