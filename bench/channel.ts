@@ -8,7 +8,7 @@ import type { Peer } from '../sandbox/wire/peer';
 import { DC_CHUNK_V1 } from '../shared/mobile-net-core/dc-chunk-format';
 import type { DataChannel } from '../src/platform/peer-connection/port';
 import { browserPath } from '../tests/browser/browser-path';
-import type { ChannelFigures } from '../tests/browser/channel-page';
+import type { ChannelFigures } from '../tests/browser/pages/channel-page';
 import { serveModules } from '../tests/browser/serve-modules';
 import { middle } from '../tests/middle';
 import type { Benchmark } from './benchmark';
@@ -58,7 +58,7 @@ export const benchmark: Benchmark = {
     try {
       const page = await browser.newPage();
       await slowDown(page);
-      await page.goto(`${modules.url}/tests/browser/channel-page.html`);
+      await page.goto(`${modules.url}/tests/browser/pages/channel-page.html`);
       const measure = (name: 'measureBare' | 'measureOurs') =>
         page.evaluate<ChannelFigures>(`${name}(${JSON.stringify(machine.origin)}, ${size(8, 1)})`);
       const ours: ChannelFigures[] = [];

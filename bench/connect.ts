@@ -1,6 +1,6 @@
 // From the app's first request to "connected" through the cloud, beside the same requests in a row.
 import { startSandbox } from '../sandbox/main';
-import type { connectPage } from '../tests/browser/connect-page';
+import type { connectPage } from '../tests/browser/pages/connect-page';
 import { serveModules } from '../tests/browser/serve-modules';
 import { middle } from '../tests/middle';
 import type { Benchmark } from './benchmark';
@@ -15,7 +15,7 @@ export const benchmark: Benchmark = {
     const browser = await launchBrowser();
     try {
       const page = await browser.newPage();
-      await page.goto(`${modules.url}/tests/browser/connect-page.html`);
+      await page.goto(`${modules.url}/tests/browser/pages/connect-page.html`);
       await page.waitForFunction('globalThis.measureConnecting');
       const settings = JSON.stringify(world.settings);
       world.faults.add({ door: 'lan', lose: 'request' });

@@ -7,7 +7,7 @@ import { startSandbox } from '../sandbox/main';
 import { listen } from '../sandbox/serve/listen';
 import { realClock } from '../sandbox/serve/real-clock';
 import { browserPath } from '../tests/browser/browser-path';
-import type { LiveFigures } from '../tests/browser/live-page';
+import type { LiveFigures } from '../tests/browser/pages/live-page';
 import { serveModules } from '../tests/browser/serve-modules';
 import type { Benchmark } from './benchmark';
 import { slowDown } from './browser';
@@ -66,7 +66,7 @@ export const benchmark: Benchmark = {
     // One browser each, so that both have a processor of their own.
     const browsers = await Promise.all([chromium.launch({ executablePath }), chromium.launch({ executablePath })]);
     try {
-      const url = `${modules.url}/tests/browser/live-page.html`;
+      const url = `${modules.url}/tests/browser/pages/live-page.html`;
       const [app, bare] = await Promise.all(browsers.map((browser) => openPage(browser, url)));
       if (app === undefined || bare === undefined) return;
       await app.run(`startApp(${JSON.stringify(world.settings)}, "pc-studio", "${sessionId}")`);

@@ -1,5 +1,5 @@
 // From a tap on a session to its rows, while the computer says nothing. Beside it the reading and proving of the same saved record.
-import type { openPage } from '../tests/browser/open-page';
+import type { openPage } from '../tests/browser/pages/open-page';
 import { serveModules } from '../tests/browser/serve-modules';
 import { middle } from '../tests/middle';
 import type { Benchmark } from './benchmark';
@@ -15,7 +15,7 @@ export const benchmark: Benchmark = {
       // Each time in a fresh page: nobody opens a hundred sessions in a row, and by then the browser has optimised everything.
       const measure = async (messages: number) => {
         const page = await browser.newPage();
-        await page.goto(`${modules.url}/tests/browser/open-page.html`);
+        await page.goto(`${modules.url}/tests/browser/pages/open-page.html`);
         await page.waitForFunction('globalThis.measureOpening');
         const bytes = await page.evaluate(`keepSessions(${messages}, ${size(14, 2)}).then((kept) => (globalThis.kept = kept).bytes)`);
         await slowDown(page);

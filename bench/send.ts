@@ -5,7 +5,7 @@ import type { SessionPen } from '../sandbox/engine/sessions/session-pen';
 import { startSandbox, type Sandbox } from '../sandbox/main';
 import { signIn } from '../tests/browser/app';
 import { openSession } from '../tests/browser/kill-while-sending';
-import type { sendPage } from '../tests/browser/send-page';
+import type { sendPage } from '../tests/browser/pages/send-page';
 import { serveModules } from '../tests/browser/serve-modules';
 import { middle } from '../tests/middle';
 import type { Benchmark, Measuring } from './benchmark';
@@ -89,7 +89,7 @@ export const benchmark: Benchmark = {
     try {
       await measurePresses(browser, sandbox, measuring);
       const page = await browser.newPage();
-      await page.goto(`${modules.url}/tests/browser/send-page.html`);
+      await page.goto(`${modules.url}/tests/browser/pages/send-page.html`);
       await page.waitForFunction('globalThis.measureRequests');
       const rounds = measuring.size(40, 3);
       const measured = await page.evaluate(`measureRequests(${JSON.stringify(sandbox.world.settings)}, ${rounds})`);

@@ -11,8 +11,8 @@ import { createContentCache } from '../src/platform/content-cache/create-content
 import { createMemoryContentCache } from '../src/platform/content-cache/memory';
 import { memoryDigest } from '../src/platform/digest/memory';
 import { createSqliteTextStore } from '../src/platform/text-store/sqlite';
-import type { commitPage } from '../tests/browser/commit-page';
 import { withProfile, type KillableBrowser } from '../tests/browser/killable-browser';
+import type { commitPage } from '../tests/browser/pages/commit-page';
 import { serveModules } from '../tests/browser/serve-modules';
 import { openNodeSqlite } from '../tests/contracts/node-sqlite';
 import { median, type Benchmark, type Measuring } from './benchmark';
@@ -126,7 +126,7 @@ async function besideIndexedDb({ size, report }: Measuring) {
     report({ figure: 'IndexedDB: its longest block, beside bare reading', ours: load.ours.block, peer: load.bare.block, goal: 2 });
   };
   try {
-    await withProfile(`${modules.url}/tests/browser/commit-page.html`, measure);
+    await withProfile(`${modules.url}/tests/browser/pages/commit-page.html`, measure);
   } finally {
     await modules.stop();
   }

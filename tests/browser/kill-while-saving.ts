@@ -1,14 +1,14 @@
 import { equal, ok } from 'node:assert/strict';
 import { setTimeout as pause } from 'node:timers/promises';
 import { withProfile, type KillableBrowser } from './killable-browser';
-import type { savingPage } from './saving-page';
+import type { savingPage } from './pages/saving-page';
 import { serveModules } from './serve-modules';
 
 /** Answers what a real browser's store breaks of the contract of saved state. */
 export async function keepContractInBrowser(): Promise<readonly string[]> {
   const modules = await serveModules();
   try {
-    return await withProfile(`${modules.url}/tests/browser/saving-page.html`, async (openPage) => {
+    return await withProfile(`${modules.url}/tests/browser/pages/saving-page.html`, async (openPage) => {
       const { page } = await openPage();
       return (await page.evaluate('keepContract()')) as Awaited<ReturnType<typeof savingPage.keepContract>>;
     });
@@ -25,7 +25,7 @@ export async function killWhileSaving(kills: number): Promise<number> {
   const modules = await serveModules();
   let count = 0;
   try {
-    for (let kill = 0; kill < kills; kill++) count += await withProfile(`${modules.url}/tests/browser/saving-page.html`, killOnce);
+    for (let kill = 0; kill < kills; kill++) count += await withProfile(`${modules.url}/tests/browser/pages/saving-page.html`, killOnce);
   } finally {
     await modules.stop();
   }

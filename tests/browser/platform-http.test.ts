@@ -7,7 +7,7 @@ it('keeps the contract of HTTP in a real browser', async () => {
   const [modules, server, browser] = await Promise.all([serveModules(), serveHttp(), chromium.connect(inject('browser'))]);
   try {
     const page = await browser.newPage();
-    await page.goto(`${modules.url}/tests/browser/http-page.html`);
+    await page.goto(`${modules.url}/tests/browser/pages/http-page.html`);
     expect(await page.evaluate(`keepContract(${JSON.stringify(server.url)})`)).toEqual([]);
   } finally {
     await browser.close();

@@ -12,7 +12,7 @@ it('keeps the contract of peer connections in a real browser', async () => {
   machine.answerWith(async ({ body }) => ({ status: 200, body: await call(new TextDecoder().decode(body)) }));
   try {
     const page = await browser.newPage();
-    await page.goto(`${modules.url}/tests/browser/peers-page.html`);
+    await page.goto(`${modules.url}/tests/browser/pages/peers-page.html`);
     expect(await page.evaluate(`keepContract(${JSON.stringify(machine.origin)})`)).toEqual([]);
   } finally {
     await browser.close();

@@ -1,8 +1,8 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { withProfile, type KillableBrowser } from './killable-browser';
+import type { storagePage } from './pages/storage-page';
 import { serveModules } from './serve-modules';
-import type { storagePage } from './storage-page';
 
 /** More of them find rarer moments: KILLS=50. */
 const kills = Number(process.env['KILLS'] ?? 2);
@@ -16,7 +16,7 @@ afterAll(async () => {
 });
 
 const withPage = (work: (open: () => Promise<KillableBrowser>) => Promise<void>) =>
-  withProfile(`${modules.url}/tests/browser/storage-page.html`, work);
+  withProfile(`${modules.url}/tests/browser/pages/storage-page.html`, work);
 
 it('keeps every storage contract in a real browser', () =>
   withPage(async (open) => {

@@ -22,7 +22,7 @@ it('serves pages from inside the app, each as an origin of its own, over sockets
     site.close();
     expect((await fetch(`${site.media}/data.json`)).status).toBe(404);
 
-    await page.goto(`${modules.url.replace('127.0.0.1', 'orvo.localhost')}/tests/browser/sites-page.html`);
+    await page.goto(`${modules.url.replace('127.0.0.1', 'orvo.localhost')}/tests/browser/pages/sites-page.html`);
     const origin = (await page.evaluate('show()')) as string;
     const shown = () => page.frames().find((frame) => frame.url().startsWith(`${origin}/index.html`));
     await expect.poll(shown).toBeDefined();

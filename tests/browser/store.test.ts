@@ -6,7 +6,7 @@ it('keeps what the user has set over a reload, and takes no change but by its ac
   const modules = await serveModules(['zustand', 'zustand/vanilla']);
   try {
     const page = await open();
-    await page.goto(`${modules.url}/tests/browser/store-page.html`);
+    await page.goto(`${modules.url}/tests/browser/pages/store-page.html`);
     await page.waitForFunction('globalThis.openStore');
     const set = await page.evaluate(`openStore().then(async (store) => {
       const { togglePinnedSession, toggleDiagnosticsUnlocked } = store.getState();

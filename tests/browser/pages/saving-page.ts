@@ -1,11 +1,11 @@
 // Runs in a page: saves checkpoints and prompts as the app does, until somebody pulls the plug.
-import type { OutboxEntry } from '../../src/features/control-plane/prompts/model/outbox-entry';
-import { createOutboxStore } from '../../src/features/control-plane/storage/outbox-store';
-import { createSnapshotCheckpointStore } from '../../src/features/control-plane/storage/snapshots/snapshot-checkpoint-store';
-import { createSnapshotIO } from '../../src/features/control-plane/storage/snapshots/snapshot-io';
-import { clock } from '../../src/platform/clock';
-import { contentCache } from '../../src/platform/content-cache';
-import { savedStateContract } from '../contracts/saved-state';
+import type { OutboxEntry } from '../../../src/features/control-plane/prompts/model/outbox-entry';
+import { createOutboxStore } from '../../../src/features/control-plane/storage/outbox-store';
+import { createSnapshotCheckpointStore } from '../../../src/features/control-plane/storage/snapshots/snapshot-checkpoint-store';
+import { createSnapshotIO } from '../../../src/features/control-plane/storage/snapshots/snapshot-io';
+import { clock } from '../../../src/platform/clock';
+import { contentCache } from '../../../src/platform/content-cache';
+import { savedStateContract } from '../../contracts/saved-state';
 
 /** Given by whoever pulls it. */
 declare function confirmSaved(what: 'checkpoint' | 'prompt', number: number): Promise<void>;

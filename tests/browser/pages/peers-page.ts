@@ -1,7 +1,7 @@
 // Runs in a page: the browser's peer connections and what travels on them, kept to their contracts.
-import { peerConnections } from '../../src/platform/peer-connection';
-import { base64Contract } from '../contracts/base64';
-import { peerContract } from '../contracts/platform-peers';
+import { peerConnections } from '../../../src/platform/peer-connection';
+import { base64Contract } from '../../contracts/base64';
+import { peerContract } from '../../contracts/platform-peers';
 
 /** Answers what went wrong. `machine` is where offers are taken. */
 async function keepContract(machine: string): Promise<string[]> {

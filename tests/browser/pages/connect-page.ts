@@ -1,13 +1,13 @@
 // Runs in a page: the app's core connects through the cloud, and the same requests are made by hand.
-import { createManualClock } from '../../lib/manual-clock';
-import { isHealthy } from '../../src/features/control-plane/connection/model/healthy-road';
-import { createDefaultRuntimeHost } from '../../src/features/control-plane/runtime/host';
-import type { AppConfig } from '../../src/platform/app-config/port';
-import { clock as realClock } from '../../src/platform/clock';
-import { http } from '../../src/platform/http';
-import type { Http, HttpRequest } from '../../src/platform/http/port';
-import { createMemoryNetworkInfo } from '../../src/platform/network-info/memory';
-import { createMemoryRuntime } from '../memory-runtime';
+import { createManualClock } from '../../../lib/manual-clock';
+import { isHealthy } from '../../../src/features/control-plane/connection/model/healthy-road';
+import { createDefaultRuntimeHost } from '../../../src/features/control-plane/runtime/host';
+import type { AppConfig } from '../../../src/platform/app-config/port';
+import { clock as realClock } from '../../../src/platform/clock';
+import { http } from '../../../src/platform/http';
+import type { Http, HttpRequest } from '../../../src/platform/http/port';
+import { createMemoryNetworkInfo } from '../../../src/platform/network-info/memory';
+import { createMemoryRuntime } from '../../memory-runtime';
 
 type Settings = Pick<AppConfig, 'accountBaseUrl' | 'serverBaseUrl'>;
 

@@ -1,10 +1,10 @@
 // Runs in a page: bodies of 1 MB and short messages over a data channel, bare and as the app sends them.
-import { createSeededRandom } from '../../lib/random';
-import { DC_CHUNK_V1 } from '../../shared/mobile-net-core/dc-chunk-format';
-import { createWebRtcTransport } from '../../src/features/control-plane/peers/web-rtc-transport';
-import { clock } from '../../src/platform/clock';
-import { digest } from '../../src/platform/digest';
-import { peerConnections } from '../../src/platform/peer-connection';
+import { createSeededRandom } from '../../../lib/random';
+import { DC_CHUNK_V1 } from '../../../shared/mobile-net-core/dc-chunk-format';
+import { createWebRtcTransport } from '../../../src/features/control-plane/peers/web-rtc-transport';
+import { clock } from '../../../src/platform/clock';
+import { digest } from '../../../src/platform/digest';
+import { peerConnections } from '../../../src/platform/peer-connection';
 
 export interface ChannelFigures {
   /** Megabytes a second. */

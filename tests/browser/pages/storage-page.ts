@@ -1,10 +1,10 @@
 // Runs in a page: the browser's stores, kept to their contracts and written to until somebody pulls the plug.
-import { sha256HexOfText } from '../../lib/sha256';
-import { digest } from '../../src/platform/digest';
-import { createBrowserFiles } from '../../src/platform/files/indexed-db.web';
-import { largeFiles } from '../../src/platform/large-files/index.web';
-import { createBrowserTextStore } from '../../src/platform/text-store/indexed-db.web';
-import { filesContract, largeFilesContract, textStoreContract } from '../contracts/platform-storage';
+import { sha256HexOfText } from '../../../lib/sha256';
+import { digest } from '../../../src/platform/digest';
+import { createBrowserFiles } from '../../../src/platform/files/indexed-db.web';
+import { largeFiles } from '../../../src/platform/large-files/index.web';
+import { createBrowserTextStore } from '../../../src/platform/text-store/indexed-db.web';
+import { filesContract, largeFilesContract, textStoreContract } from '../../contracts/platform-storage';
 
 /** Given by the test. */
 declare function confirmWrite(store: 'texts' | 'files', number: number): Promise<void>;

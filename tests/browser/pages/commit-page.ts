@@ -1,10 +1,10 @@
 // Runs in a page: commits as a streaming turn makes them, beside the bare database writing the same facts.
-import { createSnapshotCheckpointStore } from '../../src/features/control-plane/storage/snapshots/snapshot-checkpoint-store';
-import { createSnapshotIO } from '../../src/features/control-plane/storage/snapshots/snapshot-io';
-import { clock } from '../../src/platform/clock';
-import { contentCache } from '../../src/platform/content-cache';
-import { answered, committed, openLater } from '../../src/platform/text-store/indexed-db.web';
-import { middle } from '../middle';
+import { createSnapshotCheckpointStore } from '../../../src/features/control-plane/storage/snapshots/snapshot-checkpoint-store';
+import { createSnapshotIO } from '../../../src/features/control-plane/storage/snapshots/snapshot-io';
+import { clock } from '../../../src/platform/clock';
+import { contentCache } from '../../../src/platform/content-cache';
+import { answered, committed, openLater } from '../../../src/platform/text-store/indexed-db.web';
+import { middle } from '../../middle';
 
 const OWNER = 'ann on pc1';
 /** Text grows while it streams. */

@@ -1,6 +1,6 @@
 // Runs in a page: shows a site as the app does, within the loader.
-import { sites } from '../../src/platform/sites';
-import { readMadeUpSite } from '../contracts/made-up-site';
+import { sites } from '../../../src/platform/sites';
+import { readMadeUpSite } from '../../contracts/made-up-site';
 
 async function show(): Promise<string> {
   const [site, other] = [await sites.open(readMadeUpSite), await sites.open(readMadeUpSite)];

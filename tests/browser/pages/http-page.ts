@@ -1,6 +1,6 @@
 // Runs in a page: the browser's HTTP, kept to its contract.
-import { http } from '../../src/platform/http';
-import { httpContract } from '../contracts/platform-http';
+import { http } from '../../../src/platform/http';
+import { httpContract } from '../../contracts/platform-http';
 
 /** Answers what went wrong. */
 async function keepContract(server: string): Promise<string[]> {

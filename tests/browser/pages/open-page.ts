@@ -1,17 +1,17 @@
 // Runs in a page: opens sessions that were kept, on the browser's own storage and without a computer.
-import { actionsOf } from '../../src/features/control-plane/runtime/actions';
-import type { Core } from '../../src/features/control-plane/runtime/core';
-import { createOrvoRuntime } from '../../src/features/control-plane/runtime/create-runtime';
-import { createServices, type Services } from '../../src/features/control-plane/runtime/services';
-import { applyHistoryPage } from '../../src/features/control-plane/sessions/model/projection/history-page';
-import { createLiveProjection } from '../../src/features/control-plane/sessions/model/projection/session-projection';
-import { cachedSession } from '../../src/features/control-plane/sessions/model/saved-page';
-import { createDisplaySnapshots } from '../../src/features/control-plane/storage/display-snapshots';
-import { sessionSelection } from '../../src/features/control-plane/storage/model/checkpoint-selections';
-import { clock } from '../../src/platform/clock';
-import { contentCache } from '../../src/platform/content-cache';
-import { connectedSeed } from '../core';
-import { createMemoryRuntime } from '../memory-runtime';
+import { actionsOf } from '../../../src/features/control-plane/runtime/actions';
+import type { Core } from '../../../src/features/control-plane/runtime/core';
+import { createOrvoRuntime } from '../../../src/features/control-plane/runtime/create-runtime';
+import { createServices, type Services } from '../../../src/features/control-plane/runtime/services';
+import { applyHistoryPage } from '../../../src/features/control-plane/sessions/model/projection/history-page';
+import { createLiveProjection } from '../../../src/features/control-plane/sessions/model/projection/session-projection';
+import { cachedSession } from '../../../src/features/control-plane/sessions/model/saved-page';
+import { createDisplaySnapshots } from '../../../src/features/control-plane/storage/display-snapshots';
+import { sessionSelection } from '../../../src/features/control-plane/storage/model/checkpoint-selections';
+import { clock } from '../../../src/platform/clock';
+import { contentCache } from '../../../src/platform/content-cache';
+import { connectedSeed } from '../../core';
+import { createMemoryRuntime } from '../../memory-runtime';
 
 /** Two messages in turn, and five calls in every answer. */
 function longPage(id: string, length: number) {

@@ -1,18 +1,18 @@
 // Runs in a page: follows an answer that streams into a long session, as the app does and as plainly as it can be done.
 import { createParser } from 'eventsource-parser';
-import { fieldsOf } from '../../lib/json';
-import type { ManualClock } from '../../lib/manual-clock';
-import { createDefaultRuntimeHost } from '../../src/features/control-plane/runtime/host';
-import { applyEvent, type EngineEvent } from '../../src/features/control-plane/sessions/model/projection/apply-event';
-import { applyHistoryPage } from '../../src/features/control-plane/sessions/model/projection/history-page';
-import { createLiveProjection } from '../../src/features/control-plane/sessions/model/projection/session-projection';
-import { projectChatRows } from '../../src/features/control-plane/sessions/model/rows/project-chat-rows';
-import { EMPTY_ROW_CACHE } from '../../src/features/control-plane/sessions/model/rows/row-cache';
-import { createDisplaySnapshots } from '../../src/features/control-plane/storage/display-snapshots';
-import { clock } from '../../src/platform/clock';
-import { contentCache } from '../../src/platform/content-cache';
-import { http } from '../../src/platform/http';
-import { createMemoryRuntime, type Surroundings } from '../memory-runtime';
+import { fieldsOf } from '../../../lib/json';
+import type { ManualClock } from '../../../lib/manual-clock';
+import { createDefaultRuntimeHost } from '../../../src/features/control-plane/runtime/host';
+import { applyEvent, type EngineEvent } from '../../../src/features/control-plane/sessions/model/projection/apply-event';
+import { applyHistoryPage } from '../../../src/features/control-plane/sessions/model/projection/history-page';
+import { createLiveProjection } from '../../../src/features/control-plane/sessions/model/projection/session-projection';
+import { projectChatRows } from '../../../src/features/control-plane/sessions/model/rows/project-chat-rows';
+import { EMPTY_ROW_CACHE } from '../../../src/features/control-plane/sessions/model/rows/row-cache';
+import { createDisplaySnapshots } from '../../../src/features/control-plane/storage/display-snapshots';
+import { clock } from '../../../src/platform/clock';
+import { contentCache } from '../../../src/platform/content-cache';
+import { http } from '../../../src/platform/http';
+import { createMemoryRuntime, type Surroundings } from '../../memory-runtime';
 
 export interface LiveFigures {
   /** The most rows that one drawing made anew. */

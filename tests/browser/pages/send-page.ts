@@ -1,13 +1,13 @@
 // Runs in a page: the app's core sends prompts, and the same requests are made by hand.
-import { createManualClock } from '../../lib/manual-clock';
-import { actionsOf } from '../../src/features/control-plane/runtime/actions';
-import { createOrvoRuntime } from '../../src/features/control-plane/runtime/create-runtime';
-import { createServices, type Services } from '../../src/features/control-plane/runtime/services';
-import type { AppConfig } from '../../src/platform/app-config/port';
-import { clock as realClock } from '../../src/platform/clock';
-import { http } from '../../src/platform/http';
-import type { HttpRequest } from '../../src/platform/http/port';
-import { createMemoryRuntime } from '../memory-runtime';
+import { createManualClock } from '../../../lib/manual-clock';
+import { actionsOf } from '../../../src/features/control-plane/runtime/actions';
+import { createOrvoRuntime } from '../../../src/features/control-plane/runtime/create-runtime';
+import { createServices, type Services } from '../../../src/features/control-plane/runtime/services';
+import type { AppConfig } from '../../../src/platform/app-config/port';
+import { clock as realClock } from '../../../src/platform/clock';
+import { http } from '../../../src/platform/http';
+import type { HttpRequest } from '../../../src/platform/http/port';
+import { createMemoryRuntime } from '../../memory-runtime';
 
 /** Milliseconds of each request: the app's, and the same by hand right after it. The prompt is a command that has nothing to do. */
 async function measureRequests(settings: Pick<AppConfig, 'accountBaseUrl' | 'serverBaseUrl'>, rounds: number) {
