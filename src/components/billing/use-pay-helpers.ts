@@ -1,5 +1,5 @@
 // What helps to pay on this same phone: the code among the pictures, and the payment app opened with it.
-import { dialogs } from '../../platform/dialog';
+import { showDialog } from '../../platform/dialog';
 import { links } from '../../platform/links';
 import { photoLibrary } from '../../platform/photo-library';
 import { usePress } from '../page-work/use-press';
@@ -12,22 +12,22 @@ export function usePayHelpers({ id, qrCodeUrl }: PaymentOrder, app: string) {
   const save = async () => {
     try {
       if (!(await photoLibrary.mayAdd())) {
-        dialogs.show(texts.notAllowed);
+        showDialog(texts.notAllowed);
         return;
       }
       const { qrCodePng } = await import('../ui/qr-code');
       const name = `orvo-pay-qr-${id.replace(/[\\/]/g, '_')}.png`;
       await photoLibrary.add({ name, mimeType: 'image/png', content: qrCodePng(qrCodeUrl) });
-      dialogs.show(texts.saved(app));
+      showDialog(texts.saved(app));
     } catch {
-      dialogs.show(texts.notSaved);
+      showDialog(texts.notSaved);
     }
   };
   const openApp = async () => {
     try {
       await links.open(qrCodeUrl);
     } catch {
-      dialogs.show(texts.notOpened);
+      showDialog(texts.notOpened);
     }
   };
   return {

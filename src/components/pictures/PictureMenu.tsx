@@ -1,5 +1,5 @@
 import { failureText } from '../../features/control-plane/core/failure-text';
-import { dialogs } from '../../platform/dialog';
+import { showDialog } from '../../platform/dialog';
 import { photoLibrary } from '../../platform/photo-library';
 import { sharing } from '../../platform/sharing';
 import { usePress } from '../page-work/use-press';
@@ -33,7 +33,7 @@ export function usePictureActions(source: PictureSource): PictureActions {
         await work(await copyPicture(source, store.getState().assetFile));
       } catch (error) {
         // Also told to whoever has left the picture meanwhile.
-        dialogs.show({ title: texts.actionFailed, message: failureText(error, texts.failedPlain) });
+        showDialog({ title: texts.actionFailed, message: failureText(error, texts.failedPlain) });
       }
     });
   return {
@@ -41,17 +41,17 @@ export function usePictureActions(source: PictureSource): PictureActions {
     save() {
       run('save', async (copy) => {
         if (!(await photoLibrary.mayAdd())) {
-          dialogs.show(texts.notAllowed);
+          showDialog(texts.notAllowed);
           return;
         }
         await photoLibrary.add(copy);
-        dialogs.show({ title: texts.saved });
+        showDialog({ title: texts.saved });
       });
     },
     share() {
       run('share', async (copy) => {
         if (await sharing.isAvailable()) await sharing.share(copy, texts.shareTitle);
-        else dialogs.show({ title: texts.noSharing });
+        else showDialog({ title: texts.noSharing });
       });
     },
   };

@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import { entryOf } from '../../../lib/records';
 import { appConfig } from '../../platform/app-config';
 import { clock } from '../../platform/clock';
-import { dialogs } from '../../platform/dialog';
+import { showDialog } from '../../platform/dialog';
 import { makeStyles } from '../../theme/make-styles';
 import { BrandMark } from '../account/BrandMark';
 import { useApp } from '../shell/app-core';
@@ -79,7 +79,7 @@ function useVersionTaps(): () => void {
 
   const toggle = async () => {
     try {
-      dialogs.show((await toggleDiagnosticsUnlocked()) ? texts.diagnosticsOn : texts.diagnosticsOff);
+      showDialog((await toggleDiagnosticsUnlocked()) ? texts.diagnosticsOn : texts.diagnosticsOff);
     } catch {
       // The page itself shows whether they are there.
     }
