@@ -65,6 +65,9 @@ export function textOr<Fallback>(value: unknown, fallback: Fallback): string | F
   return typeof value === 'string' ? value : fallback;
 }
 
+/** The text without the space around it; "" for what is no text. */
+export const trimmedOf = (value: unknown): string => textOr(value, '').trim();
+
 /** A count, an offset or a version: a whole number that is exact and not negative. */
 export function isWhole(value: unknown): value is number {
   return Number.isSafeInteger(value) && (value as number) >= 0;

@@ -1,6 +1,6 @@
 // A group message that posts files: JSON that travels as its text.
 import { firstUnits } from '../../lib/cut-text';
-import { fieldsOf, isNumber, isText, listOf, parseJson, textOr, type Unchecked } from '../../lib/json';
+import { fieldsOf, isNumber, isText, listOf, parseJson, textOr, type Unchecked, trimmedOf } from '../../lib/json';
 
 const GROUP_ATTACHMENT_CARD_KEY = 'orvoFriendGroupAttachments';
 
@@ -32,8 +32,6 @@ const MOST_DELIVERIES = 24;
 /** A longer card loses deliveries, and then most of its text. */
 const LONGEST_CARD = 14_500;
 
-const trimmed = (value: unknown) => textOr(value, '').trim();
-
 interface NewGroupCard {
   readonly text?: string;
   readonly files: readonly Unchecked<GroupAttachmentFile>[];
@@ -61,11 +59,11 @@ export function encodeGroupAttachmentCard({ text = '', files, deliveries }: NewG
   const words = firstUnits(text.trim(), 4000);
   const posted = files.slice(0, MOST_FILES).map(newFile);
   const sent = deliveries
-    .filter(({ to, requestId }) => trimmed(to) !== '' && trimmed(requestId) !== '')
+    .filter(({ to, requestId }) => trimmedOf(to) !== '' && trimmedOf(requestId) !== '')
     .slice(0, MOST_DELIVERIES)
     .map(({ to, requestId, ids }) => ({
-      to: trimmed(to),
-      requestId: trimmed(requestId),
+      to: trimmedOf(to),
+      requestId: trimmedOf(requestId),
       ids: listOf(ids)
         .slice(0, MOST_FILES)
         .map((id) => writtenText(id, '')),
@@ -80,12 +78,12 @@ export function encodeGroupAttachmentCard({ text = '', files, deliveries }: NewG
 
 function fileOf(value: unknown): readonly GroupAttachmentFile[] {
   const { name, kind, mime, size, sha256 } = fieldsOf(value);
-  if (trimmed(name) === '') return [];
+  if (trimmedOf(name) === '') return [];
   return [
     {
-      name: trimmed(name),
+      name: trimmedOf(name),
       kind: kinds.find((known) => known === kind) ?? 'file',
-      mime: trimmed(mime) || 'application/octet-stream',
+      mime: trimmedOf(mime) || 'application/octet-stream',
       size: isNumber(size) && size >= 0 ? size : 0,
       sha256: textOr(sha256, ''),
     },
@@ -94,8 +92,8 @@ function fileOf(value: unknown): readonly GroupAttachmentFile[] {
 
 function deliveryOf(value: unknown): readonly GroupDelivery[] {
   const { to, requestId, ids } = fieldsOf(value);
-  if (trimmed(to) === '' || trimmed(requestId) === '') return [];
-  return [{ to: trimmed(to), requestId: trimmed(requestId), ids: listOf(ids).filter((id) => isText(id) && id !== '') as string[] }];
+  if (trimmedOf(to) === '' || trimmedOf(requestId) === '') return [];
+  return [{ to: trimmedOf(to), requestId: trimmedOf(requestId), ids: listOf(ids).filter((id) => isText(id) && id !== '') as string[] }];
 }
 
 /** Undefined for any text that is no such card. */

@@ -1,6 +1,6 @@
 // A text that goes with files sent to a group: which group, and what they are called.
 import { firstUnits } from '../../lib/cut-text';
-import { fieldsOf, isText, listOf, parseJson, textOr, type Unchecked } from '../../lib/json';
+import { fieldsOf, isText, listOf, parseJson, type Unchecked, trimmedOf } from '../../lib/json';
 import { writtenText } from './group-card';
 
 const GROUP_FILE_TRANSPORT_KEY = 'orvoFriendGroupFileTransport';
@@ -26,10 +26,10 @@ export function encodeGroupFileTransportText({ groupId, groupName, files }: Unch
 export function decodeGroupFileTransportText(text: string | undefined): GroupFileTransport | undefined {
   if (text?.startsWith('{') !== true || !text.includes(GROUP_FILE_TRANSPORT_KEY)) return undefined;
   const card = fieldsOf(parseJson(text));
-  const groupId = textOr(card['groupId'], '').trim();
+  const groupId = trimmedOf(card['groupId']);
   if (card[GROUP_FILE_TRANSPORT_KEY] !== 1 || groupId === '') return undefined;
   const files = listOf(card['files']).filter((name): name is string => isText(name) && name.trim() !== '');
-  return { groupId, groupName: textOr(card['groupName'], '').trim(), files };
+  return { groupId, groupName: trimmedOf(card['groupName']), files };
 }
 
 export const isGroupFileTransportText = (text: string): boolean => decodeGroupFileTransportText(text) !== undefined;

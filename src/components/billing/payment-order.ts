@@ -1,5 +1,5 @@
 // What can be bought, and an order of it, as the account service tells.
-import { fieldsOf, isName, isNumber, isText, textOr } from '../../../lib/json';
+import { fieldsOf, isName, isNumber, isText, textOr, trimmedOf } from '../../../lib/json';
 import { lookupTexts as texts } from './texts';
 
 export type Channel = 'wechat' | 'alipay';
@@ -39,7 +39,7 @@ export function readProducts(list: readonly unknown[]): readonly RechargeProduct
       bonusPoints: numberOf(bonusPoints),
       price: textOr(price, ''),
       channels: Array.isArray(channels) ? channels.filter(isText) : [],
-      appleProductId: textOr(appleProductId, '').trim(),
+      appleProductId: trimmedOf(appleProductId),
     }));
 }
 
@@ -54,7 +54,7 @@ export function readOrder(reply: unknown): PaymentOrder | null {
     id,
     userId: textOr(userId, ''),
     status: textOr(status, ''),
-    qrCodeUrl: textOr(qrCodeUrl, '').trim(),
+    qrCodeUrl: trimmedOf(qrCodeUrl),
     amount: textOr(amount, ''),
     points: numberOf(points),
   };

@@ -2,7 +2,7 @@
 // generations and restarts, and everybody who needs it at the same time waits for the same request.
 import type { Clock } from '../../../../lib/clock';
 import { messageOf } from '../../../../lib/coded-error';
-import { fieldsOf, isNumber, textOr } from '../../../../lib/json';
+import { fieldsOf, isNumber, textOr, trimmedOf } from '../../../../lib/json';
 import { DEFAULT_REQUEST_TIMEOUT_MS, RequestBudget } from '../../../../lib/request-budget';
 import { createSerialQueue } from '../../../../lib/serial-queue';
 import { sha256HexOfText } from '../../../../lib/sha256';
@@ -77,7 +77,7 @@ export function createLanTickets({ clock, storage, log }: LanTicketsDeps) {
       const { ok, status, body } = await postToCloud(access, path, { device_id: access.phoneId }, REQUEST_LIMIT_MS, budget);
       if (!ok) log('ticket', `LAN/P2P 取票失败 HTTP ${status}`, false);
       const { access_token: token, expires_in: seconds } = fieldsOf(ok ? body : undefined);
-      const ticket = textOr(token, '').trim();
+      const ticket = trimmedOf(token);
       if (ticket === '' || !isNumber(seconds) || seconds <= 0 || budget.signal.aborted) return null;
       const issued = { scope: own.scope, ticket, expiresAtMs: clock.wall() + seconds * 1000 };
       if (episode === own) save(issued);

@@ -1,5 +1,5 @@
 // Cards that the account service keeps: what they are, what they say, and what can be done with them. Their content is the sender's.
-import { fieldsOf, isNumber, isRecord, isText, parseJson, textOr, type JsonRecord } from '../../../../lib/json';
+import { fieldsOf, isNumber, isRecord, isText, parseJson, textOr, type JsonRecord, trimmedOf } from '../../../../lib/json';
 import { personName } from './person-name';
 
 type CardIcon = 'play' | 'grid' | 'message-circle' | 'paperclip' | 'cpu' | 'user';
@@ -27,14 +27,14 @@ function parseCardPayload(payload: unknown): JsonRecord | undefined {
   return isRecord(parsed) ? parsed : undefined;
 }
 
-const payloadString = (payload: JsonRecord | undefined, key: string): string => textOr(payload?.[key], '').trim();
+const payloadString = (payload: JsonRecord | undefined, key: string): string => trimmedOf(payload?.[key]);
 const appLabel = (payload: JsonRecord | undefined) => payloadString(payload, 'name') || payloadString(payload, 'app_id');
 const personLabel = (payload: JsonRecord | undefined) => payloadString(payload, 'nickname') || payloadString(payload, 'orvo_id');
 
 /** The line that a card has in the list of conversations. */
 export function cardSummaryText(type: string, text: unknown, payloadText?: unknown): string {
   const payload = parseCardPayload(payloadText);
-  const words = textOr(text, '').trim();
+  const words = trimmedOf(text);
   const about = (title: string, label: string) => (label === '' ? `[${title}]` : `[${title}: ${label}]`);
   switch (type) {
     case 'app-invite': {
@@ -83,7 +83,7 @@ export function readAccountCard(record: unknown): AccountCard | null {
   const payload = parseCardPayload(payloadText);
   const label = { file: payloadString(payload, 'name'), 'contact-card': personLabel(payload), text: '' };
   const kind = textOr(type, '');
-  const words = textOr(text, '').trim();
+  const words = trimmedOf(text);
   const { joined, total } = fieldsOf(parseCardPayload(progress));
   const joinedText = isNumber(joined) && isNumber(total) ? ` · ${joined}/${total} 已加入` : '';
   const isAnswered = status === 'accepted' || status === 'declined';

@@ -1,5 +1,5 @@
 // The roster of the user's computers, put together from what two services and an earlier run know of them.
-import { fieldsOf, textOr } from '../../../../../lib/json';
+import { fieldsOf, textOr, trimmedOf } from '../../../../../lib/json';
 import { markDeviceOffline, sortDevicesForDisplay, type Computer } from './computer';
 
 /** One signed-in device of the account, as the account service lists it: it knows who is there, not who can be reached. */
@@ -11,8 +11,8 @@ export function mapAccountDeviceSession(session: unknown, now: number): Computer
   const seen = new Date(seconds > 0 ? seconds * 1000 : now);
   return {
     id,
-    name: textOr(device_name, '').trim() || 'Orvo 设备',
-    platform: textOr(platform, '').trim() || 'unknown',
+    name: trimmedOf(device_name) || 'Orvo 设备',
+    platform: trimmedOf(platform) || 'unknown',
     status: 'offline',
     currentWorkspaceName: 'workspace',
     lastSeenAt: (Number.isNaN(seen.getTime()) ? new Date(now) : seen).toISOString(),

@@ -1,6 +1,6 @@
 // What the account service answers, as the app keeps it: records, and refusals in words for the user.
 import { tellUser } from '../../../../../lib/coded-error';
-import { fieldsOf, parseJson, present, textOr } from '../../../../../lib/json';
+import { fieldsOf, parseJson, present, textOr, trimmedOf } from '../../../../../lib/json';
 import { retryAfterMs } from '../../../../../lib/retry-after';
 import type { AccountUser } from '../../account/model/account-user';
 import { accountAuthErrorMessage, ENTERPRISE_ACCOUNT_RESTRICTED, enterpriseRestrictedMessage } from './account-messages';
@@ -29,8 +29,7 @@ interface FailedReply {
 const LONGEST_SUMMARY = 180;
 
 const unreadable = () => tellUser('账号服务返回了无法识别的内容，请稍后重试。');
-const trimmed = (value: unknown) => textOr(value, '').trim();
-const idOf = (value: unknown) => (typeof value === 'number' ? String(value) : trimmed(value));
+const idOf = (value: unknown) => (typeof value === 'number' ? String(value) : trimmedOf(value));
 
 /** Nothing for an empty reply. */
 export function readAccountReply(text: string): unknown {
@@ -55,24 +54,24 @@ export function accountUserOf(reply: unknown): AccountUser {
   const companyId = idOf(company['id']);
   return {
     id,
-    name: trimmed(profile['nickname']) || `Orvo ${id}`,
-    email: trimmed(profile['phone']) || 'Orvo account',
+    name: trimmedOf(profile['nickname']) || `Orvo ${id}`,
+    email: trimmedOf(profile['phone']) || 'Orvo account',
     ...present({
-      avatar: trimmed(profile['avatar']) || undefined,
-      enterprise: companyId === '' ? undefined : { id: companyId, name: trimmed(company['name']) },
+      avatar: trimmedOf(profile['avatar']) || undefined,
+      enterprise: companyId === '' ? undefined : { id: companyId, name: trimmedOf(company['name']) },
     }),
   };
 }
 
 export function cardIdentityOf(reply: unknown): CardIdentity {
   const { orvo_id, nickname, avatar } = fieldsOf(reply);
-  return { orvoId: trimmed(orvo_id), nickname: trimmed(nickname), avatar: textOr(avatar, '') };
+  return { orvoId: trimmedOf(orvo_id), nickname: trimmedOf(nickname), avatar: textOr(avatar, '') };
 }
 
 /** `now` is wall time in milliseconds. */
 export function accountRefusal({ status, text, retryAfter }: FailedReply, path: string, origin: string, now: number): OrvoRequestError {
   const { error, message } = fieldsOf(parseJson(text));
-  const code = trimmed(error) || undefined;
+  const code = trimmedOf(error) || undefined;
   const body = () => {
     if (code === ENTERPRISE_ACCOUNT_RESTRICTED) return enterpriseRestrictedMessage(textOr(message, ''));
     return path.startsWith('/api/v1/auth/') ? accountAuthErrorMessage(status, code) : `${summarizeResponseBody(text)}（${origin}）`;

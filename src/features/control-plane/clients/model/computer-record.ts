@@ -1,9 +1,7 @@
 // The cloud server's record of a computer, as the app keeps it.
-import { fieldsOf, listOf, textOr } from '../../../../../lib/json';
+import { fieldsOf, listOf, trimmedOf } from '../../../../../lib/json';
 import type { Random } from '../../../../../lib/random';
 import type { Computer } from '../../account/model/computer';
-
-const textOf = (value: unknown) => textOr(value, '').trim();
 
 /** The record counts seconds; what is no time of the past reads as now. */
 function seenAt(value: unknown, now: number): string {
@@ -14,12 +12,12 @@ function seenAt(value: unknown, now: number): string {
 
 export function mapDevice(record: unknown, now: number, random: Random): Computer {
   const { device_id, name, platform, status, last_seen_at, capabilities, agent_version, pc_base_url, workspace_path } = fieldsOf(record);
-  const pcBaseUrl = textOf(pc_base_url);
-  const workspacePath = textOf(workspace_path);
+  const pcBaseUrl = trimmedOf(pc_base_url);
+  const workspacePath = trimmedOf(workspace_path);
   return {
-    id: textOf(device_id) || pcBaseUrl || `pc_${random().toString(36).slice(2, 10)}`,
-    name: textOf(name) || 'Orvo PC',
-    platform: textOf(platform) || 'unknown',
+    id: trimmedOf(device_id) || pcBaseUrl || `pc_${random().toString(36).slice(2, 10)}`,
+    name: trimmedOf(name) || 'Orvo PC',
+    platform: trimmedOf(platform) || 'unknown',
     status: status === 'offline' || status === 'running' ? status : 'online',
     currentWorkspaceName:
       workspacePath
@@ -28,9 +26,9 @@ export function mapDevice(record: unknown, now: number, random: Random): Compute
         .at(-1) ?? 'workspace',
     lastSeenAt: seenAt(last_seen_at, now),
     capabilities: listOf(capabilities)
-      .map(textOf)
+      .map(trimmedOf)
       .filter((capability) => capability !== ''),
-    agentVersion: textOf(agent_version) || 'unknown',
+    agentVersion: trimmedOf(agent_version) || 'unknown',
     pcBaseUrl,
     workspacePath,
   };

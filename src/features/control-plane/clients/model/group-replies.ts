@@ -1,6 +1,6 @@
 // What the account service answers about groups. It has its own way to say no: a code beside the data, also under status 200.
 import { codedError, tellUser, UserError } from '../../../../../lib/coded-error';
-import { fieldsOf, isName, isNumber, isText, listOf, parseJson, present, textOr } from '../../../../../lib/json';
+import { fieldsOf, isName, isNumber, isText, listOf, parseJson, present, textOr, trimmedOf } from '../../../../../lib/json';
 import type {
   GroupDetail,
   GroupInvite,
@@ -38,7 +38,7 @@ export function judgeGroupReply({ status, text }: Pick<ReadReply, 'status' | 'te
   const { code, message, data } = reply;
   const isRefused = isNumber(code) && code !== 0;
   if (status >= 200 && status <= 299 && !isRefused) return data ?? reply;
-  throw tellUser(textOr(message, '').trim() || `HTTP ${status}`, isRefused ? { code: REFUSED } : {});
+  throw tellUser(trimmedOf(message) || `HTTP ${status}`, isRefused ? { code: REFUSED } : {});
 }
 
 const text = (value: unknown) => textOr(value, '');

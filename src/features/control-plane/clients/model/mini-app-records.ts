@@ -1,6 +1,6 @@
 // Mini apps as the engine lists them: those installed on the computer, and those that the market offers.
 import { tellUser } from '../../../../../lib/coded-error';
-import { fieldsOf, isRecord, isText, listOf, present, textOr } from '../../../../../lib/json';
+import { fieldsOf, isRecord, isText, listOf, present, textOr, trimmedOf } from '../../../../../lib/json';
 import { type AppLinkContract, readAppLinkContract } from '../../../../../shared/app-links/app-link-contract';
 import { isRelayCommandText, MAX_RELAY_COMMANDS } from '../../../../../shared/mobile-net-core/mobile-relay';
 
@@ -87,7 +87,7 @@ function mapExtItem(value: unknown): ExtItem | null {
       visibility: visibility === 'private' || visibility === 'public' ? visibility : undefined,
       appLinks: links.actions.length > 0 || links.errors.length > 0 ? links : undefined,
     }),
-    name: textOr(manifest['name'], '').trim() || id,
+    name: trimmedOf(manifest['name']) || id,
     version: textOr(manifest['version'], ''),
     description: textOr(manifest['description'], ''),
     status: textOr(item['status'], ''),
@@ -108,13 +108,13 @@ export function mapExtList(reply: unknown): readonly ExtItem[] {
 /** An app of the market, or null for an entry without an id. */
 export function mapMarketItem(value: unknown): MarketItem | null {
   const item = fieldsOf(value);
-  const id = textOr(item['id'], '').trim();
+  const id = trimmedOf(item['id']);
   if (id === '') return null;
   const counted = [item['downloads'], item['download_count']].find((count) => typeof count === 'number');
   return {
     visibility: item['visibility'] === 'private' ? 'private' : 'public',
     id,
-    name: textOr(item['name'], '').trim() || id,
+    name: trimmedOf(item['name']) || id,
     version: textOr(item['version'], ''),
     description: textOr(item['description'], ''),
     tags: textsOf(item['tags']),

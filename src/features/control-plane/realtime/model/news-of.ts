@@ -15,6 +15,7 @@ import {
   listOf,
   present,
   textOr,
+  trimmedOf,
 } from '../../../../../lib/json';
 import { entryOf, withEntry } from '../../../../../lib/records';
 import type { ModelSelection } from '../../../../../shared/agent-contract/mobile-sync/catalog';
@@ -181,7 +182,7 @@ const deleted: Handler = ({ sessionId, data }) => {
 /** A setting of the session was changed: here, which shows in the conversation, or on the computer. */
 const setting: Handler = (heard, known) => {
   const { sessionId: id, data } = heard;
-  const value = textOr(data['value'], '').trim();
+  const value = trimmedOf(data['value']);
   if (id === '' || value === '') return {};
   if (data['source'] === 'session-ui') return data['kind'] === 'model' ? sessionNews(heard, known) : {};
   if (data['kind'] === 'thinking_level') return { session: { kind: 'settings', id, thinkingLevel: value } };
@@ -243,7 +244,7 @@ const HANDLERS: Readonly<Record<string, Handler>> = {
   'session.updated': listed,
   'session.deleted': deleted,
   'session.title': ({ data }) => {
-    const title = textOr(data['title'], '').trim();
+    const title = trimmedOf(data['title']);
     return title === '' ? {} : { row: { title } };
   },
   'session.status': ofSession(({ data: { status } }) =>

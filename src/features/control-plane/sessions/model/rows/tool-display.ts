@@ -1,5 +1,6 @@
 // How a tool call is named, pictured and shortened.
 import { capText } from '../../../../../../lib/cut-text';
+import { trimmedOf } from '../../../../../../lib/json';
 import { showUnseen } from '../../../../../../lib/show-unseen';
 import type { ToolRecord } from '../projection/session-records';
 import type { ToolIcon } from './chat-row';
@@ -27,12 +28,10 @@ export function toolIconKey(tool: string | undefined): ToolIcon {
   return ICONS.get(tool ?? '') ?? (tool?.startsWith('memory_') === true ? 'memory' : 'tool');
 }
 
-const trimmed = (text: unknown) => (typeof text === 'string' ? text.trim() : '');
-
 export function toolDisplayTitle({ title, intent, args, tool }: ToolRecord): string {
-  const named = trimmed(title) || trimmed(intent) || trimmed(args?.['i']);
+  const named = trimmedOf(title) || trimmedOf(intent) || trimmedOf(args?.['i']);
   if (named !== '') return showUnseen(named);
-  const name = trimmed(tool);
+  const name = trimmedOf(tool);
   return name === '' ? '工具调用' : `执行 ${name}`;
 }
 

@@ -1,5 +1,5 @@
 // What a list of sessions says about their models and thinking levels, and whether it is newer than what the phone knows.
-import { fieldsOf, present, textOr } from '../../../../../../lib/json';
+import { fieldsOf, present, trimmedOf } from '../../../../../../lib/json';
 import { entryOf, withEntry } from '../../../../../../lib/records';
 import { isSameModel } from '../../../../../../shared/agent-contract/home-defaults';
 import type { ModelSelection } from '../../../../../../shared/agent-contract/mobile-sync/catalog';
@@ -21,7 +21,7 @@ type Models = ReadModelData['sessionModelById'];
 
 /** The model that a record of the computer names; undefined for a record that names none. */
 export function parseSessionModelRef(value: unknown): ModelSelection | undefined {
-  const [providerId, modelId] = ['providerId', 'modelId'].map((name) => textOr(fieldsOf(value)[name], '').trim());
+  const [providerId, modelId] = ['providerId', 'modelId'].map((name) => trimmedOf(fieldsOf(value)[name]));
   return providerId && modelId ? { providerId, modelId } : undefined;
 }
 
