@@ -12,20 +12,24 @@ const NEEDED = /<(?:use|image|style|foreignObject)[\s/>]/i;
 export function Drawing({ xml }: { readonly xml: string }) {
   const styles = useStyles();
   return (
-    <SvgDocument
-      xml={NEEDED.test(xml) ? '' : harmlessPart(xml)}
-      fallback={
-        <View style={styles.place}>
-          <Text variant="caption" tone="faint" style={styles.words}>
-            {texts.notDrawn}
-          </Text>
-        </View>
-      }
-    />
+    <View style={styles.paper}>
+      <SvgDocument
+        xml={NEEDED.test(xml) ? '' : harmlessPart(xml)}
+        fallback={
+          <View style={styles.place}>
+            <Text variant="caption" tone="faint" style={styles.words}>
+              {texts.notDrawn}
+            </Text>
+          </View>
+        }
+      />
+    </View>
   );
 }
 
-const useStyles = makeStyles(({ spacing }) => ({
-  place: { flex: 1, alignItems: 'center', justifyContent: 'center', padding: spacing.md },
+const useStyles = makeStyles(({ colors, spacing }) => ({
+  // Most are drawn in black on nothing.
+  paper: { width: '100%', height: '100%', backgroundColor: '#FFFFFF' },
+  place: { flex: 1, backgroundColor: colors.bgPanel2, alignItems: 'center', justifyContent: 'center', padding: spacing.md },
   words: { textAlign: 'center' },
 }));
