@@ -23,7 +23,7 @@ import { selectPath } from './connection-path';
 import { connectionTexts } from './connection-texts';
 
 /** How the phone reaches the computer and what helps when it does not; what is reported of that, and what can be handed to helpers. */
-export default function ConnectionSection() {
+export function ConnectionSection() {
   const texts = connectionTexts[deviceConnectionLocale()];
   const { isLinkTelemetryEnabled, setLinkTelemetryEnabled } = useCore().diagnostics.telemetry;
   const buildTransportDiagnostics = useApp((state) => state.buildTransportDiagnostics);

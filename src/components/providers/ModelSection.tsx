@@ -30,7 +30,7 @@ import { refusalText } from './refusal-text';
 import { providerTexts as texts } from './texts';
 
 /** Whose models the computer uses, with which accounts and keys, and with which of them it starts. Each computer has its own. */
-export default function ModelSection() {
+export function ModelSection() {
   return <OfComputer key={useApp(chosenComputerOf)} />;
 }
 
