@@ -66,7 +66,7 @@ export function HomeScreen() {
     <View ref={host} onLayout={onLayout} style={[styles.page, { paddingTop: top }]}>
       <View {...useEdgeSwipe(openHistory, Infinity, isFree)} style={styles.above}>
         <HomeTopBar vcs={useVersionControl(workspace)} onOpenHistory={openHistory} />
-        <ScrollView scrollEnabled={!dragging} keyboardShouldPersistTaps="handled" contentContainerStyle={styles.body}>
+        <ScrollView scrollEnabled={!dragging} keyboardShouldPersistTaps="handled" contentContainerStyle={[styles.body, keyboardOpen && styles.typing]}>
           {!keyboardOpen && (
             <StarterHero
               starter={starter}
@@ -177,6 +177,7 @@ const useStyles = makeStyles(({ colors }) => ({
   page: { flex: 1, backgroundColor: colors.bgBase },
   above: { flex: 1 },
   // The dock covers the end of it.
-  body: { flexGrow: 1, paddingTop: 64, paddingBottom: 280 },
+  body: { flexGrow: 1, gap: 56, paddingTop: 64, paddingBottom: 280 },
+  typing: { paddingTop: 20 },
   cover: StyleSheet.absoluteFill,
 }));

@@ -188,7 +188,7 @@ function NoFavorites() {
 
 const useStyles = makeStyles(({ colors, spacing, radius }) => ({
   // Beside the apps a touch ends the arranging.
-  section: { gap: spacing.md, marginTop: 56, pointerEvents: 'box-none' },
+  section: { gap: spacing.md, pointerEvents: 'box-none' },
   head: { flexDirection: 'row', alignItems: 'center', gap: spacing.sm, paddingHorizontal: spacing.lg },
   failure: { flex: 1, textAlign: 'right' },
   // The outer icons stand on the page's margins.
