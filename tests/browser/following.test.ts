@@ -67,3 +67,17 @@ it('has the newest end in sight after every turn, and leaves alone who reads fur
   await openHistory(page);
   await page.getByRole('button', { name: /^fix the typo，空闲，/ }).waitFor();
 });
+
+it('holds still below a finger while an answer grows', async () => {
+  const page = await begin('long essay');
+  const growing = page.getByText('第 5 步');
+  await growing.waitFor();
+  const { x, y } = (await growing.boundingBox()) ?? { x: 0, y: 0 };
+  const devtools = await page.context().newCDPSession(page);
+  await devtools.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [{ x: x + 10, y: y + 10 }] });
+  await button(page, '选择文字').waitFor();
+  await devtools.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+  await button(page, '复制').click();
+  await page.getByText(/^本轮耗时/).waitFor();
+  expect((await page.getByText(/^本轮耗时/).boundingBox())?.y).toBeLessThan(760);
+});

@@ -66,7 +66,11 @@ export function HomeScreen() {
     <View ref={host} onLayout={onLayout} style={[styles.page, { paddingTop: top }]}>
       <View {...useEdgeSwipe(openHistory, Infinity, isFree)} style={styles.above}>
         <HomeTopBar vcs={useVersionControl(workspace)} onOpenHistory={openHistory} />
-        <ScrollView scrollEnabled={!dragging} keyboardShouldPersistTaps="handled" contentContainerStyle={[styles.body, keyboardOpen && styles.typing]}>
+        <ScrollView
+          scrollEnabled={!dragging}
+          keyboardShouldPersistTaps="handled"
+          contentContainerStyle={[styles.body, keyboardOpen && styles.typing]}
+        >
           {!keyboardOpen && (
             <StarterHero
               starter={starter}

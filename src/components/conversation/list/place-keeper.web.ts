@@ -13,6 +13,8 @@ export interface PlaceKeeper {
 
 /** So soon after something has changed its size a scroll may be the browser's own. */
 const SOON_MS = 300;
+/** So long the list holds still below a finger that may press something, or hold it down. */
+const PRESS_MS = 600;
 const KEYS_UP = new Set(['ArrowUp', 'PageUp', 'Home']);
 
 /** However deep it lies: a picture further up in the same message may still grow. */
@@ -33,6 +35,10 @@ export function createPlaceKeeper(scroller: HTMLElement, content: HTMLElement, e
   let size = '';
   let changedAt = 0;
   let fingerAt = 0;
+  let isPressed = false;
+  let endPress: (() => void) | undefined;
+  /** Something has come that the end was not followed to yet. */
+  let isBehind = false;
   /** Where it stood last, with what was set here since. The browser tells of that as well, and of the reader a frame late. */
   let place = 0;
   let cancelDoubt: (() => void) | undefined;
@@ -62,9 +68,13 @@ export function createPlaceKeeper(scroller: HTMLElement, content: HTMLElement, e
       changedAt = clock.monotonic();
       cancelDoubt?.();
     }
+    // Whoever stops near the end is not taken there before something happens.
+    isBehind = end.isFollowed() && (isBehind || size !== before);
     if (end.isFollowed()) {
-      // Whoever stops near the end is not taken there before something happens.
-      if (size !== before && scrollHeight - clientHeight - scrollTop >= 1) moveToEnd();
+      if (isBehind && !isPressed) {
+        isBehind = false;
+        if (scrollHeight - clientHeight - scrollTop >= 1) moveToEnd();
+      }
     } else if (mark !== undefined) {
       const by = mark.child.getBoundingClientRect().top - content.getBoundingClientRect().top - mark.top;
       if (by !== 0) {
@@ -98,10 +108,11 @@ export function createPlaceKeeper(scroller: HTMLElement, content: HTMLElement, e
     }
   };
   // Runs after the layout and before the paint, whoever caused the change.
-  const sizes = new ResizeObserver(() => {
+  const follow = () => {
     hold();
     tell(false);
-  });
+  };
+  const sizes = new ResizeObserver(follow);
   sizes.observe(scroller);
   sizes.observe(content);
   scroller.addEventListener('scroll', onScroll, { passive: true });
@@ -126,6 +137,12 @@ export function createPlaceKeeper(scroller: HTMLElement, content: HTMLElement, e
   };
   hear('touchstart', (event) => {
     hearFinger(event);
+    isPressed = true;
+    endPress?.();
+    endPress = clock.schedule(() => {
+      isPressed = false;
+      follow();
+    }, PRESS_MS);
     return false;
   });
   hear('touchmove', hearFinger);
@@ -136,6 +153,7 @@ export function createPlaceKeeper(scroller: HTMLElement, content: HTMLElement, e
     },
     stop() {
       cancelDoubt?.();
+      endPress?.();
       sizes.disconnect();
       scroller.removeEventListener('scroll', onScroll);
       hands.abort();
