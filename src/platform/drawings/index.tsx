@@ -6,15 +6,7 @@ import katexCss from '../../../assets/rich-render/katex-css.txt';
 import mermaidEngine from '../../../assets/rich-render/mermaid-engine.txt';
 import { files } from '../files';
 import { drawingPage } from './page';
-import {
-  DIAGRAM_GROUND,
-  FIRST_HEIGHT,
-  FORMULA_SIZE,
-  formulaRules,
-  type Drawing as Draw,
-  type DrawingProps,
-  type FormulasStandInText,
-} from './port';
+import { DIAGRAM_GROUND, FIRST_HEIGHT, FORMULA_SIZE, type Drawing as Draw, type DrawingProps, type FormulasStandInText } from './port';
 
 /** A web view cannot stand within a text. */
 export const formulasStandInText: FormulasStandInText = false;
@@ -54,8 +46,8 @@ async function pageOf({ kind, source, color }: DrawingProps): Promise<string> {
       ground: DIAGRAM_GROUND,
     });
   }
-  const [{ default: katex }, sheet] = await Promise.all([import('katex'), textOf(katexCss)]);
-  return drawingPage({ drawn: katex.renderToString(source, { ...formulaRules, displayMode: kind === 'display' }) }, { ...look, sheet });
+  const [{ setFormula }, sheet] = await Promise.all([import('./set-formula'), textOf(katexCss)]);
+  return drawingPage({ drawn: setFormula(source, kind === 'display') }, { ...look, sheet });
 }
 
 export const Drawing: Draw = ({ kind, source, color }) => {

@@ -1,28 +1,20 @@
-import type { KatexOptions } from 'katex';
 import { useEffect, useLayoutEffect, useRef, useState, type CSSProperties } from 'react';
 import { drawDiagram, drawnDiagram } from './draw-diagram.web';
-import {
-  DIAGRAM_GROUND,
-  FIRST_HEIGHT,
-  FORMULA_SIZE,
-  formulaRules,
-  type Drawing as Draw,
-  type DrawingProps,
-  type FormulasStandInText,
-} from './port';
+import { DIAGRAM_GROUND, FIRST_HEIGHT, FORMULA_SIZE, type Drawing as Draw, type DrawingProps, type FormulasStandInText } from './port';
+import type { setFormula } from './set-formula';
 
 export const formulasStandInText: FormulasStandInText = true;
 
 /** A formula is set into the page itself, which takes next to no time; a diagram is an image. */
 export const Drawing: Draw = (props) => (props.kind === 'diagram' ? <Diagram source={props.source} /> : <Formula {...props} />);
 
-let typeset: ((source: string, place: HTMLElement, options: KatexOptions) => void) | undefined;
+let typeset: typeof setFormula | undefined;
 let loading: Promise<unknown> | undefined;
 
 const loadTypesetter = () =>
-  (loading ??= Promise.all([import('katex'), loadSheet()]).then(
-    ([katex]) => {
-      typeset = katex.default.render;
+  (loading ??= Promise.all([import('./set-formula'), loadSheet()]).then(
+    ([module]) => {
+      typeset = module.setFormula;
     },
     () => {
       loading = undefined;
@@ -46,7 +38,7 @@ function Formula({ kind, source, color }: DrawingProps) {
       if (!isWanted || place.current === null) return;
       // Without a network the sentence would miss a word.
       if (typeset === undefined) place.current.textContent = source;
-      else typeset(source, place.current, { ...formulaRules, displayMode: kind === 'display' });
+      else place.current.innerHTML = typeset(source, kind === 'display');
       place.current.style.minHeight = '0';
     };
     if (typeset === undefined) void loadTypesetter().then(draw);

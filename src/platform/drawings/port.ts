@@ -23,8 +23,5 @@ export const FIRST_HEIGHT = { formula: 24, display: 64, diagram: 120 } as const;
 /** In points, as the text around it. */
 export const FORMULA_SIZE = 15;
 
-/** What a formula may do: no links, no pictures, nothing larger than a screen, no endless definitions. An error is shown in red. */
-export const formulaRules = { throwOnError: false, strict: false, trust: false, maxSize: 20, maxExpand: 500 } as const;
-
 /** Diagrams are made for it, in both palettes. */
 export const DIAGRAM_GROUND = '#13131B';

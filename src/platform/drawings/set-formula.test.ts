@@ -1,0 +1,16 @@
+import { expect, it } from 'vitest';
+import { setFormula } from './set-formula';
+
+it('sets a formula', () => {
+  expect(setFormula(String.raw`\frac{1}{2}`, true)).toContain('katex-display');
+});
+
+it.each([
+  ['is nested too deeply', '{'.repeat(2400) + 'x<y' + '}'.repeat(2400)],
+  ['is too long', 'x<y+'.repeat(20_000)],
+  ['multiplies itself', String.raw`\def\a{${'x<y'.repeat(300)}}` + String.raw`\a `.repeat(480)],
+])('leaves as it was written what %s', (_what, source) => {
+  const start = performance.now();
+  expect(setFormula(source, true)).toBe(source.replaceAll('<', '&lt;'));
+  expect(performance.now() - start).toBeLessThan(1000);
+});
