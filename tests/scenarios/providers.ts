@@ -76,6 +76,16 @@ async function changesOneBlock({ say }: Stage) {
   match(String(unreadable?.status === 'rejected' && unreadable.reason), /agent_settings_invalid/);
   deepEqual([await settings(), await loadChatDefaults()], [after, { selection, thinkingLevel: 'low' }]);
   say('settings that cannot be read are not written back; the phone remembers the choice all the same');
+
+  world.faults.add({ path: '/agent/settings', method: 'PUT', times: 1, delayMs: 1000 });
+  const both = [
+    changeDefaults({ selection: { providerId: 'hanhai', modelId: 'hanhai-lite' } }),
+    changeDefaults({ thinkingLevel: 'medium' }),
+  ];
+  await phone.finish(Promise.all(both));
+  const dedide = { ...fieldsOf(before['dedide']), defaultModel: 'hanhai/hanhai-lite', defaultThinkingLevel: 'medium' };
+  deepEqual(await settings(), { ...before, dedide });
+  say('a model and a level, one right after the other on a slow line: the computer has both');
   phone.host.dispose();
 }
 

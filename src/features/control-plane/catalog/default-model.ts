@@ -4,11 +4,14 @@ import { codedError } from '../../../../lib/coded-error';
 import { startJob } from '../../../../lib/job';
 import { fieldsOf, isRecord, present } from '../../../../lib/json';
 import { lastingRead } from '../../../../lib/lasting-read';
+import { createSerialQueue } from '../../../../lib/serial-queue';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import type { ChatDefaults } from '../storage/chat-defaults';
 
 export function createDefaultModel({ deps: { storage }, cacheOwner }: Core, ask: Ask<'computer' | 'catalog'>) {
+  /** All settings go back at once: two changes side by side would undo each other. */
+  const inTurn = createSerialQueue();
   return {
     loadChatDefaults: storage.loadChatDefaults,
 
@@ -16,18 +19,21 @@ export function createDefaultModel({ deps: { storage }, cacheOwner }: Core, ask:
       const owner = cacheOwner();
       const { take, isCurrent } = startJob(() => cacheOwner() === owner, 'catalog_owner_changed');
       take(await storage.saveChatDefaults(choice));
-      const reading = lastingRead(
-        () => ask.computer.read((calls) => calls.getAgentSettings()),
-        () => !isCurrent(),
-      );
-      const settings: unknown = take(await reading);
-      // Writing them back would wipe what the computer has.
-      if (!isRecord(settings)) throw codedError('agent_settings_invalid');
-      const { selection, thinkingLevel } = choice;
-      const defaultModel = selection && `${selection.providerId}/${selection.modelId}`;
-      const dedide = { ...fieldsOf(settings['dedide']), ...present({ defaultModel, defaultThinkingLevel: thinkingLevel }) };
-      // The settings go back as they came, but for this one block.
-      take(await ask.computer.write((calls) => calls.putAgentSettings({ ...settings, dedide })));
+      const write = async () => {
+        const reading = lastingRead(
+          () => ask.computer.read((calls) => calls.getAgentSettings()),
+          () => !isCurrent(),
+        );
+        const settings: unknown = take(await reading);
+        // Writing them back would wipe what the computer has.
+        if (!isRecord(settings)) throw codedError('agent_settings_invalid');
+        const { selection, thinkingLevel } = choice;
+        const defaultModel = selection && `${selection.providerId}/${selection.modelId}`;
+        const dedide = { ...fieldsOf(settings['dedide']), ...present({ defaultModel, defaultThinkingLevel: thinkingLevel }) };
+        // The settings go back as they came, but for this one block.
+        take(await ask.computer.write((calls) => calls.putAgentSettings({ ...settings, dedide })));
+      };
+      take(await inTurn.run(write));
       // The choice has been taken. Contents that cannot be read now come with the next event.
       take(await ask.catalog.changed('settings').catch(() => undefined));
     },
