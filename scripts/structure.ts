@@ -9,8 +9,7 @@ const core = 'src/features/control-plane';
 const rooms: Readonly<Record<string, readonly string[]>> = {
   lib: [],
   shared: ['lib'],
-  modules: ['lib'],
-  'src/platform': ['lib', 'modules'],
+  'src/platform': ['lib'],
   'src/theme': ['lib', 'src/platform'],
   'src/features': ['lib', 'shared', 'src/platform', core],
   [core]: ['lib', 'shared'],
@@ -159,6 +158,8 @@ for (const [place, { name, file }] of order.entries()) {
     }
   }
 }
+if (order.length === 0) problems.push(`${serviceList}: the list of services was not found`);
+
 const pages = files.flatMap((file) => /^screens\/((?:.*\/)?[^_+/][^/]*)\.tsx$/.exec(file)?.[1] ?? []);
 const routeTable = 'src/components/shell/routes.ts';
 const known = [...(texts.get(routeTable) ?? '').matchAll(/^ {2}'?([^' :]+)'?: \{.*\},$/gm)].map(([, name = '']) => name);
@@ -170,8 +171,6 @@ const map = 'ARCHITECTURE.md';
 const places = execFileSync('git', ['ls-files', '--cached', '--others', '--exclude-standard'], { encoding: 'utf8' }).replace(/^/gm, '/');
 for (const [, name = ''] of readFileSync(map, 'utf8').matchAll(/`((?!X\.)[\w.-][\w./()-]*(?:\/|\.(?:tsx?|cjs)))`/g))
   if (!places.includes(`/${name}`)) problems.push(`${map}: there is no ${name}`);
-
-if (order.length === 0) problems.push(`${serviceList}: the list of services was not found`);
 
 /**
  * Time, chance and the network come in as arguments, so that a run can be repeated. Only these places may touch them, among them the
