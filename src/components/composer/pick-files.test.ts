@@ -133,6 +133,17 @@ it('what could not go waits in the box, and goes from home', async () => {
   expect([inBox(), shown()]).toEqual([[], ['see', 'a.jpg']]);
 });
 
+it('a file whose copy is gone has to be picked again', async () => {
+  const { taken, pick, editor, phone, send, go, inBox, told } = await arrive('cellar', 300_000);
+  taken.push([picture('a.heic')]);
+  await pick('camera', false);
+  const { localRef } = editor.store.getState().attachments[0] ?? {};
+  if (localRef !== undefined) await phone.deps.platform.largeFiles.delete(localRef.uri);
+  await go('home');
+  await phone.finish(send());
+  expect([inBox(), told.at(-1)]).toEqual([['a.jpg 待上传'], words.sourceChanged]);
+});
+
 it('a computer that has started anew gets the files of a prompt once more', async () => {
   const { taken, pick, send, write, phone, clock, computer, inBox, told, shown } = await arrive();
   taken.push([picture('a.heic')]);

@@ -69,7 +69,10 @@ export function createAttachments(core: Core, ask: Ask<'reach' | 'assets' | 'poo
   const bring = async (attachment: ComposerAttachment, ownerKey: string, { signal, onProgress, confirm, remember }: Run) => {
     const { localRef, name, mime, size, kind, needsRestage = false } = attachment;
     if (localRef === undefined) return attachment;
-    const copy = await deps.drafts.resolveDraftAttachmentBytes(localRef, false);
+    const copy = await deps.drafts.resolveDraftAttachmentBytes(localRef, false).catch((cause: unknown) => {
+      // Another page of the browser has sent it or taken it out.
+      throw tellUser(words().sourceChanged, { code: 'draft_attachment_missing_or_changed', cause });
+    });
     checkOwner(ownerKey);
     const choice = chooseWay({ size, isImage: kind !== 'file' }, { road: core.carrying().road, images: 0 });
     const onSent = (bytes: number) => {
