@@ -146,6 +146,14 @@ it('keeps the app itself, its address and what is typed in it from the page of a
   await echo.locator('h1').click();
   expect(await page.evaluate(() => document.cookie)).toBe('');
 
+  const busy = echo.evaluate(() => {
+    for (const end = Date.now() + 1500; Date.now() < end;);
+    return 'the page';
+  });
+  await page.waitForTimeout(100);
+  expect(await Promise.race([busy, page.evaluate(() => 'the app')])).toBe('the app');
+  await busy;
+
   await echo.evaluate(() => {
     const field = document.body.appendChild(document.createElement('input'));
     setInterval(() => {
