@@ -20,7 +20,6 @@ import { createMemoryAppConfig } from '../src/platform/app-config/memory';
 import type { AppConfig } from '../src/platform/app-config/port';
 import { createMemoryAppState } from '../src/platform/app-state/memory';
 import type { AppState } from '../src/platform/app-state/port';
-import { cipher } from '../src/platform/cipher/index.web';
 import { createMemoryContentCache } from '../src/platform/content-cache/memory';
 import { createMemoryDeviceIdentity } from '../src/platform/device-identity/memory';
 import type { DialogRequest } from '../src/platform/dialog/port';
@@ -43,6 +42,7 @@ import { createMemorySecureStore } from '../src/platform/secure-store/memory';
 import type { HandedFile } from '../src/platform/sharing/port';
 import { createMemorySites } from '../src/platform/sites/memory';
 import type { StorageProcess } from '../src/platform/storage-faults';
+import { memoryCipher } from './memory-cipher';
 
 export interface MemoryRuntime {
   readonly deps: ProcessServices;
@@ -145,7 +145,7 @@ export function createMemoryRuntime(
     links: { open: keep(hands.opened) },
     clipboard: { setText: keep(hands.copied) },
     sharing: { isAvailable: () => Promise.resolve(true), share: keep(hands.shared) },
-    cipher,
+    cipher: memoryCipher,
     linkSockets,
     showDialog: (request: DialogRequest) => void hands.told.push(request),
   };
@@ -170,7 +170,7 @@ export function createMemoryRuntime(
     drafts,
     sharedFiles: createSharedFiles({ received, files: savedFiles, largeFiles, drafts }),
     shelf: createShelf({ files: savedFiles, largeFiles, clock }),
-    heavyJobs: createJobList({ files: savedFiles, largeFiles }),
+    heavyJobs: createJobList({ contentCache, largeFiles, clock }),
     heavyRequests: createRequestIds({ contentCache, clock, random }),
     lanTickets: createLanTickets(tickets),
     turnCredentials: createTurnCredentials(tickets),

@@ -11,6 +11,7 @@ import { deviceCopy } from '../../features/control-plane/core/copy/copy';
 import type { Drafts } from '../../features/control-plane/prompts/drafts/create-drafts';
 import { composerAttachmentKey } from '../../features/control-plane/prompts/model/composer-attachment';
 import type { ComposerAttachment } from '../../features/control-plane/prompts/model/prompt-attachment';
+import { agreeToPrice } from '../../features/heavy-pool/read-quote';
 import type { PickedFile, Pickers } from '../../platform/pickers/port';
 import { smallJpeg } from '../../platform/pickers/small-jpeg';
 import type { AskToPay } from './ask-to-pay';
@@ -126,10 +127,11 @@ export function createPicking({ store, desk }: ComposerEditor, attaching: Return
 
   /** A document goes there once its user has agreed to the price, and stands in no draft. Anything else is refused with the price. */
   const offerToPool = async (file: PickedFile, { source, check, signal }: Pick) => {
-    const quote = await actions().readHeavyQuote(file.size, signal);
+    const readQuote = () => actions().readHeavyQuote(file.size, signal);
+    const quote = await readQuote();
     check();
     if (source !== 'document') throw tellUser(quote.lines.join('\n'));
-    if (!(await agree('upload', quote, signal))) return;
+    if (!(await agreeToPrice(quote, readQuote, (asked) => agree('upload', asked, signal)))) return;
     check();
     const isFilm = file.mime === 'application/octet-stream' && /\.(mp4|mov|webm)$/i.test(file.name);
     await actions().startPickedHeavyUpload({ ...file, mime: isFilm ? 'video/mp4' : file.mime }, signal);

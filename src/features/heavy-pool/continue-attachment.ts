@@ -8,7 +8,7 @@ import { deviceCopy } from '../control-plane/core/copy/copy';
 import { type HeavyAccess, isDone, POOL, refused } from './access';
 import type { HeavyQuoteView } from './model/quote';
 import { readParts } from './model/transfer';
-import { readHeavyQuote } from './read-quote';
+import { agreeToPrice, readHeavyQuote } from './read-quote';
 import { uploadParts } from './upload-parts';
 
 /** Asks the user, who may take their time. An answer after the signal counts for nothing. */
@@ -46,9 +46,12 @@ export async function continueHeavyAttachment(
   const input = { name, mime, size, sha256, requestId: sha256HexOfText(`${reservationId}:${sha256}`) };
   const order = (balance: 'experience' | 'confirmed') => access.request(`${POOL}/continue-${balance}`, { method: 'POST', input, signal });
   const agree = async (quote: HeavyQuoteView) => {
-    const isAgreed = await confirm(quote, signal);
-    signal?.throwIfAborted();
-    if (!isAgreed) throw abortError('heavy_declined');
+    const ask = async (asked: HeavyQuoteView) => {
+      const isAgreed = await confirm(asked, signal);
+      signal?.throwIfAborted();
+      return isAgreed;
+    };
+    if (!(await agreeToPrice(quote, () => readHeavyQuote(access, size, signal), ask))) throw abortError('heavy_declined');
   };
 
   const quote = await readHeavyQuote(access, size, signal);

@@ -1,8 +1,8 @@
-// Uploads to the paid pool that outlive the process: each with a copy of its file, and how much of it has arrived.
+// Uploads to the paid pool that outlive the process: each with a copy of its file, and how much of it has arrived. The app's other
+// pages in a browser work with the same list.
+import type { Clock } from '../../../lib/clock';
 import { fieldsOf, isFlag, isText, isWhole, listOf, parseJson } from '../../../lib/json';
-import { createSerialQueue } from '../../../lib/serial-queue';
-import { loadStateFile, saveStateFile } from '../../../lib/state-file';
-import type { Files } from '../../platform/files/port';
+import type { ContentCache } from '../../platform/content-cache/port';
 import type { LargeFiles } from '../../platform/large-files/port';
 import { type Parts, readParts } from './model/transfer';
 
@@ -18,9 +18,22 @@ export interface UploadJob extends Parts {
 }
 
 interface JobListDeps {
-  readonly files: Files;
+  readonly contentCache: Pick<ContentCache, 'readContentCache' | 'writeContentCache' | 'takeTurn'>;
   readonly largeFiles: Pick<LargeFiles, 'directory' | 'copy' | 'delete'>;
+  readonly clock: Pick<Clock, 'wall'>;
 }
+
+interface Saved {
+  readonly jobs: Map<string, UploadJob>;
+  /** Since when each copy lies here. */
+  readonly copies: Map<string, number>;
+}
+
+const PLACE = 'orvo.mobile.heavy-uploads.v1';
+/** By then the order of a copy stands, or whoever made the copy has ended. */
+const ORDERED_MS = 3_600_000;
+/** The pool keeps nothing for so long: its account has not come back. */
+const LEFT_MS = 604_800_000;
 
 function readJob(value: unknown): UploadJob | null {
   const { owner, uri, done, isCancelled, size } = fieldsOf(value);
@@ -31,77 +44,79 @@ function readJob(value: unknown): UploadJob | null {
 
 export type JobList = ReturnType<typeof createJobList>;
 
-export function createJobList({ files, largeFiles }: JobListDeps) {
-  const place = `${files.documentDirectory}orvo-heavy/`;
-  const inTurn = createSerialQueue();
-  let loading: Promise<Map<string, UploadJob>> | undefined;
-  /** Copies of which no order is known: those of an earlier process belong to nobody. */
-  const copies = new Set<string>();
-
-  const save = (jobs: ReadonlyMap<string, UploadJob>) => {
-    files.makeDirectory(place);
-    saveStateFile(files, `${place}jobs.json`, JSON.stringify({ jobs: Array.from(jobs.values()), copies: Array.from(copies) }));
-    return files.flushed();
+export function createJobList({ contentCache, largeFiles, clock }: JobListDeps) {
+  const read = async (): Promise<Saved> => {
+    const { jobs, copies } = fieldsOf(parseJson(await contentCache.readContentCache(PLACE)));
+    return {
+      jobs: new Map(
+        listOf(jobs)
+          .flatMap((one) => readJob(one) ?? [])
+          .map((job) => [job.id, job]),
+      ),
+      copies: new Map(Object.entries(fieldsOf(copies)).flatMap(([uri, since]) => (isWhole(since) ? [[uri, since]] : []))),
+    };
   };
-  const load = async () => {
-    await files.ready();
-    const saved = fieldsOf(parseJson(loadStateFile(files, `${place}jobs.json`)));
-    const jobs = new Map(
-      listOf(saved['jobs'])
-        .flatMap((one) => readJob(one) ?? [])
-        .map((job) => [job.id, job]),
-    );
-    for (const uri of listOf(saved['copies']).filter(isText)) await largeFiles.delete(uri);
-    return jobs;
-  };
-  const jobsNow = () =>
-    (loading ??= load().catch((error: unknown) => {
-      loading = undefined;
-      throw error;
-    }));
-  const change = (work: (jobs: Map<string, UploadJob>) => void) =>
-    inTurn.run(async () => {
-      const jobs = await jobsNow();
-      work(jobs);
-      await save(jobs);
+  const change = <T>(work: (saved: Saved) => T): Promise<T> =>
+    contentCache.takeTurn(PLACE, async () => {
+      const saved = await read();
+      const result = work(saved);
+      const text = { jobs: Array.from(saved.jobs.values()), copies: Object.fromEntries(saved.copies) };
+      await contentCache.writeContentCache(PLACE, JSON.stringify(text));
+      return result;
     });
+  const drop = async (uri: string): Promise<void> => {
+    await largeFiles.delete(uri);
+    await change(({ copies }) => copies.delete(uri));
+  };
 
   return {
-    all: async (): Promise<readonly UploadJob[]> => Array.from((await jobsNow()).values()),
-    find: async (id: string): Promise<UploadJob | undefined> => (await jobsNow()).get(id),
+    all: async (): Promise<readonly UploadJob[]> => Array.from((await read()).jobs.values()),
+    find: async (id: string): Promise<UploadJob | undefined> => (await read()).jobs.get(id),
 
     /** Of a file that the user has picked, under a name that nobody else has. */
     async copy(source: string, name: string) {
       const uri = `${largeFiles.directory}orvo-heavy/${name}`;
-      copies.add(uri);
-      await change(() => undefined);
-      return { uri, ...(await largeFiles.copy(source, uri)) };
+      await change(({ copies }) => copies.set(uri, clock.wall()));
+      try {
+        return { uri, ...(await largeFiles.copy(source, uri)) };
+      } catch (error) {
+        // Half a copy may fill the disk.
+        await drop(uri).catch(() => undefined);
+        throw error;
+      }
     },
-    async drop(uri: string): Promise<void> {
-      await largeFiles.delete(uri);
-      copies.delete(uri);
-      await change(() => undefined);
-    },
+    drop,
 
-    /** From now on the copy belongs to the order. */
-    add: (job: UploadJob) =>
-      change((jobs) => {
-        copies.delete(job.uri);
-        jobs.set(job.id, job);
+    /** Answers what is in the list: an order that is known already keeps its own copy. */
+    add: (job: UploadJob): Promise<UploadJob> =>
+      change(({ jobs }) => {
+        const kept = jobs.get(job.id) ?? job;
+        jobs.set(kept.id, kept);
+        return kept;
       }),
-    change: (id: string, update: Partial<Pick<UploadJob, 'done' | 'isCancelled'>>) =>
-      change((jobs) => {
+    change: (id: string, update: Partial<Pick<UploadJob, 'done' | 'isCancelled'>>): Promise<void> =>
+      change(({ jobs }) => {
         const job = jobs.get(id);
         if (job !== undefined) jobs.set(id, { ...job, ...update });
       }),
     async remove(id: string): Promise<void> {
-      const job = (await jobsNow()).get(id);
-      if (job === undefined) return;
-      copies.add(job.uri);
-      await change((jobs) => {
+      const job = await change(({ jobs }) => {
+        const known = jobs.get(id);
         jobs.delete(id);
+        return known;
       });
-      await this.drop(job.uri);
+      if (job !== undefined) await drop(job.uri);
+    },
+    /** Takes away the copies that nobody comes back for. */
+    async tidy(): Promise<void> {
+      const { jobs, copies } = await read();
+      const inUse = new Map(Array.from(jobs.values(), ({ uri, id }) => [uri, id]));
+      for (const [uri, since] of copies) {
+        const id = inUse.get(uri);
+        if (clock.wall() - since < (id === undefined ? ORDERED_MS : LEFT_MS)) continue;
+        if (id === undefined) await drop(uri);
+        else await this.remove(id);
+      }
     },
   };
 }

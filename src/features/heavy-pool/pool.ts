@@ -1,17 +1,17 @@
 // The paid storage at the cloud server: what it costs, what goes there, and what lies there for this phone. It needs no road to the
 // computer, so it ends with the account, the login and the computer only.
 import { codedError, tellUser } from '../../../lib/coded-error';
-import { isWhole, listOf } from '../../../lib/json';
+import { listOf } from '../../../lib/json';
 import type { Served } from '../../platform/sites/port';
 import { deviceCopy } from '../control-plane/core/copy/copy';
 import type { Core } from '../control-plane/runtime/core';
 import { captureHeavyAccess, type HeavyAccess, POOL } from './access';
 import { continueHeavyAttachment, type HeavyAttachment } from './continue-attachment';
 import type { HeavyQuoteView } from './model/quote';
-import { type HeavyStatement, readStatement } from './model/statement';
+import { type HeavyStatement, isAmount, readStatement } from './model/statement';
 import { type HeavyTransfer, heavyTransferId, isResult, readTransfer } from './model/transfer';
 import { createReadBack } from './read-back';
-import { readHeavyQuote } from './read-quote';
+import { agreeToPrice, readHeavyQuote } from './read-quote';
 import { createUploadJobs, type PickedUpload, type UploadState } from './upload-jobs';
 
 export interface HeavyRow extends HeavyTransfer {
@@ -52,6 +52,7 @@ export function createPool(core: Core) {
   };
   return {
     quote: (bytes: number, signal?: AbortSignal): Promise<HeavyQuoteView> => readHeavyQuote(captureHeavyAccess(core), bytes, signal),
+    agreeToPrice,
     /** Brings a draft's file to the computer. */
     continueAttachment: (attachment: HeavyAttachment): Promise<string> =>
       continueHeavyAttachment(captureHeavyAccess(core), fileTransfers, attachment),
@@ -87,7 +88,7 @@ export function createPool(core: Core) {
       async listHeavyUploads(signal?: AbortSignal): Promise<HeavyList> {
         const access = captureHeavyAccess(core);
         const { transfers, spaceRemainingBytes } = await access.ask(`${POOL}?deviceId=${encodeURIComponent(access.deviceId)}`, { signal });
-        if (!Array.isArray(transfers) || !isWhole(spaceRemainingBytes)) throw tellUser(words().badSpace);
+        if (!Array.isArray(transfers) || !isAmount(spaceRemainingBytes)) throw tellUser(words().badSpace);
         const own = listOf(transfers).flatMap((one) => readTransfer(one) ?? []);
         const rows = await Promise.all(
           own

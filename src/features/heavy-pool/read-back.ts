@@ -31,16 +31,17 @@ export function createReadBack({ clock, deps }: Pick<Core, 'clock' | 'deps'>) {
   const { shelf, heavyRequests, platform } = deps;
   const { cipher, http, largeFiles } = platform;
   const flights = createSingleFlight<string>();
+  /** Nobody else writes it meanwhile, another page of the app neither. */
+  const once = (name: string, work: () => Promise<string>) =>
+    flights.join(name, () => heavyRequests.takeTurn(`orvo.mobile.heavy-file.${name}`, work));
 
   /** Asks the pool for one part, which is charged once however often that is tried. */
-  const buy = async (access: HeavyAccess, { id, sha256, size }: HeavyTransfer, offset: number, length: number) => {
+  const buy = async (access: HeavyAccess, { id, size }: HeavyTransfer, offset: number, length: number, readId: string) => {
     const words = deviceCopy().heavy;
-    const { owner, base, deviceId } = access;
-    const intent = await heavyRequests.acquireHeavyIntent('read', [owner, base, deviceId, id, sha256, offset, length]);
     const question = { method: 'POST', headers: { 'X-Orvo-Heavy-Reader': 'mobile' } };
     const path = `${POOL}/${id}/read`;
-    const signed = await access.ask(`${path}/sign`, { ...question, input: { offset, length, readId: intent.id } });
-    const address = signedAddress(signed['url'], base, path);
+    const signed = await access.ask(`${path}/sign`, { ...question, input: { offset, length, readId } });
+    const address = signedAddress(signed['url'], access.base, path);
     if (address === null || signed['receiptRequired'] !== true) throw tellUser(words.invalidResult);
     const budget = new RequestBudget(clock, READ_MS);
     let sealed: Uint8Array;
@@ -56,13 +57,13 @@ export function createReadBack({ clock, deps }: Pick<Core, 'clock' | 'deps'>) {
       budget.dispose();
     }
     if (sealed.length !== length + PROOF_BYTES) throw tellUser(words.partialDownload);
-    const receipt = await access.ask(`${path}/receipt`, { ...question, input: { readId: intent.id, token: address.token } });
+    const receipt = await access.ask(`${path}/receipt`, { ...question, input: { readId, token: address.token } });
     const key = decodeBase64(textOr(receipt['key'], ''));
     const bytes = await cipher.open(sealed, key.subarray(NONCE_BYTES), key.subarray(0, NONCE_BYTES)).catch((cause: unknown) => {
       throw tellUser(words.invalidResult, { cause });
     });
     access.check();
-    return { bytes, settle: intent.settle };
+    return bytes;
   };
 
   /** A player gives up at the first failure, and a phone on its way loses a request now and then. */
@@ -81,13 +82,22 @@ export function createReadBack({ clock, deps }: Pick<Core, 'clock' | 'deps'>) {
   const piece = async (access: HeavyAccess, transfer: HeavyTransfer, index: number): Promise<string> => {
     const name = pieceName(transfer, index);
     const offset = index * PIECE_BYTES;
+    const length = Math.min(PIECE_BYTES, transfer.size - offset);
+    const fetched = async (readId: string) => {
+      const bytes = await buyPatiently(access, transfer, offset, length, readId);
+      await shelf.drop(name);
+      await largeFiles.write(shelf.partOf(name), 0, bytes);
+      return shelf.publish(name, SHELF_OWNER);
+    };
     return (
       (await shelf.find(name, SHELF_OWNER)) ??
-      flights.join(name, async () => {
-        const { bytes, settle } = await buyPatiently(access, transfer, offset, Math.min(PIECE_BYTES, transfer.size - offset));
-        await shelf.drop(name);
-        await largeFiles.write(shelf.partOf(name), 0, bytes);
-        const uri = await shelf.publish(name, SHELF_OWNER);
+      once(name, async () => {
+        const here = await shelf.adopt(name, length, SHELF_OWNER);
+        if (here !== null) return here;
+        const { owner, base, deviceId } = access;
+        const place = [owner, base, deviceId, transfer.id, transfer.sha256, offset, length];
+        const { id, settle } = await heavyRequests.acquireHeavyIntent('read', place);
+        const uri = await fetched(id);
         await settle().catch(() => undefined);
         return uri;
       })
@@ -99,9 +109,9 @@ export function createReadBack({ clock, deps }: Pick<Core, 'clock' | 'deps'>) {
 
   /** Puts the pieces together: from then on it is a file like any other. */
   const whole = (access: HeavyAccess, transfer: HeavyTransfer): Promise<string> =>
-    flights.join(transfer.sha256, async () => {
-      const { sha256 } = transfer;
-      const here = await shelf.find(sha256, SHELF_OWNER);
+    once(transfer.sha256, async () => {
+      const { sha256, size } = transfer;
+      const here = (await shelf.find(sha256, SHELF_OWNER)) ?? (await shelf.adopt(sha256, size, SHELF_OWNER));
       if (here !== null) return here;
       const part = shelf.partOf(sha256);
       await shelf.drop(sha256);

@@ -14,3 +14,17 @@ export async function readHeavyQuote(access: HeavyAccess, bytes: number, signal?
   if (quote === 'changed') throw tellUser(words.quoteChanged);
   return quote;
 }
+
+/** The price may have changed while its user thought about it: then the new one is asked. False when they decline. */
+export async function agreeToPrice(
+  quote: HeavyQuoteView,
+  readAgain: () => Promise<HeavyQuoteView>,
+  ask: (quote: HeavyQuoteView) => Promise<boolean>,
+): Promise<boolean> {
+  for (let asked = quote; ;) {
+    if (!(await ask(asked))) return false;
+    const now = await readAgain();
+    if (now.totalMicroYuan === asked.totalMicroYuan) return true;
+    asked = now;
+  }
+}

@@ -3,13 +3,12 @@
 import type { Clock } from '../../../lib/clock';
 import { tellUser } from '../../../lib/coded-error';
 import type { Random } from '../../../lib/random';
-import { createKeyedQueue } from '../../../lib/serial-queue';
 import { sha256HexOfText } from '../../../lib/sha256';
 import type { ContentCache } from '../../platform/content-cache/port';
 import { deviceCopy } from '../control-plane/core/copy/copy';
 
 interface RequestIdsDeps {
-  readonly contentCache: Pick<ContentCache, 'readContentCache' | 'writeContentCache' | 'deleteContentCache'>;
+  readonly contentCache: Pick<ContentCache, 'readContentCache' | 'writeContentCache' | 'deleteContentCache' | 'takeTurn'>;
   readonly clock: Pick<Clock, 'wall'>;
   readonly random: Random;
 }
@@ -22,18 +21,20 @@ interface HeavyIntent {
 export interface RequestIds {
   /** The same for the same parts until it is settled. */
   acquireHeavyIntent(kind: 'create' | 'read', parts: readonly (string | number)[]): Promise<HeavyIntent>;
+  /** Work of one name runs one piece after another, also when another page of the app begins it. */
+  takeTurn: ContentCache['takeTurn'];
 }
 
 const SETTLED = 'settled';
 const lengths = { create: 64, read: 32 } as const;
 
 export function createRequestIds({ contentCache, clock, random }: RequestIdsDeps): RequestIds {
-  const inTurn = createKeyedQueue<string>();
   return {
+    takeTurn: contentCache.takeTurn,
     async acquireHeavyIntent(kind, parts) {
       const length = lengths[kind];
       const key = `orvo.mobile.heavy-intent.v1.${sha256HexOfText(JSON.stringify([kind, ...parts]))}`;
-      const id = await inTurn.run(key, async () => {
+      const id = await contentCache.takeTurn(key, async () => {
         const known = await contentCache.readContentCache(key);
         if (known !== null && known !== SETTLED) {
           if (known.length !== length || !/^[0-9a-f]+$/.test(known)) throw tellUser(deviceCopy().heavy.transfer.intent);
@@ -46,7 +47,7 @@ export function createRequestIds({ contentCache, clock, random }: RequestIdsDeps
       return {
         id,
         settle: () =>
-          inTurn.run(key, async () => {
+          contentCache.takeTurn(key, async () => {
             if ((await contentCache.readContentCache(key)) !== id) return;
             // A key that cannot be deleted must not name the next request.
             await contentCache.writeContentCache(key, SETTLED);

@@ -26,16 +26,19 @@ export interface UploadState {
   readonly uploadedBytes: number;
 }
 
-/** After a trouble on the way it tries again by itself. */
+/** After a trouble on the way it tries again by itself, less and less often: each try may send a whole part. */
 const AGAIN_MS = 15_000;
+const SELDOM_MS = 1_800_000;
 const SOON_MS = 1000;
 
 export function createUploadJobs(core: Core) {
   const { heavyJobs: list, heavyRequests, platform } = core.deps;
   const running = new Map<string, { readonly controller: AbortController; sent: number }>();
   let stopWaiting = () => undefined as void;
+  /** In a row. */
+  let failures = 0;
 
-  const later = (ms = AGAIN_MS) => {
+  const later = (ms = Math.min(SELDOM_MS, AGAIN_MS * 2 ** failures++)) => {
     stopWaiting();
     stopWaiting = core.clock.schedule(look, ms);
   };
@@ -59,7 +62,10 @@ export function createUploadJobs(core: Core) {
         parts: job,
         done: job.done,
         signal: controller.signal,
-        onPart: (done) => list.change(job.id, { done }),
+        onPart(done) {
+          failures = 0;
+          return list.change(job.id, { done });
+        },
         onSent(bytes) {
           life.sent = bytes;
         },
@@ -71,8 +77,14 @@ export function createUploadJobs(core: Core) {
       if (isOver(error) || failureCode(error) === 'file_missing') await list.remove(job.id);
       else if (core.active()) later();
     } finally {
-      running.delete(job.id);
+      if (running.get(job.id) === life) running.delete(job.id);
     }
+  };
+  /** They may be taken up again at once. */
+  const stopAll = (why: string) => {
+    const stopped = Array.from(running.values());
+    running.clear();
+    for (const { controller } of stopped) controller.abort(abortError(why));
   };
 
   const cancel = async (access: HeavyAccess, id: string) => {
@@ -107,19 +119,26 @@ export function createUploadJobs(core: Core) {
       core.subscribe((now, before) => {
         const isOther = now.accountAccessToken !== before.accountAccessToken || now.selectedDeviceId !== before.selectedDeviceId;
         const isMoved = now.networkRevision !== before.networkRevision;
-        // What was on its way over another network may never hear of its end.
-        if (isMoved) for (const { controller } of running.values()) controller.abort(abortError('network_changed'));
+        const hasLeft = now.accountAccessToken === null || now.selectedDeviceId !== before.selectedDeviceId;
+        // What was on its way over another network may never hear of its end, and nothing goes on for an account that has left.
+        if (isMoved || (isOther && hasLeft)) stopAll('upload_left');
+        if (isMoved || isOther) failures = 0;
         if (isMoved) later(SOON_MS);
         else if (isOther) look();
       }),
       platform.appState.subscribe((state) => {
-        if (state === 'active') look();
+        if (state !== 'active') return;
+        failures = 0;
+        look();
       }),
     ];
-    look();
+    list
+      .tidy()
+      .catch(() => undefined)
+      .then(look, look);
     return () => {
       for (const stop of stops) stop();
-      for (const { controller } of running.values()) controller.abort(abortError('runtime_ended'));
+      stopAll('runtime_ended');
     };
   });
 
@@ -165,14 +184,16 @@ export function createUploadJobs(core: Core) {
           isCancelled: false,
         };
         if (signal?.aborted === true) {
-          // Not a byte has left: nobody misses the order.
-          await access.ask(`${POOL}/${parts.id}`, { method: 'DELETE' }).then(intent.settle, () => undefined);
+          // As long as not a byte has left, nobody misses the order.
+          if (ordered.receivedBytes === 0 && (await list.find(parts.id)) === undefined)
+            await access.ask(`${POOL}/${parts.id}`, { method: 'DELETE' }).then(intent.settle, () => undefined);
           throw abortError('request_aborted');
         }
-        await list.add(job);
+        const kept = await list.add(job);
+        if (kept.uri !== copy.uri) await list.drop(copy.uri).catch(() => undefined);
         // One that stays makes the same order once more, which costs nothing.
         await intent.settle().catch(() => undefined);
-        upload(access, job).catch(() => {
+        upload(access, kept).catch(() => {
           later();
         });
         return parts.id;

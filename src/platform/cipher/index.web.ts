@@ -1,6 +1,5 @@
 import type { Cipher } from './port';
 
-/** Also in Node, for tests. */
 export const cipher: Cipher = {
   async open(sealed, key, nonce) {
     const own = await crypto.subtle.importKey('raw', key as Uint8Array<ArrayBuffer>, 'AES-GCM', false, ['decrypt']);

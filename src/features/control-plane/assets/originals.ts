@@ -39,9 +39,11 @@ export function createOriginals(core: Core, ask: Ask<'computer' | 'assets' | 'po
   /** The computer leaves it in the paid pool, and the phone fetches it there. */
   const throughPool = async (assetId: string, size: number, job: ReturnType<Core['carrying']>, options: OpenOptions) => {
     const { signal, confirm, onFree } = options;
-    const quote = job.take(await ask.pool.quote(size, signal));
+    const readQuote = async () => job.take(await ask.pool.quote(size, signal));
+    const quote = await readQuote();
     if (quote.isFree) onFree?.();
-    else if (!job.take(await confirm(quote.lines))) throw abortError('heavy_declined');
+    else if (!(await ask.pool.agreeToPrice(quote, readQuote, async ({ lines }) => job.take(await confirm(lines)))))
+      throw abortError('heavy_declined');
     const action = quote.isFree ? 'heavy-experience' : 'heavy-confirmed';
     for (;;) {
       signal.throwIfAborted();

@@ -105,6 +105,16 @@ export function createShelf({ files, largeFiles, clock, mostBytes = 524_288_000 
         return uriOf(id);
       }),
 
+    /** The same for a file that lies there whole and was published by another page of the app, or just before the app ended. */
+    adopt: (id: string, size: number, owner: string): Promise<string | null> =>
+      inTurn.run(async () => {
+        if ((await largeFiles.size(uriOf(id))) !== size) return null;
+        const known = new Map(await records());
+        const record = known.get(id) ?? { owners: [], size, lastAt: 0, retained: false };
+        save('manifest.json', known.set(id, usedBy({ ...record, size }, owner, clock.wall())));
+        return uriOf(id);
+      }),
+
     /** Its size, without using it. */
     probe: (id: string): Promise<number | null> => inTurn.run(async () => (await recordOf(id)).record?.size ?? null),
 

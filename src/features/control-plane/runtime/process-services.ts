@@ -82,7 +82,7 @@ export function createProcessServices(): ProcessServices {
     drafts,
     sharedFiles: createSharedFiles({ received: receivedFiles, files, largeFiles, drafts }),
     shelf: createShelf({ files, largeFiles, clock }),
-    heavyJobs: createJobList({ files, largeFiles }),
+    heavyJobs: createJobList({ contentCache, largeFiles, clock }),
     heavyRequests: createRequestIds({ contentCache, clock, random }),
     lanTickets: createLanTickets(tickets),
     turnCredentials: createTurnCredentials(tickets),

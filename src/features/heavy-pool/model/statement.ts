@@ -1,5 +1,8 @@
 import { fieldsOf, isName, isText, isTime, isWhole, listOf, present } from '../../../../lib/json';
 
+/** Whole, and below zero for what is owed or given back. */
+export const isAmount = (value: unknown): value is number => Number.isSafeInteger(value);
+
 interface HeavyOrder {
   readonly orderId: string;
   readonly state: string;
@@ -10,7 +13,6 @@ interface HeavyOrder {
 
 export interface HeavyStatement {
   readonly experienceMicroYuan: number;
-  /** Below zero for what is owed. */
   readonly netMicroYuan: number;
   readonly entries: readonly HeavyOrder[];
   readonly nextCursor?: string;
@@ -19,16 +21,16 @@ export interface HeavyStatement {
 function readOrder(value: unknown): readonly HeavyOrder[] {
   const { orderId, state, updatedAt, actualBytes, chargedMicroYuan } = fieldsOf(value);
   if (!isName(orderId) || !isText(state) || !(isTime(updatedAt) || isText(updatedAt))) return [];
-  return isWhole(actualBytes) && isWhole(chargedMicroYuan) ? [{ orderId, state, updatedAt, actualBytes, chargedMicroYuan }] : [];
+  return isWhole(actualBytes) && isAmount(chargedMicroYuan) ? [{ orderId, state, updatedAt, actualBytes, chargedMicroYuan }] : [];
 }
 
 /** Null for a reply that does not say how much there is. */
 export function readStatement(reply: unknown): HeavyStatement | null {
   const { experienceMicroYuan, netMicroYuan, entries, nextCursor } = fieldsOf(reply);
-  if (!isWhole(experienceMicroYuan) || !Number.isSafeInteger(netMicroYuan)) return null;
+  if (!isAmount(experienceMicroYuan) || !isAmount(netMicroYuan)) return null;
   return {
     experienceMicroYuan,
-    netMicroYuan: netMicroYuan as number,
+    netMicroYuan,
     entries: listOf(entries).flatMap(readOrder),
     ...present({ nextCursor: isName(nextCursor) ? nextCursor : undefined }),
   };
