@@ -3,7 +3,7 @@ import { createManualClock } from '../../lib/manual-clock';
 import { createSeededRandom } from '../../lib/random';
 import { createWorld, type World } from '../../sandbox/world';
 import { healthFactsOf, standingHealthNotice } from '../../src/components/status/health-notice';
-import { connectionPathView, describeConnectionPath } from '../../src/features/control-plane/connection/model/connection-path-view';
+import { connectionPathOf, describeConnectionPath } from '../../src/features/control-plane/connection/model/connection-path-view';
 import { CONNECTION_COPY } from '../../src/features/control-plane/core/copy/copy';
 import { RecoveryReason } from '../../src/features/control-plane/core/recovery-reason';
 import type { RuntimeData } from '../../src/features/control-plane/core/state';
@@ -15,20 +15,13 @@ const STUDIO = 'pc-studio';
 
 /** What the path display says, and the pill when it waits for the user. */
 function shown(state: RuntimeData): string {
-  const view = connectionPathView({
-    ...state,
-    hasAccount: state.accountUser !== null,
-    hasDevice: state.runtimeConfig.deviceId !== '',
-    deviceSelection: state.deviceSelectionState,
-    syncStatus: state.realtimeSyncStatus,
-  });
   const nothing = () => undefined;
   const facts = healthFactsOf(state);
   const pill = standingHealthNotice(facts, { recovering: false, appInFront: false }, () => CONNECTION_COPY.zh, {
     retry: nothing,
     chooseDevice: nothing,
   });
-  return [describeConnectionPath(view, CONNECTION_COPY.zh).stateLine, pill?.text].filter(Boolean).join(' | ');
+  return [describeConnectionPath(connectionPathOf(state), CONNECTION_COPY.zh).stateLine, pill?.text].filter(Boolean).join(' | ');
 }
 
 /** What the phone itself has asked for. */

@@ -6,13 +6,12 @@ import { isAbort } from '../../../lib/coded-error';
 import { entryOf } from '../../../lib/records';
 import {
   CONNECTION_PATH_ICONS,
-  connectionPathView,
+  connectionPathOf,
   describeConnectionPath,
 } from '../../features/control-plane/connection/model/connection-path-view';
 import { resolveTransportCapabilities } from '../../features/control-plane/connection/model/transport-capabilities';
 import { deviceCopy } from '../../features/control-plane/core/copy/copy';
 import { failureText } from '../../features/control-plane/core/failure-text';
-import type { RuntimeData } from '../../features/control-plane/core/state';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { useOpenApp } from '../mini-apps/use-open-app';
@@ -117,17 +116,8 @@ function useToggle(tell: (text: string) => void) {
   };
 }
 
-const selectRoad = (state: RuntimeData) =>
-  connectionPathView({
-    ...state,
-    hasAccount: state.accountUser !== null,
-    hasDevice: state.runtimeConfig.deviceId !== '',
-    deviceSelection: state.deviceSelectionState,
-    syncStatus: state.realtimeSyncStatus,
-  });
-
 function ComputerRoad() {
-  const road = useApp(useShallow(selectRoad));
+  const road = useApp(useShallow(connectionPathOf));
   const open = useApp((state) => resolveTransportCapabilities(state).appRpcCapable);
   const { stateLine, reasonLabel } = describeConnectionPath(road, deviceCopy());
   const state = reasonLabel === '' ? stateLine : `${stateLine} · ${reasonLabel}`;

@@ -1,7 +1,11 @@
 import { useState } from 'react';
 import { View } from 'react-native';
 import { useShallow } from 'zustand/react/shallow';
-import { CONNECTION_PATH_ICONS, describeConnectionPath } from '../../features/control-plane/connection/model/connection-path-view';
+import {
+  connectionPathOf,
+  CONNECTION_PATH_ICONS,
+  describeConnectionPath,
+} from '../../features/control-plane/connection/model/connection-path-view';
 import { retryStep } from '../../features/control-plane/connection/model/retry-plan';
 import { deviceConnectionLocale, deviceCopy } from '../../features/control-plane/core/copy/copy';
 import { showDialog } from '../../platform/dialog';
@@ -19,7 +23,6 @@ import { SectionTitle } from '../ui/rows/SectionTitle';
 import { SwitchRow } from '../ui/rows/SwitchRow';
 import { Text } from '../ui/Text';
 import { useIsRoomy } from '../ui/use-is-roomy';
-import { selectPath } from './connection-path';
 import { connectionTexts } from './connection-texts';
 
 /** How the phone reaches the computer and what helps when it does not; what is reported of that, and what can be handed to helpers. */
@@ -60,7 +63,7 @@ function Path() {
   const { colors, ink } = useTheme();
   const texts = connectionTexts[deviceConnectionLocale()];
   const copy = deviceCopy();
-  const view = useApp(useShallow(selectPath));
+  const view = useApp(useShallow(connectionPathOf));
   const { title, pathLabel, readinessLabel, reasonLabel, actionLabel, writableLabel, stateLine } = describeConnectionPath(view, copy);
   const color = { ok: ink.ok, warn: ink.warn, accent: colors.accentBright, muted: ink.faint }[view.tone];
   const retry = useRetry();

@@ -1,7 +1,11 @@
 import { View } from 'react-native';
 import { useShallow } from 'zustand/react/shallow';
 import type { Computer } from '../../features/control-plane/account/model/computer';
-import { CONNECTION_PATH_ICONS, describeConnectionPath } from '../../features/control-plane/connection/model/connection-path-view';
+import {
+  connectionPathOf,
+  CONNECTION_PATH_ICONS,
+  describeConnectionPath,
+} from '../../features/control-plane/connection/model/connection-path-view';
 import { getWorkspaceLabel } from '../../features/control-plane/core/config-labels';
 import { deviceCopy } from '../../features/control-plane/core/copy/copy';
 import type { RuntimeData } from '../../features/control-plane/core/state';
@@ -14,7 +18,6 @@ import { Icon } from '../ui/Icon';
 import { Card } from '../ui/rows/Card';
 import { RowIcon } from '../ui/rows/RowIcon';
 import { Text } from '../ui/Text';
-import { selectPath } from './connection-path';
 import { getPlatformLabel, statusLabel } from './device-words';
 import { deviceTexts as texts } from './texts';
 
@@ -34,7 +37,7 @@ export function CurrentComputer({ computers, onSwitch }: CurrentComputerProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   const { deviceId, workspacePath, hasSelection, online } = useApp(useShallow(selectComputer));
-  const path = useApp(useShallow(selectPath));
+  const path = useApp(useShallow(connectionPathOf));
   const computer = computers.find(({ id }) => id === deviceId);
   const copy = deviceCopy();
   const { stateLine } = describeConnectionPath(path, copy);

@@ -1,6 +1,6 @@
 // How the phone reaches the computer, how far that can be trusted, and the one step that helps.
 import type { ConnectionCopy } from '../../core/copy/copy';
-import type { ConnectionData, DeviceData, MobileSyncData, Notice } from '../../core/state';
+import type { ConnectionData, DeviceData, MobileSyncData, Notice, RuntimeData } from '../../core/state';
 import { transportPathLabel } from './transport-capabilities';
 
 /** Only saved data shows and recovery waits for the user. */
@@ -45,6 +45,16 @@ export const CONNECTION_PATH_ICONS = {
   pending: 'help-circle',
   offline: 'wifi-off',
 } as const satisfies Readonly<Record<ConnectionPathView['path'], string>>;
+
+/** The present one. */
+export const connectionPathOf = (state: RuntimeData): ConnectionPathView =>
+  connectionPathView({
+    ...state,
+    hasAccount: state.accountUser !== null,
+    hasDevice: state.runtimeConfig.deviceId !== '',
+    deviceSelection: state.deviceSelectionState,
+    syncStatus: state.realtimeSyncStatus,
+  });
 
 export function connectionPathView(facts: ConnectionPathFacts): ConnectionPathView {
   const view = (path: ConnectionPathView['path'], readiness: Readiness, reason: Reason, action: Action, tone: Tone) => ({
