@@ -1,6 +1,7 @@
 import { router } from 'expo-router';
 import { ScrollView, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { showUnseen } from '../../../lib/show-unseen';
 import type { SharedFile } from '../../features/share-intake/shared-files';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
@@ -111,7 +112,7 @@ function FileRow({ file: { name, mime, size }, failure, first, disabled, onRemov
       </View>
       <View style={styles.words}>
         <Text variant="reading" numberOfLines={2} style={styles.name}>
-          {name}
+          {showUnseen(name)}
         </Text>
         <Text variant="caption" tone="quiet">{`${sizeText(size)} · ${mime}`}</Text>
         {failure !== undefined && (
