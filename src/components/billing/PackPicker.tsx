@@ -5,6 +5,7 @@ import { Button } from '../ui/Button';
 import { RowGroup } from '../ui/rows/RowGroup';
 import { Spinner } from '../ui/Spinner';
 import { Text } from '../ui/Text';
+import { useIsRoomy } from '../ui/use-is-roomy';
 import { PackCard } from './PackCard';
 import type { RechargeProduct } from './payment-order';
 import { rechargeTexts as texts } from './texts';
@@ -62,6 +63,7 @@ export function PackPicker({ balance, note, ...packs }: PackPickerProps) {
 
 function Packs({ packs, chosen, loading, error, onChoose, onRetry }: PacksProps) {
   const styles = useStyles();
+  const isRoomy = useIsRoomy();
   if (loading || error !== null || packs.length === 0) {
     return (
       <View aria-live="polite" aria-busy={loading} style={styles.instead}>
@@ -77,7 +79,7 @@ function Packs({ packs, chosen, loading, error, onChoose, onRetry }: PacksProps)
   return (
     <View role="radiogroup" aria-label={texts.packsSpoken} style={styles.packs}>
       {pairs.map(([left, right]) => (
-        <View key={left.id} style={styles.pair}>
+        <View key={left.id} style={[styles.pair, !isRoomy && styles.column]}>
           <PackCard pack={left} chosen={left === chosen} onChoose={onChoose} />
           {right === undefined ? <View style={styles.cell} /> : <PackCard pack={right} chosen={right === chosen} onChoose={onChoose} />}
         </View>
@@ -96,6 +98,7 @@ const useStyles = makeStyles(({ spacing }) => ({
   words: { textAlign: 'center' },
   packs: { gap: spacing.md },
   pair: { flexDirection: 'row', gap: spacing.md },
+  column: { flexDirection: 'column' },
   // Widths are shared out beyond the padding, so this needs that of a card.
   cell: { flex: 1, paddingHorizontal: 14 },
 }));

@@ -41,7 +41,7 @@ export function Segments<Value extends string>({ label, choices, chosen, onChoos
 
 const useStyles = makeStyles(({ colors, spacing, radius, size }) => ({
   segments: { flexDirection: 'row', padding: spacing.xxs, borderRadius: radius.xl, backgroundColor: colors.inputFill },
-  wrapping: { flexWrap: 'wrap' },
+  wrapping: { flexWrap: 'wrap', maxWidth: '100%' },
   segment: {
     flexGrow: 1,
     minHeight: size.touchMin,

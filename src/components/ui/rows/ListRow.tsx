@@ -1,5 +1,5 @@
 import type { ReactElement, ReactNode } from 'react';
-import { View } from 'react-native';
+import { useWindowDimensions, View } from 'react-native';
 import { makeStyles } from '../../../theme/make-styles';
 import type { IconName } from '../icon-shapes';
 import { Pressable } from '../Pressable';
@@ -22,14 +22,18 @@ export interface ListRowProps {
   readonly first?: boolean;
 }
 
+/** In a narrower window the words need the room of the sign. */
+const LEAST_WIDTH = 240;
+
 /** One line of a list: what it is, what it says now, and where it leads. Without `onPress` it only shows. */
 export function ListRow({ icon, title, subtitle, spoken = title, right, onPress, disabled = false, first = false }: ListRowProps) {
   const styles = useStyles();
   const rows = useRowStyles();
   const active = onPress !== undefined && !disabled;
+  const hasSign = useWindowDimensions().width >= LEAST_WIDTH || right === undefined;
   const content = (
     <>
-      {typeof icon === 'string' ? <RowIcon name={icon} /> : icon}
+      {hasSign && (typeof icon === 'string' ? <RowIcon name={icon} /> : icon)}
       <View style={styles.body}>
         <Text style={styles.title}>{title}</Text>
         {subtitle !== undefined && subtitle !== '' && (
