@@ -6,9 +6,8 @@ import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { SendButton } from '../composer/ComposerButtons';
 import { friendsErrorMessage } from '../friends/words';
-import { usePress } from '../page-work/use-press';
-import { takeSent } from './take-sent';
 import { talkTexts as texts } from './texts';
+import { useWriting } from './use-writing';
 
 interface WriteRowProps {
   readonly isAboveKeyboard: boolean;
@@ -19,23 +18,15 @@ interface WriteRowProps {
 
 const LONGEST = 4000;
 
-/** The text stays until it has arrived, and one can go on writing meanwhile. */
 export function WriteRow({ isAboveKeyboard, placeholder, onSend, onSent }: WriteRowProps) {
   const styles = useStyles();
   const { colors, ink } = useTheme();
-  const [draft, setDraft] = useState('');
   const [focused, setFocused] = useState(false);
-  const { busy, press } = usePress<'send'>();
-  const isSending = busy !== null;
-  const text = draft.trim();
-  const isReady = text !== '' && !isSending;
+  const { draft, setDraft, isReady, isSending, send: sendText } = useWriting();
   const send = () => {
     if (!isReady) return;
-    void press('send', () => onSend(text), {
-      done() {
-        setDraft((now) => takeSent(now, text));
-        onSent();
-      },
+    sendText(onSend, {
+      done: onSent,
       failed(error) {
         if (!isAbort(error)) showDialog({ title: texts.notSent, message: friendsErrorMessage(error) });
       },

@@ -4,8 +4,7 @@ import type { GroupFace } from '../../features/friends/model/same-records';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { SendButton } from '../composer/ComposerButtons';
-import { takeSent } from '../friend-conversation/take-sent';
-import { usePress } from '../page-work/use-press';
+import { useWriting } from '../friend-conversation/use-writing';
 import { growingInput } from '../ui/growing-input';
 import { Text } from '../ui/Text';
 import { mentionToken, withMention } from './mention-draft';
@@ -25,19 +24,12 @@ export function GroupWriteRow({ members, onSend, onFailed }: GroupWriteRowProps)
   const styles = useStyles();
   const { colors } = useTheme();
   const { fontScale } = useWindowDimensions();
-  const [draft, setDraft] = useState('');
   const [targets, setTargets] = useState<readonly string[]>([]);
   const [focused, setFocused] = useState(false);
-  const { busy, press } = usePress<'send'>();
-  const isSending = busy !== null;
-  const text = draft.trim();
-  const isReady = text !== '' && !isSending;
+  const { draft, setDraft, isReady, isSending, send: sendText } = useWriting();
   const send = () => {
     setTargets([]);
-    void press('send', () => onSend(text, targets), {
-      done() {
-        setDraft((now) => takeSent(now, text));
-      },
+    sendText((text) => onSend(text, targets), {
       failed(error) {
         setTargets((now) => union(targets, now));
         onFailed(error);
