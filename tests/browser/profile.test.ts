@@ -71,6 +71,11 @@ it('waits for a slow gateway, takes one tick at a time, and forgets the gateway 
   await page.getByRole('textbox', { name: 'API Key', exact: true }).fill(SECRET);
   await button(page, '保存').click();
   await button(page, '正在预览并保存…').waitFor();
+  // Whoever closes the form meanwhile and opens it again finds it at work.
+  await button(page, '添加自定义提供商').click();
+  await expect.poll(() => button(page, '正在预览并保存…').count()).toBe(0);
+  await button(page, '添加自定义提供商').click();
+  await button(page, '正在预览并保存…').waitFor();
   await button(page, '工作室网关').click({ timeout: 12_000 });
 
   const boxes = page.getByRole('checkbox', { name: /，工作室网关/ });

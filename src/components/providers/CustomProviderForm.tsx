@@ -1,7 +1,7 @@
 import { View } from 'react-native';
 import { OrvoRequestError } from '../../features/control-plane/clients/model/request-errors';
 import { makeStyles } from '../../theme/make-styles';
-import { usePress } from '../page-work/use-press';
+import type { usePress } from '../page-work/use-press';
 import { useApp, useCore } from '../shell/app-core';
 import { Button } from '../ui/Button';
 import { NoteBox } from '../ui/NoteBox';
@@ -23,6 +23,7 @@ interface CustomProviderFormProps {
   readonly typed: TypedProvider;
   readonly onType: (change: Partial<TypedProvider>) => void;
   readonly connected: boolean;
+  readonly saving: ReturnType<typeof usePress<'save'>>;
   readonly error: string | null;
   /** Null: what was wrong before does not matter any more. */
   readonly tell: (failure: unknown) => void;
@@ -31,10 +32,10 @@ interface CustomProviderFormProps {
 }
 
 /** A new provider: what it speaks, where it is, and the key for it. */
-export function CustomProviderForm({ typed, onType, connected, error, tell, onRefuse, onAdded }: CustomProviderFormProps) {
+export function CustomProviderForm({ typed, onType, connected, saving, error, tell, onRefuse, onAdded }: CustomProviderFormProps) {
   const { api, name, address } = typed;
   const styles = useStyles();
-  const { busy, press } = usePress();
+  const { busy, press } = saving;
   const add = useAddProvider();
 
   const save = () => {

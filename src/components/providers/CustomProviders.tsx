@@ -29,8 +29,9 @@ export function CustomProviders({ providers, connected }: CustomProvidersProps) 
   const rows = useRowStyles();
   const { colors } = useTheme();
   const [adds, setAdds] = useState(false);
-  // What is typed outlasts the form, which may be closed by mistake.
+  // What is typed and what is being saved outlast the form, which may be closed meanwhile.
   const [typed, setTyped] = useState(emptyForm);
+  const saving = usePress<'save'>();
   const [error, setError] = useState<string | null>(null);
   // One thing of a kind at a time, whichever provider it is for.
   const selecting = usePress<string>();
@@ -78,6 +79,7 @@ export function CustomProviders({ providers, connected }: CustomProvidersProps) 
               setTyped({ ...typed, ...change });
             }}
             connected={connected}
+            saving={saving}
             error={error}
             tell={tell}
             onRefuse={setError}
