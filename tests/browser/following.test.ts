@@ -61,11 +61,6 @@ it('has the newest end in sight after every turn, and leaves alone who reads fur
   await button(page, '回到底部').click();
   await page.getByText('继续，并告诉我结果').last().waitFor();
   await button(page, '回到底部').waitFor({ state: 'detached' });
-  // What has ended before one's eyes is no news.
-  await button(page, '停止生成').waitFor({ state: 'detached' });
-  await button(page, '返回').click();
-  await openHistory(page);
-  await page.getByRole('button', { name: /^fix the typo，空闲，/ }).waitFor();
 });
 
 it('holds still below a finger while an answer grows', async () => {

@@ -5,7 +5,6 @@ import { entryOf } from '../../../../lib/records';
 import { deviceCopy } from '../../../features/control-plane/core/copy/copy';
 import { stopControlVisible } from '../../../features/control-plane/prompts/model/stop-episode';
 import type { ChatRow } from '../../../features/control-plane/sessions/model/rows/chat-row';
-import { conversationDotState } from '../../../features/control-plane/sessions/model/session-groups';
 import type { OnSend } from '../../composer/send-draft';
 import { useRead } from '../../page-work/use-read';
 import { useApp, useAppViews, useCore } from '../../shell/app-core';
@@ -38,16 +37,6 @@ export function useSessionPage(id: string, quiet: boolean) {
   useEffect(() => {
     if (directory !== '' && live) void probeVcs(directory);
   }, [directory, live, probeVcs]);
-
-  // What ends before the reader's eyes is not news in the history.
-  const isUnread = useApp(
-    ({ conversationReadAtById: marks }) =>
-      conversation !== undefined && conversationDotState(conversation, 0, entryOf(marks, id) ?? 0) === 'unread',
-  );
-  const markRead = useApp((state) => state.markConversationRead);
-  useEffect(() => {
-    if (active && isUnread) markRead(id);
-  }, [active, isUnread, id, markRead]);
 
   const known = useApp((state) => (state.activeSessionId === id ? state.activeSessionRows : NO_ROWS));
   const kept = entryOf(
