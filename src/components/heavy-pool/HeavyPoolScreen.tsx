@@ -1,10 +1,9 @@
-import { router } from 'expo-router';
+import { router, useIsFocused } from 'expo-router';
 import { useEffect, useRef, useState } from 'react';
 import { ScrollView, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { deviceCopy } from '../../features/control-plane/core/copy/copy';
 import { failureText } from '../../features/control-plane/core/failure-text';
-import { snapshotOwnerFromState } from '../../features/control-plane/core/snapshot-owner';
 import type { HeavyRow } from '../../features/heavy-pool/pool';
 import { showDialog } from '../../platform/dialog';
 import { WebPage } from '../../platform/web-page';
@@ -15,6 +14,7 @@ import { usePress } from '../page-work/use-press';
 import { useRead } from '../page-work/use-read';
 import { useApp } from '../shell/app-core';
 import { useSafeBack } from '../shell/back/use-safe-back';
+import { chosenComputerOf } from '../shell/chosen-computer';
 import { TitledPage } from '../shell/TitledPage';
 import { useFocusedForeground } from '../shell/use-focused-foreground';
 import { Icon } from '../ui/Icon';
@@ -32,7 +32,7 @@ const nothing = () => undefined;
 /** What lies in the paid pool for the chosen computer, and how far its uploads are. */
 export function HeavyPoolScreen() {
   const back = useSafeBack();
-  const owner = useApp((state) => snapshotOwnerFromState(state));
+  const owner = useApp(chosenComputerOf);
   return (
     <TitledPage title={deviceCopy().heavy.title} onBack={back}>
       <Body key={owner} />
@@ -124,12 +124,25 @@ function useRowActions(again: () => Promise<void>, showPlayer: () => void) {
   const { busy, press } = usePress<`${RowAction} ${string}`>();
   const [film, setFilm] = useState<Awaited<ReturnType<typeof openHeavyPlayback>> | null>(null);
   useEffect(() => film?.close, [film]);
+  const isFocused = useIsFocused();
+  useEffect(() => {
+    // Nobody wants to hear a film on a page that is covered.
+    const end = () => {
+      setFilm(null);
+    };
+    return isFocused ? end : undefined;
+  }, [isFocused]);
   const { heavy } = deviceCopy();
 
   const begin = (action: RowAction, row: HeavyRow) => {
-    const work = async () => {
+    const work = async (left: AbortSignal) => {
       if (action === 'play') {
-        setFilm(await openHeavyPlayback(row.id));
+        const opened = await openHeavyPlayback(row.id);
+        if (left.aborted) {
+          opened.close();
+          return;
+        }
+        setFilm(opened);
         showPlayer();
       } else if (action === 'share') await shareHeavyPlayback(row.id);
       else {

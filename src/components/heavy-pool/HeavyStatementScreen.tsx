@@ -3,12 +3,12 @@ import { ScrollView, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { deviceCopy } from '../../features/control-plane/core/copy/copy';
 import { failureText } from '../../features/control-plane/core/failure-text';
-import { snapshotOwnerFromState } from '../../features/control-plane/core/snapshot-owner';
 import { makeStyles } from '../../theme/make-styles';
 import { usePages } from '../page-work/use-pages';
 import { useRead } from '../page-work/use-read';
 import { useApp } from '../shell/app-core';
 import { useSafeBack } from '../shell/back/use-safe-back';
+import { chosenComputerOf } from '../shell/chosen-computer';
 import { TitledPage } from '../shell/TitledPage';
 import { Button } from '../ui/Button';
 import { NoteBox } from '../ui/NoteBox';
@@ -20,7 +20,7 @@ import { amount, localTime, statusText } from './amounts';
 /** What was paid for transfers through the pool. */
 export function HeavyStatementScreen() {
   const back = useSafeBack();
-  const owner = useApp((state) => snapshotOwnerFromState(state));
+  const owner = useApp(chosenComputerOf);
   return (
     <TitledPage title={deviceCopy().heavy.statement} onBack={back}>
       <Body key={owner} />

@@ -79,6 +79,30 @@ it('asks anew when the price has changed while its user thought about it, and ch
   phone.host.dispose();
 });
 
+it('brings a file that the computer has forgotten there again as long as that costs nothing', async () => {
+  const { phone, world } = await connectedPhone();
+  const { uri, name, mime, size } = pickedBy(phone, '合同.pdf', 150_000);
+  const localRef = await phone.deps.drafts.retainDraftAttachmentBytes('owner', 'draft', uri, size);
+  const file = { uri, name, mime, size, sha256: localRef.sha256 };
+  const { pool, attachments } = phone.services();
+  const confirm = () => Promise.resolve(true);
+  const sent = await phone.finish(pool.continueAttachment({ file, reservationId: localRef.leaseId, asksFirst: true, confirm }));
+  const attachment = {
+    stagingId: `relay:${sent?.status === 'fulfilled' ? sent.value : ''}`,
+    name,
+    mime,
+    size,
+    kind: 'file',
+    localRef,
+  } as const;
+  const again = () => phone.finish(attachments.stageAgain([attachment], new AbortController().signal));
+  expect(await again()).toMatchObject({ status: 'fulfilled' });
+  world.heavyPool.expire();
+  expect(await again()).toMatchObject({ status: 'rejected' });
+  expect(world.heavyPool.money.bills(PERSON).map(({ chargedMicroYuan }) => chargedMicroYuan)).toEqual([180]);
+  phone.host.dispose();
+});
+
 it('sends less and less often what the server does not take, and shows its room also when that is overdrawn', async () => {
   const { phone, world, clock } = await connectedPhone();
   world.faults.add({ path: '/parts/', method: 'PUT', answer: { status: 500 } });

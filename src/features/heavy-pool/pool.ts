@@ -50,9 +50,21 @@ export function createPool(core: Core) {
       throw tellUser(words().waitPlayback);
     return transfer;
   };
+  /** Everything that lies there for this computer. */
+  const readList = async (access: HeavyAccess, signal?: AbortSignal) => {
+    const { transfers, spaceRemainingBytes } = await access.ask(`${POOL}?deviceId=${encodeURIComponent(access.deviceId)}`, { signal });
+    if (!Array.isArray(transfers) || !isAmount(spaceRemainingBytes)) throw tellUser(words().badSpace);
+    const own = listOf(transfers).flatMap((one) => readTransfer(one) ?? []);
+    return { own: own.filter(({ deviceId }) => deviceId === access.deviceId), spaceRemainingBytes };
+  };
   return {
     quote: (bytes: number, signal?: AbortSignal): Promise<HeavyQuoteView> => readHeavyQuote(captureHeavyAccess(core), bytes, signal),
     agreeToPrice,
+    /** Whether a file that this phone has sent lies there still. */
+    async holds(sha256: string, signal?: AbortSignal): Promise<boolean> {
+      const { own } = await readList(captureHeavyAccess(core), signal);
+      return own.some((one) => one.sha256 === sha256 && one.state === 'complete' && one.parentId === undefined && !one.historyDownload);
+    },
     /** Brings a draft's file to the computer. */
     continueAttachment: (attachment: HeavyAttachment): Promise<string> =>
       continueHeavyAttachment(captureHeavyAccess(core), fileTransfers, attachment),
@@ -87,14 +99,8 @@ export function createPool(core: Core) {
 
       async listHeavyUploads(signal?: AbortSignal): Promise<HeavyList> {
         const access = captureHeavyAccess(core);
-        const { transfers, spaceRemainingBytes } = await access.ask(`${POOL}?deviceId=${encodeURIComponent(access.deviceId)}`, { signal });
-        if (!Array.isArray(transfers) || !isAmount(spaceRemainingBytes)) throw tellUser(words().badSpace);
-        const own = listOf(transfers).flatMap((one) => readTransfer(one) ?? []);
-        const rows = await Promise.all(
-          own
-            .filter(({ deviceId }) => deviceId === access.deviceId)
-            .map(async (transfer) => ({ ...transfer, upload: await uploads.state(transfer.id) })),
-        );
+        const { own, spaceRemainingBytes } = await readList(access, signal);
+        const rows = await Promise.all(own.map(async (transfer) => ({ ...transfer, upload: await uploads.state(transfer.id) })));
         access.check();
         return { rows, spaceRemainingBytes };
       },

@@ -179,7 +179,8 @@ export function createAttachments(core: Core, ask: Ask<'reach' | 'assets' | 'poo
         if (localRef === undefined || !(isFromPool || isOnComputer(stagingId))) continue;
         const { uri, sha256 } = await deps.drafts.resolveDraftAttachmentBytes(localRef, false);
         const file = { uri, name, mime, size, sha256 };
-        // The pool has it still, and it is paid for.
+        // Paid for as long as the pool has it. A new order would give it another name.
+        if (isFromPool && !(await ask.pool.holds(sha256, signal))) throw tellUser(words().sourceChanged);
         const again = { file, reservationId: localRef.leaseId, asksFirst: false, confirm: () => Promise.resolve(false), signal };
         const stagingRef = isFromPool
           ? `relay:${await ask.pool.continueAttachment(again)}`
