@@ -116,7 +116,7 @@ export function SessionScreen({ id, quiet }: SessionScreenProps) {
     >
       {(endSpace) => (
         <>
-          {rows.length === 0 && page.isWaiting && <WaitingBubble />}
+          {page.isWaiting && !page.isOutOfReach && <WaitingBubble />}
           {page.isOutOfReach && (
             <ScreenState kind="empty" icon="wifi-off" title={conversationTexts.unread} details={conversationTexts.unreadHint} />
           )}

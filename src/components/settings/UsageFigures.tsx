@@ -81,7 +81,7 @@ const useStyles = makeStyles(({ colors, spacing }) => ({
   figure: { flexGrow: 1, flexShrink: 1, flexBasis: 80 },
   wide: { flexGrow: 1.4, flexBasis: 110 },
   // Large figures stand one below the other, each beside its name.
-  line: { width: '100%', flexDirection: 'row', alignItems: 'baseline', gap: spacing.sm },
+  line: { width: '100%', flexDirection: 'row', flexWrap: 'wrap', alignItems: 'baseline', columnGap: spacing.sm },
   number: { fontVariant: ['tabular-nums'] },
   empty: { textAlign: 'center', paddingVertical: spacing.md },
   model: {

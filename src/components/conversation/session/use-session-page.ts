@@ -72,6 +72,8 @@ export function useSessionPage(id: string, quiet: boolean) {
   });
   const isLost = usePreparationNotice(isMissing && !connected, { scopeKey: id });
 
+  const isAwaited = rows.length === 0 && !isMissing && !(settled && connected);
+
   const isUnknown = conversation === undefined && !settled;
   const untitled = quiet ? (isUnknown ? '' : copy.workHistory.unnamed) : texts.newSession;
 
@@ -86,9 +88,9 @@ export function useSessionPage(id: string, quiet: boolean) {
     isAtWork,
     isBusy: isAtWork || conversation?.status === 'running',
     isMissing: isLost || (isMissing && connected),
-    isWaiting: usePreparationNotice(!settled && rows.length === 0, { delayMs: WAITING_SHOWS_AFTER_MS, scopeKey: id }),
+    isWaiting: usePreparationNotice(isAwaited, { delayMs: WAITING_SHOWS_AFTER_MS, scopeKey: id }),
     /** The phone has kept nothing of it, and the computer cannot be asked. */
-    isOutOfReach: settled && !connected && !isMissing && rows.length === 0,
+    isOutOfReach: usePreparationNotice(isAwaited && !connected, { scopeKey: id }),
     handlers,
     sheets,
     asks: { active, notices, onFailure: fail },
