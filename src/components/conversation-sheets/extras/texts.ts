@@ -10,8 +10,8 @@ export const extrasTexts = {
   noChanges: '当前会话没有文件改动',
   beforeFirst: '首轮之前的改动',
   noText: '（无文本消息）',
-  open: (path: string) => `在电脑的应用中打开 ${path}`,
+  open: (path: string) => `在应用中查看 ${path}`,
   notOpened: '无法打开',
-  notReached: '没有连上电脑，请稍后再试',
+  notReached: '电脑不在线，请连接后重试',
   round: (title: string, additions: number, deletions: number) => `${title}，+${additions} -${deletions}`,
 } as const;
