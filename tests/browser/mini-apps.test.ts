@@ -180,7 +180,11 @@ it('opens what the name of an app leads to, in an answer and while one is writin
   await page.getByText('lantern-shop').first().waitFor();
   await input.fill('给我几个链接');
   await page.getByRole('button', { name: '发送', exact: true }).click();
+  // The market takes longer to say who may open the app than the row stays marked.
+  await askSandbox('POST', 'faults', { path: '/api/apps/links/access', times: 1, delayMs: 3000 });
   await page.getByRole('link', { name: '第二张表的第三行' }).click();
+  await page.getByText('正在确认应用权限…').waitFor();
+  await page.getByText('正在确认应用权限…').waitFor({ state: 'hidden' });
   const marked = async () => (await pageOf(page)).locator('[data-orvo-link-highlight]').textContent({ timeout: 500 });
   await expect.poll(marked, patience).toBe('b 3');
   await page.getByRole('button', { name: '返回', exact: true }).first().click();

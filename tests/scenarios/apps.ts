@@ -2,7 +2,7 @@ import { deepEqual, equal, ok } from 'node:assert/strict';
 import type { OpenApp } from '../../src/features/mini-apps/open-app';
 import { loadPage } from '../page-without-browser';
 import { connectedPhone, startPhone, type WholePhone } from '../whole-phone';
-import { playPages } from './apps/pages';
+import { playPages, untilShown } from './apps/pages';
 import type { Scenario } from './scenario';
 
 export const scenario: Scenario = {
@@ -19,9 +19,7 @@ export const scenario: Scenario = {
     const openOn = async (on: WholePhone, id: string) => {
       on.deps.appViews.getState().open(id);
       const app = appOn(on, id);
-      const { getState } = app.facts;
-      for (let waited = 0; getState().origin === null && getState().failure === null && waited < 9000; waited += 100)
-        await clock.advance(100);
+      await untilShown(app, clock);
       return app;
     };
     const listen =

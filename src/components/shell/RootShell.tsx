@@ -28,10 +28,11 @@ const OwnFailureHistory = lazyPart(() => import('../diagnostics/OwnFailureHistor
 
 /** Until the first screen stands, these would only hold it up; afterwards they open at once, also without a network. */
 const PRELOAD_AFTER_MS = 1000;
-const later = [ConversationPage, WorkspacePage, Profile, AppViewHost, AppMenu, OwnFailureHistory, TimerList];
+const pagesOfApps = { load: () => import('../../features/mini-apps/boot-script') };
+const later = [ConversationPage, WorkspacePage, Profile, AppViewHost, pagesOfApps, AppMenu, OwnFailureHistory, TimerList];
 const preload = () =>
   clock.schedule(() => {
-    for (const { load } of later) load().catch(() => undefined);
+    for (const { load } of later) (load() as Promise<unknown>).catch(() => undefined);
   }, PRELOAD_AFTER_MS);
 
 /** The page where a computer is chosen. Whoever is there already gets the list itself. */

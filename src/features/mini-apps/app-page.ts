@@ -9,6 +9,7 @@ import type { Ask } from '../control-plane/runtime/services';
 import { type AppPageData, snapshotPageState } from '../control-plane/storage/model/app-page-state';
 import { readPackage } from './app-site';
 import { createBackRequests } from './back-requests';
+import type * as BootScripts from './boot-script';
 import type { Letter } from './model/mail';
 import type { InstalledPackage } from './packages';
 import { type PageCall, type PageDocument, readPageCall } from './page-document';
@@ -56,6 +57,8 @@ interface LivePage extends PageDocument {
 }
 
 let lastDocument = 0;
+/** With it comes what every page runs first, which nobody needs who opens no app. */
+let bootScripts: typeof BootScripts | undefined;
 
 export function createAppPage(core: Core, ask: Ask<'appMail'>, deps: AppPageDeps) {
   const { clock, log, read } = core;
@@ -204,8 +207,8 @@ export function createAppPage(core: Core, ask: Ask<'appMail'>, deps: AppPageDeps
   return {
     /** Begins anew with this package, on a site of its own. */
     async open(installed: InstalledPackage, about: () => ExtItem): Promise<string> {
-      // With it comes what every page runs first, which nobody needs who opens no app.
-      const { bootScript } = await import('./boot-script');
+      bootScripts ??= await import('./boot-script');
+      const { bootScript } = bootScripts;
       const boot = () => {
         const { key, number } = begin();
         const { environment } = read().runtimeConfig;

@@ -96,6 +96,8 @@ export function createOpenApp(core: Core, ask: Neighbours, id: string): OpenApp 
 
   const isInFront = () => !isOver() && pool().activeId === id;
   const isSeen = () => isInFront() && appState.current() === 'active';
+  /** Until then its page is covered: what a link marks there would be gone before anybody sees it. */
+  const isAllowed = () => known().access.status === 'allowed';
   const isConnected = () => read().connectionState === 'connected' && read().runtimeConfig.deviceId.trim() !== '';
   /** As far as the phone has heard; the computer is asked all the same. */
   const isMissing = () => read().computerApps?.some((one) => one.id === id) === false;
@@ -136,6 +138,7 @@ export function createOpenApp(core: Core, ask: Neighbours, id: string): OpenApp 
     about: () => known().about,
     working,
     isInFront,
+    isAllowed,
     setSelectionMenu(selectionMenu) {
       note({ selectionMenu });
     },
@@ -151,7 +154,7 @@ export function createOpenApp(core: Core, ask: Neighbours, id: string): OpenApp 
       place,
       theme: () => pool().theme,
       isInFront,
-      isSettled: () => settled >= pool().activation,
+      isSettled: () => settled >= pool().activation && isAllowed(),
       onCall(call, document) {
         void bridge.answer(call, document);
       },
@@ -211,10 +214,19 @@ export function createOpenApp(core: Core, ask: Neighbours, id: string): OpenApp 
   };
 
   let flight: Promise<void> | undefined;
+  /** There is news of the app that the question under way may have missed. */
+  let hasNews = false;
+  const freshenAll = async () => {
+    hasNews = true;
+    while (hasNews) {
+      hasNews = false;
+      await freshen();
+    }
+  };
   /** What waits for the page is handed over when this is known. */
   const settle = async () => {
     const { activation } = pool();
-    flight ??= freshen()
+    flight ??= freshenAll()
       .catch((error: unknown) => {
         if (!isOver() && !isAbort(error) && known().origin === null) fail(error);
       })
@@ -258,6 +270,7 @@ export function createOpenApp(core: Core, ask: Neighbours, id: string): OpenApp 
     },
     tell(told) {
       note({ access: told });
+      page?.deliver();
     },
   });
   const road = createAppRoad(core, ask, id, (lacksRoad) => {
@@ -282,7 +295,10 @@ export function createOpenApp(core: Core, ask: Neighbours, id: string): OpenApp 
     core.subscribe((state, previous) => {
       if (state.computerApps !== previous.computerApps && isMissing()) leaveComputer();
       // An app has come, gone or changed; perhaps this one.
-      if (state.extCatalogVersion !== previous.extCatalogVersion && isSeen()) void settle();
+      if (state.extCatalogVersion !== previous.extCatalogVersion && isSeen()) {
+        hasNews = true;
+        void settle();
+      }
       if (state.accountAccessToken !== previous.accountAccessToken && isSeen()) void access.check();
       const [now, before] = [state, previous].map((one) => resolveTransportCapabilities(one).appRpcCapable);
       if (now !== before) {

@@ -1,17 +1,31 @@
 // What the pages of mini apps can do, pressed as a user would.
 import { deepEqual, equal, match, ok } from 'node:assert/strict';
+import { setTimeout } from 'node:timers/promises';
 import { parseJson } from '../../../lib/json';
 import type { ManualClock } from '../../../lib/manual-clock';
+import type { OpenApp } from '../../../src/features/mini-apps/open-app';
 import { loadPage } from '../../page-without-browser';
 import { connectedPhone, startPhone, type WholePhone } from '../../whole-phone';
+
+/** What every page runs first is read from the disk, and that takes a moment past the phone's clock. */
+export async function untilShown({ facts: { getState } }: OpenApp, clock: ManualClock) {
+  for (let waited = 0; getState().origin === null && getState().failure === null && waited < 9000; waited += 100) {
+    await setTimeout(5);
+    await clock.advance(100);
+  }
+}
 
 async function showApp(phone: WholePhone, clock: ManualClock, id: string) {
   phone.deps.appViews.getState().open(id);
   const app = phone.state().openAppOf(id);
   if (app === undefined) throw new Error(`${id} does not run.`);
-  const { getState } = app.facts;
-  for (let waited = 0; getState().origin === null && waited < 9000; waited += 100) await clock.advance(100);
-  const page = await loadPage({ address: `${getState().origin ?? ''}/index.html`, fetch: phone.sites.fetch, post: app.hear, clock });
+  await untilShown(app, clock);
+  const page = await loadPage({
+    address: `${app.facts.getState().origin ?? ''}/index.html`,
+    fetch: phone.sites.fetch,
+    post: app.hear,
+    clock,
+  });
   app.attach({ run: (script) => void page.run(script) });
   page.finish();
   await clock.advance(1000);

@@ -15,6 +15,8 @@ export interface CallingApp {
   readonly working: () => Reading;
   /** Whether its user has it before them, also while a picker or a question of the system lies above it. */
   readonly isInFront: () => boolean;
+  /** Whether it is known by now that the user may open it. */
+  readonly isAllowed: () => boolean;
   /** Up to six entries for the menu over selected text; they go with the document. */
   readonly setSelectionMenu: (entries: readonly SelectionEntry[]) => void;
   /** What waits for the page; it is the document's now. Settles when mail may be handed over, after 5 s at most. */

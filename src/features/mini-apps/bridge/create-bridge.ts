@@ -45,7 +45,7 @@ export function createBridge(core: Core, ask: BehindBridge, app: CallingApp): Br
     openApp,
     appLinks: {
       open: ask.appLinks.openAppLink,
-      pending: () => ask.appLinks.linksFor(app.id),
+      pending: () => (app.isAllowed() ? ask.appLinks.linksFor(app.id) : []),
       claim: (id) => ask.appLinks.claimLink(app.id, id),
     },
   });
