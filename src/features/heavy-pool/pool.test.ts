@@ -130,16 +130,19 @@ it('leaves no half copy on a full disk', async () => {
   phone.host.dispose();
 });
 
-it('reads for money once, whichever page of the app asks', async () => {
+it('uploads once and reads for money once, however many pages of the app are open', async () => {
   const { phone, world, clock, kept } = await connectedPhone();
   const size = 2 * MB;
+  const ease = world.faults.add({ path: '/parts/', method: 'PUT', delayMs: 20_000 });
   await phone.finish(phone.state().startPickedHeavyUpload({ ...pickedBy(phone, '灯笼.mp4', size), mime: 'video/mp4' }));
-  await clock.advance(20_000);
   const { heavyRequests, platform } = phone.deps;
   // Each page has read the records of the shelf when it began.
   const shelf = createShelf({ files: createMemoryFiles(), largeFiles: platform.largeFiles, clock });
   const other = startPhone(world, clock, kept, undefined, { heavyRequests, shelf });
   await clock.advance(10_000);
+  ease();
+  await clock.advance(20_000);
+  expect(world.log.find({ path: '/parts/', method: 'PUT' }).length).toBe(2);
   const list = await phone.finish(phone.state().listHeavyUploads());
   const film = list?.status === 'fulfilled' ? list.value.rows.find(({ parentId }) => parentId !== undefined) : undefined;
   const both = [phone, other].map((one) => one.services().pool.filmFile(film?.id ?? ''));

@@ -5,6 +5,7 @@
 import { abortError, tellUser } from '../../../lib/coded-error';
 import { present } from '../../../lib/json';
 import { makeUuid } from '../../../lib/random';
+import { RequestBudget } from '../../../lib/request-budget';
 import { failureCode } from '../control-plane/clients/model/failure-code';
 import { deviceCopy } from '../control-plane/core/copy/copy';
 import type { Core } from '../control-plane/runtime/core';
@@ -26,6 +27,11 @@ export interface UploadState {
   readonly uploadedBytes: number;
 }
 
+interface Life {
+  readonly controller: AbortController;
+  sent: number;
+}
+
 /** After a trouble on the way it tries again by itself, less and less often: each try may send a whole part. */
 const AGAIN_MS = 15_000;
 const SELDOM_MS = 1_800_000;
@@ -33,7 +39,7 @@ const SOON_MS = 1000;
 
 export function createUploadJobs(core: Core) {
   const { heavyJobs: list, heavyRequests, platform } = core.deps;
-  const running = new Map<string, { readonly controller: AbortController; sent: number }>();
+  const running = new Map<string, Life>();
   let stopWaiting = () => undefined as void;
   /** In a row. */
   let failures = 0;
@@ -49,35 +55,45 @@ export function createUploadJobs(core: Core) {
     });
   };
 
-  const upload = async (access: HeavyAccess, job: UploadJob) => {
-    if (running.has(job.id)) return;
+  const upload = async (access: HeavyAccess, { id }: UploadJob) => {
+    if (running.has(id)) return;
     const controller = new AbortController();
-    const life = { controller, sent: job.done * job.partBytes };
-    running.set(job.id, life);
-    try {
+    const { signal } = controller;
+    const life: Life = { controller, sent: 0 };
+    running.set(id, life);
+    // Ends at once when it is stopped, whatever the system makes of the part that is on its way.
+    const budget = new RequestBudget(core.clock, Infinity, [signal]);
+    const carryOn = async () => {
+      const job = await list.find(id);
+      if (job === undefined || job.isCancelled || signal.aborted) return;
       await uploadParts({
         access,
         transfers: platform.fileTransfers,
         uri: job.uri,
         parts: job,
         done: job.done,
-        signal: controller.signal,
+        signal,
         onPart(done) {
           failures = 0;
-          return list.change(job.id, { done });
+          return list.change(id, { done });
         },
         onSent(bytes) {
           life.sent = bytes;
         },
       });
-      await list.remove(job.id);
+      await list.remove(id);
+    };
+    try {
+      // Another page of the app may be at it: this one takes over when that is closed.
+      await heavyRequests.takeTurn(`orvo.mobile.heavy-upload.${id}`, () => budget.run(carryOn));
     } catch (error) {
       if (controller.signal.aborted) return;
       // The server wants no more of it, or the copy is lost: what is told of it comes from there.
-      if (isOver(error) || failureCode(error) === 'file_missing') await list.remove(job.id);
+      if (isOver(error) || failureCode(error) === 'file_missing') await list.remove(id);
       else if (core.active()) later();
     } finally {
-      if (running.get(job.id) === life) running.delete(job.id);
+      budget.dispose();
+      if (running.get(id) === life) running.delete(id);
     }
   };
   /** They may be taken up again at once. */
