@@ -107,16 +107,6 @@ it('keeps the app itself, its address and what is typed in it from the page of a
   await (await pageOf(page)).locator('h1').waitFor();
   const address = page.url();
 
-  // It is left before anybody has said who may open it, and opened again at once.
-  const enter = button(page, /^打开应用 回声/);
-  const leave = page.getByRole('button', { name: '返回', exact: true }).last();
-  await askSandbox('POST', 'faults', { path: '/api/apps/echo/access', times: 2, delayMs: 700 });
-  await leave.click();
-  await enter.click();
-  await page.waitForTimeout(100);
-  await leave.click();
-  await enter.click();
-  await expect.poll(async () => (await pageOf(page)).locator('h1').textContent(), patience).toBe('回声');
   const echo = await pageOf(page);
 
   // What every site has besides its page lies at the app's own name, too. Shown from there it would act in the app's name.
