@@ -93,7 +93,8 @@ it('carries on with an upload to the paid pool after the system has ended it, pa
     await phone.press('同意并上传');
     await phone.see('样片.zip');
     const parts = () => world.log.find({ method: 'PUT', path: '/parts/' }).map(({ path }) => /parts\/\d+/.exec(path)?.[0]);
-    await expect.poll(parts, { timeout: 8000 }).toEqual(['parts/0']);
+    // By then the phone has noted that the first one is there.
+    await expect.poll(() => world.log.find({ path: '/parts/1/sign' }).length, { timeout: 8000 }).toBe(1);
     phone.end();
 
     start();
