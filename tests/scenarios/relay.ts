@@ -83,13 +83,29 @@ async function openOriginals({ say }: Stage) {
   deepEqual([world.heavyPool.money.bills(204_811).length, phone.hands.told.length], [0, 0]);
   say('two originals opened at once: both arrive over the relay, the pool is not asked');
 
+  const sendOne = async (name: string, bytes: Uint8Array) => {
+    taken.push([{ name, mime: 'application/pdf', bytes }]);
+    await phone.finish(picking.pick('document', false));
+    editor.write('还有', 2);
+    await phone.finish(send());
+    await clock.advance(3000);
+  };
+  // All 16 pieces arrive, and the computer never hears so.
+  const unheard = bytesOf(1_000_000, 4);
+  await sendOne('第四.pdf', unheard);
+  const mute = world.faults.add({ door: 'channel', path: '/relay-attachment/download', silent: true });
+  world.faults.add({ door: 'channel', path: '/relay-attachment/download', silent: false, times: 16 });
+  const here = await phone.finish(
+    phone.state().openOriginal({ assetId: sha256Hex(unheard), mime: 'application/pdf', size: unheard.length }, options),
+  );
+  mute();
+  ok(here?.status === 'fulfilled', String(here?.status === 'rejected' && here.reason));
+  deepEqual([world.heavyPool.money.bills(204_811).length, phone.hands.told.length], [0, 0]);
+  say('one that has arrived opens although the computer has not heard so: nobody is asked to pay for it');
+
   // All 16 pieces arrive, and what the phone says of it does not.
   const bytes = bytesOf(1_000_000, 3);
-  taken.push([{ name: '第三.pdf', mime: 'application/pdf', bytes }]);
-  await phone.finish(picking.pick('document', false));
-  editor.write('还有', 2);
-  await phone.finish(send());
-  await clock.advance(3000);
+  await sendOne('第三.pdf', bytes);
   const silence = world.faults.add({ door: 'channel', path: '/relay-attachment/download', silent: true });
   world.faults.add({ door: 'channel', path: '/relay-attachment/download', silent: false, times: 16 });
   void phone

@@ -3,6 +3,7 @@ import { deviceCopy } from '../../features/control-plane/core/copy/copy';
 import { isInPool, isResult } from '../../features/heavy-pool/model/transfer';
 import type { HeavyRow } from '../../features/heavy-pool/pool';
 import { makeStyles } from '../../theme/make-styles';
+import { Pressable } from '../ui/Pressable';
 import { RowGroup } from '../ui/rows/RowGroup';
 import { Text } from '../ui/Text';
 import { localTime, mib, statusText } from './amounts';
@@ -51,9 +52,18 @@ export function TransferCard({ row, busy, disabled, onAction }: TransferCardProp
   );
   return (
     <RowGroup style={[styles.card, !isHere && styles.plain]}>
-      <Text variant="reading" numberOfLines={1} style={styles.name}>
-        {name}
-      </Text>
+      <Pressable
+        accessible={false}
+        focusable={false}
+        disabled={!canPlay || disabled}
+        onLongPress={() => {
+          onAction('share', row);
+        }}
+      >
+        <Text variant="reading" numberOfLines={1} style={styles.name}>
+          {name}
+        </Text>
+      </Pressable>
       <Text variant="caption" tone={isHere ? 'quiet' : 'faint'} style={styles.digits}>
         {`${statusText(status)} · ${mib(done)} / ${mib(size)}`}
       </Text>

@@ -66,7 +66,8 @@ export function createOriginals(core: Core, ask: Ask<'computer' | 'assets' | 'po
     const reservationId = textOr(fieldsOf(reply)['reservationId'], '');
     if (reservationId === '') throw lacking();
     const delivery = await ask.pushedFiles.delivered(reservationId, signal);
-    if (delivery === 'received') return ask.assets.file(assetId, 'history-attachment');
+    // It may be here although the computer has not heard so.
+    if (delivery === 'received' || (await ask.assets.probe(assetId)) !== null) return ask.assets.file(assetId, 'history-attachment');
     // Nobody pays for what the relay still counts.
     if (delivery !== 'released' && !(await ask.allowance.release(reservationId))) throw tellUser(words().failure);
     const { road } = core.carrying();

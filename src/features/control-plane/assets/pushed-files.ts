@@ -133,6 +133,7 @@ export function createPushedFiles(core: Core, ask: Ask<'allowance'>) {
   const receive = async (file: RelayAttachmentOffer, transport: DataChannelTransport, owner: string): Promise<Delivery> => {
     const { reservationId } = file;
     const channel = over(transport, reservationId);
+    const isWanted = () => deliveries.get(reservationId)?.isWanted === true;
     try {
       await save(file, channel);
       await change((entries) => [...entries.filter((one) => one.file.reservationId !== reservationId), { file, owner, offered: false }]);
@@ -144,11 +145,11 @@ export function createPushedFiles(core: Core, ask: Ask<'allowance'>) {
       await channel.confirm(file).catch(() => channel.confirm(file));
     } catch {
       await change((entries) => entries.map((one) => (one.file.reservationId === reservationId ? { ...one, offered: true } : one)));
-      tellUser(file, owner, 'pending');
+      if (!isWanted()) tellUser(file, owner, 'pending');
       return 'unknown';
     }
     await forget(reservationId);
-    if (deliveries.get(reservationId)?.isWanted !== true) tellUser(file, owner, 'received');
+    if (!isWanted()) tellUser(file, owner, 'received');
     return 'received';
   };
 
