@@ -63,6 +63,19 @@ it('makes one order of a file that is picked twice before the first order is kno
   phone.host.dispose();
 });
 
+it('orders anew when the server answers with an order that is over', async () => {
+  const { phone, world, clock } = await connectedPhone();
+  const file = pickedBy(phone);
+  const sha256 = await phone.deps.platform.largeFiles.sha256(file.uri);
+  const old = { id: `ht_${'0'.repeat(32)}`, deviceId: 'pc-studio', size: file.size, sha256, partBytes: MB, partCount: 3, state: 'expired' };
+  const body = JSON.stringify({ transfer: old });
+  world.faults.add({ path: '/heavy-transfers', method: 'POST', times: 1, answer: { status: 200, body } });
+  await phone.finish(phone.state().startPickedHeavyUpload(file));
+  await clock.advance(10_000);
+  expect(await rowsOf(phone)).toEqual([['complete', null]]);
+  phone.host.dispose();
+});
+
 it('asks anew when the price has changed while its user thought about it, and charges what was agreed to last', async () => {
   const { phone, world } = await connectedPhone();
   const { uri, name, mime, size } = pickedBy(phone, '合同.pdf', 150_000);

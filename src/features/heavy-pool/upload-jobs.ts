@@ -11,7 +11,7 @@ import { deviceCopy } from '../control-plane/core/copy/copy';
 import type { Core } from '../control-plane/runtime/core';
 import { captureHeavyAccess, type HeavyAccess, isOver, POOL } from './access';
 import type { UploadJob } from './job-list';
-import { readParts, readTransfer } from './model/transfer';
+import { isInPool, readParts, readTransfer } from './model/transfer';
 import { uploadParts } from './upload-parts';
 
 export interface PickedUpload {
@@ -184,11 +184,18 @@ export function createUploadJobs(core: Core) {
       try {
         signal?.throwIfAborted();
         const { owner, deviceId, base } = access;
-        const intent = await heavyRequests.acquireHeavyIntent('create', [owner, deviceId, base, sessionId ?? '', copy.sha256]);
-        const order = { name, mime, size, sha256: copy.sha256, nativeUpload: true, requestId: intent.id };
-        const input = { ...order, ...present({ jobSessionId: sessionId }) };
-        const { transfer } = await access.ask(POOL, { method: 'POST', input, signal });
-        const ordered = readTransfer(transfer);
+        const order = async (isFirst: boolean) => {
+          const intent = await heavyRequests.acquireHeavyIntent('create', [owner, deviceId, base, sessionId ?? '', copy.sha256]);
+          const facts = { name, mime, size, sha256: copy.sha256, nativeUpload: true, requestId: intent.id };
+          const input = { ...facts, ...present({ jobSessionId: sessionId }) };
+          const { transfer } = await access.ask(POOL, { method: 'POST', input, signal });
+          const ordered = readTransfer(transfer);
+          if (!isFirst || ordered === null || isInPool(ordered)) return { intent, transfer, ordered };
+          // An older request of this name was never confirmed, and what it had ordered is over.
+          await intent.settle();
+          return order(false);
+        };
+        const { intent, transfer, ordered } = await order(true);
         const parts = readParts(transfer, size);
         if (parts === null || copy.size !== size || ordered?.deviceId !== deviceId || ordered.sha256 !== copy.sha256)
           throw tellUser(deviceCopy().heavy.badReceipt);
