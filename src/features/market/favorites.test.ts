@@ -90,6 +90,22 @@ it('takes nothing from a computer of another account, and is silent towards one 
   expect(shown()).toMatchObject({ ids: ['tea'], failure: null });
 });
 
+it('gives nobody what was asked or marked for the account before', async () => {
+  const { start, engine, shown, read, core } = openFavorites();
+  const favorites = await start();
+  await favorites.setFavorite('tea', true);
+  await favorites.syncFavorites();
+  const late = [favorites.syncFavorites(), favorites.setFavorite('coffee', true)];
+  const other = { ...connectedSeed.accountUser, id: '8' };
+  await core.submit([
+    core.domains.account.acceptSession({ accessToken: 'account-token', refreshToken: '' }, other, connectedSeed.runtimeConfig),
+  ]);
+  await Promise.allSettled(late);
+  engine.failure = new Error('down');
+  await favorites.restoreFavorites();
+  expect([read().accountUser?.id, shown()?.ids]).toEqual(['8', []]);
+});
+
 it('gives every favourite a slot, and finds the one under a finger in every width', () => {
   const slots = appsBySlot(['a', 'b', 'c', 'd'], { a: 5, b: 5, c: 0 });
   expect([...slots].toSorted(([one], [other]) => one - other)).toEqual([

@@ -43,6 +43,7 @@ interface Held {
 }
 
 const FAILED = '收藏同步失败';
+const leftBehind = () => abortError('favorites_owner_changed');
 
 export function createFavorites({ clock, deps, domains, read, submit, subscribe }: Core, ask: Ask<'computer'>): Favorites {
   const { platform, storage } = deps;
@@ -67,7 +68,7 @@ export function createFavorites({ clock, deps, domains, read, submit, subscribe 
     const scope = scopeNow();
     if (scope === '') throw tellUser('请先登录账号');
     if (held?.scope !== scope) await loading.join(scope, () => load(scope));
-    if (held === null || held.scope !== scopeNow()) throw abortError('favorites_owner_changed');
+    if (held === null || held.scope !== scopeNow()) throw leftBehind();
     return held;
   };
 
@@ -85,10 +86,11 @@ export function createFavorites({ clock, deps, domains, read, submit, subscribe 
     ]);
   };
 
-  /** A changed favourite counts once it is on disk; a changed place is seen under the finger. */
-  const change = (update: (now: Held) => Partial<Held>) =>
+  /** A changed favourite counts once it is on disk; a changed place is seen under the finger. It is meant for one account alone. */
+  const change = (update: (now: Held) => Partial<Held>, meant = scopeNow()) =>
     changes.run(async () => {
       const now = await hold();
+      if (now.scope !== meant) throw leftBehind();
       const { scope, cache, layout } = { ...now, ...update(now) };
       const ids = favoriteIds(cache.state);
       const next = { scope, cache, layout: layoutOf(ids, layout) };
@@ -103,13 +105,14 @@ export function createFavorites({ clock, deps, domains, read, submit, subscribe 
     });
 
   const exchange = async (userId: string) => {
-    const sent = nextCommands((await hold()).cache);
+    const { scope, cache: known } = await hold();
+    const sent = nextCommands(known);
     const question = sent.length === 0 ? ask.computer.read : ask.computer.write;
     const reply = fieldsOf(await question((calls) => calls.appFavorites(userId, sent)));
     if (String(reply['userId']) !== userId) throw tellUser('登录账号已变化，请重新打开收藏');
     const state = readFavoritesState(reply['state']);
     if (state === null) throw tellUser(FAILED);
-    await change(({ cache }) => ({ cache: afterReply(cache, sent, state) }));
+    await change(({ cache }) => ({ cache: afterReply(cache, sent, state) }), scope);
   };
 
   const send = async (scope: string): Promise<void> => {

@@ -190,6 +190,17 @@ describe('the way through the pages', () => {
     expect(run('[location.hash,history.state.__orvo_page.path].join()')).toBe('#/notes,notes');
   });
 
+  it('goes once more where a plain link of the app has led away from', async () => {
+    const { run, said, settled } = openPage();
+    run('__orvoBridgeReady();OrvoMobile.pushPage("notes/5")');
+    await settled();
+    run('location.hash="#/notes"');
+    await settled();
+    run('OrvoMobile.pushPage("5")');
+    await settled();
+    expect(wayOf(said()).at(-1)).toMatchObject({ path: 'notes/5', navigation: { paths: ['notes', 'notes/5'] } });
+  });
+
   it('refuses places that there are not, and says so', () => {
     const { run, said } = openPage();
     run('__orvoBridgeReady();OrvoMobile.goPage("item");OrvoMobile.pushPage("item");OrvoMobile.pushPage("../x");OrvoMobile.pushPage(7)');
@@ -278,5 +289,5 @@ it('brings links to the handlers of the app; of two views the newest counts', as
   run('OrvoBridge.openLink("orvo-app://echo/view?page=b&x=own")');
   await serve([]);
   expect(run('got.join()')).toBe('two,own');
-  expect(run('OrvoBridge.linkResults().map(function(r){return r.status}).join()')).toBe('superseded,handled,handled');
+  expect(run('__ORVO_APP_LINK_RUNTIME__.results().map(function(r){return r.status}).join()')).toBe('superseded,handled,handled');
 });

@@ -231,10 +231,10 @@ function openTapped(event: MouseEvent): void {
 
 export function startLinks(): void {
   document.addEventListener('click', openTapped);
-  Object.assign(window, { __ORVO_APP_LINK_RUNTIME__: { refresh } });
+  const linkResults = () => outcomes.map((outcome) => ({ ...outcome }));
+  Object.assign(window, { __ORVO_APP_LINK_RUNTIME__: { receive: take, refresh, open: openLink, results: linkResults } });
   if (!isOpenToOthers) return;
   const link = (action?: string, params?: Record<string, string>) => buildAppDeepLink(pluginId, action, params);
-  const linkResults = () => outcomes.map((outcome) => ({ ...outcome }));
   const removeIntent = (action: string) => handlers.delete(action);
   Object.assign(window, { OrvoBridge: { openLink, link, appLink: buildAppDeepLink, linkResults, onIntent, removeIntent, registerViews } });
 }

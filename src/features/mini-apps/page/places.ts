@@ -136,7 +136,8 @@ export function pushPage(to: unknown): void {
   }
   const target = canonical(wanted);
   if (target === base) return;
-  const next = [...(way.length === 0 ? [base] : way), target];
+  // A plain link of the app may have led away from the end of the way; this leads there again.
+  const next = way[way.length - 1] === target ? way : [...(way.length === 0 ? [base] : way), target];
   if (readAppNavigation({ version: 1, paths: next }, target) === undefined) {
     report('nav_stack', 'navigation stack over budget');
     return;
