@@ -30,8 +30,9 @@ describe('what an app keeps on the phone', () => {
     await appData('tea', 'mine').set('list', 'plain');
     const other = appData('tea', 'hers');
     expect([await other.get(key), await other.get('list'), await appData('tea', 'mine').keys()]).toEqual([null, 'plain', [key, 'list']]);
-    await forgetAppCaches();
-    expect([await appData('tea', 'mine').get(key), await other.get('list')]).toEqual([null, 'plain']);
+    const mine = appData('tea', 'mine');
+    await Promise.all([expect(mine.set(key, 'late')).rejects.toThrow('app_scope_changed'), forgetAppCaches()]);
+    expect([await mine.get(key), await other.get('list')]).toEqual([null, 'plain']);
   });
 
   it('takes 256 KiB a value and 4 MiB in all, counted in bytes; who asks for more loses nothing', async () => {

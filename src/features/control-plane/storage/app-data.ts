@@ -1,6 +1,6 @@
 // Small texts that mini apps keep on the phone, under keys of their own. Each file has one store for the whole life of the process:
 // two would each remember their own, and the later write would wipe the earlier one.
-import { tellUser } from '../../../../lib/coded-error';
+import { abortError, tellUser } from '../../../../lib/coded-error';
 import { isRecord, isText, parseJson } from '../../../../lib/json';
 import { sha256HexOfText } from '../../../../lib/sha256';
 import { loadStateFile, saveStateFile } from '../../../../lib/state-file';
@@ -13,6 +13,11 @@ export interface AppData {
   delete(key: string): Promise<void>;
   /** In order. */
   keys(): Promise<readonly string[]>;
+}
+
+interface Store extends AppData {
+  /** Nothing reads or writes it any more, not even what has waited. */
+  end(): void;
 }
 
 interface Change {
@@ -36,15 +41,17 @@ function check(key: string): void {
   throw tellUser(`存储键不合法:${JSON.stringify(key)}(须 1-128 位字母/数字/._-)`, { code: 'storage_bad_key' });
 }
 
-function createStore(files: Files, directory: string, name: string): AppData {
+function createStore(files: Files, directory: string, name: string): Store {
   const uri = directory + encodeURIComponent(name);
   let known: ReadonlyMap<string, string> | undefined;
   let size = 0;
   let waiting: Change[] = [];
   let writing: Promise<void> | undefined;
+  let isOver = false;
 
   const load = async (): Promise<ReadonlyMap<string, string>> => {
     await files.ready();
+    if (isOver) throw abortError('app_scope_changed');
     if (known !== undefined) return known;
     const text = loadStateFile(files, uri);
     const values = text === null ? {} : parseJson(text);
@@ -115,13 +122,16 @@ function createStore(files: Files, directory: string, name: string): AppData {
       await change(key, null);
     },
     keys: async () => [...(await load()).keys()].sort(),
+    end() {
+      isOver = true;
+    },
   };
 }
 
 export function createAppData(files: Files) {
   const root = `${files.documentDirectory}app-storage/`;
   const caches = `${root}sdk-cache-v1/`;
-  const stores = new Map<string, AppData>();
+  const stores = new Map<string, Store>();
   const storeAt = (directory: string, name: string) => {
     const place = directory + name;
     const store = stores.get(place) ?? createStore(files, directory, name);
@@ -132,8 +142,11 @@ export function createAppData(files: Files) {
   return {
     appData(appId: string, owner: string): AppData {
       const own = storeAt(root, `${encodeURIComponent(appId)}.json`);
-      const cache = storeAt(caches, `${sha256HexOfText(JSON.stringify([appId, owner]))}.json`);
-      const placed = (key: string): readonly [AppData, string] => (key.startsWith(CACHED) ? [cache, key.slice(CACHED.length)] : [own, key]);
+      const cacheName = `${sha256HexOfText(JSON.stringify([appId, owner]))}.json`;
+      /** Another one each time the caches have been forgotten. */
+      const cache = () => storeAt(caches, cacheName);
+      const placed = (key: string): readonly [AppData, string] =>
+        key.startsWith(CACHED) ? [cache(), key.slice(CACHED.length)] : [own, key];
       return {
         async get(key) {
           const [store, name] = placed(key);
@@ -148,16 +161,20 @@ export function createAppData(files: Files) {
           await store.delete(name);
         },
         async keys() {
-          const [mine, cached] = await Promise.all([own.keys(), cache.keys()]);
+          const [mine, cached] = await Promise.all([own.keys(), cache().keys()]);
           return [...mine, ...cached.map((key) => CACHED + key)].sort();
         },
       };
     },
     /** The computers still have it. */
     async forgetAppCaches(): Promise<void> {
+      for (const [place, store] of stores) {
+        if (!place.startsWith(caches)) continue;
+        store.end();
+        stores.delete(place);
+      }
       await files.ready();
       if (files.info(caches) !== null) files.delete(caches);
-      for (const place of stores.keys()) if (place.startsWith(caches)) stores.delete(place);
     },
   };
 }
