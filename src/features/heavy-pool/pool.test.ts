@@ -116,6 +116,23 @@ it('brings a file that the computer has forgotten there again as long as that co
   phone.host.dispose();
 });
 
+it('sends nothing that its user cannot pay, and shows what was given back', async () => {
+  const { phone, world } = await connectedPhone();
+  Object.assign(world.heavyPool.money.purseOf(PERSON), { experience: 0, monthly: 0, paid: 0 });
+  const { uri, name, mime, size } = pickedBy(phone, '合同.pdf', 150_000);
+  const file = { uri, name, mime, size, sha256: await phone.deps.platform.largeFiles.sha256(uri) };
+  const confirm = () => Promise.resolve(true);
+  const { pool } = phone.services();
+  const sent = await phone.finish(pool.continueAttachment({ file, reservationId: 'lease', asksFirst: false, confirm }));
+  expect(sent).toMatchObject({ status: 'rejected', reason: { code: 'http_402' } });
+  expect([world.log.find({ path: '/continue-' }).length, world.log.find({ path: '/parts/' }).length]).toEqual([2, 0]);
+  const entry = { orderId: 'ho_1', state: 'refunded', updatedAt: 0, actualBytes: 0, chargedMicroYuan: -180 };
+  const body = JSON.stringify({ experienceMicroYuan: -1, netMicroYuan: -5, entries: [entry] });
+  world.faults.add({ path: '/statement', instead: { status: 200, body } });
+  expect(await phone.finish(phone.state().readHeavyStatement())).toMatchObject({ value: { entries: [entry] } });
+  phone.host.dispose();
+});
+
 it('sends less and less often what the server does not take, and shows its room also when that is overdrawn', async () => {
   const { phone, world, clock } = await connectedPhone();
   world.faults.add({ path: '/parts/', method: 'PUT', answer: { status: 500 } });
