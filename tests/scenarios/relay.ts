@@ -60,6 +60,23 @@ async function sendOverRelay({ say }: Stage) {
   phone.host.dispose();
 }
 
+/** A grant lasts ten minutes; the upload begins before it is renewed and ends afterwards. */
+async function renewMeanwhile({ say }: Stage) {
+  const { clock, world, phone, session } = await behindRelay();
+  const { picking, taken, told, inBox } = openComposer(phone, session);
+  const grants = () => world.log.find({ path: /grant/ }).length;
+  const first = grants();
+  while (grants() === first) await clock.advance(1000);
+  await clock.advance(565_000);
+  const before = grants();
+  world.faults.add({ door: 'channel', path: '/relay-attachment', delayMs: 2000 });
+  taken.push([{ name: '一.pdf', mime: 'application/pdf', bytes: bytesOf(1_500_000) }]);
+  await phone.finish(picking.pick('document', false));
+  deepEqual([told, inBox(), grants() - before, world.heavyPool.money.bills(204_811).length], [[], ['一.pdf'], 1, 0]);
+  say('an upload goes on while its grant is renewed');
+  phone.host.dispose();
+}
+
 /** Two originals of 1 MB, opened right one after the other. */
 async function openOriginals({ say }: Stage) {
   const { world, phone, session, clock, start } = await behindRelay();
@@ -173,6 +190,7 @@ export const scenario: Scenario = {
   about: 'sends and opens files against the relay’s allowance, and holds the line to the link service',
   async run(stage) {
     await sendOverRelay(stage);
+    await renewMeanwhile(stage);
     await openOriginals(stage);
     await holdLine(stage);
   },

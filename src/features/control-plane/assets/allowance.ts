@@ -12,7 +12,8 @@ import { refusedSnapshot, relayLimitNotice, relayQuotaSnapshot, type RelayQuotaF
 
 interface Binding {
   readonly origin: string;
-  readonly grant: LinkGrant;
+  /** Renewed now and then. */
+  grant: LinkGrant;
   readonly life: AbortController;
 }
 
@@ -63,7 +64,7 @@ export function createAllowance({ calls, clock, own }: Core) {
     publish(next);
   };
 
-  const ask = async ({ origin, grant }: Binding, name: string, input?: object, signal?: AbortSignal) => {
+  const ask = async ({ origin, grant }: Readonly<Binding>, name: string, input?: object, signal?: AbortSignal) => {
     const headers = { Authorization: `Bearer ${grant.token}`, ...(input && { 'Content-Type': 'application/json' }) };
     const body = input && JSON.stringify(input);
     const options = { method: input === undefined ? 'GET' : 'POST', headers, body, refuseRedirects: true, signal };
@@ -105,8 +106,13 @@ export function createAllowance({ calls, clock, own }: Core) {
   return {
     clear,
     bind(linkUrl: string, grant: LinkGrant): void {
-      clear();
       const origin = linkOrigin(linkUrl);
+      // An upload that is under way goes on with the new one.
+      if (binding !== null && binding.origin === origin && binding.grant.isCurrent()) {
+        binding.grant = grant;
+        return;
+      }
+      clear();
       if (origin !== null) binding = { origin, grant, life: new AbortController() };
     },
     /** Null while nothing certain is known. */
