@@ -13,6 +13,8 @@ async function home(): Promise<Page> {
 async function leadTo(page: Page, name: string) {
   await openHistory(page);
   await button(page, name).click();
+  // As it goes, it gives the focus back to the button that has opened it.
+  await button(page, '关闭抽屉').waitFor({ state: 'detached' });
 }
 
 const tiles = async (page: Page) =>

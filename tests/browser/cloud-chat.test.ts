@@ -16,6 +16,7 @@ it('says in one line that this build has no cloud to talk to', async () => {
   await seesLine();
   await signIn(page, '13800138001');
   await page.getByText('晓禾的工作电脑').first().click();
+  await page.getByLabel(/^当前模型 tidewater-3/).waitFor();
   await seesLine();
   await openHistory(page);
   expect(await page.getByText('云聊天').count()).toBe(0);
