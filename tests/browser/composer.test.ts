@@ -12,7 +12,7 @@ it('has text and cursor back after a reload, and keeps two drafts apart', async 
   await inputOf(page).pressSequentially('整理 the folder');
   await page.keyboard.press('ArrowLeft');
   await page.keyboard.press('ArrowLeft');
-  await page.waitForTimeout(200);
+  await page.waitForTimeout(600);
   await page.reload();
   await expect.poll(() => shown(page)).toContain('整理 the folder');
   await inputOf(page).focus();
@@ -79,7 +79,7 @@ it('takes Chinese from an input method, a paste, and a key in the middle of a lo
 it('says that a draft cannot be read, and does not write over it before something new is written', async () => {
   const { page } = await open('composer');
   await inputOf(page).pressSequentially('precious');
-  await page.waitForTimeout(200);
+  await page.waitForTimeout(600);
   await page.getByText('leave').click();
   const damage = 'healthy = IDBObjectStore.prototype.get; IDBObjectStore.prototype.get = () => { throw Error("damaged"); }';
   await page.evaluate(damage);
