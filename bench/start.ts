@@ -98,7 +98,7 @@ export const benchmark: Benchmark = {
         figure: 'milliseconds of work until the first saved data',
         ours: middle(times.ours),
         peer: middle(times.fixed),
-        goal: 1.35,
+        goal: 1.25,
       });
     } finally {
       await browser.close();
