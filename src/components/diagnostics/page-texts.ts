@@ -1,4 +1,6 @@
 // What developers read on the page of the diagnostics. What is missing in a table is shown as it is.
+import { linkEventLabels } from '../../features/control-plane/diagnostics/model/transport-event';
+
 export const pageTexts = {
   title: '诊断（开发者）',
   refresh: '刷新',
@@ -59,18 +61,7 @@ export const pageTexts = {
 
   events: (count: number) => `事件环（${count} 条,新→旧）`,
   noEvents: '暂无事件',
-  kinds: {
-    netinfo: '切网',
-    'lan-probe': '局域网探测',
-    ticket: '取票',
-    signal: '信令',
-    dc: '数据通道',
-    stream: '实时流',
-    mode: '方式迁移',
-    probe: '延迟探测',
-    conn: '连接',
-    ask: '问答',
-  },
+  kinds: linkEventLabels,
 } as const;
 
 export const trafficTexts = {

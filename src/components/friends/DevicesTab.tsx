@@ -149,13 +149,14 @@ interface ComputerRowProps {
 }
 
 function ComputerRow({ icon, dot, title, subtitle, onPress }: ComputerRowProps) {
+  const tab = useTabStyles();
   const styles = useStyles();
   const { colors } = useTheme();
   const content = (
     <>
       <ComputerTile icon={icon ?? 'monitor'} size={40} dot={dot} ground={colors.bgPanel} />
       <View style={styles.words}>
-        <Text variant="reading" numberOfLines={2} style={styles.name}>
+        <Text variant="reading" numberOfLines={2} style={tab.name}>
           {title}
         </Text>
         <Text variant="caption" tone="quiet">
@@ -165,15 +166,15 @@ function ComputerRow({ icon, dot, title, subtitle, onPress }: ComputerRowProps) 
       {onPress !== undefined && <Icon name="chevron-right" size={18} color={colors.text3} />}
     </>
   );
-  if (onPress === undefined) return <View style={styles.row}>{content}</View>;
+  if (onPress === undefined) return <View style={[tab.panel, styles.row]}>{content}</View>;
   return (
-    <Pressable role="button" aria-label={`${title}，${subtitle}`} onPress={onPress} style={styles.row}>
+    <Pressable role="button" aria-label={`${title}，${subtitle}`} onPress={onPress} style={[tab.panel, styles.row]}>
       {content}
     </Pressable>
   );
 }
 
-const useStyles = makeStyles(({ colors, spacing, radius, size }) => ({
+const useStyles = makeStyles(({ spacing, size }) => ({
   notice: { flexDirection: 'row', gap: spacing.md },
   words: { flex: 1 },
   section: { gap: spacing.sm },
@@ -191,12 +192,5 @@ const useStyles = makeStyles(({ colors, spacing, radius, size }) => ({
     flexDirection: 'row',
     alignItems: 'center',
     gap: spacing.md,
-    paddingHorizontal: spacing.lg,
-    paddingVertical: spacing.md,
-    borderRadius: radius.xl,
-    borderWidth: 1,
-    borderColor: colors.hairline,
-    backgroundColor: colors.bgPanel,
   },
-  name: { fontWeight: '600' },
 }));

@@ -24,7 +24,8 @@ export interface TransportEvent {
   readonly count?: number;
 }
 
-const labels: Readonly<Record<TransportEventKind, string>> = {
+/** What belongs to the link itself. */
+export const linkEventLabels = {
   netinfo: '切网',
   'lan-probe': '局域网探测',
   ticket: '取票',
@@ -35,8 +36,9 @@ const labels: Readonly<Record<TransportEventKind, string>> = {
   probe: '延迟探测',
   conn: '连接',
   ask: '问答',
-  app: '应用',
-};
+} as const;
+
+const labels: Readonly<Record<TransportEventKind, string>> = { ...linkEventLabels, app: '应用' };
 
 export function formatTransportEvent({ at, kind, ok, detail, count = 1 }: TransportEvent): string {
   const time = new Date(at).toISOString().slice(5, 19).replace('T', ' ');
