@@ -36,6 +36,9 @@ it('buys credits, keeps what was chosen, and ends the account only when the user
   await sound.click();
   await button(page, /^音色/).click();
   await button(page, '铃铛，点击试听').click();
+  await button(page, '音色，当前铃铛，点击选择并试听').waitFor();
+  // What is chosen shows at once, and is saved right after.
+  await page.waitForTimeout(300);
   await page.reload();
   await button(page, '音色，当前铃铛，点击选择并试听').waitFor();
   expect(await sound.getAttribute('aria-checked')).toBe('true');
