@@ -99,6 +99,7 @@ function createPreparation(core: Core, ask: Ask<Needed, 'transport' | 'readiness
       beside(storage.retireLegacyRemotePreference());
     }
     beside(restoreMarks(isCurrent));
+    const diagnostics = restoreDiagnostics(isCurrent).catch(() => undefined);
     stamp('preferencesAt', 'accountAt');
 
     const saved = readSavedLogin(config, account, core.configDefaults, core.normalizeConfig);
@@ -132,11 +133,13 @@ function createPreparation(core: Core, ask: Ask<Needed, 'transport' | 'readiness
         core.log('probe', `附件恢复保留原件：${messageOf(error)}`, false);
       }),
     );
+    // A page that stands only for those who have unlocked it would else send them away.
+    await diagnostics;
+    check();
     // Saved data is on screen now: however late it is, the rest still comes.
     if (!(await commit(domains.hydration.ready(isCurrent))) || !isCurrent()) return;
     deps.diagnostics.traces.completeLocalStartupTrace();
     ask.later.readiness.note('local-frame');
-    beside(restoreDiagnostics(isCurrent));
     // How that goes, and how long it takes, is for the recovery to tell.
     if (read().selectedDeviceId !== null) ask.later.recovery.connect();
     ask.later.transport.hydrate();
