@@ -58,7 +58,7 @@ flowchart LR
   这张 --> --> [
 \`\`\`
 
-**做第二种方案就够了。** 想多看一点：[为什么排队总比想的久](https://example.com/queues)`;
+**做第二种方案就够了。** 想多看一点：[为什么 $W$ 总比想的久](https://example.com/queues)`;
 
 const replies: readonly Reply[] = [
   {

@@ -13,7 +13,7 @@ const DEFAULT: Ink = { red: 168, green: 85, blue: 247, alpha: 1 };
 export function readInk(value: unknown, fallback = DEFAULT): Ink {
   if (typeof value !== 'string') return fallback;
   const text = value.trim();
-  const digits = /^#((?:[\da-f]{3,4}){1,2})$/i.exec(text)?.[1];
+  const digits = /^#([\da-f]{3,4}|[\da-f]{6}|[\da-f]{8})$/i.exec(text)?.[1];
   if (digits !== undefined) {
     const full = digits.length < 5 ? digits.replace(/./g, '$&$&') : digits;
     const [red = 0, green = 0, blue = 0, alpha = 255] = (full.match(/../g) ?? []).map((pair) => Number.parseInt(pair, 16));

@@ -11,7 +11,7 @@ it('reads colours however they are written, and no others', () => {
     ink(51, 0, 51),
     ink(1, 2, 3, 0.5),
   ]);
-  for (const other of ['#12345', 'red', 7, 'rgb(1,2)']) expect(readInk(other)).toEqual(ink(168, 85, 247));
+  for (const other of ['#12345', '#1234567', 'red', 7, 'rgb(1,2)']) expect(readInk(other)).toEqual(ink(168, 85, 247));
   expect([mixInk(ink(0, 0, 0), ink(255, 255, 255), 0.5), mixInk(ink(0, 0, 0), ink(255, 255, 255), 2)]).toEqual([
     'rgba(128,128,128,1)',
     'rgba(255,255,255,1)',

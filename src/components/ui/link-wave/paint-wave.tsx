@@ -37,16 +37,17 @@ type Parent = ReactElement<{ readonly children?: ReactNode; readonly style?: Tex
 const isParent = (node: ReactNode): node is Parent =>
   isValidElement<{ readonly children?: ReactNode }>(node) && node.props.children !== undefined;
 
-const plainTextOf = (node: ReactNode): string => {
-  if (typeof node === 'string' || typeof node === 'number') return String(node);
-  return Children.toArray(isParent(node) ? node.props.children : node)
-    .map((child) => (child === node ? '' : plainTextOf(child)))
+const isWords = (node: ReactNode) => typeof node === 'string' || typeof node === 'number';
+
+/** What is drawn and not written, a formula for example, adds nothing. */
+const plainTextOf = (nodes: ReactNode): string =>
+  Children.toArray(nodes)
+    .map((node) => (isWords(node) ? String(node) : isParent(node) ? plainTextOf(node.props.children) : ''))
     .join('');
-};
 
 /** The words of a link, each in its colour of the moment. */
 export function paintWave(children: ReactNode, { progress, reduced }: WaveFrame, { link, feedback, text }: WaveInks): ReactNode {
-  const total = linkWaveUnits(plainTextOf(<>{children}</>)).filter((unit) => !isBlank(unit)).length;
+  const total = linkWaveUnits(plainTextOf(children)).filter((unit) => !isBlank(unit)).length;
   if (total === 0) return children;
   const groupSize = Math.max(1, Math.ceil(total / MOST_SPANS));
   let painted = 0;
@@ -69,7 +70,7 @@ export function paintWave(children: ReactNode, { progress, reduced }: WaveFrame,
   };
   const paint = (nodes: ReactNode, ink: Ink): ReactNode =>
     Children.map(nodes, (node) => {
-      if (typeof node === 'string' || typeof node === 'number') return paintText(String(node), ink);
+      if (isWords(node)) return paintText(String(node), ink);
       if (!isParent(node)) return node;
       const { color } = StyleSheet.flatten([node.props.style]);
       return cloneElement(node, {}, paint(node.props.children, color === undefined ? ink : readInk(color, ink)));
