@@ -26,7 +26,26 @@ export interface EventSink {
   apply(frame: EventFrame, identity: FrameIdentity): unknown;
 }
 
-export const areSinks = (sinks: unknown): sinks is readonly EventSink[] =>
+/** The effects of each frame, or one list for all. */
+export type EventSinks = readonly EventSink[] | ((frame: EventFrame) => readonly EventSink[]);
+
+/** Finds the effects of a frame; undefined when it has none that can be told apart. */
+export function sinkSelection(sinks: EventSinks): (frame: EventFrame) => readonly EventSink[] | undefined {
+  if (typeof sinks === 'function')
+    return (frame) => {
+      try {
+        const selected = sinks(frame);
+        return areSinks(selected) ? selected : undefined;
+      } catch {
+        return undefined;
+      }
+    };
+  if (sinks.length === 0) throw new TypeError('Static event sinks are required');
+  if (!areSinks(sinks)) throw new TypeError('Unique event sinks are required');
+  return () => sinks;
+}
+
+const areSinks = (sinks: unknown): sinks is readonly EventSink[] =>
   Array.isArray(sinks) && sinks.every(isSink) && new Set(sinks.map(({ id }) => id)).size === sinks.length;
 
 function isSink(sink: EventSink | null | undefined): sink is EventSink {

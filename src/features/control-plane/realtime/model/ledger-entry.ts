@@ -61,8 +61,19 @@ export function isolate({ key, identity, sinks, receipts }: LedgerEntry): Isolat
   return kept.size === 0 ? undefined : { key, boot, seq, ordinal, receipts: kept };
 }
 
+/** Nothing that still runs of a frame changes anything more. True when an effect that may happen only once was under way. */
+export function abandon(entry: LedgerEntry): boolean {
+  entry.isDropped = true;
+  const cut = entry.sinks.filter(({ id, idempotent }) => !idempotent && entry.receipts.get(id) === 'inflight');
+  for (const { id } of cut) entry.receipts.set(id, 'unknown');
+  return cut.length > 0;
+}
+
 export const unknownSinksOf = ({ receipts }: Pick<IsolatedReceipts, 'receipts'>): readonly string[] =>
   Array.from(receipts).flatMap(([id, receipt]) => (receipt === 'unknown' ? [id] : []));
+
+/** Whether an effect has not even begun that may happen only once. */
+export const hasEffectToCome = ({ sinks, receipts }: LedgerEntry) => sinks.some(({ id, idempotent }) => !idempotent && !receipts.has(id));
 
 /** Whether an owner's word can stand for the frame: nothing of it that may not run again is open. */
 export const canBeVouchedFor = ({ sinks, receipts }: LedgerEntry) =>

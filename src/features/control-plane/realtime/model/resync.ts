@@ -13,6 +13,9 @@ export const RESYNC_PRIORITY = {
 
 export type ResyncReason = keyof typeof RESYNC_PRIORITY;
 
+/** After these the stream goes on behind a hole. */
+export const LEAVES_HOLE: ReadonlySet<ResyncReason> = new Set(['capacity', 'invalid_frame', 'gap', 'stream_reset']);
+
 export interface ResyncRequest {
   readonly reason: ResyncReason;
   readonly scope: string;
