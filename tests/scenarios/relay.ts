@@ -186,6 +186,28 @@ async function holdLine({ say }: Stage) {
   unnamed.phone.host.dispose();
 }
 
+/** A lost channel is opened again, and its offers go over the line, unless that says that it carries none now. */
+async function offerOverLine({ say }: Stage) {
+  const { clock, world, phone, computer } = await behindRelay();
+  const { linkLines, log } = world;
+  world.account.lines.useLink = true;
+  const openAgain = async () => {
+    const [overCloud, overLine] = [log.find({ path: '/rtc/offer' }).length, linkLines.counted.signals];
+    computer.direct.cut();
+    await clock.advance(10_000);
+    equal(phone.state().transportMode, 'webrtc');
+    return { overCloud: log.find({ path: '/rtc/offer' }).length - overCloud, overLine: linkLines.counted.signals - overLine };
+  };
+  const first = await openAgain();
+  ok(first.overLine > 0 && first.overCloud === 0, JSON.stringify(first));
+  linkLines.tell({ type: 'degraded' });
+  await clock.advance(100);
+  const second = await openAgain();
+  ok(second.overLine === 0 && second.overCloud > 0, JSON.stringify(second));
+  say('a lost channel comes back over the line, and through the cloud server while the line carries no offers');
+  phone.host.dispose();
+}
+
 export const scenario: Scenario = {
   about: 'sends and opens files against the relay’s allowance, and holds the line to the link service',
   async run(stage) {
@@ -193,5 +215,6 @@ export const scenario: Scenario = {
     await renewMeanwhile(stage);
     await openOriginals(stage);
     await holdLine(stage);
+    await offerOverLine(stage);
   },
 };

@@ -31,6 +31,8 @@ interface Line {
   readonly socket: LinkSocket;
   readonly grant: LinkGrant;
   readonly answers: Map<string, (signal: LinkSignal) => void>;
+  /** Ends whoever still waits for an answer over it. */
+  readonly over: AbortController;
 }
 
 type Held = LinkEnd | 'renew';
@@ -62,7 +64,6 @@ export function createLinkControl(core: Core, ask: Ask<'phone' | 'accountCalls',
   /** Outlasts a run: whoever begins anew too often waits, too. */
   let failures = 0;
   let signals = 0;
-  let lastExpiry = 0;
 
   const ownerOf = (state: RuntimeData) => {
     const { accountId, environment, accountBaseUrl, serverBaseUrl, deviceId } = identityOf(state);
@@ -89,12 +90,9 @@ export function createLinkControl(core: Core, ask: Ask<'phone' | 'accountCalls',
   };
 
   /** Settles when the line has ended, or is to be renewed. */
-  const hold = async (grant: LinkGrant, deviceId: string, signal: AbortSignal): Promise<Held> => {
+  const hold = async (grant: LinkGrant, early: number, deviceId: string, signal: AbortSignal): Promise<Held> => {
     const remaining = grant.expiresAt - clock.wall();
-    // One that was asked for early and ends no later is used up first.
-    const early = grant.expiresAt === lastExpiry ? 0 : RENEW_MS;
     const renewAt = clock.wall() + Math.min(remaining, Math.max(1000, remaining - early));
-    lastExpiry = grant.expiresAt;
     if (linkSockets === null) {
       await wait(clock, renewAt - clock.wall(), signal);
       return 'renew';
@@ -116,6 +114,7 @@ export function createLinkControl(core: Core, ask: Ask<'phone' | 'accountCalls',
         stopTimer();
         signal.removeEventListener('abort', leave);
         if (line === held) line = null;
+        held.over.abort();
         held.socket.close(end);
         resolve(end);
       };
@@ -132,6 +131,7 @@ export function createLinkControl(core: Core, ask: Ask<'phone' | 'accountCalls',
       const held: Line = {
         grant,
         answers: new Map(),
+        over: new AbortController(),
         session: openLinkSession(deviceId, grant.expiresAt, clock.wall()),
         socket: sockets.open(
           url,
@@ -164,6 +164,7 @@ export function createLinkControl(core: Core, ask: Ask<'phone' | 'accountCalls',
     const pause = () => wait(clock, linkPause(failures++, random()), signal);
     if (failures > 0) await pause();
     const deviceId = await ask.phone.ensureDeviceSessionId();
+    let renewed = 0;
     for (;;) {
       signal.throwIfAborted();
       try {
@@ -171,7 +172,9 @@ export function createLinkControl(core: Core, ask: Ask<'phone' | 'accountCalls',
         signal.throwIfAborted();
         if (grant === null) return;
         ask.later.allowance.bind(linkUrl, grant);
-        const end = await hold(grant, deviceId, signal);
+        // What was renewed early and ends no later is used up first.
+        const end = await hold(grant, grant.expiresAt === renewed ? 0 : RENEW_MS, deviceId, signal);
+        renewed = end === 'renew' ? grant.expiresAt : 0;
         if (end === 'revoked') {
           revokedLogin = login;
           ask.later.allowance.clear();
@@ -227,13 +230,14 @@ export function createLinkControl(core: Core, ask: Ask<'phone' | 'accountCalls',
   /** A way for the offers of one attempt; null when they have to go through the cloud server. */
   async function route(computer: string, attemptId: string, signal: AbortSignal): Promise<SendSignal | null> {
     const own = line;
-    if (own?.session.ready == null) return null;
+    if (own?.session.ready == null || own.session.isDegraded) return null;
     const found = await discover(own.grant, own.session.deviceId, signal);
     if (found?.useLink !== true || line !== own) return null;
     return async (offer, limitMs, left) => {
-      const budget = new RequestBudget(clock, limitMs, [left]);
+      const budget = new RequestBudget(clock, limitMs, [left, own.over.signal]);
       const signalId = `${attemptId}-${++signals}`;
       try {
+        budget.remaining();
         const payload = { type: 'rtc-offer', requestId: signalId, offer };
         const request = { toDeviceId: computer, attemptId, signalId, expiresAt: clock.wall() + limitMs, payload };
         const frame = linkSignalFrame(own.session, request, clock.wall());
