@@ -60,3 +60,9 @@ it.each<[OperationId | 'constructor', object, string]>([
 ])('refuses %s with %j', (id, params, code) => {
   expect(() => build(id, params)).toThrow(code);
 });
+
+it('takes a list that is empty, and no reply without one', () => {
+  const { decode } = build('agentApi.getApiKeyPool', { providerId: 'p' });
+  expect(decode({ keys: [] })).toEqual([]);
+  for (const reply of [{}, 'busy', null, { keys: {} }]) expect(() => decode(reply)).toThrow('list_missing');
+});

@@ -2,7 +2,8 @@
 //
 // A row says where a call goes and what its answer must look like. Bodies are the callers'.
 import { codedError } from '../../lib/coded-error';
-import type { Optional } from '../../lib/json';
+import { fieldsOf, type Optional } from '../../lib/json';
+import { AgentContractError } from './agent-contract-error';
 import { decodeMobileBootstrap } from './mobile-sync/bootstrap';
 import { decodeMobileModels, decodeMobileProviders } from './mobile-sync/catalog';
 import { decodeMobileMessages } from './mobile-sync/messages';
@@ -57,6 +58,15 @@ const post = rows('POST');
 const put = rows('PUT');
 const patch = rows('PATCH');
 const remove = rows('DELETE');
+
+/** The list that a reply is about. One without it says nothing, least of all that there is none. */
+const listIn =
+  (field: string) =>
+  (reply: unknown): readonly unknown[] => {
+    const list = fieldsOf(reply)[field];
+    if (!Array.isArray(list)) throw new AgentContractError('list_missing');
+    return list;
+  };
 
 /** A family of calls that the caller names by their sub-path, inserted as given. */
 const bridge = (prefix: string) => ({
@@ -154,11 +164,12 @@ const operations = {
   'agentApi.getProviderAccounts': get(
     ({ providerId, opts }: { readonly providerId: string; readonly opts?: { readonly probe?: boolean } }) =>
       expandPath(`/agent/providers/{providerId}/accounts${opts?.probe === false ? '?probe=0' : ''}`, { providerId }),
+    listIn('accounts'),
   ),
   'agentApi.disconnectProviderAccount': post('/agent/providers/{providerId}/accounts/{credentialId}/disconnect'),
   'agentApi.setActiveProviderAccount': post('/agent/providers/{providerId}/accounts/{credentialId}/activate'),
   'agentApi.enableProviderAccount': post('/agent/providers/{providerId}/accounts/{credentialId}/enable'),
-  'agentApi.getApiKeyPool': get('/agent/providers/{providerId}/apikey-pool'),
+  'agentApi.getApiKeyPool': get('/agent/providers/{providerId}/apikey-pool', listIn('keys')),
   'agentApi.addApiKey': post('/agent/providers/{providerId}/apikey-pool'),
   'agentApi.activateApiKey': post('/agent/providers/{providerId}/apikey-pool/{keyId}/activate'),
   'agentApi.removeApiKey': remove('/agent/providers/{providerId}/apikey-pool/{keyId}'),
@@ -176,8 +187,8 @@ const operations = {
   'agentApi.addCustomProvider': post('/agent/providers/custom'),
   'agentApi.previewProviderModels': post('/agent/providers/models-preview'),
   'agentApi.refreshProviderModels': post('/agent/providers/{id}/models-refresh'),
-  'agentApi.getProviderModelSelection': get('/agent/providers/{providerId}/model-selection'),
-  'agentApi.setProviderModelSelected': put('/agent/providers/{providerId}/model-selection'),
+  'agentApi.getProviderModelSelection': get('/agent/providers/{providerId}/model-selection', listIn('models')),
+  'agentApi.setProviderModelSelected': put('/agent/providers/{providerId}/model-selection', listIn('models')),
   'agentApi.previewProviderThinkingRepair': get('/agent/providers/{providerId}/thinking-repair'),
   'agentApi.applyProviderThinkingRepair': post('/agent/providers/{providerId}/thinking-repair'),
 

@@ -1,4 +1,5 @@
 import { expect, it, vi } from 'vitest';
+import { tellUser } from '../../../lib/coded-error';
 import { createPage } from '../../../tests/screens/page';
 import { SampleCore } from '../../../tests/screens/sample-core';
 import { connectedTo, createSampleStore } from '../../../tests/screens/sample-store';
@@ -44,7 +45,7 @@ it('takes one choice at a time and believes it only when the computer answers', 
   expect(page.text()).toContain(texts.failed);
   await page.press(mac);
   await settle(({ reject }) => {
-    reject(new Error('这台电脑当前离线'));
+    reject(tellUser('这台电脑当前离线'));
   });
   expect(page.text()).toContain('这台电脑当前离线');
   await page.press(mac);

@@ -1,7 +1,7 @@
 // Choosing a computer: one switch at a time, and nothing of it is left when another account or service takes over.
 import { useEffect, useState } from 'react';
-import { isAbort } from '../../../lib/coded-error';
 import { isComputerDevice, type Computer } from '../../features/control-plane/account/model/computer';
+import { failureText } from '../../features/control-plane/core/failure-text';
 import { deviceChoiceOwner } from '../../features/control-plane/core/owner-keys';
 import { identityOf } from '../../features/control-plane/core/snapshot-owner';
 import type { RuntimeData } from '../../features/control-plane/core/state';
@@ -98,7 +98,7 @@ export function useDeviceChoice(websiteUrl: string): DeviceChoice {
           else setSwitchError(error || texts.failed);
         },
         failed(failure) {
-          setSwitchError(failure instanceof Error && failure.message !== '' && !isAbort(failure) ? failure.message : texts.failed);
+          setSwitchError(failureText(failure, texts.failed));
         },
       });
     },

@@ -1,3 +1,5 @@
+import { Button } from '../ui/Button';
+import { NoteBox } from '../ui/NoteBox';
 import { Spinner } from '../ui/Spinner';
 import { Text } from '../ui/Text';
 import { refusalText } from './refusal-text';
@@ -12,12 +14,12 @@ interface ListStartProps {
 }
 
 /** What is to be said of a list before its first entry. */
-export function ListStart({ list: { entries, error, isAway }, none, notRead }: ListStartProps) {
+export function ListStart({ list: { entries, error, reading, isAway, again }, none, notRead }: ListStartProps) {
   if (error !== null)
     return (
-      <Text variant="caption" tone="danger" role="alert">
-        {notRead(refusalText(error))}
-      </Text>
+      <NoteBox role="alert" kind="error" text={notRead(refusalText(error))}>
+        {!isAway && <Button kind="secondary" size="small" label={providerTexts.again} busy={reading} onPress={() => void again()} />}
+      </NoteBox>
     );
   if (entries === null && !isAway) return <Spinner />;
   const quiet = entries === null ? providerTexts.awaitsComputer : entries.length === 0 ? none : null;

@@ -5,10 +5,10 @@ it('names accounts by what is known of them, and shows only quotas that end some
   const limits = [
     { window: { label: '每周' }, amount: { limit: 500, usedFraction: 1.5 }, status: 'exhausted' },
     { label: '并发', amount: { used: 3 } },
-    { label: '每月', amount: { used: 1, limit: 4, usedFraction: 0.25 }, status: 'new' },
+    { label: '每月', amount: { used: 1 / 3, limit: 4, usedFraction: 0.25 }, status: 'new' },
   ];
   const accounts = accountsOf([
-    { id: 'a', nickname: '', identityKey: 'who@mail.example', disabledCause: null, report: { limits } },
+    { id: 'a', nickname: ' ', identityKey: 'who@mail.example', disabledCause: null, report: { limits } },
     { id: 'b', disabledCause: 'expired' },
     { nickname: 'nobody' },
     null,
@@ -19,7 +19,7 @@ it('names accounts by what is known of them, and shows only quotas that end some
   ]);
   expect(accounts[0]?.quotas.map(({ label, used, amount, level }) => [label, used, amount, level])).toEqual([
     ['每周', 1, '?/500', 'exhausted'],
-    ['每月', 0.25, '1/4', 'fine'],
+    ['每月', 0.25, '0.33/4', 'fine'],
   ]);
 });
 

@@ -1,5 +1,5 @@
 // Accounts and keys as the computer tells of them, unchecked until here, and as they are shown.
-import { fieldsOf, isNumber, isText, isTime, listOf, textOr } from '../../../lib/json';
+import { fieldsOf, isName, isNumber, isText, isTime, listOf, textOr, trimmedOf } from '../../../lib/json';
 import { monthAndDay, hourAndMinute } from '../../../lib/time-text';
 
 interface Quota {
@@ -58,7 +58,8 @@ function quotaOf(value: unknown): readonly Quota[] {
   const { used, limit, usedFraction } = fieldsOf(amount);
   if (limit === undefined || limit === null) return [];
   const { label: windowLabel, resetsAt } = fieldsOf(window);
-  const numberText = (part: unknown) => (isNumber(part) ? String(part) : '?');
+  // A share of something may have more decimals than anybody reads.
+  const numberText = (part: unknown) => (isNumber(part) ? String(Math.round(part * 100) / 100) : '?');
   return [
     {
       label: textOr(windowLabel, textOr(label, '')),
@@ -74,11 +75,11 @@ function quotaOf(value: unknown): readonly Quota[] {
 export function accountsOf(list: readonly unknown[]): readonly ProviderAccount[] {
   return list.flatMap((value) => {
     const { id, nickname, identityKey, ok, expiresAt, reason, disabledCause, report } = fieldsOf(value);
-    if (!isText(id)) return [];
+    if (!isName(id)) return [];
     return {
       id,
-      name: textOr(nickname, '') || textOr(identityKey, '') || `#${id}`,
-      nickname: textOr(nickname, ''),
+      name: trimmedOf(nickname) || trimmedOf(identityKey) || `#${id}`,
+      nickname: trimmedOf(nickname),
       ok: typeof ok === 'boolean' ? ok : null,
       expires: timeText(expiresAt),
       reason: textOr(reason, ''),
@@ -91,15 +92,15 @@ export function accountsOf(list: readonly unknown[]): readonly ProviderAccount[]
 export function keysOf(list: readonly unknown[]): readonly ApiKey[] {
   return list.flatMap((value) => {
     const { id, label, preview, isCurrent, addedAt } = fieldsOf(value);
-    if (!isText(id)) return [];
-    return { id, label: textOr(label, ''), preview: textOr(preview, ''), isCurrent: isCurrent === true, added: dayText(addedAt) };
+    if (!isName(id)) return [];
+    return { id, label: trimmedOf(label), preview: textOr(preview, ''), isCurrent: isCurrent === true, added: dayText(addedAt) };
   });
 }
 
-export function offeredModelsOf(reply: unknown): readonly OfferedModel[] {
-  return listOf(fieldsOf(reply)['models']).flatMap((value) => {
+export function offeredModelsOf(list: readonly unknown[]): readonly OfferedModel[] {
+  return list.flatMap((value) => {
     const { id, label, selected } = fieldsOf(value);
-    return isText(id) ? { id, label: textOr(label, ''), selected: selected === true } : [];
+    return isName(id) ? { id, label: trimmedOf(label), selected: selected === true } : [];
   });
 }
 

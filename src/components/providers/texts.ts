@@ -19,6 +19,7 @@ export const providerTexts = {
   notWritten: '引擎设置写入失败，请重试',
 
   tryAgain: '请重试',
+  again: '重试',
   awaitsComputer: '连接电脑后可查看',
   notConnected: '电脑暂未连接，请连接后重试',
   cancel: '取消',

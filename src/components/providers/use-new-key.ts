@@ -3,7 +3,7 @@ import { isAbort } from '../../../lib/coded-error';
 import { OrvoRequestError } from '../../features/control-plane/clients/model/request-errors';
 import { usePress } from '../page-work/use-press';
 import { useApp } from '../shell/app-core';
-import { keyOf, type ApiKey } from './provider-records';
+import { keyOf, keysOf, type ApiKey } from './provider-records';
 import { refusalText } from './refusal-text';
 import { keyTexts as texts } from './texts';
 import type { ProviderList } from './use-provider-list';
@@ -26,7 +26,7 @@ export function useNewKey(provider: string, { entries, after }: ProviderList<Api
     } catch (failure) {
       if (failure instanceof OrvoRequestError || entries === null) throw failure;
       // Nobody knows whether it has arrived: the computer does.
-      const keys = (await readKeys(provider)) as readonly { readonly id: string }[];
+      const keys = keysOf(await readKeys(provider));
       if (keys.every(({ id }) => known.has(id))) throw failure;
     }
   };

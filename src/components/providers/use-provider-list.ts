@@ -19,8 +19,10 @@ export interface ProviderList<Entry> {
   /** Null until they have been read once. They stay while they are read anew. */
   readonly entries: readonly Entry[] | null;
   readonly error: unknown;
+  readonly reading: boolean;
   /** The computer is away: nothing can be read. */
   readonly isAway: boolean;
+  again(): Promise<void>;
   /** Takes in what the computer has answered to a change. */
   take(entries: readonly Entry[]): void;
   /**
@@ -36,7 +38,7 @@ export function useProviderList<Entry>(read: () => Promise<readonly Entry[]>, op
   const wanted = useFocusedForeground() && open && isConnected;
   const version = useApp(({ catalogContents }) => catalogContents?.contentHead.providers ?? '');
   const list = (entries: readonly Entry[]): Listed<Entry> => ({ entries, readAt: clock.wall(), version });
-  const { data, error, again, change } = useRead<Listed<Entry>>(async (_signal, shown) => {
+  const { data, error, loading, again, change } = useRead<Listed<Entry>>(async (_signal, shown) => {
     const isFresh = shown !== null && shown.version === version && clock.wall() - shown.readAt < FRESH_MS;
     return isFresh ? shown : list(await read());
   }, wanted);
@@ -54,7 +56,9 @@ export function useProviderList<Entry>(read: () => Promise<readonly Entry[]>, op
   return {
     entries: data?.entries ?? null,
     error,
+    reading: loading,
     isAway: !isConnected,
+    again,
     take(entries) {
       change(() => list(entries));
     },

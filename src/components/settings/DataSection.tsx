@@ -1,5 +1,5 @@
 import { router } from 'expo-router';
-import { isAbort } from '../../../lib/coded-error';
+import { failureText } from '../../features/control-plane/core/failure-text';
 import { clock } from '../../platform/clock';
 import { showDialog } from '../../platform/dialog';
 import { sharing } from '../../platform/sharing';
@@ -52,8 +52,7 @@ function useExport(sessionId: string | null): readonly [exporting: boolean, shar
   const { busy, press } = usePress();
 
   const tell = (title: string) => (error: unknown) => {
-    // The code of a cancelled read would say nothing to anybody.
-    showDialog(error instanceof Error && !isAbort(error) ? { title, message: error.message } : { title });
+    showDialog({ title, message: failureText(error, texts.tryAgain) });
   };
   const share = async (id: string, html: string) => {
     const name = `orvo-session-${id.slice(0, 12).replace(/[\\/]/g, '_')}-${clock.wall()}.html`;

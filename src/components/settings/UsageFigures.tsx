@@ -58,12 +58,13 @@ function Figure({ value, name, wide = false }: { readonly value: string; readonl
 
 function ModelRow({ entry, total }: { readonly entry: UsageStats['byModel'][number]; readonly total: number }) {
   const styles = useStyles();
+  const isRoomy = useIsRoomy();
   const { model, tokens } = entry;
   const slash = Math.max(0, model.indexOf('/'));
   const share = total > 0 ? Math.round((tokens / total) * 100) : 0;
   return (
-    <View style={styles.model}>
-      <View style={styles.words}>
+    <View style={[styles.model, !isRoomy && styles.stacked]}>
+      <View style={[styles.words, !isRoomy && styles.whole]}>
         <Text numberOfLines={1}>{slash === 0 ? model : model.slice(slash + 1)}</Text>
         <Text variant="caption" tone="quiet">
           {texts.model(model.slice(0, slash), formatTokenCount(tokens), share)}
@@ -93,5 +94,8 @@ const useStyles = makeStyles(({ colors, spacing }) => ({
     borderTopWidth: 1,
     borderTopColor: colors.hairline,
   },
+  // With large text the cost stands below, so that the name can be read.
+  stacked: { flexWrap: 'wrap', columnGap: spacing.md, rowGap: 0, paddingVertical: spacing.sm },
   words: { flex: 1, minWidth: 0, gap: spacing.xxs },
+  whole: { flexBasis: '100%' },
 }));

@@ -56,6 +56,7 @@ export const dataTexts = {
   shareTitle: '导出会话',
   notExported: '导出失败',
   notShared: '分享失败',
+  tryAgain: '请重试',
   noSharing: '当前设备不支持分享面板',
 } as const;
 

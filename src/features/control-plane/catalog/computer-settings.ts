@@ -30,13 +30,12 @@ export function createComputerSettings(_core: Core, ask: Ask<'computer'>) {
     exportSessionHtml: (sessionId: string) => read((calls) => calls.exportSessionHtml(sessionId)),
     setPcPowerMode: (mode: 'default' | 'never_on_ac') => change((calls) => calls.setPowerMode(mode)),
 
-    getProviderAccounts: async (provider: string) =>
-      listOf(fieldsOf(await read((calls) => calls.getProviderAccounts(provider)))['accounts']),
+    getProviderAccounts: (provider: string) => read((calls) => calls.getProviderAccounts(provider)),
     disconnectProviderAccount: (provider: string, account: string) => change((calls) => calls.disconnectProviderAccount(provider, account)),
     setActiveProviderAccount: (provider: string, account: string) => change((calls) => calls.setActiveProviderAccount(provider, account)),
     enableProviderAccount: (provider: string, account: string) => change((calls) => calls.enableProviderAccount(provider, account)),
 
-    getApiKeyPool: async (provider: string) => listOf(fieldsOf(await read((calls) => calls.getApiKeyPool(provider)))['keys']),
+    getApiKeyPool: (provider: string) => read((calls) => calls.getApiKeyPool(provider)),
     async addApiKey(provider: string, key: JsonRecord): Promise<void> {
       await ask.computer.sealed((calls) => calls.addApiKey(provider, key));
     },
