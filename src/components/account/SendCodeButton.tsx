@@ -20,15 +20,7 @@ export function SendCodeButton({ label, shown = label, sending = false, countdow
   const styles = useStyles();
   const idle = sending || disabled || countdown > 0;
   return (
-    <Pressable
-      role="button"
-      aria-label={label}
-      aria-disabled={idle}
-      aria-busy={sending}
-      disabled={idle}
-      onPress={onPress}
-      style={styles.button}
-    >
+    <Pressable role="button" aria-label={label} aria-busy={sending} disabled={idle} onPress={onPress} style={styles.button}>
       {sending ? (
         <Spinner />
       ) : (

@@ -38,7 +38,6 @@ export function ChannelRow({ id, name, subtitle, icon, color, chosen, disabled, 
       role="radio"
       aria-label={`${name}，${subtitle}`}
       aria-checked={chosen}
-      aria-disabled={disabled}
       disabled={disabled}
       onPress={() => {
         onChoose(id);

@@ -93,7 +93,7 @@ export function PaymentOrderLookup({ orderId }: { readonly orderId: string | und
 function Chip({ label, disabled = false, onPress }: { readonly label: string; readonly disabled?: boolean; readonly onPress: () => void }) {
   const styles = useStyles();
   return (
-    <Pressable role="button" aria-label={label} aria-disabled={disabled} disabled={disabled} onPress={onPress} style={styles.target}>
+    <Pressable role="button" aria-label={label} disabled={disabled} onPress={onPress} style={styles.target}>
       <View style={styles.chip}>
         <Text variant="caption" tone="quiet">
           {label}

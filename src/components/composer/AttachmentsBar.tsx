@@ -87,7 +87,6 @@ function FileChip({ attachment: { name, kind, stagingId }, uploaded, disabled, o
         {...keepFocus}
         role="button"
         aria-label={texts.removeAttachment(name)}
-        aria-disabled={disabled}
         disabled={disabled}
         onPress={onRemove}
         style={styles.remove}

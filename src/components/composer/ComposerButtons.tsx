@@ -28,7 +28,6 @@ export function SendButton({ label, enabled, sending, small = false, sendingText
       {...keepFocus}
       role="button"
       aria-label={label}
-      aria-disabled={!enabled}
       aria-busy={sending}
       disabled={!enabled}
       onPress={onPress}
@@ -68,7 +67,6 @@ export function AddButton({ busy, disabled, onPress }: AddButtonProps) {
       role="button"
       aria-label={attachTexts.open}
       aria-busy={busy}
-      aria-disabled={disabled || busy}
       // A new choice would end the one before.
       disabled={disabled || busy}
       onPress={onPress}
@@ -87,7 +85,6 @@ export function StopButton({ disabled, onPress }: { readonly disabled: boolean; 
       {...keepFocus}
       role="button"
       aria-label={texts.stop}
-      aria-disabled={disabled}
       disabled={disabled}
       onPress={onPress}
       style={[styles.stopTarget, disabled && styles.resting]}
@@ -113,7 +110,7 @@ export function VoiceSwitch({ icon, label, lit = false, disabled, onPress }: Voi
   const styles = useStyles();
   const { colors } = useTheme();
   return (
-    <Pressable role="button" aria-label={label} aria-disabled={disabled} disabled={disabled} onPress={onPress} style={styles.switch}>
+    <Pressable role="button" aria-label={label} disabled={disabled} onPress={onPress} style={styles.switch}>
       <View style={[styles.sign, lit && styles.lit]}>
         <Icon name={icon} size={22} color={disabled ? colors.text3 : lit ? colors.accentBright : colors.text2} />
       </View>

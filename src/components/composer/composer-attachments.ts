@@ -1,12 +1,9 @@
 // What is put into the draft beside the text, and taken out again.
 import type { Drafts } from '../../features/control-plane/prompts/drafts/create-drafts';
-import {
-  appendInlineBatch,
-  putAttachment,
-  SMALL_IMAGE_MAX_PER_PROMPT,
-} from '../../features/control-plane/prompts/drafts/model/draft-change';
+import { appendInlineBatch, putAttachment } from '../../features/control-plane/prompts/drafts/model/draft-change';
 import { composerAttachmentKey } from '../../features/control-plane/prompts/model/composer-attachment';
 import type { ComposerAttachment } from '../../features/control-plane/prompts/model/prompt-attachment';
+import { SMALL_IMAGE_MAX_PER_PROMPT } from '../../features/control-plane/prompts/model/small-prompt-image';
 import type { ComposerEditor } from './composer-editor';
 import { attachmentErrorText, imageLimitText, reasonOf } from './composer-errors';
 import { composerTexts as texts } from './texts';

@@ -1,6 +1,6 @@
-import { MOST_IMAGES } from '../../features/control-plane/assets/model/choose-way';
 import { deviceCopy } from '../../features/control-plane/core/copy/copy';
 import { failureText } from '../../features/control-plane/core/failure-text';
+import { SMALL_IMAGE_MAX_PER_PROMPT } from '../../features/control-plane/prompts/model/small-prompt-image';
 import { composerTexts as texts } from './texts';
 
 /** What a failure says for itself; nothing when it has no words for the user. */
@@ -8,7 +8,7 @@ export const reasonOf = (error: unknown): string => failureText(error, '');
 
 const copy = () => deviceCopy().attachments;
 
-export const imageLimitText = (): string => copy().imageLimit(MOST_IMAGES);
+export const imageLimitText = (): string => copy().imageLimit(SMALL_IMAGE_MAX_PER_PROMPT);
 
 /** Why an attachment is not in the draft, or still in it. */
 export const attachmentErrorText = (error: unknown, fallback = copy().draftNotSaved): string =>

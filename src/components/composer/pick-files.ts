@@ -6,11 +6,12 @@
 // carries on. A new pick ends the one before.
 import { abortError, isAbort, tellUser } from '../../../lib/coded-error';
 import type { Random } from '../../../lib/random';
-import { MOST_IMAGES } from '../../features/control-plane/assets/model/choose-way';
 import { deviceCopy } from '../../features/control-plane/core/copy/copy';
 import type { Drafts } from '../../features/control-plane/prompts/drafts/create-drafts';
+import { DRAFT_BYTE_MAX_BYTES } from '../../features/control-plane/prompts/drafts/model/lease';
 import { composerAttachmentKey } from '../../features/control-plane/prompts/model/composer-attachment';
 import type { ComposerAttachment } from '../../features/control-plane/prompts/model/prompt-attachment';
+import { SMALL_IMAGE_MAX_PER_PROMPT } from '../../features/control-plane/prompts/model/small-prompt-image';
 import { agreeToPrice } from '../../features/heavy-pool/read-quote';
 import type { PickedFile, Pickers } from '../../platform/pickers/port';
 import { smallJpeg } from '../../platform/pickers/small-jpeg';
@@ -24,9 +25,7 @@ import { videoNote } from './video-note';
 
 export type Source = 'camera' | 'library' | 'document';
 
-/** 4 GiB, as much as a draft holds. */
-const MOST_BYTES = 4_294_967_296;
-const MOST_MEGABYTES = MOST_BYTES / 1_048_576;
+const MOST_MEGABYTES = DRAFT_BYTE_MAX_BYTES / 1_048_576;
 const FRAME_QUALITY = 0.8;
 
 interface Ready {
@@ -73,8 +72,8 @@ export function createPicking({ store, desk }: ComposerEditor, attaching: Return
   let running: AbortController | undefined;
 
   const takeFrom = async (source: Source, onBack: () => void): Promise<readonly PickedFile[]> => {
-    if (source === 'library') return pickers.library(MOST_IMAGES + 1, onBack);
-    if (source === 'camera' && imagesInBox() >= MOST_IMAGES) throw tellUser(imageLimitText());
+    if (source === 'library') return pickers.library(SMALL_IMAGE_MAX_PER_PROMPT + 1, onBack);
+    if (source === 'camera' && imagesInBox() >= SMALL_IMAGE_MAX_PER_PROMPT) throw tellUser(imageLimitText());
     const taken = source === 'camera' ? await pickers.camera(onBack) : await pickers.document(onBack);
     if (taken === 'refused') throw tellUser(copy().cameraPermission);
     return taken === null ? [] : [taken];
@@ -86,12 +85,12 @@ export function createPicking({ store, desk }: ComposerEditor, attaching: Return
   };
   const checkOriginal = ({ size, mime }: PickedFile) => {
     if (size === 0) throw tellUser(texts.originalUnreadable);
-    if (size > MOST_BYTES) throw tellUser(texts.originalTooLarge(MOST_MEGABYTES));
+    if (size > DRAFT_BYTE_MAX_BYTES) throw tellUser(texts.originalTooLarge(MOST_MEGABYTES));
     if (!mime.startsWith('image/')) throw tellUser(texts.originalUnknown);
   };
   /** The first picture of a video; nothing when there is none to be had. */
   const frameOf = async (video: PickedFile): Promise<readonly Ready[]> => {
-    if (video.size > MOST_BYTES) throw tellUser(copy().videoSizeLimit(MOST_MEGABYTES));
+    if (video.size > DRAFT_BYTE_MAX_BYTES) throw tellUser(copy().videoSizeLimit(MOST_MEGABYTES));
     try {
       const frame = await pickers.firstPicture(video, FRAME_QUALITY);
       const ready = await jpegOf({ ...frame, width: 0, height: 0 }, 'video');
@@ -145,13 +144,13 @@ export function createPicking({ store, desk }: ComposerEditor, attaching: Return
     const road = await actions().roadForFiles(signal);
     check();
     if (source === 'document') {
-      if (taken.some(({ size }) => size > MOST_BYTES)) throw tellUser(texts.tooLarge(MOST_MEGABYTES));
+      if (taken.some(({ size }) => size > DRAFT_BYTE_MAX_BYTES)) throw tellUser(texts.tooLarge(MOST_MEGABYTES));
       return taken.map((file) => ({ file, kind: 'file' }));
     }
     const [video, ...more] = taken.filter(isVideo);
     const pictures = taken.filter((file) => !isVideo(file));
     if (more.length > 0) desk.props().report(copy().extraVideos);
-    if (imagesInBox() + pictures.length > MOST_IMAGES) throw tellUser(imageLimitText());
+    if (imagesInBox() + pictures.length > SMALL_IMAGE_MAX_PER_PROMPT) throw tellUser(imageLimitText());
     const sendsOriginal = original && road !== 'relay' && road !== 'tunnel';
     const ready: Ready[] = [];
     for (const picture of pictures) {

@@ -1,5 +1,5 @@
 // What people read while they write to Orvo.
-import { MOST_IMAGES } from '../../features/control-plane/assets/model/choose-way';
+import { SMALL_IMAGE_MAX_PER_PROMPT } from '../../features/control-plane/prompts/model/small-prompt-image';
 
 export const composerTexts = {
   placeholder: '给 Orvo 发消息…',
@@ -28,7 +28,7 @@ export const attachTexts = {
   closeBeside: '关闭附件面板',
   original: '发送原图',
   camera: { name: '拍照', hint: '调用相机' },
-  library: { name: '相册', hint: `图片（≤${MOST_IMAGES} 张）/ 视频（1 个，自动抽帧）` },
+  library: { name: '相册', hint: `图片（≤${SMALL_IMAGE_MAX_PER_PROMPT} 张）/ 视频（1 个，自动抽帧）` },
   document: { name: '文件', hint: 'PDF / 文档 / 压缩包' },
   cancel: '取消',
   tooLarge: (megabytes: number) => `文件超过 ${megabytes}MB 上限`,

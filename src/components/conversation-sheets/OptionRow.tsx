@@ -21,7 +21,6 @@ export function OptionRow({ label, description = '', chosen, several, disabled =
     <Pressable
       role={several ? 'checkbox' : 'radio'}
       aria-checked={chosen}
-      aria-disabled={disabled}
       disabled={disabled}
       onPress={onPress}
       style={[styles.row, chosen && styles.chosen, disabled && styles.off]}

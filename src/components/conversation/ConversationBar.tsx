@@ -37,13 +37,7 @@ export function ConversationBar({ title, vcs = [], onBack, sync }: ConversationB
         ))}
       </View>
       {sync !== undefined && (
-        <Pressable
-          role="button"
-          aria-disabled={sync.busy}
-          disabled={sync.busy}
-          onPress={sync.onPress}
-          style={[styles.sync, sync.busy && styles.resting]}
-        >
+        <Pressable role="button" disabled={sync.busy} onPress={sync.onPress} style={[styles.sync, sync.busy && styles.resting]}>
           <Text variant="label" tone="quiet" inBar>
             {sync.label}
           </Text>

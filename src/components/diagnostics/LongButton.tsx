@@ -17,7 +17,6 @@ export function LongButton({ label, disabled = false, failed = false, onPress }:
     <Pressable
       role="button"
       aria-label={label}
-      aria-disabled={disabled}
       disabled={disabled}
       onPress={onPress}
       style={[styles.button, failed && styles.failed, disabled && styles.resting]}

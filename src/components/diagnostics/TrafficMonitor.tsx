@@ -119,7 +119,6 @@ function RecordButton({ label, runs = false, busy, onPress }: RecordButtonProps)
       role="button"
       aria-label={label}
       aria-busy={busy}
-      aria-disabled={busy}
       disabled={busy}
       onPress={onPress}
       style={[styles.record, runs && styles.runs, busy && styles.resting]}

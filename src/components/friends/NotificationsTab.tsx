@@ -124,7 +124,6 @@ function Row({ notification, disabled, onOpen }: RowProps) {
     <Pressable
       role="button"
       aria-label={`${read ? '' : `${f('unread')}: `}${name} ${event}`}
-      aria-disabled={disabled}
       disabled={disabled}
       onPress={() => {
         onOpen(notification);

@@ -24,15 +24,7 @@ export function CardButton({ label, spoken, icon, tone = 'plain', busy, disabled
   const { colors, ink } = useTheme();
   const color = { plain: colors.text1, accent: colors.accentBright, danger: ink.danger }[tone];
   return (
-    <Pressable
-      role="button"
-      aria-label={spoken}
-      aria-disabled={disabled}
-      aria-busy={busy}
-      disabled={disabled}
-      onPress={onPress}
-      style={styles.button}
-    >
+    <Pressable role="button" aria-label={spoken} aria-busy={busy} disabled={disabled} onPress={onPress} style={styles.button}>
       <View style={[styles.ground, tone === 'danger' && styles.bare, disabled && !busy && styles.resting]}>
         {icon !== undefined && <Icon name={icon} size={15} color={busy ? 'transparent' : color} />}
         <Text variant="label" tone={tone} style={busy && styles.hidden}>

@@ -20,7 +20,7 @@ export function WorkHistorySync({ onOpen }: { readonly onOpen: (id: string) => v
   const { busy, message, kept, sync } = useWorkHistory(copy);
   return (
     <View style={styles.block}>
-      <Pressable role="button" aria-disabled={busy} aria-busy={busy} disabled={busy} onPress={() => void sync()} style={styles.button}>
+      <Pressable role="button" aria-busy={busy} disabled={busy} onPress={() => void sync()} style={styles.button}>
         {busy ? <Spinner size={16} /> : <Icon name="refresh" size={16} color={colors.accentBright} />}
         <Text variant="label" tone="accent" style={styles.label}>
           {busy ? copy.syncing : copy.recent}

@@ -27,7 +27,6 @@ export function QuickChip({ icon, label, spoken, busy = false, accent = false, d
     <Pressable
       role="button"
       aria-label={spoken}
-      aria-disabled={disabled}
       aria-busy={busy}
       disabled={disabled}
       onPress={onPress}

@@ -142,7 +142,6 @@ function MenuRow({ icon, title, first = false, leads = false, disabled, onPress 
   return (
     <Pressable
       role="button"
-      aria-disabled={disabled}
       disabled={disabled}
       onPress={onPress}
       style={[styles.row, !first && styles.divided, disabled && styles.resting]}

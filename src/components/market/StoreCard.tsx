@@ -82,7 +82,6 @@ function Action({ row, own, spoken, isTall, onInstall }: ActionProps) {
     <Pressable
       role="button"
       aria-label={`${texts.actions[action]} ${spoken}`}
-      aria-disabled={rests}
       aria-busy={action === 'busy'}
       disabled={rests}
       onPress={action === 'open' ? open : onInstall}

@@ -27,7 +27,6 @@ export function ModelRow({ model, speed, chosen, disabled, onChoose }: ModelRowP
       role="button"
       aria-label={texts.choose(model.label)}
       aria-selected={chosen}
-      aria-disabled={disabled}
       disabled={disabled}
       onPress={() => {
         onChoose({ providerId: model.providerId, modelId: model.modelId });

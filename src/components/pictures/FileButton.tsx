@@ -20,7 +20,7 @@ export function FileButton({ icon, label, busy = false, disabled = false, color,
   const { colors } = useTheme();
   const ink = color ?? colors.accentBright;
   return (
-    <Pressable role="button" aria-busy={busy} aria-disabled={disabled} disabled={disabled || busy} onPress={onPress} style={styles.button}>
+    <Pressable role="button" aria-busy={busy} disabled={disabled || busy} onPress={onPress} style={styles.button}>
       <Icon name={icon} size={14} color={ink} />
       <Text variant="line" numberOfLines={1} style={[styles.name, { color: ink }, !disabled && styles.opens]}>
         {showUnseen(label)}

@@ -32,7 +32,6 @@ export function ComputerRow({ computer, selected, switchingId, onPress }: Comput
     <Pressable
       role="button"
       aria-label={`${computer.name}，${text}`}
-      aria-disabled={away}
       aria-selected={selected}
       disabled={away}
       onPress={() => {

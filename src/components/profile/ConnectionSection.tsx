@@ -133,7 +133,6 @@ function Reported() {
     <Pressable
       role="button"
       aria-label={texts.deleteSpoken}
-      aria-disabled={busy !== null}
       disabled={busy !== null}
       onPress={ask}
       style={[styles.delete, busy !== null && styles.resting]}

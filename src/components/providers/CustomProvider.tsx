@@ -91,7 +91,6 @@ export function CustomProvider({ provider, first, connected, selecting, refreshi
           role="button"
           aria-label={name}
           aria-expanded={open}
-          aria-disabled={!connected}
           disabled={!connected}
           onPress={() => {
             setOpen(!open);
@@ -154,15 +153,7 @@ function Tool({ icon, label, busy = false, disabled, onPress }: ToolProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   return (
-    <Pressable
-      role="button"
-      aria-label={label}
-      aria-busy={busy}
-      aria-disabled={disabled}
-      disabled={disabled}
-      onPress={onPress}
-      style={styles.tool}
-    >
+    <Pressable role="button" aria-label={label} aria-busy={busy} disabled={disabled} onPress={onPress} style={styles.tool}>
       {busy ? <Spinner size={18} /> : <Icon name={icon} size={18} color={disabled ? colors.text3 : colors.text2} />}
     </Pressable>
   );
@@ -184,7 +175,6 @@ function ModelChoice({ model: { id, label, selected }, busy, disabled, onPress }
       aria-label={label === '' ? id : `${id}，${label}`}
       aria-checked={selected}
       aria-busy={busy}
-      aria-disabled={disabled}
       disabled={disabled}
       onPress={onPress}
       style={styles.model}

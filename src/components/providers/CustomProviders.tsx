@@ -58,7 +58,6 @@ export function CustomProviders({ providers, connected }: CustomProvidersProps) 
           role="button"
           aria-label={texts.add}
           aria-expanded={adds}
-          aria-disabled={!connected}
           disabled={!connected}
           onPress={() => {
             setAdds(!adds);

@@ -71,7 +71,6 @@ function FamilyCard({
       role="radio"
       aria-label={open ? label : texts.reservedSpoken(label)}
       aria-checked={chosen}
-      aria-disabled={!open}
       disabled={!open}
       onPress={() => {
         onChoose(value);

@@ -123,7 +123,6 @@ function FileRow({ file: { name, mime, size }, failure, first, disabled, onRemov
         <Pressable
           role="button"
           aria-label={texts.removeSpoken(name)}
-          aria-disabled={disabled}
           disabled={disabled}
           onPress={onRemove}
           style={[styles.remove, disabled && styles.resting]}

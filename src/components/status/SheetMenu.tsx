@@ -39,7 +39,6 @@ export function SheetMenu({ title, actions, onClose }: SheetMenuProps) {
               key={key}
               role="menuitem"
               aria-label={label}
-              aria-disabled={disabled}
               disabled={disabled}
               onPress={() => {
                 onClose();

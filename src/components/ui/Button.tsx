@@ -53,7 +53,6 @@ export function Button({
     <Pressable
       role={rest.role ?? 'button'}
       aria-label={spoken}
-      aria-disabled={idle}
       aria-busy={busy}
       disabled={idle}
       onPress={rest.onPress}

@@ -38,7 +38,6 @@ export function FriendButton({
     <Pressable
       role="button"
       aria-label={title}
-      aria-disabled={disabled || busy}
       aria-busy={busy}
       aria-selected={selected}
       disabled={disabled || busy}

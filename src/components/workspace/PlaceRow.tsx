@@ -26,7 +26,6 @@ export function PlaceRow({ icon, spoken, disabled, first = false, trailing, chil
     <Pressable
       role="button"
       aria-label={spoken}
-      aria-disabled={disabled}
       disabled={disabled}
       onPress={onPress}
       style={({ pressed }) => [rows.row, styles.row, !first && rows.divided, pressed && rows.pressed, disabled && rows.disabled]}

@@ -33,7 +33,6 @@ export function VoiceLine({ voice, disabled, hasText, held, onHold, onKeyboard }
       <Pressable
         role="button"
         aria-label={texts.holdLabel}
-        aria-disabled={rests}
         disabled={rests && !lit}
         cancelable={false}
         pressRetentionOffset={ANYWHERE}

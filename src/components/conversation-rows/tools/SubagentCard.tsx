@@ -69,7 +69,6 @@ export const SubagentCard = memo(function SubagentCard({ data, onStop, stopping 
           <Pressable
             role="button"
             aria-label={texts.stopSubagent}
-            aria-disabled={stopping}
             disabled={stopping}
             onPress={onStop}
             style={[styles.stop, stopping && styles.stopping]}

@@ -24,7 +24,6 @@ export function ChoiceRow({ label, hint, chosen, onChoose, disabled = false, fir
       role="radio"
       aria-label={`${label}，${hint}`}
       aria-checked={chosen}
-      aria-disabled={disabled}
       disabled={disabled}
       onPress={onChoose}
       style={({ pressed }) => [rows.row, !first && rows.divided, pressed && rows.pressed, disabled && rows.disabled]}

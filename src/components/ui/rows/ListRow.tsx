@@ -51,7 +51,6 @@ export function ListRow({ icon, title, subtitle, spoken = title, right, onPress,
     <Pressable
       role="button"
       aria-label={spoken}
-      aria-disabled={disabled}
       disabled={disabled}
       onPress={onPress}
       style={({ pressed }) => [look, pressed && active && rows.pressed]}

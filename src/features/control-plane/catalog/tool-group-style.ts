@@ -34,7 +34,7 @@ export function createToolGroupStyle(core: Core, ask: Ask<'computer'>): ToolGrou
   const restore = async () => {
     const mine = owner;
     const style = groupStyle(await storage.loadToolGroupStyle(scope()).catch(() => null));
-    await submit([domains.ui.setToolGroupStyle(style, () => mine === owner && !isTold)]);
+    await submit([domains.ui.set({ toolGroupStyle: style }, () => mine === owner && !isTold)]);
   };
   const askComputer = async (mine: string) => {
     const place = scope();
@@ -45,7 +45,7 @@ export function createToolGroupStyle(core: Core, ask: Ask<'computer'>): ToolGrou
     const style = groupStyle(isRecord(display) ? display['toolGroupStyle'] : undefined);
     isTold = true;
     freshUntil = clock.monotonic() + FRESH_MS;
-    await submit([domains.ui.setToolGroupStyle(style, () => mine === owner)]);
+    await submit([domains.ui.set({ toolGroupStyle: style }, () => mine === owner)]);
     await storage.saveToolGroupStyle(place, style);
   };
 

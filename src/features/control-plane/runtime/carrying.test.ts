@@ -37,7 +37,7 @@ it.each<[GivenUpBy, read: boolean, carried: boolean]>([
 ])('after a change of %s a read goes on: %s, a file: %s', async (givesUp, read, carried) => {
   const { core } = openCore({ seed: { ...connectedSeed, ...atHome } });
   const [reading, carrying] = [core.reading(), core.carrying()];
-  await core.submit([core.domains.ui.setRailDragging(true)], { givesUp });
+  await core.submit([core.domains.ui.set({ railDragging: true })], { givesUp });
   expect([reading.isCurrent(), carrying.isCurrent()]).toEqual([read, carried]);
   expect([reading.signal.aborted, carrying.signal.aborted]).toEqual([!read, !carried]);
 });

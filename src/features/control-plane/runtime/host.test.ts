@@ -42,7 +42,7 @@ async function open() {
     heard: () => calls.splice(0).join(', '),
     fault() {
       faulty = true;
-      void world.core.submit([world.core.domains.ui.setFavEditing(true)]);
+      void world.core.submit([world.core.domains.ui.set({ favEditing: true })]);
       faulty = false;
     },
   };

@@ -40,7 +40,7 @@ export function createPreferences({ domains, read, submit, clock, log, deps: { s
       if (id !== '') inBackground(set(ui.markRead(id, clock.wall()), () => saveMarks(saveReads)));
     },
     setPowerSaveLevel(level: UiData['powerSaveLevel']) {
-      inBackground(set(ui.setPowerSaveLevel(level), () => storage.savePowerSaveLevel(level)));
+      inBackground(set(ui.set({ powerSaveLevel: level }), () => storage.savePowerSaveLevel(level)));
     },
     /** Answers what the switch is now. */
     async toggleDiagnosticsUnlocked(): Promise<boolean> {
@@ -54,13 +54,13 @@ export function createPreferences({ domains, read, submit, clock, log, deps: { s
         ask.later.recovery.preferenceChanged(preference);
         await saved;
       };
-      inBackground(set(ui.setRemotePreference(preference), save, { givesUp: preference === 'tunnel' ? 'tunnelChosen' : undefined }));
+      inBackground(set(ui.set({ remotePreference: preference }), save, { givesUp: preference === 'tunnel' ? 'tunnelChosen' : undefined }));
     },
     setFavEditing(editing: boolean) {
-      inBackground(submit([ui.setFavEditing(editing)]));
+      inBackground(submit([ui.set({ favEditing: editing })]));
     },
     setRailDragging(dragging: boolean) {
-      inBackground(submit([ui.setRailDragging(dragging)]));
+      inBackground(submit([ui.set({ railDragging: dragging })]));
     },
     reportError(text: string | null, source: Notice['source'] = 'ui', kind: Notice['kind'] = 'failure') {
       inBackground(submit([ui.notice(source, text, kind)]));

@@ -45,7 +45,7 @@ function createPreparation(core: Core, ask: Ask<Needed, 'transport' | 'readiness
     const unlocked = await storage.loadDiagnosticsUnlocked();
     stamp('local_diagUnlockedAt');
     const untouched = () => isCurrent() && read().diagnosticsUnlocked === before;
-    await submit([domains.ui.restoreDiagnosticsUnlocked(unlocked, untouched)]);
+    await submit([domains.ui.set({ diagnosticsUnlocked: unlocked }, untouched)]);
   };
 
   /** Until the services have answered, the computers of before stand there as offline. */
@@ -66,7 +66,7 @@ function createPreparation(core: Core, ask: Ask<Needed, 'transport' | 'readiness
     const phone = await storage.loadDeviceSession();
     const level = await storage.loadPowerSaveLevel();
     if (!isCurrent()) return;
-    if (level !== 'performance') await submit([domains.ui.setPowerSaveLevel(level, isCurrent)]);
+    if (level !== 'performance') await submit([domains.ui.set({ powerSaveLevel: level }, isCurrent)]);
     const { accountUser, accountAccessToken, runtimeConfig } = read();
     if (accountAccessToken === null) return;
     const userId = accountUser?.id ?? '';
@@ -110,7 +110,7 @@ function createPreparation(core: Core, ask: Ask<Needed, 'transport' | 'readiness
       domains.device.clearBinding(saved.session !== null),
       domains.workspace.clearBinding(),
       domains.connection.loginReset(),
-      domains.ui.setRemotePreference(DEFAULT_REMOTE_PREFERENCE),
+      domains.ui.set({ remotePreference: DEFAULT_REMOTE_PREFERENCE }),
     );
     check();
     if (!restored) throw codedError('hydration_owner_changed');

@@ -1,12 +1,11 @@
 // Which way a file goes to the computer, or why it cannot go. The road decides first, then the size.
 import type { RoadForFiles } from '../../connection/model/road-for-files';
-import { SMALL_IMAGE_MAX_BYTES } from '../../prompts/model/small-prompt-image';
+import { SMALL_IMAGE_MAX_BYTES, SMALL_IMAGE_MAX_PER_PROMPT } from '../../prompts/model/small-prompt-image';
 
 /** What one day's allowance of the relay is for. */
 export const MEDIUM_BYTES = 2_097_152;
 /** What the paid pool takes. */
 export const POOL_BYTES = 500_000_000;
-export const MOST_IMAGES = 4;
 
 /**
  * "direct": nobody in between, any size. "small": with the prompt, or past the computer's own connection when that is lost.
@@ -32,7 +31,7 @@ interface Now {
 type Choice = { readonly way: Way } | { readonly refused: WayRefusal };
 
 export function chooseWay({ size, isImage }: FileFacts, { road, images, congested = false }: Now): Choice {
-  if (isImage && images >= MOST_IMAGES) return { refused: 'images' };
+  if (isImage && images >= SMALL_IMAGE_MAX_PER_PROMPT) return { refused: 'images' };
   if (road === 'lan' || road === 'direct') return { way: 'direct' };
   if (road !== 'relay' && road !== 'tunnel') return { refused: road };
   if (size > POOL_BYTES) return { refused: 'size' };

@@ -1,6 +1,7 @@
 import type { RoadForFiles } from '../../connection/model/road-for-files';
 import { deviceCopy } from '../../core/copy/copy';
-import { MOST_IMAGES, type WayRefusal } from './choose-way';
+import { SMALL_IMAGE_MAX_PER_PROMPT } from '../../prompts/model/small-prompt-image';
+import type { WayRefusal } from './choose-way';
 
 /** Why a prompt cannot go that names files on the computer; undefined when nobody is in between. */
 export function directRefusal(road: RoadForFiles, networkType: string): string | undefined {
@@ -15,7 +16,7 @@ export function refusalText(refusal: WayRefusal): string {
   const { attachments, relayLimit } = deviceCopy();
   switch (refusal) {
     case 'images':
-      return attachments.imageLimit(MOST_IMAGES);
+      return attachments.imageLimit(SMALL_IMAGE_MAX_PER_PROMPT);
     case 'size':
       return attachments.directSizeLimit('500 MB');
     case 'congested':

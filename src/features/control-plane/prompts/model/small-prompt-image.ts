@@ -2,6 +2,8 @@
 import type { PromptAttachment } from './prompt-attachment';
 
 export const SMALL_IMAGE_MAX_BYTES = 200_000;
+/** Images of any size in one prompt. */
+export const SMALL_IMAGE_MAX_PER_PROMPT = 4;
 
 /** A small image that was staged through the cloud. */
 export const S5_STAGING_REF = /^s5:[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}$/;

@@ -31,7 +31,7 @@ import { applyEvent, isViewsConcern } from '../../sessions/model/projection/appl
 import { promptTrace } from '../../sessions/model/projection/canonical-view';
 import { bubbleTarget } from '../../sessions/model/projection/optimistic-user';
 import { createLiveProjection, isLive, type SessionProjection } from '../../sessions/model/projection/session-projection';
-import { buildDeviceSummary, type Conversation, sortConversations } from '../../sessions/model/state/conversation';
+import { newConversation, type Conversation, sortConversations } from '../../sessions/model/state/conversation';
 import { collectPreviewCandidates, deriveConversationPreview } from '../../sessions/model/state/conversation-preview';
 import type { ConversationsChange } from '../../sessions/model/state/conversation-read-state';
 import { parseSessionModelRef } from '../../sessions/model/state/listed-metadata';
@@ -152,22 +152,7 @@ const listed: Handler = ({ sessionId, data, event }, { config, floor, boot, now 
     session: { kind: 'settings', id, ...present(settings) },
     conversations(own, reads) {
       if (own.conversations.some((row) => row.id === id)) return patchRow(id, patch)(own, reads);
-      const directory = patch.directory ?? config.workspacePath;
-      const workspaceName = getWorkspaceLabel(directory);
-      const { id: deviceId, name: deviceName } = buildDeviceSummary(config);
-      const row: Conversation = {
-        id,
-        title: '未命名会话',
-        directory,
-        deviceId,
-        deviceName,
-        workspaceName,
-        status: 'idle',
-        preview: `在 ${workspaceName} 中工作`,
-        updatedAt: new Date(now).toISOString(),
-        unreadCount: 0,
-        ...patch,
-      };
+      const row = { ...newConversation(id, config, patch.directory ?? config.workspacePath, now), ...patch };
       return { conversations: sortConversations([row, ...own.conversations], reads.pinnedSessionIds) };
     },
   };

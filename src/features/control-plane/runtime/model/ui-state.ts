@@ -56,7 +56,8 @@ export function createUiState() {
       else if (local.on) unpinned.delete(local.pin);
       else unpinned.add(local.pin);
     },
-    setRemotePreference: (remotePreference: UiData['remotePreference']) => update(() => ({ remotePreference })),
+    set: (settings: Partial<Omit<UiData, 'pinnedSessionIds' | 'conversationReadAtById' | 'notice' | 'error'>>, guard?: Guard) =>
+      update(() => settings, guard),
     togglePin: (id: string) =>
       domain.command({
         pin: id,
@@ -85,12 +86,7 @@ export function createUiState() {
       ),
     /** Until then the state lacks what is saved, and must not be saved in its place. */
     marksRestored: () => marksRestored,
-    setPowerSaveLevel: (powerSaveLevel: UiData['powerSaveLevel'], guard?: Guard) => update(() => ({ powerSaveLevel }), guard),
     toggleDiagnostics: () => update(({ diagnosticsUnlocked }) => ({ diagnosticsUnlocked: !diagnosticsUnlocked })),
-    restoreDiagnosticsUnlocked: (diagnosticsUnlocked: boolean, guard?: Guard) => update(() => ({ diagnosticsUnlocked }), guard),
-    setToolGroupStyle: (toolGroupStyle: UiData['toolGroupStyle'], guard?: Guard) => update(() => ({ toolGroupStyle }), guard),
-    setFavEditing: (favEditing: boolean) => update(() => ({ favEditing })),
-    setRailDragging: (railDragging: boolean) => update(() => ({ railDragging })),
     /** Without a text whatever notice is up goes away. */
     notice: (source: Notice['source'], text: string | null, kind: Notice['kind'] = 'failure', guard?: Guard) =>
       update(() => show(text === null ? null : { source, kind, text }), guard),

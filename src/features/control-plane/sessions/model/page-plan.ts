@@ -1,9 +1,8 @@
 // What a read of a session's messages makes of the session's row.
 import type { JsonRecord } from '../../../../../lib/json';
-import { getWorkspaceLabel } from '../../core/config-labels';
 import { statusAfter, type ListRead } from './list-plan';
 import type { SessionProjection } from './projection/session-projection';
-import { buildDeviceSummary, sortConversations, type Conversation } from './state/conversation';
+import { newConversation, sortConversations, type Conversation } from './state/conversation';
 import { collectPreviewCandidates, deriveConversationPreview } from './state/conversation-preview';
 import type { ConversationsChange } from './state/conversation-read-state';
 
@@ -29,15 +28,14 @@ export const takePage =
     const session = projection();
     const { canonicalView: view } = session ?? {};
     const candidates = said(read, session);
-    const workspaceName = getWorkspaceLabel(config.workspacePath);
-    const { id: deviceId, name: deviceName } = buildDeviceSummary(config);
+    const before = known ?? { ...newConversation(id, config, config.workspacePath, at), title: '远程会话' };
     const last = candidates.at(-1);
     const row: Conversation = {
-      ...(known ?? { id, title: '远程会话', deviceId, deviceName, workspaceName }),
-      directory: known?.directory || config.workspacePath,
+      ...before,
+      directory: before.directory || config.workspacePath,
       status: view?.ready === true ? (view.busy ? 'running' : 'idle') : statusAfter(read, id, known),
-      preview: deriveConversationPreview(candidates, known?.preview ?? `在 ${workspaceName} 中工作`),
-      updatedAt: last === undefined && known !== undefined ? known.updatedAt : new Date(last?.ts ?? at).toISOString(),
+      preview: deriveConversationPreview(candidates, before.preview),
+      updatedAt: last === undefined ? before.updatedAt : new Date(last.ts).toISOString(),
       unreadCount: 0,
     };
     return { conversations: sortConversations([row, ...conversations.filter((other) => other !== known)], pinnedSessionIds) };

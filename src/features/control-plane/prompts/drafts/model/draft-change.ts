@@ -2,10 +2,8 @@
 import { composerAttachmentKey, isComposerAttachment } from '../../model/composer-attachment';
 import { DraftIntegrityError } from '../../model/draft-integrity-error';
 import type { ComposerAttachment } from '../../model/prompt-attachment';
-import { S5_STAGING_REF } from '../../model/small-prompt-image';
+import { S5_STAGING_REF, SMALL_IMAGE_MAX_PER_PROMPT } from '../../model/small-prompt-image';
 import type { DraftContent } from './composer-draft';
-
-export const SMALL_IMAGE_MAX_PER_PROMPT = 4;
 
 /** What a composer hears that shows the draft: a change, or that it is gone with the prompt that took it along. */
 export type DraftNews = DraftChange | { readonly kind: 'sent'; readonly text: string };

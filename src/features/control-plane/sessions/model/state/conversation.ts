@@ -1,5 +1,5 @@
 // A row of the conversation list, and the order of the rows.
-import { getPcHostLabel } from '../../../core/config-labels';
+import { getPcHostLabel, getWorkspaceLabel } from '../../../core/config-labels';
 import type { RuntimeConfig } from '../../../core/runtime-config';
 
 export interface Conversation {
@@ -23,6 +23,29 @@ export interface Conversation {
 export function buildDeviceSummary({ deviceId, pcBaseUrl }: Pick<RuntimeConfig, 'deviceId' | 'pcBaseUrl'>) {
   const host = getPcHostLabel(pcBaseUrl);
   return { id: deviceId || `pc_${host.replace(/[^\p{L}\p{N}_-]/gu, '_')}`, name: `${host} PC 运行时` };
+}
+
+/** The row of a session of which nothing else is known. */
+export function newConversation(
+  id: string,
+  config: Pick<RuntimeConfig, 'deviceId' | 'pcBaseUrl'>,
+  directory: string,
+  at: number,
+): Conversation {
+  const { id: deviceId, name: deviceName } = buildDeviceSummary(config);
+  const workspaceName = getWorkspaceLabel(directory);
+  return {
+    id,
+    title: '未命名会话',
+    directory,
+    deviceId,
+    deviceName,
+    workspaceName,
+    status: 'idle',
+    preview: `在 ${workspaceName} 中工作`,
+    updatedAt: new Date(at).toISOString(),
+    unreadCount: 0,
+  };
 }
 
 /** Pinned rows first; otherwise the order stays. */
