@@ -43,3 +43,17 @@ it('shows what was chosen last, whatever is read or refused meanwhile', async ()
   expect(chosen()).toEqual([never]);
   expect(page.text()).toContain(texts.notSet);
 });
+
+it('says no more that it could not be read once the user has chosen', async () => {
+  const store = createSampleStore(connectedTo('mac'));
+  store.setState({ getPcPowerMode: () => Promise.reject(new Error('no')), setPcPowerMode: () => Promise.resolve() } as object);
+  page.show(
+    <SampleCore store={store}>
+      <PowerSection />
+    </SampleCore>,
+  );
+  await page.after(10);
+  expect(page.text()).toContain(texts.notRead);
+  await page.press(never);
+  expect(page.text()).not.toContain(texts.notRead);
+});

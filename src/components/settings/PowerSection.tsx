@@ -37,13 +37,16 @@ interface Power {
 const unread: Power = { mode: 'default', kept: 'default', supported: true, underWay: 0 };
 
 /** A choice shows at once. */
-function useChoice(change: Reading<Power>['change']) {
+function useChoice({ change, error }: Reading<Power>) {
   const setPcPowerMode = useApp((state) => state.setPcPowerMode);
   // The computer keeps what comes last, so that has to be what was chosen last.
   const [writes] = useState(createSerialQueue);
   const [failure, setFailure] = useState<string | null>(null);
+  /** Why a read has failed that the user has answered by choosing. */
+  const [answered, setAnswered] = useState<unknown>(null);
   const choose = async (mode: Mode) => {
     setFailure(null);
+    setAnswered(error);
     change(({ data }) => ({ ...(data ?? unread), mode, underWay: (data?.underWay ?? 0) + 1 }));
     try {
       await writes.run(() => setPcPowerMode(mode));
@@ -53,7 +56,8 @@ function useChoice(change: Reading<Power>['change']) {
       setFailure(reasonOf(error, texts.notSet));
     }
   };
-  return { choose, failure };
+  const isTold = error !== null && error !== answered;
+  return { choose, problem: failure ?? (isTold ? reasonOf(error, texts.notRead) : null) };
 }
 
 function SleepChoice() {
@@ -61,12 +65,12 @@ function SleepChoice() {
   const { colors, ink } = useTheme();
   const readable = useApp(canStartAutomaticRead);
   const getPcPowerMode = useApp((state) => state.getPcPowerMode);
-  const { data, error, change } = useRead<Power>(async (_signal, shown) => {
+  const reading = useRead<Power>(async (_signal, shown) => {
     const power = await getPcPowerMode();
     return shown !== null && shown.underWay > 0 ? shown : { ...power, kept: power.mode, underWay: 0 };
   }, readable);
-  const { choose, failure } = useChoice(change);
-  const problem = failure ?? (error === null ? null : reasonOf(error, texts.notRead));
+  const { data } = reading;
+  const { choose, problem } = useChoice(reading);
 
   return (
     <>
