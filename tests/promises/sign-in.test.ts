@@ -400,6 +400,21 @@ describe('a token that has expired', () => {
   });
 });
 
+it('signs a user out whose login is over also when storage refuses everything, and again at the next start', async () => {
+  const home = await moveIn();
+  const { phone, world, kept } = home;
+  await phone.finish(phone.state().loginToAccount(xiaohe.phone, password));
+  world.account.tokens.revoke(Number(xiaohe.id));
+  const { saved } = kept;
+  const refuse = () => {
+    throw new Error('full');
+  };
+  Object.assign(saved, { set: refuse, delete: refuse });
+  await phone.finish(phone.state().refreshAvailableDevices());
+  expect([phone.state().accountUser, phone.state().error]).toEqual([null, 'Orvo 账号登录已失效，请重新登录']);
+  expect(shown(await restart(home, phone))[0]).toBe(undefined);
+});
+
 // Signs in, chooses, signs in as somebody else, chooses, signs out: with a fault at the first request or call on storage, then
 // at the second, until all goes untouched.
 describe('a fault at every point of signing in, choosing and signing out', { timeout: 120_000 }, () => {

@@ -21,6 +21,14 @@ export function createAccount(core: Core, ask: Ask<'phone' | 'roster' | 'choice'
   const isLatest = (attempt: number) => () => active() && attempt === latest;
   const begin = () => startJob(isLatest(++latest), SUPERSEDED);
 
+  /** The saved login goes last: until then nothing has changed for the next start. */
+  const forget = async (expired: boolean) => {
+    await storage.saveRuntimeConfig(withoutComputer(normalizeConfig(read().runtimeConfig)));
+    // Whose login has expired comes back; who leaves may leave the phone to others.
+    if (!expired) await storage.forgetCopies();
+    await storage.clearAccountSession();
+  };
+
   const logoutAccount = async (expired = false): Promise<void> => {
     if (!active()) return;
     const { status } = await commits.beginLogout(begin().isCurrent);
@@ -29,16 +37,15 @@ export function createAccount(core: Core, ask: Ask<'phone' | 'roster' | 'choice'
       // A login that comes meanwhile waits its turn: half a logout would leave a user whom the next start does not know.
       await writes.run(async () => {
         if (!active()) return;
-        // The saved login goes last: until then nothing has changed for the next start.
-        await storage.saveRuntimeConfig(withoutComputer(normalizeConfig(read().runtimeConfig)));
-        // Whose login has expired comes back; who leaves may leave the phone to others.
-        if (!expired) await storage.forgetCopies();
-        await storage.clearAccountSession();
+        await forget(expired).catch((error: unknown) => {
+          // A login that has expired is over, whatever storage says: the next start is refused with it once more.
+          if (!expired) throw error;
+        });
         await commits.completeLogout(expired ? LOGIN_EXPIRED : null);
       });
     } catch (error) {
-      // The user is still signed in, so what the logout has stopped goes on; with a login that has expired it cannot.
-      if (!expired) ask.choice.retryDeviceSelection().catch(() => undefined);
+      // The user is still signed in, so what the logout has stopped goes on.
+      ask.choice.retryDeviceSelection().catch(() => undefined);
       throw error;
     }
   };
