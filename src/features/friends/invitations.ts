@@ -1,9 +1,10 @@
 // Claims invitations to be somebody's friend, each of them once. One that was opened before anybody had signed in waits on disk.
-import { fieldsOf, isNumber, textOr } from '../../../lib/json';
+import { fieldsOf, textOr } from '../../../lib/json';
 import { createSingleFlight } from '../../../lib/single-flight';
 import { inviteToken } from '../../../shared/friends/invite-token';
 import type { Core } from '../control-plane/runtime/core';
 import type { Ask } from '../control-plane/runtime/services';
+import { wasRefused } from './send-text';
 
 interface Invitations {
   /** Takes the token or its link, and answers what became of it: "pending" until the inviter accepts. */
@@ -13,12 +14,6 @@ interface Invitations {
   waitingInvite(): Promise<string | null>;
   dropInvite(): Promise<void>;
 }
-
-/** Refused for good: not for want of a login, of time or of patience. */
-const isFinal = (error: unknown) => {
-  const { status } = fieldsOf(error);
-  return isNumber(status) && status >= 400 && status < 500 && ![401, 408, 429].includes(status);
-};
 
 export function createInvitations({ deps: { storage } }: Core, ask: Ask<'friends'>): Invitations {
   const claims = createSingleFlight<string>();
@@ -39,7 +34,7 @@ export function createInvitations({ deps: { storage } }: Core, ask: Ask<'friends
           await settle(token);
           return textOr(status, '');
         } catch (error) {
-          if (isFinal(error)) await settle(token);
+          if (wasRefused(error)) await settle(token);
           throw error;
         }
       });

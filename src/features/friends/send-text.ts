@@ -21,14 +21,14 @@ interface Try {
   readonly text: string;
   readonly way: Way;
   readonly key: string;
-  /** The cards that there were before it; null when nobody had read them. */
-  readonly before: readonly AccountCard[] | null;
+  /** The cards that there were before it. */
+  readonly before: readonly AccountCard[];
 }
 
-/** An answer that says no: nothing was sent. After anything else it may have been. */
+/** An answer that says no, and not only for now: nothing was sent. After anything else it may have been, by an earlier try too. */
 export const wasRefused = (error: unknown): boolean => {
   const { status } = fieldsOf(error);
-  return isNumber(status) && status >= 400 && status < 500 && status !== 408;
+  return isNumber(status) && status >= 400 && status < 500 && ![401, 408, 429].includes(status);
 };
 
 /** Remembers the last try until it is known how that ended. */
@@ -37,7 +37,6 @@ export function createTextSender({ to, askBridge, bridgeCommand, sendCard, readC
   let open: Try | null = null;
 
   const hasArrived = async ({ text, before }: Try) => {
-    if (before === null) return false;
     const known = new Set(before.map(({ id }) => id));
     const cards = await readCards(person);
     return cards.some(({ id, isOwn, type, content }) => isOwn && type === 'text' && content === text && !known.has(id));
@@ -48,13 +47,16 @@ export function createTextSender({ to, askBridge, bridgeCommand, sendCard, readC
     else await askBridge('reception/send', instruction(`${to.owner}/${to.device}`, text, key));
   };
 
-  return async (text: string, way: Way, before: readonly AccountCard[] | null): Promise<void> => {
+  /** `shown`: the cards that the page has read. Without them they are read first, so that a new one can be told from those. */
+  return async (text: string, way: Way, shown: readonly AccountCard[] | null): Promise<void> => {
     const isAgain = open?.text === text && open.way === way;
-    const attempt = isAgain && open !== null ? open : { text, way, key: makeKey(), before };
+    const begin = async () => ({ text, way, key: makeKey(), before: way === 'letters' ? [] : (shown ?? (await readCards(person))) });
+    const attempt = isAgain && open !== null ? open : await begin();
     open = attempt;
+    // A card has no key by which the service could tell that it comes again.
+    const isThere = isAgain && way === 'cards' && (await hasArrived(attempt));
     try {
-      // A card has no key by which the service could tell that it comes again.
-      if (!isAgain || way === 'letters' || !(await hasArrived(attempt))) await send(text, way, attempt.key);
+      if (!isThere) await send(text, way, attempt.key);
       open = null;
     } catch (error) {
       if (wasRefused(error)) open = null;

@@ -8,6 +8,7 @@ import { createShareCeremony } from './share-ceremony';
 
 const lost = () => Promise.reject(codedError('request_timeout'));
 const refused = () => Promise.reject(new FriendCommandError('friend_unavailable'));
+const notNow = () => Promise.reject(new FriendCommandError('too_often', 429));
 
 describe('what the user writes', () => {
   const cardOf = (id: string, content: string) => ({ id, content, type: 'text', isOwn: true }) as AccountCard;
@@ -24,12 +25,25 @@ describe('what the user writes', () => {
 
   it('keeps its key while nobody knows how the first try has ended', async () => {
     const phone = start();
-    phone.bridgeCommand.mockImplementationOnce(lost).mockImplementationOnce(refused);
+    phone.bridgeCommand.mockImplementationOnce(lost).mockImplementationOnce(notNow).mockImplementationOnce(refused);
     await expect(phone.send('好', 'letters', null)).rejects.toThrow('request_timeout');
+    await expect(phone.send('好', 'letters', null)).rejects.toThrow('too_often');
     await expect(phone.send('好', 'letters', null)).rejects.toThrow('friend_unavailable');
     await phone.send('好', 'letters', null);
     await phone.send('好', 'letters', null);
-    expect(keysOf(phone)).toEqual(['key 1', 'key 1', 'key 2', 'key 3']);
+    expect(keysOf(phone)).toEqual(['key 1', 'key 1', 'key 1', 'key 2', 'key 3']);
+  });
+
+  it('is no second card when it was not known which cards there were, and a look in between was refused', async () => {
+    const phone = start();
+    phone.readCards.mockResolvedValueOnce([cardOf('old', '好')]);
+    phone.sendCard.mockImplementationOnce(lost);
+    await expect(phone.send('好', 'cards', null)).rejects.toThrow('request_timeout');
+    phone.readCards.mockImplementationOnce(refused);
+    await expect(phone.send('好', 'cards', null)).rejects.toThrow('friend_unavailable');
+    phone.readCards.mockResolvedValueOnce([cardOf('old', '好'), cardOf('new', '好')]);
+    await phone.send('好', 'cards', null);
+    expect(phone.sendCard).toHaveBeenCalledTimes(1);
   });
 
   it('is no second card when the first has arrived after all', async () => {
