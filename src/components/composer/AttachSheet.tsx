@@ -41,7 +41,7 @@ export function AttachSheet({ picking, original, onOriginal, onClose, onPool }: 
     void picking.prepare();
   }, [picking]);
   return (
-    <StatusModal transparent animationType="fade" onRequestClose={onClose}>
+    <StatusModal transparent onRequestClose={onClose}>
       <Sheet
         title={texts.open}
         dismiss={{ label: texts.closeBeside, onPress: onClose }}

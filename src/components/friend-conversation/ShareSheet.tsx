@@ -64,7 +64,7 @@ export function ShareSheet({ peer, computers, wishes, onWish, onClose, onShared 
     if (isReady && (await ceremony.finish(phone, password))) onShared();
   };
   return (
-    <StatusModal transparent animationType="fade" onRequestClose={close}>
+    <StatusModal transparent onRequestClose={close}>
       <View ref={host} onLayout={onLayout} style={[styles.window, { paddingBottom: keyboardBottom }]}>
         <Sheet
           title={texts.title}

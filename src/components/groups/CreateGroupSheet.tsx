@@ -81,7 +81,7 @@ export function CreateGroupSheet({ groups, onClose, onCreated }: CreateGroupShee
     </View>
   );
   return (
-    <StatusModal transparent animationType="fade" onRequestClose={close}>
+    <StatusModal transparent onRequestClose={close}>
       <View ref={host} onLayout={onLayout} style={[styles.window, { paddingBottom: keyboardBottom }]}>
         <Sheet
           title={texts.title}

@@ -59,7 +59,7 @@ function Menu({ target }: { readonly target: AppMenuTarget }) {
     setSection('detail');
   };
   return (
-    <StatusModal transparent animationType="fade" aboveAllPages onRequestClose={close}>
+    <StatusModal transparent aboveAllPages onRequestClose={close}>
       <View ref={host} onLayout={onLayout} style={[styles.window, { paddingBottom: keyboardBottom }]}>
         <Sheet
           title={app?.name ?? id}

@@ -27,7 +27,7 @@ export function LevelSheet({ model, chosen, onClose, onChoose }: LevelSheetProps
   const isAwaited = useApp(({ agentCatalog }) => agentCatalog === null) && !hasFailed;
   const known = useApp(({ agentCatalog }) => agentCatalog?.models.find((one) => isSameModel(one, model))?.capabilities.reasoningLevels);
   return (
-    <StatusModal transparent animationType="fade" onRequestClose={onClose}>
+    <StatusModal transparent onRequestClose={onClose}>
       <Sheet title={texts.levels} dismiss={{ label: texts.closeLevels, onPress: onClose }} most="64%">
         {known === undefined ? (
           <Text tone="quiet">{isAwaited ? texts.preparingLevels : texts.thinkingUnsure}</Text>

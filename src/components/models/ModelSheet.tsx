@@ -59,7 +59,7 @@ function OpenSheet(sheet: OpenSheetProps) {
   const title =
     provider === undefined ? texts.title : texts.titleOf(catalog?.providers.find(({ id }) => id === provider)?.name ?? provider);
   return (
-    <StatusModal transparent animationType="fade" onRequestClose={onClose}>
+    <StatusModal transparent onRequestClose={onClose}>
       <View ref={host} onLayout={onLayout} style={styles.window}>
         <Sheet title={title} subtitle={subtitle} dismiss={{ label: texts.closeBeside, onPress: onClose }} height="72%">
           <View style={styles.controls}>

@@ -64,7 +64,7 @@ export function PictureMenu({ name, actions: { busy, save, share }, onClose }: P
     action();
   };
   return (
-    <StatusModal transparent animationType="fade" onRequestClose={onClose}>
+    <StatusModal transparent onRequestClose={onClose}>
       <Sheet title={name || texts.picture} dismiss={{ label: texts.closeMenu, onPress: onClose }}>
         <Button kind="secondary" icon="download" label={busy ? texts.busy : texts.save} disabled={busy} onPress={choose(save)} />
         <Button kind="secondary" icon="share" label={busy ? texts.busy : texts.share} disabled={busy} onPress={choose(share)} />

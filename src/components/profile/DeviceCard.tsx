@@ -46,8 +46,6 @@ export function DeviceCard({ selectionRequired = false, websiteUrl, onFailureHis
         visible={visible}
         transparent={!selectionRequired}
         aboveAllPages={selectionRequired}
-        // After signing in nothing of the app shows through before its sheet rises.
-        animationType={selectionRequired ? 'none' : 'fade'}
         onRequestClose={selectionRequired ? leaveApp : choice.hide}
       >
         <DevicePicker computers={computers} choice={choice} selectionRequired={selectionRequired} onFailureHistory={onFailureHistory} />

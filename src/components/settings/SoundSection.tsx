@@ -56,7 +56,7 @@ export function SoundSection() {
           }}
         />
       </RowGroup>
-      <StatusModal visible={choosing} transparent animationType="fade" onRequestClose={close}>
+      <StatusModal visible={choosing} transparent onRequestClose={close}>
         <Sheet title={texts.tones} dismiss={{ label: texts.closeTones, onPress: close }}>
           <View style={styles.tones}>
             {NOTIFY_TONES.map((each) => (

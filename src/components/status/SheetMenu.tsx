@@ -31,7 +31,7 @@ export function SheetMenu({ title, actions, onClose }: SheetMenuProps) {
   const styles = useStyles();
   const { colors, ink } = useTheme();
   return (
-    <StatusModal transparent animationType="fade" onRequestClose={onClose}>
+    <StatusModal transparent onRequestClose={onClose}>
       <Sheet quiet title={title} dismiss={{ label: statusTexts.closeMenu, onPress: onClose }}>
         <View role="menu">
           {actions.map(({ key, label, icon, danger = false, disabled = false, onPress }) => (

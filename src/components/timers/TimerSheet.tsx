@@ -27,7 +27,7 @@ export function TimerSheet({ timer: known, onClose }: TimerSheetProps) {
   const timer = data?.timer ?? known;
   const runs = data?.runs ?? [];
   return (
-    <StatusModal transparent animationType="fade" onRequestClose={onClose}>
+    <StatusModal transparent onRequestClose={onClose}>
       <Sheet
         title={timer.name}
         aside={<Tag tone={timer.enabled ? 'ok' : 'quiet'} text={timer.enabled ? texts.enabled : texts.disabled} />}

@@ -57,10 +57,11 @@ export function Sheet({
   // It has stood there before, so it stands there until it is known to lack the room.
   const [room, setRoom] = useState(Infinity);
   const { head, offset } = useSwipeDown(dismiss?.onPress);
-  const rise = useRising(dismiss === undefined);
+  const { ground, sheet } = useRising();
   const end = Math.max(bottom + 16, 32);
   return (
-    <View style={[styles.window, dismiss === undefined ? styles.opaque : styles.dimmed, { paddingTop: top }]}>
+    <View style={[styles.window, dismiss === undefined && styles.opaque, { paddingTop: top }]}>
+      {dismiss !== undefined && <Animated.View style={[styles.ground, ground]} />}
       <View
         style={styles.above}
         onLayout={({ nativeEvent }) => {
@@ -79,7 +80,7 @@ export function Sheet({
           styles.sheet,
           most !== undefined && { maxHeight: most },
           height !== undefined && { height },
-          { transform: [{ translateY: offset }, { translateY: rise }] },
+          { opacity: sheet.opacity, transform: [{ translateY: offset }, { translateY: sheet.translateY }] },
         ]}
       >
         <View {...head} style={styles.head}>
@@ -127,15 +128,17 @@ export function Sheet({
 
 const RISE_MS = 260;
 
-/** What fills the screen has a modal that does not move: only the sheet does, over ground that is there at once. */
-function useRising(rises: boolean): Animated.Value {
+/** The modal around it does not move: the sheet rises, while what it belongs to grows dim. Who wants things to stand still sees it fade in. */
+function useRising() {
   const { height } = useWindowDimensions();
-  const isStill = useReducedMotion();
-  const [rise] = useState(() => new Animated.Value(rises && !isStill ? height : 0));
+  const standsStill = useReducedMotion();
+  // As it has begun.
+  const [isStill] = useState(standsStill);
+  const [share] = useState(() => new Animated.Value(0));
   useLayoutEffect(() => {
-    const motion = Animated.timing(rise, {
-      toValue: 0,
-      duration: isStill ? 0 : RISE_MS,
+    const motion = Animated.timing(share, {
+      toValue: 1,
+      duration: RISE_MS,
       easing: Easing.out(Easing.cubic),
       useNativeDriver: Platform.OS !== 'web',
     });
@@ -143,14 +146,18 @@ function useRising(rises: boolean): Animated.Value {
     return () => {
       motion.stop();
     };
-  }, [rise, isStill]);
-  return rise;
+  }, [share]);
+  const from = (start: number, end: number) => share.interpolate({ inputRange: [0, 1], outputRange: [start, end] });
+  return {
+    ground: { opacity: share },
+    sheet: { opacity: isStill ? share : from(1, 1), translateY: isStill ? from(0, 0) : from(height, 0) },
+  };
 }
 
 const useStyles = makeStyles(({ colors, spacing, radius }) => ({
   window: { flex: 1, justifyContent: 'flex-end' },
   opaque: { backgroundColor: colors.bgBase },
-  dimmed: { backgroundColor: colors.overlay },
+  ground: { ...StyleSheet.absoluteFill, backgroundColor: colors.overlay },
   above: { flex: 1, overflow: 'hidden', pointerEvents: 'none' },
   sheet: {
     zIndex: 1,

@@ -25,7 +25,7 @@ export function NewFolderSheet({ state: { listing, folderName, creating, error }
     browser.editFolderName(null);
   };
   return (
-    <StatusModal transparent animationType="fade" onRequestClose={close}>
+    <StatusModal transparent onRequestClose={close}>
       <View ref={host} onLayout={onLayout} style={[styles.window, { paddingBottom: keyboardBottom }]}>
         <Sheet title={texts.newFolder} dismiss={{ label: texts.cancelCreating, onPress: close }}>
           <PathText variant="caption" tone="quiet" path={`${listing.path}/`} />

@@ -27,7 +27,7 @@ export function ExtrasSheet({ kind, extras, onStop, onClose }: ExtrasSheetProps)
   if (kind === null) return null;
   const List = lists[kind];
   return (
-    <StatusModal transparent animationType="fade" onRequestClose={onClose}>
+    <StatusModal transparent onRequestClose={onClose}>
       <Sheet title={texts.titles[kind]} dismiss={{ label: texts.dismiss, onPress: onClose }} close={texts.close} most="62%">
         <List extras={extras} onStop={onStop} onClose={onClose} />
       </Sheet>
