@@ -71,6 +71,11 @@ export const scenario: Scenario = {
     await second.finish(second.visit.refresh());
     deepEqual(second.see().slice(1), [undefined, '', false, false]);
     say('left and synchronised later: what was answered does not wait to be sent again');
+    second.visit.write('还有一句');
+    await second.finish(second.visit.refresh());
+    equal(second.see()[2], '还有一句');
+    say('the same words written once more stay until they are sent');
+    second.visit.write('');
 
     cloud.trouble.thinksForever = false;
     for (const moment of ['lookup', 'send', 'read', 'discover', 'create'] as const) {

@@ -82,6 +82,6 @@ export function CloudChat({ visit, isSeen, onBack }: CloudChatProps) {
 
 const useStyles = makeStyles(({ spacing }) => ({
   page: { flex: 1 },
-  chat: { alignSelf: 'flex-start', paddingHorizontal: 0 },
+  chat: { alignSelf: 'flex-start', maxWidth: '100%', paddingHorizontal: 0 },
   turn: { gap: spacing.sm },
 }));

@@ -87,9 +87,7 @@ export function createCloudChatVisit({ chats, drafts, owner }: VisitOptions) {
     set({ failed: false, ...(kind !== 'stop' && { busy: true }) });
     await attempt(now, async () => {
       await work(now);
-      if (!now.isCurrent()) return;
-      settle();
-      await list(now);
+      if (now.isCurrent()) await list(now);
     });
     if (now.isCurrent() && kind !== 'stop') set({ busy: false });
   };
@@ -101,7 +99,11 @@ export function createCloudChatVisit({ chats, drafts, owner }: VisitOptions) {
     if (record === null) return Promise.resolve();
     return act(kind, ({ signal, isCurrent }) =>
       work(record.target, signal, (saved) => {
-        if (isCurrent()) set({ record: saved });
+        if (!isCurrent()) return;
+        const wasPending = state().record?.pending !== undefined;
+        set({ record: saved });
+        // Later the same words are a new message.
+        if (wasPending) settle();
       }),
     );
   };
