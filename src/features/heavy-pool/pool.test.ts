@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { troubles } from '../../../sandbox/wire/troubles';
 import { connectedPhone, startPhone, type WholePhone } from '../../../tests/whole-phone';
 import { createMemoryContentCache } from '../../platform/content-cache/memory';
 import { createMemoryFiles } from '../../platform/files/memory';
@@ -72,6 +73,15 @@ it('orders anew when the server answers with an order that is over', async () =>
   world.faults.add({ path: '/heavy-transfers', method: 'POST', times: 1, answer: { status: 200, body } });
   await phone.finish(phone.state().startPickedHeavyUpload(file));
   await clock.advance(10_000);
+  expect(await rowsOf(phone)).toEqual([['complete', null]]);
+  phone.host.dispose();
+});
+
+it.each(['/parts/0?', '/complete'])('takes the page of somebody on the way for no answer: %s', async (path) => {
+  const { phone, world, clock } = await connectedPhone();
+  world.faults.add(troubles.portal(path, 1));
+  await phone.finish(phone.state().startPickedHeavyUpload(pickedBy(phone)));
+  await clock.advance(20_000);
   expect(await rowsOf(phone)).toEqual([['complete', null]]);
   phone.host.dispose();
 });

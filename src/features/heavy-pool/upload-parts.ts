@@ -2,7 +2,7 @@
 import { fieldsOf, parseJson } from '../../../lib/json';
 import type { FileTransfers } from '../../platform/file-transfers/port';
 import { deviceCopy } from '../control-plane/core/copy/copy';
-import { type HeavyAccess, isDone, POOL, refused } from './access';
+import { checkAnswer, type HeavyAccess, isDone, POOL, refused } from './access';
 import { signedAddress } from './model/signed-address';
 import type { Parts } from './model/transfer';
 
@@ -56,6 +56,7 @@ async function putPart({ access, transfers, uri, parts, signal, onSent }: Upload
         onSent: (bytes) => onSent?.(offset + bytes),
         ...(signal === undefined ? {} : { signal }),
       });
+      checkAnswer(status, text);
       if (isDone(status)) return;
       if (left === 0 || !isStale(status, text)) throw refused(words.interrupted, status);
     }

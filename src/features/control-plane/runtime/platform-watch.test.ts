@@ -96,4 +96,9 @@ it('tells one network from the next, whatever the phone leaves out', async () =>
   appState.set('active');
   await clock.settle();
   expect(heard()).toBe('切网 cellular|true||| → wifi|true|home||');
+
+  const { device, connection } = core.domains;
+  await core.submit([device.clearBinding(true), connection.lifecycle('needs-setup')]);
+  await on({ type: 'wifi', connected: false });
+  expect(core.read().connectionState).toBe('needs-setup');
 });

@@ -75,7 +75,9 @@ export function watchPlatform(core: Core, ask: Ask<'recovery', 'recovery' | 'hyd
 
     /** Answers whether the change was committed. */
     const publish = async (type: string, revision: number, offline: boolean, isCurrent: () => boolean) => {
-      const change = core.domains.connection.networkTransition(type, revision, { offline }, isCurrent);
+      // Without a computer there is no connection that could be lost, and none to wait for.
+      const isCutOff = offline && !lacksComputer();
+      const change = core.domains.connection.networkTransition(type, revision, { offline: isCutOff }, isCurrent);
       return (await submit([change], { givesUp: offline ? 'offline' : 'network' })).status === 'committed';
     };
 
