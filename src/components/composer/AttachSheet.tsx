@@ -4,12 +4,11 @@ import { deviceCopy } from '../../features/control-plane/core/copy/copy';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { useOpenModal } from '../shell/use-open-modal';
-import { StatusModal } from '../status/StatusModal';
+import { SheetModal } from '../status/SheetModal';
 import { Button } from '../ui/Button';
 import { Icon } from '../ui/Icon';
 import type { IconName } from '../ui/icon-shapes';
 import { Pressable } from '../ui/Pressable';
-import { Sheet } from '../ui/Sheet';
 import { Switch } from '../ui/Switch';
 import { Text } from '../ui/Text';
 import type { Picking, Source } from './pick-files';
@@ -41,69 +40,68 @@ export function AttachSheet({ picking, original, onOriginal, onClose, onPool }: 
     void picking.prepare();
   }, [picking]);
   return (
-    <StatusModal transparent onRequestClose={onClose}>
-      <Sheet
-        title={texts.open}
-        dismiss={{ label: texts.closeBeside, onPress: onClose }}
-        aside={
-          <Pressable
-            role="link"
-            aria-label={pool}
-            onPress={() => {
-              onClose();
-              onPool();
-            }}
-            style={styles.pool}
-          >
-            <Text variant="label" tone="accent">
-              {pool}
-            </Text>
-            <Icon name="chevron-right" size={16} color={colors.accentBright} />
-          </Pressable>
-        }
-      >
+    <SheetModal
+      title={texts.open}
+      beside={texts.closeBeside}
+      onClose={onClose}
+      aside={
         <Pressable
-          role="switch"
-          aria-label={texts.original}
-          aria-checked={original}
+          role="link"
+          aria-label={pool}
           onPress={() => {
-            onOriginal(!original);
+            onClose();
+            onPool();
           }}
-          style={styles.original}
+          style={styles.pool}
         >
-          <Text variant="reading" style={styles.fill}>
-            {texts.original}
+          <Text variant="label" tone="accent">
+            {pool}
           </Text>
-          <Switch on={original} />
+          <Icon name="chevron-right" size={16} color={colors.accentBright} />
         </Pressable>
-        <View style={styles.rule} />
-        {sources.map(([source, icon]) => (
-          <Pressable
-            key={source}
-            role="button"
-            aria-label={texts[source].name}
-            onPress={() => {
-              void picking.pick(source, original);
-              onClose();
-            }}
-            style={styles.source}
-          >
-            <View style={styles.sign}>
-              <Icon name={icon} size={22} color={colors.text1} />
-            </View>
-            <View style={styles.words}>
-              <Text variant="reading" style={styles.name}>
-                {texts[source].name}
-              </Text>
-              <Text variant="caption" tone="quiet">
-                {texts[source].hint}
-              </Text>
-            </View>
-          </Pressable>
-        ))}
-        <Button label={texts.cancel} kind="secondary" size="large" onPress={onClose} style={styles.cancel} />
-      </Sheet>
-    </StatusModal>
+      }
+    >
+      <Pressable
+        role="switch"
+        aria-label={texts.original}
+        aria-checked={original}
+        onPress={() => {
+          onOriginal(!original);
+        }}
+        style={styles.original}
+      >
+        <Text variant="reading" style={styles.fill}>
+          {texts.original}
+        </Text>
+        <Switch on={original} />
+      </Pressable>
+      <View style={styles.rule} />
+      {sources.map(([source, icon]) => (
+        <Pressable
+          key={source}
+          role="button"
+          aria-label={texts[source].name}
+          onPress={() => {
+            void picking.pick(source, original);
+            onClose();
+          }}
+          style={styles.source}
+        >
+          <View style={styles.sign}>
+            <Icon name={icon} size={22} color={colors.text1} />
+          </View>
+          <View style={styles.words}>
+            <Text variant="reading" style={styles.name}>
+              {texts[source].name}
+            </Text>
+            <Text variant="caption" tone="quiet">
+              {texts[source].hint}
+            </Text>
+          </View>
+        </Pressable>
+      ))}
+      <Button label={texts.cancel} kind="secondary" size="large" onPress={onClose} style={styles.cancel} />
+    </SheetModal>
   );
 }
 

@@ -11,12 +11,11 @@ import { PasswordField } from '../account/PasswordField';
 import { friendsErrorMessage } from '../friends/words';
 import { useApp } from '../shell/app-core';
 import { useKeyboardDock } from '../shell/use-keyboard-dock';
-import { StatusModal } from '../status/StatusModal';
+import { SheetModal } from '../status/SheetModal';
 import { Button } from '../ui/Button';
 import { Icon } from '../ui/Icon';
 import { NoteBox } from '../ui/NoteBox';
 import { Segments } from '../ui/Segments';
-import { Sheet } from '../ui/Sheet';
 import { Text } from '../ui/Text';
 import { TextField } from '../ui/TextField';
 import { useIsRoomy } from '../ui/use-is-roomy';
@@ -47,7 +46,8 @@ export function ShareSheet({ peer, computers, wishes, onWish, onClose, onShared 
   const styles = useStyles();
   const { colors } = useTheme();
   const isRoomy = useIsRoomy();
-  const { host, onLayout, keyboardOpen, keyboardBottom } = useKeyboardDock(0);
+  const dock = useKeyboardDock(0);
+  const { keyboardOpen, keyboardBottom } = dock;
   const scroller = useRef<ScrollView>(null);
   // Both fields are at its end: what one writes into stays in sight.
   useEffect(() => {
@@ -64,82 +64,80 @@ export function ShareSheet({ peer, computers, wishes, onWish, onClose, onShared 
     if (isReady && (await ceremony.finish(phone, password))) onShared();
   };
   return (
-    <StatusModal transparent onRequestClose={close}>
-      <View ref={host} onLayout={onLayout} style={[styles.window, { paddingBottom: keyboardBottom }]}>
-        <Sheet
-          title={texts.title}
-          dismiss={{ label: texts.beside, onPress: close }}
-          close={texts.close}
-          scroller={scroller}
-          foot={
-            <>
-              {failure !== null && <NoteBox kind="error" role="alert" text={textOf(failure)} />}
-              <View style={styles.buttons}>
-                <Button
-                  kind="secondary"
-                  size="large"
-                  label={texts.cancel}
-                  disabled={busy === 'finishing'}
-                  onPress={close}
-                  style={styles.cancel}
-                />
-                <Button
-                  {...(isRoomy && { icon: 'check' })}
-                  label={texts.submit}
-                  busy={busy !== null}
-                  disabled={!isReady}
-                  onPress={() => void submit()}
-                  style={styles.submit}
-                />
-              </View>
-            </>
-          }
-        >
-          <Receiver peer={peer} name={begun?.peerName} />
-          <View style={styles.chips}>
-            {computers.map(({ deviceId, name, local }) => (
-              <View key={deviceId} style={styles.chip}>
-                <Icon name="monitor" size={13} color={colors.text2} />
-                <Text variant="caption" style={styles.shrinks}>
-                  {personName(name)}
-                  {local ? requestTexts.local : ''}
-                </Text>
-              </View>
-            ))}
+    <SheetModal
+      dock={dock}
+      title={texts.title}
+      beside={texts.beside}
+      onClose={close}
+      close={texts.close}
+      scroller={scroller}
+      foot={
+        <>
+          {failure !== null && <NoteBox kind="error" role="alert" text={textOf(failure)} />}
+          <View style={styles.buttons}>
+            <Button
+              kind="secondary"
+              size="large"
+              label={texts.cancel}
+              disabled={busy === 'finishing'}
+              onPress={close}
+              style={styles.cancel}
+            />
+            <Button
+              {...(isRoomy && { icon: 'check' })}
+              label={texts.submit}
+              busy={busy !== null}
+              disabled={!isReady}
+              onPress={() => void submit()}
+              style={styles.submit}
+            />
           </View>
-          <Segments
-            label={texts.durationLabel}
-            choices={durations}
-            chosen={duration}
-            onChoose={(value) => {
-              if (busy !== null || value === duration) return;
-              onWish({ duration: value });
-              void ceremony.begin(value);
-            }}
-          />
-          <Text variant="label" role="heading">
-            {texts.section}
-          </Text>
-          <TextField
-            label={texts.phone(begun?.phoneMasked ?? '')}
-            placeholder={texts.phoneHint}
-            value={phone}
-            onChangeText={(text) => {
-              onWish({ phone: text.replaceAll(/\D/g, '').slice(0, 11) });
-            }}
-            inputMode="numeric"
-            autoComplete="tel"
-          />
-          <PasswordField
-            label={texts.password}
-            placeholder={texts.passwordHint}
-            value={password}
-            onChangeText={setPassword}
-            onSubmitEditing={() => void submit()}
-          />
-        </Sheet>
+        </>
+      }
+    >
+      <Receiver peer={peer} name={begun?.peerName} />
+      <View style={styles.chips}>
+        {computers.map(({ deviceId, name, local }) => (
+          <View key={deviceId} style={styles.chip}>
+            <Icon name="monitor" size={13} color={colors.text2} />
+            <Text variant="caption" style={styles.shrinks}>
+              {personName(name)}
+              {local ? requestTexts.local : ''}
+            </Text>
+          </View>
+        ))}
       </View>
-    </StatusModal>
+      <Segments
+        label={texts.durationLabel}
+        choices={durations}
+        chosen={duration}
+        onChoose={(value) => {
+          if (busy !== null || value === duration) return;
+          onWish({ duration: value });
+          void ceremony.begin(value);
+        }}
+      />
+      <Text variant="label" role="heading">
+        {texts.section}
+      </Text>
+      <TextField
+        label={texts.phone(begun?.phoneMasked ?? '')}
+        placeholder={texts.phoneHint}
+        value={phone}
+        onChangeText={(text) => {
+          onWish({ phone: text.replaceAll(/\D/g, '').slice(0, 11) });
+        }}
+        inputMode="numeric"
+        autoComplete="tel"
+      />
+      <PasswordField
+        label={texts.password}
+        placeholder={texts.passwordHint}
+        value={password}
+        onChangeText={setPassword}
+        onSubmitEditing={() => void submit()}
+      />
+    </SheetModal>
   );
 }
 
@@ -173,7 +171,6 @@ function Receiver({ peer: { id, known }, name }: { readonly peer: Peer; readonly
 }
 
 const useStyles = makeStyles(({ colors, spacing, size, radius }) => ({
-  window: { flex: 1 },
   chips: { flexDirection: 'row', flexWrap: 'wrap', gap: spacing.sm },
   chip: {
     maxWidth: '100%',

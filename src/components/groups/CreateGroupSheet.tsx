@@ -15,11 +15,10 @@ import { friendsErrorMessage, mobileFriendText } from '../friends/words';
 import { usePress } from '../page-work/use-press';
 import { useApp } from '../shell/app-core';
 import { useKeyboardDock } from '../shell/use-keyboard-dock';
-import { StatusModal } from '../status/StatusModal';
+import { SheetModal } from '../status/SheetModal';
 import { Button } from '../ui/Button';
 import { NoteBox } from '../ui/NoteBox';
 import { Pressable } from '../ui/Pressable';
-import { Sheet } from '../ui/Sheet';
 import { Text } from '../ui/Text';
 import { TextField } from '../ui/TextField';
 import { TickBox } from '../ui/TickBox';
@@ -37,7 +36,7 @@ const nameOf = ({ remark, nickname, orvoId, userId }: Friend) => personName(rema
 
 export function CreateGroupSheet({ groups, onClose, onCreated }: CreateGroupSheetProps) {
   const styles = useStyles();
-  const { host, onLayout, keyboardOpen, keyboardBottom } = useKeyboardDock(0);
+  const dock = useKeyboardDock(0);
   const ask = useApp((state) => state.askAccount);
   const me = useApp((state) => state.accountUser?.id ?? '');
   const [make] = useState(() => createGroupMaker({ ask, me }));
@@ -81,61 +80,59 @@ export function CreateGroupSheet({ groups, onClose, onCreated }: CreateGroupShee
     </View>
   );
   return (
-    <StatusModal transparent onRequestClose={close}>
-      <View ref={host} onLayout={onLayout} style={[styles.window, { paddingBottom: keyboardBottom }]}>
-        <Sheet
-          title={texts.title}
-          dismiss={{ label: texts.beside, onPress: close }}
-          close={texts.close}
-          height={keyboardOpen || !isRoomy ? '90%' : '64%'}
-          foot={
-            <>
-              {failure !== null && <NoteBox kind="error" role="alert" text={failure} />}
-              <View style={[styles.buttons, isRoomy && styles.pair]}>
-                <Button
-                  kind="secondary"
-                  size="large"
-                  label={texts.cancel}
-                  disabled={isCreating}
-                  onPress={close}
-                  style={[styles.cancel, isRoomy && styles.third]}
-                />
-                <Button
-                  label={isCreating ? texts.creating : texts.create}
-                  busy={isCreating}
-                  disabled={name.trim() === ''}
-                  onPress={create}
-                  style={isRoomy && styles.create}
-                />
-              </View>
-            </>
-          }
-        >
-          {isRoomy && <View style={styles.fixed}>{head}</View>}
-          <FlatList
-            data={friends.items}
-            extraData={picks}
-            keyExtractor={friendList.idOf}
-            keyboardShouldPersistTaps="handled"
-            renderItem={({ item }) => (
-              <Pick
-                name={nameOf(item)}
-                ticked={picks.has(item.userId)}
-                onToggle={() => {
-                  toggle(item);
-                }}
-              />
-            )}
-            style={styles.friends}
-            contentContainerStyle={styles.content}
-            // With large letters nothing would be left for the friends.
-            ListHeaderComponent={isRoomy ? null : head}
-            ListEmptyComponent={<NoFriends {...friends} />}
-            ListFooterComponent={<ListEnd {...friends} />}
+    <SheetModal
+      dock={dock}
+      title={texts.title}
+      beside={texts.beside}
+      onClose={close}
+      close={texts.close}
+      height={dock.keyboardOpen || !isRoomy ? '90%' : '64%'}
+      foot={
+        <>
+          {failure !== null && <NoteBox kind="error" role="alert" text={failure} />}
+          <View style={[styles.buttons, isRoomy && styles.pair]}>
+            <Button
+              kind="secondary"
+              size="large"
+              label={texts.cancel}
+              disabled={isCreating}
+              onPress={close}
+              style={[styles.cancel, isRoomy && styles.third]}
+            />
+            <Button
+              label={isCreating ? texts.creating : texts.create}
+              busy={isCreating}
+              disabled={name.trim() === ''}
+              onPress={create}
+              style={isRoomy && styles.create}
+            />
+          </View>
+        </>
+      }
+    >
+      {isRoomy && <View style={styles.fixed}>{head}</View>}
+      <FlatList
+        data={friends.items}
+        extraData={picks}
+        keyExtractor={friendList.idOf}
+        keyboardShouldPersistTaps="handled"
+        renderItem={({ item }) => (
+          <Pick
+            name={nameOf(item)}
+            ticked={picks.has(item.userId)}
+            onToggle={() => {
+              toggle(item);
+            }}
           />
-        </Sheet>
-      </View>
-    </StatusModal>
+        )}
+        style={styles.friends}
+        contentContainerStyle={styles.content}
+        // With large letters nothing would be left for the friends.
+        ListHeaderComponent={isRoomy ? null : head}
+        ListEmptyComponent={<NoFriends {...friends} />}
+        ListFooterComponent={<ListEnd {...friends} />}
+      />
+    </SheetModal>
   );
 }
 
@@ -157,7 +154,6 @@ function Pick({ name, ticked, onToggle }: { readonly name: string; readonly tick
 }
 
 const useStyles = makeStyles(({ spacing, size }) => ({
-  window: { flex: 1 },
   fixed: { paddingHorizontal: spacing.xl },
   head: { gap: spacing.md, paddingBottom: spacing.sm },
   friends: { flex: 1 },

@@ -10,9 +10,8 @@ import { usePress } from '../page-work/use-press';
 import { useApp } from '../shell/app-core';
 import { useKeyboardDock } from '../shell/use-keyboard-dock';
 import { useOpenModal } from '../shell/use-open-modal';
-import { StatusModal } from '../status/StatusModal';
+import { SheetModal } from '../status/SheetModal';
 import { NoteBox } from '../ui/NoteBox';
-import { Sheet } from '../ui/Sheet';
 import { Spinner } from '../ui/Spinner';
 import { Text } from '../ui/Text';
 import { AppDetails } from './AppDetails';
@@ -33,7 +32,7 @@ export type Task = (work: () => Promise<void>) => void;
 function Menu({ target }: { readonly target: AppMenuTarget }) {
   const styles = useStyles();
   const { id } = target;
-  const { host, onLayout, keyboardBottom } = useKeyboardDock(0);
+  const dock = useKeyboardDock(0);
   useOpenModal('app-menu');
   useAppsInStep();
   const show = useApp((state) => state.showAppMenu);
@@ -59,46 +58,45 @@ function Menu({ target }: { readonly target: AppMenuTarget }) {
     setSection('detail');
   };
   return (
-    <StatusModal transparent aboveAllPages onRequestClose={close}>
-      <View ref={host} onLayout={onLayout} style={[styles.window, { paddingBottom: keyboardBottom }]}>
-        <Sheet
-          title={app?.name ?? id}
-          aside={
-            isBusy && (
-              <View style={styles.busy} accessible aria-label={texts.busy}>
-                <Spinner size={14} />
-                <Text variant="caption" tone="quiet">
-                  {texts.busy}
-                </Text>
-              </View>
-            )
-          }
-          close={texts.closeSpoken}
-          dismiss={{ label: texts.close, onPress: close }}
-          {...(section !== 'detail' && { height: '72%' })}
-        >
-          {message !== '' && (
-            <View style={section !== 'detail' && styles.message}>
-              <NoteBox role="alert" kind="error" text={message} />
-            </View>
-          )}
-          {section === 'detail' && (
-            <AppDetails
-              id={id}
-              link={linkOf(target)}
-              app={app}
-              isBusy={isBusy}
-              run={run}
-              tell={setMessage}
-              onClose={close}
-              onShow={setSection}
-            />
-          )}
-          {section === 'reviews' && <AppReviews id={id} isBusy={isBusy} run={run} onBack={toDetails} />}
-          {section === 'source' && <AppSource id={id} isBusy={isBusy} run={run} onBack={toDetails} />}
-        </Sheet>
-      </View>
-    </StatusModal>
+    <SheetModal
+      aboveAllPages
+      dock={dock}
+      title={app?.name ?? id}
+      aside={
+        isBusy && (
+          <View style={styles.busy} accessible aria-label={texts.busy}>
+            <Spinner size={14} />
+            <Text variant="caption" tone="quiet">
+              {texts.busy}
+            </Text>
+          </View>
+        )
+      }
+      close={texts.closeSpoken}
+      beside={texts.close}
+      onClose={close}
+      {...(section !== 'detail' && { height: '72%' })}
+    >
+      {message !== '' && (
+        <View style={section !== 'detail' && styles.message}>
+          <NoteBox role="alert" kind="error" text={message} />
+        </View>
+      )}
+      {section === 'detail' && (
+        <AppDetails
+          id={id}
+          link={linkOf(target)}
+          app={app}
+          isBusy={isBusy}
+          run={run}
+          tell={setMessage}
+          onClose={close}
+          onShow={setSection}
+        />
+      )}
+      {section === 'reviews' && <AppReviews id={id} isBusy={isBusy} run={run} onBack={toDetails} />}
+      {section === 'source' && <AppSource id={id} isBusy={isBusy} run={run} onBack={toDetails} />}
+    </SheetModal>
   );
 }
 
@@ -127,7 +125,6 @@ function useOffer(id: string, isKnown: boolean, tell: (message: string) => void)
 }
 
 const useStyles = makeStyles(({ spacing }) => ({
-  window: { flex: 1 },
   busy: { flexDirection: 'row', alignItems: 'center', gap: 6 },
   message: { paddingHorizontal: spacing.xl, paddingBottom: spacing.sm },
 }));

@@ -4,10 +4,9 @@ import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { useApp } from '../shell/app-core';
 import { useOpenModal } from '../shell/use-open-modal';
-import { StatusModal } from '../status/StatusModal';
+import { SheetModal } from '../status/SheetModal';
 import { Icon } from '../ui/Icon';
 import { Pressable } from '../ui/Pressable';
-import { Sheet } from '../ui/Sheet';
 import { Text } from '../ui/Text';
 import { modelTexts as texts } from './texts';
 import { useFreshCatalog } from './use-fresh-catalog';
@@ -27,17 +26,15 @@ export function LevelSheet({ model, chosen, onClose, onChoose }: LevelSheetProps
   const isAwaited = useApp(({ agentCatalog }) => agentCatalog === null) && !hasFailed;
   const known = useApp(({ agentCatalog }) => agentCatalog?.models.find((one) => isSameModel(one, model))?.capabilities.reasoningLevels);
   return (
-    <StatusModal transparent onRequestClose={onClose}>
-      <Sheet title={texts.levels} dismiss={{ label: texts.closeLevels, onPress: onClose }} most="64%">
-        {known === undefined ? (
-          <Text tone="quiet">{isAwaited ? texts.preparingLevels : texts.thinkingUnsure}</Text>
-        ) : (
-          HOME_THINKING_LEVELS.filter((level) => level === 'off' || known.includes(level)).map((level) => (
-            <Level key={level} level={level} chosen={level === chosen} onChoose={onChoose} />
-          ))
-        )}
-      </Sheet>
-    </StatusModal>
+    <SheetModal title={texts.levels} beside={texts.closeLevels} onClose={onClose} most="64%">
+      {known === undefined ? (
+        <Text tone="quiet">{isAwaited ? texts.preparingLevels : texts.thinkingUnsure}</Text>
+      ) : (
+        HOME_THINKING_LEVELS.filter((level) => level === 'off' || known.includes(level)).map((level) => (
+          <Level key={level} level={level} chosen={level === chosen} onChoose={onChoose} />
+        ))
+      )}
+    </SheetModal>
   );
 }
 

@@ -7,8 +7,7 @@ import { makeStyles } from '../../theme/make-styles';
 import { useApp } from '../shell/app-core';
 import { useKeyboardDock } from '../shell/use-keyboard-dock';
 import { useOpenModal } from '../shell/use-open-modal';
-import { StatusModal } from '../status/StatusModal';
-import { Sheet } from '../ui/Sheet';
+import { SheetModal } from '../status/SheetModal';
 import { Text } from '../ui/Text';
 import { TextField } from '../ui/TextField';
 import { modelLines, usableModels } from './model-list';
@@ -50,7 +49,7 @@ interface OpenSheetProps extends Omit<ModelSheetProps, 'open'> {
 function OpenSheet(sheet: OpenSheetProps) {
   const { onClose, subtitle, chosen, provider, busy = false, onChoose, children, search, onSearch, opened, onFold } = sheet;
   const styles = useStyles();
-  const { host, onLayout, keyboardBottom } = useKeyboardDock(0);
+  const dock = useKeyboardDock(0);
   useOpenModal('model');
   const catalog = useApp((state) => state.agentCatalog);
   const hasFailed = useFreshCatalog();
@@ -59,59 +58,63 @@ function OpenSheet(sheet: OpenSheetProps) {
   const title =
     provider === undefined ? texts.title : texts.titleOf(catalog?.providers.find(({ id }) => id === provider)?.name ?? provider);
   return (
-    <StatusModal transparent onRequestClose={onClose}>
-      <View ref={host} onLayout={onLayout} style={styles.window}>
-        <Sheet title={title} subtitle={subtitle} dismiss={{ label: texts.closeBeside, onPress: onClose }} height="72%">
-          <View style={styles.controls}>
-            <TextField
-              compact
-              icon="search"
-              aria-label={texts.search}
-              placeholder={texts.search}
-              value={search}
-              onChangeText={onSearch}
-              autoCapitalize="none"
-              autoCorrect={false}
-              returnKeyType="search"
-            />
-            {children}
-          </View>
-          {catalog === null && !hasFailed && <Awaited />}
-          {catalog !== null && (
-            <FlatList
-              data={lines}
-              keyExtractor={({ key }) => key}
-              keyboardShouldPersistTaps="handled"
-              initialNumToRender={16}
-              contentContainerStyle={{ paddingBottom: keyboardBottom + 32 }}
-              ListEmptyComponent={
-                <Text tone="quiet" style={styles.empty}>
-                  {usableModels(catalog).length > 0 ? texts.noMatch : texts.noProviders}
-                </Text>
-              }
-              renderItem={({ item }) =>
-                item.kind === 'provider' ? (
-                  <ProviderRow
-                    provider={item}
-                    onFold={() => {
-                      onFold(new Map(opened).set(item.id, !item.isOpen));
-                    }}
-                  />
-                ) : (
-                  <ModelRow
-                    model={item.model}
-                    speed={entryOf(speeds, item.key)?.tpm}
-                    chosen={isSameModel(item.model, chosen)}
-                    disabled={busy}
-                    onChoose={onChoose}
-                  />
-                )
-              }
-            />
-          )}
-        </Sheet>
+    <SheetModal
+      title={title}
+      // It stays where it is: the list ends above the keyboard.
+      dock={{ ...dock, keyboardBottom: 0 }}
+      subtitle={subtitle}
+      beside={texts.closeBeside}
+      onClose={onClose}
+      height="72%"
+    >
+      <View style={styles.controls}>
+        <TextField
+          compact
+          icon="search"
+          aria-label={texts.search}
+          placeholder={texts.search}
+          value={search}
+          onChangeText={onSearch}
+          autoCapitalize="none"
+          autoCorrect={false}
+          returnKeyType="search"
+        />
+        {children}
       </View>
-    </StatusModal>
+      {catalog === null && !hasFailed && <Awaited />}
+      {catalog !== null && (
+        <FlatList
+          data={lines}
+          keyExtractor={({ key }) => key}
+          keyboardShouldPersistTaps="handled"
+          initialNumToRender={16}
+          contentContainerStyle={{ paddingBottom: dock.keyboardBottom + 32 }}
+          ListEmptyComponent={
+            <Text tone="quiet" style={styles.empty}>
+              {usableModels(catalog).length > 0 ? texts.noMatch : texts.noProviders}
+            </Text>
+          }
+          renderItem={({ item }) =>
+            item.kind === 'provider' ? (
+              <ProviderRow
+                provider={item}
+                onFold={() => {
+                  onFold(new Map(opened).set(item.id, !item.isOpen));
+                }}
+              />
+            ) : (
+              <ModelRow
+                model={item.model}
+                speed={entryOf(speeds, item.key)?.tpm}
+                chosen={isSameModel(item.model, chosen)}
+                disabled={busy}
+                onChoose={onChoose}
+              />
+            )
+          }
+        />
+      )}
+    </SheetModal>
   );
 }
 
@@ -131,7 +134,6 @@ function Awaited() {
 }
 
 const useStyles = makeStyles(({ colors, spacing }) => ({
-  window: { flex: 1 },
   controls: { gap: spacing.md, paddingHorizontal: spacing.xl, paddingBottom: spacing.md },
   empty: { paddingHorizontal: spacing.xl, paddingVertical: spacing.xxl, textAlign: 'center' },
   awaited: { paddingHorizontal: spacing.xl },

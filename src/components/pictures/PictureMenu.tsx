@@ -5,9 +5,8 @@ import { sharing } from '../../platform/sharing';
 import { usePress } from '../page-work/use-press';
 import { useCore } from '../shell/app-core';
 import { useOpenModal } from '../shell/use-open-modal';
-import { StatusModal } from '../status/StatusModal';
+import { SheetModal } from '../status/SheetModal';
 import { Button } from '../ui/Button';
-import { Sheet } from '../ui/Sheet';
 import { copyPicture, type PictureSource } from './copy-picture';
 import { pictureTexts as texts } from './texts';
 
@@ -64,12 +63,10 @@ export function PictureMenu({ name, actions: { busy, save, share }, onClose }: P
     action();
   };
   return (
-    <StatusModal transparent onRequestClose={onClose}>
-      <Sheet title={name || texts.picture} dismiss={{ label: texts.closeMenu, onPress: onClose }}>
-        <Button kind="secondary" icon="download" label={busy ? texts.busy : texts.save} disabled={busy} onPress={choose(save)} />
-        <Button kind="secondary" icon="share" label={busy ? texts.busy : texts.share} disabled={busy} onPress={choose(share)} />
-        <Button kind="plain" label={texts.cancel} onPress={onClose} />
-      </Sheet>
-    </StatusModal>
+    <SheetModal title={name || texts.picture} beside={texts.closeMenu} onClose={onClose}>
+      <Button kind="secondary" icon="download" label={busy ? texts.busy : texts.save} disabled={busy} onPress={choose(save)} />
+      <Button kind="secondary" icon="share" label={busy ? texts.busy : texts.share} disabled={busy} onPress={choose(share)} />
+      <Button kind="plain" label={texts.cancel} onPress={onClose} />
+    </SheetModal>
   );
 }

@@ -4,14 +4,13 @@ import { NOTIFY_TONES } from '../../features/app-shell/notification-tones';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { useCore } from '../shell/app-core';
-import { StatusModal } from '../status/StatusModal';
+import { SheetModal } from '../status/SheetModal';
 import { Icon } from '../ui/Icon';
 import { Pressable } from '../ui/Pressable';
 import { LinkRow } from '../ui/rows/LinkRow';
 import { RowGroup } from '../ui/rows/RowGroup';
 import { SectionTitle } from '../ui/rows/SectionTitle';
 import { SwitchRow } from '../ui/rows/SwitchRow';
-import { Sheet } from '../ui/Sheet';
 import { Text } from '../ui/Text';
 import { soundTexts as texts } from './texts';
 
@@ -56,29 +55,27 @@ export function SoundSection() {
           }}
         />
       </RowGroup>
-      <StatusModal visible={choosing} transparent onRequestClose={close}>
-        <Sheet title={texts.tones} dismiss={{ label: texts.closeTones, onPress: close }}>
-          <View style={styles.tones}>
-            {NOTIFY_TONES.map((each) => (
-              <Pressable
-                key={each.id}
-                role="button"
-                aria-label={texts.toneSpoken(each.name, each === tone)}
-                onPress={() => {
-                  notifications.choose({ tone: each });
-                  notifications.previewTone(each);
-                }}
-                style={({ pressed }) => [styles.tone, pressed && styles.pressed, each === tone && styles.chosen]}
-              >
-                <Text tone={each === tone ? 'accent' : 'plain'} style={each === tone && styles.strong}>
-                  {each.name}
-                </Text>
-                {each === tone && <Icon name="check" size={20} color={colors.accentBright} />}
-              </Pressable>
-            ))}
-          </View>
-        </Sheet>
-      </StatusModal>
+      <SheetModal visible={choosing} title={texts.tones} beside={texts.closeTones} onClose={close}>
+        <View style={styles.tones}>
+          {NOTIFY_TONES.map((each) => (
+            <Pressable
+              key={each.id}
+              role="button"
+              aria-label={texts.toneSpoken(each.name, each === tone)}
+              onPress={() => {
+                notifications.choose({ tone: each });
+                notifications.previewTone(each);
+              }}
+              style={({ pressed }) => [styles.tone, pressed && styles.pressed, each === tone && styles.chosen]}
+            >
+              <Text tone={each === tone ? 'accent' : 'plain'} style={each === tone && styles.strong}>
+                {each.name}
+              </Text>
+              {each === tone && <Icon name="check" size={20} color={colors.accentBright} />}
+            </Pressable>
+          ))}
+        </View>
+      </SheetModal>
     </>
   );
 }

@@ -5,9 +5,8 @@ import { Button } from '../ui/Button';
 import { Icon } from '../ui/Icon';
 import type { IconName } from '../ui/icon-shapes';
 import { Pressable } from '../ui/Pressable';
-import { Sheet } from '../ui/Sheet';
 import { Text } from '../ui/Text';
-import { StatusModal } from './StatusModal';
+import { SheetModal } from './SheetModal';
 import { statusTexts } from './texts';
 
 interface SheetMenuAction {
@@ -31,33 +30,31 @@ export function SheetMenu({ title, actions, onClose }: SheetMenuProps) {
   const styles = useStyles();
   const { colors, ink } = useTheme();
   return (
-    <StatusModal transparent onRequestClose={onClose}>
-      <Sheet quiet title={title} dismiss={{ label: statusTexts.closeMenu, onPress: onClose }}>
-        <View role="menu">
-          {actions.map(({ key, label, icon, danger = false, disabled = false, onPress }) => (
-            <Pressable
-              key={key}
-              role="menuitem"
-              aria-label={label}
-              disabled={disabled}
-              onPress={() => {
-                onClose();
-                onPress();
-              }}
-              style={[styles.action, disabled && styles.disabled]}
-            >
-              {icon !== undefined && <Icon name={icon} size={17} color={danger ? ink.danger : colors.text2} />}
-              <Text variant="reading" tone={danger ? 'danger' : 'plain'}>
-                {label}
-              </Text>
-            </Pressable>
-          ))}
-        </View>
-        <View style={styles.end}>
-          <Button kind="plain" size="large" label={statusTexts.cancel} onPress={onClose} />
-        </View>
-      </Sheet>
-    </StatusModal>
+    <SheetModal quiet title={title} beside={statusTexts.closeMenu} onClose={onClose}>
+      <View role="menu">
+        {actions.map(({ key, label, icon, danger = false, disabled = false, onPress }) => (
+          <Pressable
+            key={key}
+            role="menuitem"
+            aria-label={label}
+            disabled={disabled}
+            onPress={() => {
+              onClose();
+              onPress();
+            }}
+            style={[styles.action, disabled && styles.disabled]}
+          >
+            {icon !== undefined && <Icon name={icon} size={17} color={danger ? ink.danger : colors.text2} />}
+            <Text variant="reading" tone={danger ? 'danger' : 'plain'}>
+              {label}
+            </Text>
+          </Pressable>
+        ))}
+      </View>
+      <View style={styles.end}>
+        <Button kind="plain" size="large" label={statusTexts.cancel} onPress={onClose} />
+      </View>
+    </SheetModal>
   );
 }
 

@@ -3,8 +3,7 @@ import { View } from 'react-native';
 import { makeStyles } from '../../theme/make-styles';
 import { useRead } from '../page-work/use-read';
 import { useApp } from '../shell/app-core';
-import { StatusModal } from '../status/StatusModal';
-import { Sheet } from '../ui/Sheet';
+import { SheetModal } from '../status/SheetModal';
 import { Tag } from '../ui/Tag';
 import { Text } from '../ui/Text';
 import { timerTexts as texts } from './texts';
@@ -27,50 +26,49 @@ export function TimerSheet({ timer: known, onClose }: TimerSheetProps) {
   const timer = data?.timer ?? known;
   const runs = data?.runs ?? [];
   return (
-    <StatusModal transparent onRequestClose={onClose}>
-      <Sheet
-        title={timer.name}
-        aside={<Tag tone={timer.enabled ? 'ok' : 'quiet'} text={timer.enabled ? texts.enabled : texts.disabled} />}
-        dismiss={{ label: texts.closeDetail, onPress: onClose }}
-        close={texts.close}
-        most="70%"
-      >
-        <View>
-          <Fact name={texts.schedule}>{timer.schedule}</Fact>
-          <Fact name={texts.nextFire}>{timer.next}</Fact>
-          <Fact name={texts.lastFire}>{timer.last}</Fact>
-          <Fact name={texts.runCount}>{timer.runCount}</Fact>
-          {timer.model !== '' && <Fact name={texts.model}>{timer.model}</Fact>}
+    <SheetModal
+      title={timer.name}
+      aside={<Tag tone={timer.enabled ? 'ok' : 'quiet'} text={timer.enabled ? texts.enabled : texts.disabled} />}
+      beside={texts.closeDetail}
+      onClose={onClose}
+      close={texts.close}
+      most="70%"
+    >
+      <View>
+        <Fact name={texts.schedule}>{timer.schedule}</Fact>
+        <Fact name={texts.nextFire}>{timer.next}</Fact>
+        <Fact name={texts.lastFire}>{timer.last}</Fact>
+        <Fact name={texts.runCount}>{timer.runCount}</Fact>
+        {timer.model !== '' && <Fact name={texts.model}>{timer.model}</Fact>}
+      </View>
+      {timer.prompt !== '' && (
+        <View style={styles.part}>
+          <Text variant="line" tone="quiet">
+            {texts.prompt}
+          </Text>
+          <Text selectable style={styles.prompt}>
+            {timer.prompt}
+          </Text>
         </View>
-        {timer.prompt !== '' && (
-          <View style={styles.part}>
-            <Text variant="line" tone="quiet">
-              {texts.prompt}
-            </Text>
-            <Text selectable style={styles.prompt}>
-              {timer.prompt}
-            </Text>
-          </View>
-        )}
-        {runs.length > 0 && (
-          <View style={styles.part}>
-            <Text variant="line" tone="quiet">
-              {texts.runs}
-            </Text>
-            {runs.map(({ time, outcome }, place) => (
-              <View key={place} style={styles.run}>
-                <Text variant="caption" tone="faint" style={styles.time}>
-                  {time}
-                </Text>
-                <Text variant="caption" tone="quiet" numberOfLines={1} style={styles.outcome}>
-                  {outcome}
-                </Text>
-              </View>
-            ))}
-          </View>
-        )}
-      </Sheet>
-    </StatusModal>
+      )}
+      {runs.length > 0 && (
+        <View style={styles.part}>
+          <Text variant="line" tone="quiet">
+            {texts.runs}
+          </Text>
+          {runs.map(({ time, outcome }, place) => (
+            <View key={place} style={styles.run}>
+              <Text variant="caption" tone="faint" style={styles.time}>
+                {time}
+              </Text>
+              <Text variant="caption" tone="quiet" numberOfLines={1} style={styles.outcome}>
+                {outcome}
+              </Text>
+            </View>
+          ))}
+        </View>
+      )}
+    </SheetModal>
   );
 }
 

@@ -9,7 +9,7 @@ import { Text } from './Text';
 import { useReducedMotion } from './use-reduced-motion';
 import { useSwipeDown } from './use-swipe-down';
 
-interface SheetProps {
+export interface SheetProps {
   readonly title: string;
   /** A quiet line below the title. */
   readonly subtitle?: string | undefined;

@@ -1,8 +1,7 @@
 import type { SessionExtras } from '../../../features/control-plane/sessions/model/rows/chat-row';
 import type { StopSubagent } from '../../conversation-rows/tools/SubagentRow';
 import { useOpenModal } from '../../shell/use-open-modal';
-import { StatusModal } from '../../status/StatusModal';
-import { Sheet } from '../../ui/Sheet';
+import { SheetModal } from '../../status/SheetModal';
 import { ChangesList } from './ChangesList';
 import { QueueList } from './QueueList';
 import { SubagentList } from './SubagentList';
@@ -27,10 +26,8 @@ export function ExtrasSheet({ kind, extras, onStop, onClose }: ExtrasSheetProps)
   if (kind === null) return null;
   const List = lists[kind];
   return (
-    <StatusModal transparent onRequestClose={onClose}>
-      <Sheet title={texts.titles[kind]} dismiss={{ label: texts.dismiss, onPress: onClose }} close={texts.close} most="62%">
-        <List extras={extras} onStop={onStop} onClose={onClose} />
-      </Sheet>
-    </StatusModal>
+    <SheetModal title={texts.titles[kind]} beside={texts.dismiss} onClose={onClose} close={texts.close} most="62%">
+      <List extras={extras} onStop={onStop} onClose={onClose} />
+    </SheetModal>
   );
 }
