@@ -78,6 +78,12 @@ it('talks in groups: what is typed meanwhile stays, nothing of one reaches anoth
     await page.getByText('HTTP 502').waitFor({ state: 'detached' });
     expect(await message.boundingBox()).toEqual(place);
 
+    await page.getByRole('tab', { name: '好友', exact: true }).click();
+    await page.getByText('搜索仅显示已有好友').waitFor();
+    await page.getByRole('tab', { name: '群聊', exact: true }).click();
+    await page.waitForTimeout(500);
+    expect([await message.boundingBox(), await field.inputValue()]).toEqual([place, '还有颜色']);
+
     society.groups.leave(group, xiaohe);
     await button(page, '发送').click();
     await page.getByText('你已不在群里').waitFor();

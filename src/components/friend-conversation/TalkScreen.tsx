@@ -4,6 +4,8 @@ import { tellUser } from '../../../lib/coded-error';
 import { textOr } from '../../../lib/json';
 import { personKey, readConversationKey, type ConversationWith } from '../../features/friends/model/conversation-key';
 import type { OwnComputer } from '../../features/friends/read-computers';
+import { withSent } from '../../features/friends/read-conversation';
+import { clock } from '../../platform/clock';
 import { showDialog } from '../../platform/dialog';
 import { ConversationFrame } from '../conversation/ConversationFrame';
 import { ProfileCard } from '../friends/ProfileCard';
@@ -119,10 +121,10 @@ function Conversation({ to, claimed }: { readonly to: ConversationWith; readonly
             onSend={async (text) => {
               // Nobody carries cards between the user and their own computer.
               if (talk.isOwn && !isConnected) throw tellUser(texts.unreadable);
-              await send(text, way, data?.kind === 'cards' ? data.cards : null);
-            }}
-            onSent={() => {
-              void talk.again().then(() => list.current?.toNewest());
+              const reply = await send(text, way, data?.kind === 'cards' ? data.cards : null);
+              talk.change((now) => now.data && withSent(now.data, way, text, reply, clock.wall()));
+              list.current?.toNewest();
+              void talk.again();
             }}
           />
         </>

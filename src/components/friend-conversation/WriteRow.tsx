@@ -13,23 +13,19 @@ interface WriteRowProps {
   readonly isAboveKeyboard: boolean;
   readonly placeholder: string;
   readonly onSend: (text: string) => Promise<void>;
-  readonly onSent: () => void;
 }
 
 const LONGEST = 4000;
 
-export function WriteRow({ isAboveKeyboard, placeholder, onSend, onSent }: WriteRowProps) {
+export function WriteRow({ isAboveKeyboard, placeholder, onSend }: WriteRowProps) {
   const styles = useStyles();
   const { colors, ink } = useTheme();
   const [focused, setFocused] = useState(false);
   const { draft, setDraft, isReady, isSending, send: sendText } = useWriting();
   const send = () => {
     if (!isReady) return;
-    sendText(onSend, {
-      done: onSent,
-      failed(error) {
-        if (!isAbort(error)) showDialog({ title: texts.notSent, message: friendsErrorMessage(error) });
-      },
+    sendText(onSend, (error) => {
+      if (!isAbort(error)) showDialog({ title: texts.notSent, message: friendsErrorMessage(error) });
     });
   };
   return (

@@ -1,11 +1,6 @@
 import { useState } from 'react';
 import { usePress } from '../page-work/use-press';
 
-interface Sent {
-  readonly done?: () => void;
-  readonly failed: (error: unknown) => void;
-}
-
 /** A text to other people. It stays until it has arrived, and one can go on writing meanwhile. */
 export function useWriting() {
   const [draft, setDraft] = useState('');
@@ -17,11 +12,10 @@ export function useWriting() {
     setDraft,
     isSending,
     isReady: text !== '' && !isSending,
-    send(begin: (text: string) => Promise<void>, { done, failed }: Sent) {
+    send(begin: (text: string) => Promise<void>, failed: (error: unknown) => void) {
       void press('send', () => begin(text), {
         done() {
           setDraft((now) => withoutSent(now, text));
-          done?.();
         },
         failed,
       });

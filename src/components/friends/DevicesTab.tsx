@@ -49,7 +49,7 @@ export function DevicesTab() {
       <View style={styles.section}>
         <View style={styles.head}>
           <Text variant="label" tone="faint" role="heading" style={styles.words}>
-            {texts.own(computers.length)}
+            {texts.own(computers?.length)}
           </Text>
           {isLoading ? (
             <View style={styles.refresh}>
@@ -69,8 +69,8 @@ export function DevicesTab() {
           )}
         </View>
         {failure !== null && <ListNote kind="trouble" text={friendsErrorMessage(failure, texts.failed)} />}
-        {own.loading && computers.length === 0 && <ListNote kind="waiting" />}
-        {computers.map((computer) => (
+        {own.loading && computers === null && <ListNote kind="waiting" />}
+        {computers?.map((computer) => (
           <ComputerRow
             key={computer.deviceId}
             dot={!isConnected ? colors.text3 : computer.local ? dotColors.on : dotColors.away}
@@ -88,13 +88,13 @@ export function DevicesTab() {
       <View style={styles.section}>
         <View style={styles.head}>
           <Text variant="label" tone="faint" role="heading">
-            {texts.shared(groups.reduce((count, { devices }) => count + devices.length, 0))}
+            {texts.shared(groups?.reduce((count, { devices }) => count + devices.length, 0))}
           </Text>
         </View>
-        {groups.length === 0 && !shared.loading && (!isConnected || shared.error === null) && (
+        {groups?.length === 0 && (!isConnected || shared.error === null) && (
           <Text tone="quiet">{isConnected ? texts.noneShared : texts.sharedAway}</Text>
         )}
-        {groups.map((group) => (
+        {groups?.map((group) => (
           <Group key={group.userId} group={group} />
         ))}
       </View>
@@ -118,7 +118,14 @@ function useComputers() {
     isSeen && isConnected,
   );
   const [own, other] = isConnected ? [present, registered] : [registered, present];
-  return { hasComputer, isConnected, own, shared, computers: own.data ?? other.data ?? [], groups: isConnected ? (shared.data ?? []) : [] };
+  return {
+    hasComputer,
+    isConnected,
+    own,
+    shared,
+    computers: own.data ?? other.data,
+    groups: isConnected ? shared.data : [],
+  };
 }
 
 const subtitleOf = ({ shares, canShare }: OwnComputer) =>

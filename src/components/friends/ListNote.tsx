@@ -2,6 +2,7 @@ import { View } from 'react-native';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { Icon } from '../ui/Icon';
+import { Late } from '../ui/Late';
 import { Spinner } from '../ui/Spinner';
 import { Text } from '../ui/Text';
 import { mobileFriendText } from './words';
@@ -16,13 +17,23 @@ interface ListNoteProps {
 export function ListNote({ kind, text }: ListNoteProps) {
   const styles = useStyles();
   const { ink } = useTheme();
+  const words = (
+    <Text tone="quiet" style={styles.words}>
+      {text ?? mobileFriendText(kind === 'waiting' ? 'loading' : 'stale')}
+    </Text>
+  );
+  if (kind === 'waiting') {
+    return (
+      <Late style={styles.line}>
+        <Spinner size={16} />
+        {words}
+      </Late>
+    );
+  }
   return (
     <View {...(kind === 'trouble' && { role: 'alert' })} style={styles.line}>
-      {kind === 'waiting' && <Spinner size={16} />}
       {kind === 'trouble' && <Icon name="alert-circle" size={16} color={ink.warn} />}
-      <Text tone="quiet" style={styles.words}>
-        {text ?? mobileFriendText(kind === 'waiting' ? 'loading' : 'stale')}
-      </Text>
+      {words}
     </View>
   );
 }

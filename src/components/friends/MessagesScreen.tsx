@@ -1,5 +1,5 @@
 import { Stack, useLocalSearchParams } from 'expo-router';
-import { useState } from 'react';
+import { Activity, useState, type ReactNode } from 'react';
 import { View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useTheme } from '../../theme/AppThemeProvider';
@@ -64,23 +64,30 @@ function Hub() {
   const closeSheet = () => {
     setSheet(null);
   };
+  const rooms: Readonly<Record<Tab, () => ReactNode>> = {
+    messages: () => <ConversationsTab />,
+    groups: () => <GroupsTab />,
+    friends: () => (
+      <FriendsTab
+        onOpenProfile={setProfile}
+        onShowMyCard={showMyCard}
+        onGoAdd={() => {
+          choose('add');
+        }}
+      />
+    ),
+    devices: () => <DevicesTab />,
+    notifications: () => <NotificationsTab />,
+    add: () => <AddTab onShowMyCard={showMyCard} onShowScan={showScan} />,
+  };
   return (
     <View style={[styles.page, { paddingTop: top }]}>
       <HubHead tabs={tabs.map((name) => ({ name, label: labelOf(name) }))} chosen={chosen} onChoose={choose} onBack={useSafeBack()} />
-      {chosen === 'messages' && <ConversationsTab />}
-      {chosen === 'groups' && <GroupsTab />}
-      {chosen === 'friends' && (
-        <FriendsTab
-          onOpenProfile={setProfile}
-          onShowMyCard={showMyCard}
-          onGoAdd={() => {
-            choose('add');
-          }}
-        />
-      )}
-      {chosen === 'devices' && <DevicesTab />}
-      {chosen === 'notifications' && <NotificationsTab />}
-      {chosen === 'add' && <AddTab onShowMyCard={showMyCard} onShowScan={showScan} />}
+      {tabs.map((name) => (
+        <Room key={name} isSeen={name === chosen}>
+          {rooms[name]()}
+        </Room>
+      ))}
       {sheet === 'my card' && <MyCard onClose={closeSheet} />}
       {sheet === 'scan' && (
         <ScanSheet
@@ -102,6 +109,13 @@ function Hub() {
       )}
     </View>
   );
+}
+
+/** Made when it is first entered. It stays as it was left, and rests while another one is seen. */
+function Room({ isSeen, children }: { readonly isSeen: boolean; readonly children: ReactNode }) {
+  const [isOpened, setOpened] = useState(isSeen);
+  if (isSeen && !isOpened) setOpened(true);
+  return isOpened && <Activity mode={isSeen ? 'visible' : 'hidden'}>{children}</Activity>;
 }
 
 function SignedOut() {

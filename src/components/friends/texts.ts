@@ -14,11 +14,14 @@ export const conversationTexts = { me: '我', unread: (count: string) => `${coun
 /** The same in both palettes. */
 export const dotColors = { on: '#22c55e', away: '#eab308' } as const;
 
+/** Nobody is told that there are none before somebody has looked. */
+const counted = (count: number | undefined) => (count === undefined ? '' : ` (${count})`);
+
 export const deviceTexts = {
   away: '当前未连接已配对电脑，展示账号已登记设备。连接电脑后可直接与好友设备对话并完成设备授权。',
   lacksService: '所连接的电脑还不支持好友功能，展示账号已登记设备。请更新电脑端 Orvo，或连接另一台电脑。',
-  own: (count: number) => `我的设备 (${count})`,
-  shared: (count: number) => `好友共享给我的设备 (${count})`,
+  own: (count: number | undefined) => `我的设备${counted(count)}`,
+  shared: (count: number | undefined) => `好友共享给我的设备${counted(count)}`,
   local: ' · 本机',
   sharedWith: (count: number) => `已共享给 ${count} 位好友`,
   shareable: '仅自己可用 · 支持共享',

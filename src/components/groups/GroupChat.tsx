@@ -3,6 +3,7 @@ import { useRef, useState } from 'react';
 import { View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { isAbort } from '../../../lib/coded-error';
+import type { GroupListEntry } from '../../features/control-plane/clients/model/group-replies';
 import { createGroupSender, leaveGroup, readGroupTalk, withMessage, type GroupTalk } from '../../features/friends/groups';
 import { personName } from '../../features/friends/model/person-name';
 import { useBackButton } from '../../platform/back-button';
@@ -25,6 +26,8 @@ import { chatTexts as texts, listTexts } from './texts';
 
 interface GroupChatProps {
   readonly groupId: string;
+  /** As the list has it, until the group has been read. */
+  readonly listed: Pick<GroupListEntry, 'name' | 'memberCount'> | undefined;
   readonly onBack: () => void;
   readonly onLeft: () => void;
 }
@@ -33,7 +36,7 @@ const BEAT_MS = 5000;
 const nobody: GroupTalk['members'] = [];
 
 /** One group's conversation, read anew again and again while it is seen. */
-export function GroupChat({ groupId, onBack, onLeft }: GroupChatProps) {
+export function GroupChat({ groupId, listed, onBack, onLeft }: GroupChatProps) {
   const styles = useStyles();
   const { bottom } = useSafeAreaInsets();
   const { host, onLayout, keyboardOpen, keyboardBottom } = useKeyboardDock(0);
@@ -79,8 +82,8 @@ export function GroupChat({ groupId, onBack, onLeft }: GroupChatProps) {
   return (
     <View ref={host} onLayout={onLayout} style={[styles.page, { paddingBottom: keyboardOpen ? keyboardBottom : bottom }]}>
       <GroupHead
-        name={personName(data?.name, listTexts.tag)}
-        heads={data?.members.length ?? 0}
+        name={personName(data?.name, listed?.name, listTexts.tag)}
+        heads={data?.members.length ?? listed?.memberCount ?? 0}
         isLeaving={busy !== null}
         onBack={onBack}
         onLeave={leave}

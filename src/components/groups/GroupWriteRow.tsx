@@ -29,12 +29,13 @@ export function GroupWriteRow({ members, onSend, onFailed }: GroupWriteRowProps)
   const { draft, setDraft, isReady, isSending, send: sendText } = useWriting();
   const send = () => {
     setTargets([]);
-    sendText((text) => onSend(text, targets), {
-      failed(error) {
+    sendText(
+      (text) => onSend(text, targets),
+      (error) => {
         setTargets((now) => union(targets, now));
         onFailed(error);
       },
-    });
+    );
   };
   return (
     <>

@@ -29,6 +29,7 @@ export function GroupsTab() {
         <GroupChat
           key={open}
           groupId={open}
+          listed={lists.data?.groups.find(({ groupId }) => groupId === open)}
           onBack={() => {
             setOpen(null);
           }}

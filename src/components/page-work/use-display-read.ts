@@ -23,6 +23,7 @@ export function useDisplayRead<Payload>(request: DisplayReadRequest<Payload>, en
   const read = useMemo(() => createReader(reads, request, owner), [reads, request, owner]);
   const entry = useSyncExternalStore(reads.subscribe, read);
   const { stale } = entry;
+  const isAboutToBegin = enabled && owner !== null && entry.data === null && entry.error === null;
   // Also when it becomes old while it is shown, or while it is being read: something was done that has changed it.
   const invalidations = useSyncExternalStore(reads.subscribe, () => reads.invalidations(request));
   useEffect(() => {
@@ -36,6 +37,7 @@ export function useDisplayRead<Payload>(request: DisplayReadRequest<Payload>, en
   }, [reads, request, owner, enabled, stale, invalidations]);
   return {
     ...entry,
+    loading: entry.loading || isAboutToBegin,
     again() {
       reads.invalidate(request.scope, request.domain, request.key);
       return reads.refresh(request, true);

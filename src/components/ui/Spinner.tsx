@@ -1,5 +1,6 @@
 import { ActivityIndicator } from 'react-native';
 import { useTheme } from '../../theme/AppThemeProvider';
+import { Late } from './Late';
 
 interface SpinnerProps {
   readonly color?: string;
@@ -7,7 +8,9 @@ interface SpinnerProps {
   readonly size?: 'small' | 'large' | number;
 }
 
+/** A large one stands for a page that is not there yet: mostly it is there at once. */
 export function Spinner({ color, size = 'small' }: SpinnerProps) {
   const { colors } = useTheme();
-  return <ActivityIndicator size={size} color={color ?? colors.accentBright} />;
+  const sign = <ActivityIndicator size={size} color={color ?? colors.accentBright} />;
+  return size === 'large' ? <Late>{sign}</Late> : sign;
 }

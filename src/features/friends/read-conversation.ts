@@ -29,6 +29,26 @@ export type Talk =
       readonly lacksService: boolean;
     };
 
+const withNewest = <Row extends { readonly id: string }>(rows: readonly Row[], newest: readonly Row[]): readonly Row[] => [
+  ...rows.filter(({ id }) => newest.every((row) => row.id !== id)),
+  ...newest,
+];
+
+/** What has just been sent stands there before it is read, and then under the same id. */
+export function withSent(talk: Talk, way: Talk['kind'], text: string, reply: unknown, now: number): Talk {
+  if (talk.kind !== way) return talk;
+  if (talk.kind === 'cards')
+    return {
+      ...talk,
+      cards: withNewest(
+        talk.cards,
+        [readAccountCard(reply)].filter((card) => card !== null),
+      ),
+    };
+  const letter = { seq: `sent ${now}`, ...fieldsOf(reply), direction: 'out', text, createdAt: now };
+  return { ...talk, rows: withNewest(talk.rows, conversationRows([letter])) };
+}
+
 interface Wanted {
   readonly key: string;
   /** Whose cards are read where there are no letters; null where there can be none. */
