@@ -1,6 +1,9 @@
 // What a running generation starts from before anything saved is back.
-import { NO_HOME_DEFAULT } from '../catalog/model/home-default';
+import { unknownComputers } from '../account/model/device-state';
+import { NOTHING_OFFERED } from '../catalog/model/catalog-state';
+import { NOTHING_PENDING } from '../prompts/model/interaction-state';
 import type { SessionExtras } from '../sessions/model/rows/chat-row';
+import { emptyWorkspace } from '../sessions/model/state/workspace-state';
 import type { RuntimeConfig } from './runtime-config';
 import type { RuntimeData, TransportStats } from './state';
 
@@ -34,16 +37,8 @@ export function createInitialData(defaults: RuntimeConfig, emptyExtras: SessionE
     latencyProbe: null,
     realtimeSyncStatus: 'idle',
     realtimeSyncNonce: 0,
-    workspaceMeta: {},
-    workspaceRecents: [],
-    currentWorkspacePath: '',
-    vcsByWorkspace: {},
-    selectedDeviceId: null,
-    deviceSelectionState: 'loading',
-    deviceSelectionMessage: null,
-    deviceRefreshState: 'idle',
-    deviceRefreshMessage: null,
-    availableDevices: [],
+    ...emptyWorkspace(''),
+    ...unknownComputers(true),
     conversations: [],
     hasMoreConversations: false,
     loadingMoreConversations: false,
@@ -56,19 +51,8 @@ export function createInitialData(defaults: RuntimeConfig, emptyExtras: SessionE
     activeSessionExtras: emptyExtras,
     sessionModelById: {},
     sessionThinkingById: {},
-    pendingPermissionsByConversation: {},
-    pendingQuestionsByConversation: {},
-    stopEpisodeBySessionId: {},
-    stopRequestsBySessionId: {},
-    agentCatalog: null,
-    catalogContents: null,
-    homeDefault: NO_HOME_DEFAULT,
-    apps: [],
-    computerApps: null,
-    appMenu: null,
-    outdatedApps: new Set(),
-    installingApps: new Set(),
-    appIcons: {},
+    ...NOTHING_PENDING,
+    ...NOTHING_OFFERED,
     favorites: null,
     extCatalogVersion: 0,
     pendingFirstMessage: null,

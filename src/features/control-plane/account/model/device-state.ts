@@ -20,7 +20,7 @@ const binding = ({ deviceId, pcBaseUrl }: ComputerChoice) => ({
 });
 
 /** Nothing is known of the account's computers. A signed-in user's choice is about to be read. */
-const unknown = (signedIn: boolean) =>
+export const unknownComputers = (signedIn: boolean) =>
   ({
     availableDevices: [],
     selectedDeviceId: null,
@@ -38,7 +38,7 @@ export function createDeviceState() {
     plan({ own, intent, resets }) {
       const account = layerChange(resets, 'account');
       if (account === undefined) return { patch: intent?.(own) ?? {} };
-      const cleared = unknown(account.next !== null);
+      const cleared = unknownComputers(account.next !== null);
       return { patch: { ...cleared, ...intent?.({ ...own, ...cleared }) }, local: 'account changed' };
     },
   });
@@ -52,7 +52,7 @@ export function createDeviceState() {
     applyLocal(locals: Locals) {
       if (domain.localOf(locals) !== undefined) accountChanges++;
     },
-    clearBinding: (signedIn: boolean) => command(() => ({ ...binding({ deviceId: '', pcBaseUrl: '' }), ...unknown(signedIn) })),
+    clearBinding: (signedIn: boolean) => command(() => ({ ...binding({ deviceId: '', pcBaseUrl: '' }), ...unknownComputers(signedIn) })),
     configureDevice: (config: ComputerChoice, guard?: Guard) => command(() => binding(config), guard),
     discoveredEndpoint: (pcBaseUrl: string, guard?: Guard) =>
       command(() => ({ 'runtimeConfig.pcBaseUrl': originOrNothing(pcBaseUrl) }), guard),

@@ -44,7 +44,7 @@ interface Local {
   readonly started?: { readonly stop: NewStop; readonly start: StopStart };
 }
 
-const nothingPending: InteractionData = {
+export const NOTHING_PENDING: InteractionData = {
   pendingPermissionsByConversation: {},
   pendingQuestionsByConversation: {},
   stopEpisodeBySessionId: {},
@@ -84,8 +84,8 @@ export function createInteractionState() {
     resets: ['pc'],
     plan({ own, intent = {}, resets }) {
       const leavesComputer = retiresPc(resets);
-      const base = leavesComputer ? nothingPending : own;
-      const changed = { ...(leavesComputer ? nothingPending : {}), ...intent.change?.(base, {}) };
+      const base = leavesComputer ? NOTHING_PENDING : own;
+      const changed = { ...(leavesComputer ? NOTHING_PENDING : {}), ...intent.change?.(base, {}) };
       const { stopEpisodeBySessionId: episodes, stopRequestsBySessionId: requests } = { ...base, ...changed };
 
       if (intent.stop !== undefined) {
@@ -107,7 +107,7 @@ export function createInteractionState() {
   return {
     registration: domain.registration,
     /** Nobody asks for anything any more. */
-    clear: () => domain.command({ change: () => nothingPending }),
+    clear: () => domain.command({ change: () => NOTHING_PENDING }),
     /** With a report the episode is merged in the same transition. */
     update: (change: InteractionChange, guard?: Guard, report?: StopReport) => domain.command({ change, report }, guard),
     acceptedStop: (id: string, value: unknown, clearWhenAbsent = false, guard?: Guard) =>

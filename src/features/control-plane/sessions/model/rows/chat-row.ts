@@ -128,15 +128,11 @@ export interface TaskSpawnRow {
   readonly totalTokens: number;
 }
 
-export interface SubagentRow {
-  readonly kind: 'subagent';
-  readonly id: string;
+/** Who a subagent is, and how far it has come. */
+interface SubagentWork {
   readonly subagentId: string;
-  readonly status: ActivityStatus | 'aborted';
   readonly nickname: string;
-  /** Only when it says more than the nickname. */
   readonly identity?: string | undefined;
-  readonly task: string;
   readonly startedAt?: number | undefined;
   readonly durationMs?: number | undefined;
   readonly toolCount?: number | undefined;
@@ -144,6 +140,14 @@ export interface SubagentRow {
   readonly currentTool?: string | undefined;
   readonly currentToolDetail?: string | undefined;
   readonly lastText?: string | undefined;
+}
+
+/** Its identity stands there only when it says more than the nickname. */
+export interface SubagentRow extends SubagentWork {
+  readonly kind: 'subagent';
+  readonly id: string;
+  readonly status: ActivityStatus | 'aborted';
+  readonly task: string;
   /** Never while it runs. */
   readonly summary?: string | undefined;
 }
@@ -275,20 +279,10 @@ export interface UsageLine {
   readonly cacheWrite: number;
 }
 
-export interface SubagentSummary {
-  readonly subagentId: string;
-  readonly nickname: string;
-  readonly identity?: string | undefined;
+export interface SubagentSummary extends SubagentWork {
   readonly agentName?: string | undefined;
   readonly task?: string | undefined;
   readonly status?: string | undefined;
-  readonly currentTool?: string | undefined;
-  readonly currentToolDetail?: string | undefined;
-  readonly lastText?: string | undefined;
-  readonly startedAt?: number | undefined;
-  readonly durationMs?: number | undefined;
-  readonly toolCount?: number | undefined;
-  readonly tokens?: number | undefined;
   readonly contextTokens?: number | undefined;
 }
 

@@ -42,7 +42,7 @@ const displayOf = ({ currentWorkspacePath: current, workspaceRecents: recents, w
   meta,
 });
 
-const empty = (path: string): WorkspaceData => ({
+export const emptyWorkspace = (path: string): WorkspaceData => ({
   currentWorkspacePath: path,
   workspaceRecents: [],
   workspaceMeta: {},
@@ -64,7 +64,7 @@ export function createWorkspaceState() {
     fields: DOMAIN_FIELDS.workspace,
     resets: ['pc'],
     plan({ own, intent, resets }) {
-      const cleared = retiresPc(resets) ? empty(intent?.path ?? own['runtimeConfig.workspacePath']) : {};
+      const cleared = retiresPc(resets) ? emptyWorkspace(intent?.path ?? own['runtimeConfig.workspacePath']) : {};
       const newComputer = resets.length > 0;
       const before = { ...own, ...cleared };
       const { news } = intent ?? {};
@@ -103,7 +103,7 @@ export function createWorkspaceState() {
     /** Where engine calls go, before the computer has said what it shows. */
     configureHint: (path: string, guard?: Guard) =>
       domain.command({ change: () => ({ 'runtimeConfig.workspacePath': path }), path }, guard),
-    clearBinding: () => domain.command({ change: () => ({ 'runtimeConfig.workspacePath': '', ...empty('') }), path: '' }),
+    clearBinding: () => domain.command({ change: () => ({ 'runtimeConfig.workspacePath': '', ...emptyWorkspace('') }), path: '' }),
 
     /** What is kept of it for the next start. */
     savedDisplay: (state: Shown): SnapshotWrite => ({
