@@ -69,15 +69,28 @@ interface GroupColors {
   readonly text: string;
 }
 
-export type Theme = typeof shared & {
+interface Palette {
   readonly colors: Colors;
   readonly ink: Ink;
   readonly ownLetter: OwnLetter;
   readonly group: GroupColors;
-};
+}
 
-export const charcoalTheme: Theme = {
+const themeOf = (palette: Palette) => ({
   ...shared,
+  ...palette,
+  /** The ground of what stands on a page by itself. */
+  panel: {
+    borderRadius: shared.radius.xl,
+    borderWidth: 1,
+    borderColor: palette.colors.hairline,
+    backgroundColor: palette.colors.bgPanel,
+  },
+});
+
+export type Theme = ReturnType<typeof themeOf>;
+
+export const charcoalTheme = themeOf({
   colors: {
     bgBase: '#050508',
     bgElevated: '#0D0D13',
@@ -105,10 +118,9 @@ export const charcoalTheme: Theme = {
   ink: { faint: '#8484A0', ok: '#34D399', warn: '#FBBF24', danger: '#F87171', amber: '#E8A13C', waiting: '#C98A2E', unsent: '#E05D5D' },
   ownLetter: { ground: '#2E7D4B', text: '#F8FAFC' },
   group: { tile: '#1E293B', tag: '#312E81', text: '#C7D2FE' },
-};
+});
 
-export const paperWhiteTheme: Theme = {
-  ...shared,
+export const paperWhiteTheme = themeOf({
   colors: {
     bgBase: '#F6F6F9',
     bgElevated: '#FBFBFD',
@@ -136,4 +148,4 @@ export const paperWhiteTheme: Theme = {
   ink: { faint: '#626275', ok: '#056A4A', warn: '#92400E', danger: '#B91C1C', amber: '#92400E', waiting: '#8A5A12', unsent: '#B91C1C' },
   ownLetter: { ground: '#95EC69', text: '#111827' },
   group: { tile: '#EEF2FF', tag: '#E0E7FF', text: '#4338CA' },
-};
+});

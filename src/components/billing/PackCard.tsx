@@ -47,18 +47,15 @@ export function PackCard({ pack, chosen, onChoose }: PackCardProps) {
   );
 }
 
-const useStyles = makeStyles(({ colors, spacing, radius }) => ({
+const useStyles = makeStyles(({ panel, colors, spacing }) => ({
   card: {
+    ...panel,
     flex: 1,
     minHeight: 112,
     gap: spacing.xxs,
     // With the border 14 and 12, also when that is twice as wide.
     paddingHorizontal: 13,
     paddingVertical: 11,
-    borderRadius: radius.xl,
-    borderWidth: 1,
-    borderColor: colors.hairline,
-    backgroundColor: colors.bgPanel,
   },
   chosen: { paddingHorizontal: 12, paddingVertical: 10, borderWidth: 2, borderColor: colors.accent },
   line: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'baseline', columnGap: spacing.xs },

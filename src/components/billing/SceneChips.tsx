@@ -40,19 +40,11 @@ export function SceneChips({ scenes, chosen, onChoose }: SceneChipsProps) {
   );
 }
 
-const useStyles = makeStyles(({ colors, spacing, radius, size }) => ({
+const useStyles = makeStyles(({ panel, colors, spacing, radius, size }) => ({
   // Chips run to the edges of the screen.
   strip: { marginHorizontal: -spacing.lg, flexGrow: 0 },
   chips: { paddingHorizontal: spacing.lg, gap: spacing.sm },
   target: { minHeight: size.touchMin, justifyContent: 'center' },
-  chip: {
-    minHeight: 36,
-    justifyContent: 'center',
-    paddingHorizontal: spacing.md,
-    borderRadius: radius.full,
-    borderWidth: 1,
-    borderColor: colors.hairline,
-    backgroundColor: colors.bgPanel,
-  },
+  chip: { ...panel, minHeight: 36, justifyContent: 'center', paddingHorizontal: spacing.md, borderRadius: radius.full },
   chosen: { borderColor: 'transparent', backgroundColor: colors.accentSoft },
 }));

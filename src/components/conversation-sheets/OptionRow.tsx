@@ -40,8 +40,9 @@ export function OptionRow({ label, description = '', chosen, several, disabled =
   );
 }
 
-const useStyles = makeStyles(({ colors, ink, spacing, radius }) => ({
+const useStyles = makeStyles(({ panel, colors, ink, spacing, radius }) => ({
   row: {
+    ...panel,
     minHeight: 52,
     flexDirection: 'row',
     alignItems: 'flex-start',
@@ -49,9 +50,6 @@ const useStyles = makeStyles(({ colors, ink, spacing, radius }) => ({
     paddingHorizontal: 14,
     paddingVertical: spacing.md,
     borderRadius: radius.lg,
-    borderWidth: 1,
-    borderColor: colors.hairline,
-    backgroundColor: colors.bgPanel,
   },
   chosen: { borderColor: colors.accent, backgroundColor: colors.accentSoft },
   off: { opacity: 0.4 },

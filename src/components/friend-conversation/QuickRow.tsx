@@ -38,18 +38,8 @@ export function QuickRow({ busy, onRequest, onShare }: QuickRowProps) {
   );
 }
 
-const useStyles = makeStyles(({ colors, spacing, size }) => ({
+const useStyles = makeStyles(({ panel, spacing, size }) => ({
   row: { flexDirection: 'row', flexWrap: 'wrap', gap: spacing.sm, marginBottom: spacing.xs },
   target: { minHeight: size.touchMin, justifyContent: 'center' },
-  chip: {
-    minHeight: 36,
-    flexDirection: 'row',
-    alignItems: 'center',
-    gap: 6,
-    paddingHorizontal: spacing.md,
-    borderRadius: 18,
-    borderWidth: 1,
-    borderColor: colors.hairline,
-    backgroundColor: colors.bgPanel,
-  },
+  chip: { ...panel, minHeight: 36, flexDirection: 'row', alignItems: 'center', gap: 6, paddingHorizontal: spacing.md, borderRadius: 18 },
 }));

@@ -150,15 +150,13 @@ export function ResultCard({ state, devices }: { readonly state: 'approved' | 'd
   );
 }
 
-const useStyles = makeStyles(({ colors, spacing, radius, size }) => ({
+const useStyles = makeStyles(({ panel, colors, spacing, radius, size }) => ({
   card: {
+    ...panel,
     gap: spacing.sm,
     padding: 14,
     paddingBottom: spacing.md,
-    borderRadius: radius.xl,
-    borderWidth: 1,
     borderColor: colors.hairlineStrong,
-    backgroundColor: colors.bgPanel,
   },
   choosing: { borderColor: colors.accent },
   approved: { borderColor: colors.ok },

@@ -117,17 +117,14 @@ function RequestRow({ request, direction, busy, holdsUp, onAnswer }: RequestRowP
   );
 }
 
-const useStyles = makeStyles(({ colors, spacing, radius, size }) => ({
+const useStyles = makeStyles(({ panel, spacing, size }) => ({
   panel: {
+    ...panel,
     gap: spacing.sm,
     paddingTop: spacing.xs,
     paddingBottom: spacing.md,
     paddingLeft: spacing.lg,
     paddingRight: spacing.md,
-    borderRadius: radius.xl,
-    borderWidth: 1,
-    borderColor: colors.hairline,
-    backgroundColor: colors.bgPanel,
   },
   head: { minHeight: size.touchMin, flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: spacing.sm },
   title: { flexGrow: 1 },

@@ -70,17 +70,8 @@ export function FriendRow({ friend, busy, holdsUp, onOpenProfile, onDo }: Friend
   );
 }
 
-const useStyles = makeStyles(({ colors, spacing, radius }) => ({
-  panel: {
-    gap: spacing.xxs,
-    paddingTop: spacing.sm,
-    paddingHorizontal: spacing.md,
-    paddingBottom: 10,
-    borderRadius: radius.xl,
-    borderWidth: 1,
-    borderColor: colors.hairline,
-    backgroundColor: colors.bgPanel,
-  },
+const useStyles = makeStyles(({ panel, spacing }) => ({
+  panel: { ...panel, gap: spacing.xxs, paddingTop: spacing.sm, paddingHorizontal: spacing.md, paddingBottom: 10 },
   person: { minHeight: 52, flexDirection: 'row', alignItems: 'center', gap: spacing.md },
   words: { flex: 1 },
   name: { fontWeight: '600' },

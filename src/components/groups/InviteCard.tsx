@@ -46,18 +46,15 @@ export function InviteCard({ invite, busy, onAnswer }: InviteCardProps) {
   );
 }
 
-const useStyles = makeStyles(({ colors, spacing, radius }) => ({
+const useStyles = makeStyles(({ panel, spacing }) => ({
   card: {
+    ...panel,
     flexDirection: 'row',
     flexWrap: 'wrap',
     alignItems: 'center',
     columnGap: spacing.md,
     paddingHorizontal: spacing.lg,
     paddingVertical: 10,
-    borderRadius: radius.xl,
-    borderWidth: 1,
-    borderColor: colors.hairline,
-    backgroundColor: colors.bgPanel,
   },
   words: { flexGrow: 1, flexShrink: 1, flexBasis: 130, minWidth: 0 },
   name: { fontWeight: '600' },

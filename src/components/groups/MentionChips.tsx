@@ -61,19 +61,10 @@ const Chip = memo(function Chip({ member, chosen, onMention }: ChipProps) {
   );
 });
 
-const useStyles = makeStyles(({ colors, spacing, size }) => ({
+const useStyles = makeStyles(({ panel, colors, spacing, size }) => ({
   scroll: { flexGrow: 0 },
   row: { paddingHorizontal: spacing.md, gap: spacing.sm },
   target: { minHeight: size.touchMin, justifyContent: 'center' },
-  chip: {
-    minHeight: 36,
-    maxWidth: 260,
-    justifyContent: 'center',
-    paddingHorizontal: spacing.md,
-    borderRadius: 18,
-    borderWidth: 1,
-    borderColor: colors.hairline,
-    backgroundColor: colors.bgPanel,
-  },
+  chip: { ...panel, minHeight: 36, maxWidth: 260, justifyContent: 'center', paddingHorizontal: spacing.md, borderRadius: 18 },
   chosen: { borderColor: colors.accent },
 }));

@@ -46,12 +46,13 @@ export function QuickChip({ icon, label, spoken, busy = false, accent = false, d
   );
 }
 
-const useStyles = makeStyles(({ colors, spacing, size }) => ({
+const useStyles = makeStyles(({ panel, spacing, size }) => ({
   // Easier to hit than the chip is high.
   target: { minWidth: 0, minHeight: size.touchMin, justifyContent: 'center' },
   // As wide as its neighbour.
   beside: { flexGrow: 1, flexShrink: 1, flexBasis: 0 },
   chip: {
+    ...panel,
     minHeight: 36,
     paddingVertical: spacing.xs,
     flexDirection: 'row',
@@ -59,9 +60,6 @@ const useStyles = makeStyles(({ colors, spacing, size }) => ({
     gap: 6,
     paddingHorizontal: spacing.md,
     borderRadius: 18,
-    borderWidth: 1,
-    borderColor: colors.hairline,
-    backgroundColor: colors.bgPanel,
   },
   resting: { opacity: 0.5 },
   label: { flexShrink: 1 },

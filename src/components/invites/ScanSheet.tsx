@@ -127,12 +127,13 @@ function useScan({ onClose, onResolvedUser, onInviteClaimed }: ScanSheetProps) {
   return { hint, isHandling: busy !== null, read };
 }
 
-const useStyles = makeStyles(({ colors, spacing, radius, size, noticeRoom }) => ({
+const useStyles = makeStyles(({ panel, colors, spacing, radius, size, noticeRoom }) => ({
   page: { flex: 1, paddingHorizontal: spacing.lg, backgroundColor: colors.bgBase },
   bar: { minHeight: size.touchMin, marginTop: noticeRoom, flexDirection: 'row', alignItems: 'center' },
   title: { flex: 1 },
   close: { marginRight: -11 },
   box: {
+    ...panel,
     width: '100%',
     maxWidth: 420,
     aspectRatio: 1,
@@ -144,9 +145,6 @@ const useStyles = makeStyles(({ colors, spacing, radius, size, noticeRoom }) => 
     marginBottom: spacing.xxl,
     overflow: 'hidden',
     borderRadius: radius.sheet,
-    borderWidth: 1,
-    borderColor: colors.hairline,
-    backgroundColor: colors.bgPanel,
   },
   picture: { backgroundColor: '#0B0B11' },
   hint: { minHeight: 44, alignItems: 'center' },

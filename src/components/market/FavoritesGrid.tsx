@@ -186,7 +186,7 @@ function NoFavorites() {
   );
 }
 
-const useStyles = makeStyles(({ colors, spacing, radius }) => ({
+const useStyles = makeStyles(({ panel, colors, spacing, radius }) => ({
   // Beside the apps a touch ends the arranging.
   section: { gap: spacing.md, pointerEvents: 'box-none' },
   head: { flexDirection: 'row', alignItems: 'center', gap: spacing.sm, paddingHorizontal: spacing.lg },
@@ -204,16 +204,13 @@ const useStyles = makeStyles(({ colors, spacing, radius }) => ({
     borderColor: colors.hairlineStrong,
   },
   invitation: {
+    ...panel,
     flexDirection: 'row',
     alignItems: 'center',
     gap: 14,
     marginHorizontal: spacing.lg,
     paddingHorizontal: spacing.lg,
     paddingVertical: 14,
-    borderRadius: radius.xl,
-    borderWidth: 1,
-    borderColor: colors.hairline,
-    backgroundColor: colors.bgPanel,
   },
   star: { width: 44, height: 44, borderRadius: 14, alignItems: 'center', justifyContent: 'center', backgroundColor: colors.inputFill },
   words: { flex: 1, gap: spacing.xxs },

@@ -61,18 +61,16 @@ export function ComputerRow({ computer, selected, switchingId, onPress }: Comput
   );
 }
 
-const useStyles = makeStyles(({ colors, spacing, radius, size }) => ({
+const useStyles = makeStyles(({ panel, colors, spacing, radius, size }) => ({
   card: {
+    ...panel,
     minHeight: 68,
     flexDirection: 'row',
     alignItems: 'center',
     gap: spacing.md,
     paddingHorizontal: spacing.lg,
     paddingVertical: spacing.sm + 2,
-    borderRadius: radius.xl,
-    borderWidth: 1,
     borderColor: colors.hairlineStrong,
-    backgroundColor: colors.bgPanel,
   },
   marked: { borderColor: colors.accent, backgroundColor: colors.accentSoft },
   words: { flex: 1, minWidth: 0, gap: spacing.xxs },

@@ -141,13 +141,13 @@ function sizeText(bytes: number): string {
   return bytes < 1_048_576 ? `${(bytes / 1024).toFixed(1)} KB` : `${(bytes / 1_048_576).toFixed(1)} MB`;
 }
 
-const useStyles = makeStyles(({ colors, fontSize, radius, size, spacing }) => ({
+const useStyles = makeStyles(({ panel, colors, fontSize, radius, size, spacing }) => ({
   fill: { flex: 1 },
   content: { flexGrow: 1, gap: spacing.lg, paddingBottom: spacing.xl },
   head: { gap: spacing.xs, paddingTop: spacing.xs },
   title: { fontSize: fontSize.xxl + 4, lineHeight: 30, fontWeight: '700' },
   line: { flexDirection: 'row', alignItems: 'center', gap: spacing.sm },
-  files: { borderRadius: radius.xl, borderWidth: 1, borderColor: colors.hairline, backgroundColor: colors.bgPanel, overflow: 'hidden' },
+  files: { ...panel, overflow: 'hidden' },
   file: { flexDirection: 'row', gap: spacing.md, paddingTop: spacing.lg, paddingHorizontal: spacing.lg },
   next: { borderTopWidth: 1, borderTopColor: colors.hairline },
   sign: {

@@ -14,17 +14,8 @@ export function SpeechBubble({ isOwn, style, children }: SpeechBubbleProps) {
   return <View style={[styles.bubble, isOwn && styles.own, style]}>{children}</View>;
 }
 
-const useStyles = makeStyles(({ colors, radius, ownLetter }) => ({
-  bubble: {
-    maxWidth: '100%',
-    paddingVertical: 8,
-    paddingHorizontal: 13,
-    borderRadius: radius.bubble,
-    borderBottomLeftRadius: 5,
-    borderWidth: 1,
-    borderColor: colors.hairline,
-    backgroundColor: colors.bgPanel,
-  },
+const useStyles = makeStyles(({ panel, radius, ownLetter }) => ({
+  bubble: { ...panel, maxWidth: '100%', paddingVertical: 8, paddingHorizontal: 13, borderRadius: radius.bubble, borderBottomLeftRadius: 5 },
   own: {
     borderBottomLeftRadius: radius.bubble,
     borderBottomRightRadius: 5,

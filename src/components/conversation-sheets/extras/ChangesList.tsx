@@ -88,9 +88,9 @@ function Round({ round, onOpened }: { readonly round: ChangeRound; readonly onOp
   );
 }
 
-const useStyles = makeStyles(({ colors, spacing, radius, monoFont }) => ({
+const useStyles = makeStyles(({ panel, colors, spacing, radius, monoFont }) => ({
   rounds: { gap: spacing.sm },
-  round: { borderRadius: radius.lg, borderWidth: 1, borderColor: colors.hairline, backgroundColor: colors.bgPanel, overflow: 'hidden' },
+  round: { ...panel, borderRadius: radius.lg, overflow: 'hidden' },
   head: { minHeight: 48, flexDirection: 'row', alignItems: 'center', gap: 9, paddingHorizontal: 14 },
   title: { flex: 1, minWidth: 0 },
   file: {

@@ -82,10 +82,10 @@ function AskList({ items, ordered, style }: AskListProps) {
   );
 }
 
-const useStyles = makeStyles(({ colors, fontSize, spacing, radius, monoFont }) => ({
+const useStyles = makeStyles(({ panel, colors, fontSize, spacing, radius, monoFont }) => ({
   document: { gap: spacing.lg },
   section: { gap: spacing.md },
-  framed: { padding: spacing.md, borderRadius: radius.md, borderWidth: 1, borderColor: colors.hairline, backgroundColor: colors.bgPanel },
+  framed: { ...panel, padding: spacing.md, borderRadius: radius.md },
   heading: { fontSize: fontSize.lg, lineHeight: 23, fontWeight: '700', color: colors.text1 },
   words: { fontSize: fontSize.md, lineHeight: 20, color: colors.text2 },
   list: { gap: spacing.xs },

@@ -18,13 +18,6 @@ export function Card({ label, style, children }: CardProps) {
   );
 }
 
-const useStyles = makeStyles(({ colors, spacing, radius }) => ({
-  card: {
-    gap: spacing.lg,
-    padding: spacing.lg,
-    borderRadius: radius.xl,
-    borderWidth: 1,
-    borderColor: colors.hairline,
-    backgroundColor: colors.bgPanel,
-  },
+const useStyles = makeStyles(({ panel, spacing }) => ({
+  card: { ...panel, gap: spacing.lg, padding: spacing.lg },
 }));

@@ -8,6 +8,6 @@ export function RowGroup({ children, style }: { readonly children: ReactNode; re
   return <View style={[styles.group, style]}>{children}</View>;
 }
 
-const useStyles = makeStyles(({ colors, radius }) => ({
-  group: { borderRadius: radius.xl, borderWidth: 1, borderColor: colors.hairline, backgroundColor: colors.bgPanel, overflow: 'hidden' },
+const useStyles = makeStyles(({ panel }) => ({
+  group: { ...panel, overflow: 'hidden' },
 }));
