@@ -343,6 +343,16 @@ describe('a token that has expired', () => {
     expect(shown(await restart(home, phone)).slice(0, 1)).toEqual([xiaohe.id]);
   });
 
+  it('is waited for on a slow line, where a second try would be refused', async () => {
+    const home = await signIn();
+    home.world.faults.add({ path: '/oauth/token', replyMs: 12_000 });
+    await refresh(home);
+    await home.clock.advance(10_000);
+    await refresh(home);
+    expect([home.phone.state().accountUser?.id, home.phone.state().deviceRefreshState]).toEqual([xiaohe.id, 'success']);
+    home.phone.host.dispose();
+  });
+
   it('does not bring a login back that another page of the app has ended', async () => {
     const home = await signIn();
     home.kept.saved.delete('orvo.mobile.account-session');

@@ -1,5 +1,5 @@
-// Sends one call to the account service: within five seconds, with a fresh token when the first was refused, and with every
-// failure told as one of a few kinds.
+// Sends one call to the account service: within five seconds or its own time, with a fresh token when the first was refused, and
+// with every failure told as one of a few kinds.
 import type { Clock } from '../../../../lib/clock';
 import { abortError, tellUser } from '../../../../lib/coded-error';
 import { parseJson, type Optional } from '../../../../lib/json';
@@ -35,6 +35,7 @@ export type AccountRequestOptions = Optional<{
   signal: AbortSignal;
   /** The call stays within it. */
   budget: RequestBudget;
+  timeoutMs: number;
   refuseRedirects: boolean;
   /** Bytes; a reply that grows beyond them is given up. */
   largestReply: number;
@@ -64,6 +65,7 @@ function decodeStrictly(body: Uint8Array): string {
 export function createAccountRequests({ clock, cloud, refresh, currentReadEpoch, metering }: AccountRequestsDeps): AccountRequest {
   return async (accountBaseUrl, path, options = {}) => {
     const { method = 'GET', body, token, headers, signal, budget: parent, refuseRedirects, judge } = options;
+    const { timeoutMs = DEFAULT_REQUEST_TIMEOUT_MS } = options;
     const isHeldToJson = judge === undefined && isAboutPeople(path);
     const { largestReply = isHeldToJson ? LARGEST_FRIENDS_REPLY : Infinity } = options;
     const onArriving = (count: number) => {
@@ -74,7 +76,7 @@ export function createAccountRequests({ clock, cloud, refresh, currentReadEpoch,
       if (epoch !== undefined && currentReadEpoch().id !== epoch.id) throw abortError('stale_read_cancelled');
     };
     const owners = [signal, epoch?.signal];
-    const budget = parent?.child(owners, DEFAULT_REQUEST_TIMEOUT_MS) ?? new RequestBudget(clock, DEFAULT_REQUEST_TIMEOUT_MS, owners);
+    const budget = parent?.child(owners, timeoutMs) ?? new RequestBudget(clock, timeoutMs, owners);
     const category = metering.classifyAccountPath(path);
 
     const send = async (origin: string, bearer: string | undefined) => {

@@ -4,6 +4,9 @@ import type { AccountRequestOptions } from '../account-requests';
 import { accountTokensOf, accountUserOf } from '../model/account-replies';
 import { fields, type AskAccount } from './account-caller';
 
+/** A refresh token works once: whoever gives up its answer too early is signed out by the next try. */
+const REFRESH_MS = 20_000;
+
 type ReadOptions = Pick<AccountRequestOptions, 'signal' | 'budget' | 'headers'>;
 
 export const signInCalls = (ask: AskAccount) => ({
@@ -18,7 +21,7 @@ export const signInCalls = (ask: AskAccount) => ({
     accountTokensOf(await ask(baseUrl, 'loginByCode', {}, { phone, code, device_id: deviceId || undefined })),
   refreshSession: async (baseUrl: string, refreshToken: string, deviceId: string) => {
     const body = { grant_type: 'refresh_token', client_id: 'orvo-mobile', refresh_token: refreshToken, device_id: deviceId };
-    return accountTokensOf(await ask(baseUrl, 'refreshSession', {}, body));
+    return accountTokensOf(await ask(baseUrl, 'refreshSession', {}, body, { timeoutMs: REFRESH_MS }));
   },
 
   scanQrTicket: (baseUrl: string, id: string, deviceName: string) => fields(ask(baseUrl, 'scanQrTicket', { id }, { deviceName })),
