@@ -77,19 +77,32 @@ export function AddButton({ busy, disabled, onPress }: AddButtonProps) {
   );
 }
 
+interface StopButtonProps {
+  /** It was pressed already; the next press stops what would follow. */
+  readonly busy: boolean;
+  readonly disabled: boolean;
+  readonly onPress: () => void;
+}
+
 /** Lies in the lower right corner of the box while Orvo works. */
-export function StopButton({ disabled, onPress }: { readonly disabled: boolean; readonly onPress: () => void }) {
+export function StopButton({ busy, disabled, onPress }: StopButtonProps) {
   const styles = useStyles();
   return (
     <Pressable
       {...keepFocus}
       role="button"
       aria-label={texts.stop}
+      aria-busy={busy}
       disabled={disabled}
       onPress={onPress}
       style={[styles.stopTarget, disabled && styles.resting]}
     >
       <View style={styles.stop}>
+        {busy && (
+          <View style={styles.ring}>
+            <Spinner size={36} />
+          </View>
+        )}
         <View style={styles.square} />
       </View>
     </Pressable>
@@ -135,6 +148,7 @@ const useStyles = makeStyles(({ colors, size }) => ({
   resting: { opacity: 0.6 },
   stopTarget: { width: size.touchMin, height: size.touchMin, margin: 3, marginLeft: -11, alignItems: 'center', justifyContent: 'center' },
   stop: { width: 36, height: 36, borderRadius: 18, alignItems: 'center', justifyContent: 'center', backgroundColor: colors.inputFillFocus },
+  ring: { position: 'absolute' },
   switch: { width: size.touchMin, height: size.touchMin, margin: 3, marginLeft: 0, alignItems: 'center', justifyContent: 'center' },
   sign: { width: 36, height: 36, borderRadius: 18, alignItems: 'center', justifyContent: 'center' },
   lit: { backgroundColor: colors.accentSoft },

@@ -20,6 +20,8 @@ export interface ComposerProps extends DraftProps {
   readonly busy: boolean;
   readonly stopActive?: boolean;
   readonly stopDisabled?: boolean;
+  /** The stop was pressed, and the computer is about to. */
+  readonly stopping?: boolean;
   readonly disabled?: boolean;
   /** A function is asked again at the press. */
   readonly sendDisabled?: boolean | (() => boolean);
@@ -38,7 +40,7 @@ interface ComposerPaneProps extends ComposerProps {
 }
 
 export function ComposerPane(props: ComposerPaneProps) {
-  const { busy, stopActive = false, stopDisabled = false, disabled = false, sendDisabled = false } = props;
+  const { busy, stopActive = false, stopDisabled = false, stopping = false, disabled = false, sendDisabled = false } = props;
   const { placeholder = texts.placeholder, onSend, onStop, onError, focused, enabled, ...draft } = props;
   const styles = useStyles();
   const [writing, setWriting] = useState(false);
@@ -158,7 +160,7 @@ export function ComposerPane(props: ComposerPaneProps) {
                 }}
               />
             )}
-            {showsStop && <StopButton disabled={stopDisabled} onPress={onStop} />}
+            {showsStop && <StopButton busy={stopping} disabled={stopDisabled} onPress={onStop} />}
             {!writing && !showsStop && (maySendNow || sending !== 'no') && <SendButton small {...sendButton} />}
           </View>
         )}

@@ -110,6 +110,7 @@ export function SessionScreen({ id, quiet }: SessionScreenProps) {
           }}
           stopActive={page.stop.isActive}
           stopDisabled={page.stop.isDisabled}
+          stopping={page.stop.isOnItsWay}
           onStop={page.stop.press}
         />
       }

@@ -57,7 +57,7 @@ export function useSessionPage(id: string, quiet: boolean) {
   const notices = useChatStatusNotice(null, { surface: 'conversation-action', sessionId: draftId, active });
   const { handlers, sheets, fail } = useSessionActions(id, rows, notices);
   const stops = useApp(({ stopRequestsBySessionId }) => entryOf(stopRequestsBySessionId, id) ?? 0);
-  const canStop = useApp(({ stopEpisodeBySessionId }) => stopControlVisible(entryOf(stopEpisodeBySessionId, id), stops));
+  const stopEpisode = useApp(({ stopEpisodeBySessionId }) => entryOf(stopEpisodeBySessionId, id));
   const stopGeneration = useApp((state) => state.stopGeneration);
   const isMissing = live && conversation === undefined && settled && known.length === 0;
   const sync = useSessionSync(id, fail, notices.clear);
@@ -95,7 +95,8 @@ export function useSessionPage(id: string, quiet: boolean) {
     sheets,
     asks: { active, notices, onFailure: fail },
     stop: {
-      isActive: canStop,
+      isActive: stopControlVisible(stopEpisode, stops),
+      isOnItsWay: stops > 0 || stopEpisode?.phase === 'settling',
       // Twice: what goes on, and what would follow.
       isDisabled: stops >= 2,
       press() {

@@ -97,6 +97,8 @@ export function createConversations(
   // It may have been opened while the phone got in step, too late to be asked for.
   subscribe((state, before) => {
     if (state.realtimeSyncStatus === 'ready' && before.realtimeSyncStatus !== 'ready') readIfBehind();
+    // What could not be read before the line was lost is read again now.
+    if (state.connectionState === 'connected' && before.connectionState !== 'connected') void submit([domains.ui.takeBack('conversation')]);
   });
 
   return {
