@@ -20,8 +20,9 @@ interface ComposerNotices {
   readonly clearPaid: () => void;
 }
 
-/** Nothing can be sent before it is dealt with. */
+/** Nothing can be sent before it is dealt with; or it answers what the user has just done. */
 const ABOVE_OTHER_ERRORS = 105;
+const ANSWERS_MS = 5000;
 
 /** Says why something failed, and what takes long. */
 export function useComposerNotices(notices: ComposerNotices): void {
@@ -39,6 +40,7 @@ export function useComposerNotices(notices: ComposerNotices): void {
     clearError();
     void mendOutbox();
   };
+  const isOld = usePreparationNotice(error !== '', { delayMs: ANSWERS_MS, enabled, scopeKey: `${scope} ${error}` });
   const notice: ChatStatusNotice =
     error === OUTBOX_UNREADABLE
       ? {
@@ -48,6 +50,11 @@ export function useComposerNotices(notices: ComposerNotices): void {
           details: texts.readAgainDetails,
           actions: [{ label: texts.readAgain, onPress: readAgain }],
         }
-      : { kind: 'error', text: error, actions: [{ label: close, onPress: clearError, closes: true }] };
+      : {
+          kind: 'error',
+          ...(!isOld && { priority: ABOVE_OTHER_ERRORS }),
+          text: error,
+          actions: [{ label: close, onPress: clearError, closes: true }],
+        };
   useChatStatusNotice(error === '' ? null : notice, { surface: 'composer-error', ...surface });
 }
