@@ -1,11 +1,11 @@
 import { memo, type ReactNode } from 'react';
 import { View } from 'react-native';
-import { Drawing } from '../../platform/drawings';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { Icon } from '../ui/Icon';
 import { Text } from '../ui/Text';
 import { CodeBlock } from './CodeBlock';
+import { DiagramBlock } from './DiagramBlock';
 import { Formula, standsInText } from './Formula';
 import { InlineText } from './InlineText';
 import type { Block, Inline, ListItem } from './parse-markdown';
@@ -28,7 +28,6 @@ export function MarkdownBlocks({ blocks, depth = 0 }: MarkdownBlocksProps) {
 
 const BlockView = memo(function BlockView({ block, depth }: { readonly block: Block; readonly depth: number }): ReactNode {
   const styles = useStyles();
-  const { colors } = useTheme();
   switch (block.kind) {
     case 'paragraph':
       return <Paragraph content={block.content} />;
@@ -46,7 +45,7 @@ const BlockView = memo(function BlockView({ block, depth }: { readonly block: Bl
     case 'code':
       return <CodeBlock text={block.text} />;
     case 'diagram':
-      return <Drawing key={block.source} kind="diagram" source={block.source} color={colors.text1} />;
+      return <DiagramBlock key={block.open ? 'open' : block.source} {...block} />;
     case 'list':
       return (
         <View role="list" style={[styles.list, depth >= DEEPEST && styles.back]}>

@@ -27,12 +27,12 @@ it.each<[string, string, object[]]>([
     [...paragraph(formula('$a_1*b*c_2$'), ' 和 $5 到 $6，从$5到$10'), ...paragraph(formula('$$\n- x_1\n= *y*\n$$'))],
   ],
   [
-    'a diagram once it is closed',
+    'diagrams, closed or not',
     '```mermaid\nA --> B\n```\n```mermaid x\nC\n```\n```mermaid\nD',
     [
       { kind: 'diagram', source: 'A --> B' },
       { kind: 'code', text: 'C' },
-      { kind: 'code', text: 'D' },
+      { kind: 'diagram', source: 'D', open: true },
     ],
   ],
   [

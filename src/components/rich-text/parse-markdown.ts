@@ -26,7 +26,8 @@ export type Block =
   | { readonly kind: 'paragraph'; readonly content: readonly Inline[] }
   | { readonly kind: 'heading'; readonly level: number; readonly content: readonly Inline[] }
   | { readonly kind: 'code'; readonly text: string }
-  | { readonly kind: 'diagram'; readonly source: string }
+  /** An open one still grows: nobody could draw it yet. */
+  | { readonly kind: 'diagram'; readonly source: string; readonly open?: true }
   | { readonly kind: 'list'; readonly first?: number; readonly items: readonly ListItem[] }
   | { readonly kind: 'quote'; readonly blocks: readonly Block[] }
   | { readonly kind: 'table'; readonly align: readonly CellAlign[]; readonly rows: readonly (readonly (readonly Inline[])[])[] }
@@ -95,7 +96,7 @@ function toBlock(token: Token, inside: readonly Token[]): Block | undefined {
     case 'heading_open':
       return { kind: 'heading', level: Number(token.tag.slice(1)), content: inlineOf(inside[0]) };
     case 'fence':
-      if (isDiagram(token)) return { kind: 'diagram', source: token.content.trimEnd() };
+      if (isDiagram(token)) return { kind: 'diagram', source: token.content.trimEnd(), ...(!isClosed(token) && { open: true }) };
       return { kind: 'code', text: token.content.replace(/\n$/, '') };
     case 'code_block':
       return { kind: 'code', text: token.content.replace(/\n$/, '') };
@@ -114,11 +115,12 @@ function toBlock(token: Token, inside: readonly Token[]): Block | undefined {
   }
 }
 
-/** One whose end is still to come stays code: it could not be drawn. */
-function isDiagram({ info, content, map }: Token): boolean {
+const isDiagram = ({ info, content }: Token) => info.trim() === 'mermaid' && content.trim() !== '';
+
+function isClosed({ content, map }: Token): boolean {
   const [first = 0, last = 0] = map ?? [];
-  const lines = content.split('\n').length - (content === '' || content.endsWith('\n') ? 1 : 0);
-  return info.trim() === 'mermaid' && content.trim() !== '' && last - first === lines + 2;
+  const lines = content.split('\n').length - (content.endsWith('\n') ? 1 : 0);
+  return last - first === lines + 2;
 }
 
 /** What stands within each token of this type. */

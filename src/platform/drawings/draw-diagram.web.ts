@@ -30,13 +30,19 @@ const inTurn = createSerialQueue();
 let engine: Worker | undefined;
 let lastId = 0;
 
-/** Null also for one that nobody could ask for: without a network the engine may be missing. */
-export const drawDiagram = (source: string): Promise<DrawnDiagram | null> =>
+/** Without a network it may not come; the next one asks for it again. */
+export const wakeEngine = (): Promise<void> =>
+  inTurn.run(async () => {
+    engine ??= await start();
+  });
+
+/** Nothing when there is nobody to draw it. */
+export const drawDiagram = (source: string): Promise<DrawnDiagram | null | undefined> =>
   inTurn.run(async () => {
     const known = drawn.get(source);
     if (known !== undefined) return known;
     engine ??= await start();
-    if (engine === undefined) return null;
+    if (engine === undefined) return undefined;
     const diagram = await ask(engine, source);
     drawn.set(source, diagram);
     for (const oldest of drawn.keys()) if (drawn.size > MOST_KEPT) drawn.delete(oldest);

@@ -1,12 +1,20 @@
 import { Asset } from 'expo-asset';
 import { useEffect, useState } from 'react';
-import { useWindowDimensions, View } from 'react-native';
+import { StyleSheet, useWindowDimensions, View } from 'react-native';
 import { WebView } from 'react-native-webview';
 import katexCss from '../../../assets/rich-render/katex-css.txt';
 import mermaidEngine from '../../../assets/rich-render/mermaid-engine.txt';
 import { files } from '../files';
 import { drawingPage } from './page';
-import { DIAGRAM_GROUND, FIRST_HEIGHT, FORMULA_SIZE, type Drawing as Draw, type DrawingProps, type FormulasStandInText } from './port';
+import {
+  DIAGRAM_GROUND,
+  FIRST_HEIGHT,
+  FORMULA_SIZE,
+  type Drawing as Draw,
+  type DrawingProps,
+  type FormulasStandInText,
+  type PrepareDiagrams,
+} from './port';
 
 /** A web view cannot stand within a text. */
 export const formulasStandInText: FormulasStandInText = false;
@@ -23,6 +31,8 @@ function textOf(asset: number): Promise<string> {
   texts.set(asset, text);
   return text;
 }
+
+export const prepareDiagrams: PrepareDiagrams = () => void textOf(mermaidEngine).catch(() => undefined);
 
 const MOST_KEPT = 300;
 
@@ -50,7 +60,7 @@ async function pageOf({ kind, source, color }: DrawingProps): Promise<string> {
   return drawingPage({ drawn: setFormula(source, kind === 'display') }, { ...look, sheet });
 }
 
-export const Drawing: Draw = ({ kind, source, color }) => {
+export const Drawing: Draw = ({ kind, source, color, until }) => {
   const { width } = useWindowDimensions();
   const place = JSON.stringify([kind, source, color, Math.round(width)]);
   const [told, setTold] = useState<number>();
@@ -74,8 +84,12 @@ export const Drawing: Draw = ({ kind, source, color }) => {
     keep(heights, place, height);
     setTold(height);
   };
+  const height = told ?? heights.get(place);
+  // What stands there meanwhile covers the page, which needs its width to tell how high it is.
+  const isCovered = height === undefined && until !== undefined;
   return (
-    <View style={{ height: told ?? heights.get(place) ?? FIRST_HEIGHT[kind], overflow: 'hidden', pointerEvents: 'none' }}>
+    <View style={[styles.place, !isCovered && { height: height ?? FIRST_HEIGHT[kind] }]}>
+      {isCovered && until}
       {page !== undefined && (
         <WebView
           source={{ html: page }}
@@ -85,7 +99,8 @@ export const Drawing: Draw = ({ kind, source, color }) => {
           showsHorizontalScrollIndicator={false}
           allowFileAccess={false}
           domStorageEnabled={false}
-          style={{ backgroundColor: 'transparent' }}
+          containerStyle={isCovered && styles.behind}
+          style={styles.page}
           onMessage={({ nativeEvent }) => {
             hear(nativeEvent.data);
           }}
@@ -96,3 +111,9 @@ export const Drawing: Draw = ({ kind, source, color }) => {
 };
 
 const nowhere = ['about:blank'];
+
+const styles = StyleSheet.create({
+  place: { overflow: 'hidden', pointerEvents: 'none' },
+  behind: { position: 'absolute', left: 0, right: 0, height: 1, opacity: 0 },
+  page: { backgroundColor: 'transparent' },
+});

@@ -1,12 +1,22 @@
 import { useEffect, useLayoutEffect, useRef, useState, type CSSProperties } from 'react';
-import { drawDiagram, drawnDiagram } from './draw-diagram.web';
-import { DIAGRAM_GROUND, FIRST_HEIGHT, FORMULA_SIZE, type Drawing as Draw, type DrawingProps, type FormulasStandInText } from './port';
+import { drawDiagram, drawnDiagram, wakeEngine } from './draw-diagram.web';
+import {
+  DIAGRAM_GROUND,
+  FIRST_HEIGHT,
+  FORMULA_SIZE,
+  type Drawing as Draw,
+  type DrawingProps,
+  type FormulasStandInText,
+  type PrepareDiagrams,
+} from './port';
 import type { setFormula } from './set-formula';
 
 export const formulasStandInText: FormulasStandInText = true;
 
 /** A formula is set into the page itself, which takes next to no time; a diagram is an image. */
-export const Drawing: Draw = (props) => (props.kind === 'diagram' ? <Diagram source={props.source} /> : <Formula {...props} />);
+export const Drawing: Draw = (props) => (props.kind === 'diagram' ? <Diagram {...props} /> : <Formula {...props} />);
+
+export const prepareDiagrams: PrepareDiagrams = () => void wakeEngine();
 
 let typeset: typeof setFormula | undefined;
 let loading: Promise<unknown> | undefined;
@@ -51,7 +61,7 @@ function Formula({ kind, source, color }: DrawingProps) {
   return <span ref={place} style={{ ...formulaLook, minHeight: FIRST_HEIGHT[kind], padding, color }} />;
 }
 
-function Diagram({ source }: Pick<DrawingProps, 'source'>) {
+function Diagram({ source, until }: Pick<DrawingProps, 'source' | 'until'>) {
   const [diagram, setDiagram] = useState(() => drawnDiagram(source));
   useEffect(() => {
     if (diagram !== undefined) return undefined;
@@ -64,7 +74,7 @@ function Diagram({ source }: Pick<DrawingProps, 'source'>) {
     };
   }, [diagram, source]);
   if (diagram === null) return null;
-  if (diagram === undefined) return <div style={{ height: FIRST_HEIGHT.diagram }} />;
+  if (diagram === undefined) return until ?? <div style={{ height: FIRST_HEIGHT.diagram }} />;
   const { address, width, height } = diagram;
   return <img src={address} alt={source} width={width} height={height} style={diagramLook} />;
 }

@@ -6,6 +6,8 @@ export interface DrawingProps {
   readonly source: string;
   /** Of the letters of a formula. A diagram has its own colours, made for dark ground. */
   readonly color: string;
+  /** Stands there while it is drawn for the first time, and where nobody can draw it now. Default: an empty place. */
+  readonly until?: ReactNode;
 }
 
 /**
@@ -13,6 +15,9 @@ export interface DrawingProps {
  * and comes back at the height that it had. What cannot be drawn takes no room.
  */
 export type Drawing = (props: DrawingProps) => ReactNode;
+
+/** A diagram will soon be wanted. Who draws them is large, and takes a while to come. */
+export type PrepareDiagrams = () => void;
 
 /** Whether a short formula can stand among the words of its sentence; else it has a line of its own. */
 export type FormulasStandInText = boolean;
