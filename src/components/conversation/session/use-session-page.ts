@@ -75,7 +75,7 @@ export function useSessionPage(id: string, quiet: boolean) {
   const isAwaited = rows.length === 0 && !isMissing && !(settled && connected);
 
   const isUnknown = conversation === undefined && !settled;
-  const untitled = quiet ? (isUnknown ? '' : copy.workHistory.unnamed) : texts.newSession;
+  const untitled = isUnknown ? '' : quiet ? copy.workHistory.unnamed : texts.newSession;
 
   const send: OnSend = (text, attachments, handoff) =>
     sendInSession(store.getState(), { text, attachments, handoff }, { sessionId: id, context: draft, selection, isFocused: focused });
