@@ -8,7 +8,7 @@ import { inputText, MAX_INPUT_HEIGHT } from './input-text';
 import { MentionLayer } from './MentionLayer';
 import { projectMentionEditor } from './mentions/mention-editor';
 import { composerTexts as texts } from './texts';
-import { inputStyle, restsWhileSending, scrolledBy, useInput } from './use-input';
+import { inputStyle, restsWhileSending, scrolledBy, useInput, whileEmpty } from './use-input';
 
 interface InlineAppTextInputProps {
   readonly editor: ComposerEditor;
@@ -36,8 +36,9 @@ export function InlineAppTextInput({ editor, isShown, placeholder, editable, sen
   const { onMentionKey, onFocus, onBlur } = handlers;
   const input = useInput({ editor, projection, moved, focused, onMentionKey });
   const hasMentions = projection.mentions.length > 0;
+  const isEmpty = raw === '';
   return (
-    <View style={[styles.place, sending && styles.sending]}>
+    <View style={[styles.place, isEmpty && whileEmpty.place, sending && styles.sending]}>
       <TextInput
         {...input}
         multiline
@@ -53,7 +54,7 @@ export function InlineAppTextInput({ editor, isShown, placeholder, editable, sen
         }}
         onFocus={onFocus}
         onBlur={onBlur}
-        style={[inputText, styles.input, hasMentions && styles.hidden]}
+        style={[inputText, styles.input, isEmpty && whileEmpty.input, hasMentions && styles.hidden]}
       />
       {hasMentions && <MentionLayer projection={projection} offset={offset} />}
     </View>

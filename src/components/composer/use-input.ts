@@ -28,6 +28,9 @@ export function useInput({ editor, projection: { text, toDisplay }, moved, onMen
 /** It grows with its text by itself. */
 export const inputStyle = (_accent: string): TextStyle => ({});
 
+/** The placeholder needs the room of a text. */
+export const whileEmpty = { place: {}, input: {} };
+
 /** An input that is not editable would lose the keyboard. */
 export const restsWhileSending = false;
 

@@ -90,6 +90,9 @@ const growsByItself = CSS.supports('field-sizing', 'content');
 // Its caret would take the colour of the text, which may be hidden.
 export const inputStyle = (accent: string) => ({ ...growingInput(PADDING), caretColor: accent }) as TextStyle;
 
+/** Nothing but the placeholder stands there: beside large letters its end gives way, and not the page above. */
+export const whileEmpty = { place: { flexBasis: 48 }, input: { whiteSpace: 'nowrap' } as TextStyle };
+
 export const restsWhileSending = true;
 
 export const scrolledBy = (event: NativeSyntheticEvent<TextInputScrollEventData>): number =>

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { View, type LayoutChangeEvent } from 'react-native';
+import { ScrollView, View, type LayoutChangeEvent } from 'react-native';
 import type { SessionExtras, UsageLine } from '../../features/control-plane/sessions/model/rows/chat-row';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
@@ -8,6 +8,7 @@ import { Icon } from '../ui/Icon';
 import type { IconName } from '../ui/icon-shapes';
 import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
+import { useIsRoomy } from '../ui/use-is-roomy';
 import { CtxRing } from './CtxRing';
 import { signsOf, waitingCount } from './signs';
 import { conversationTexts as texts } from './texts';
@@ -25,6 +26,7 @@ interface ConversationToolsProps {
 /** The model, and what the session has to show for itself. Signs join from the right end, so that none pushes another. */
 export function ConversationTools({ model, onOpenModels, extras, usage, onOpenExtras, onOpenUsage, onLayout }: ConversationToolsProps) {
   const styles = useStyles();
+  const isRoomy = useIsRoomy();
   const { todos, subagents, changes } = extras;
   const signs = signsOf(extras, usage);
   const waiting = waitingCount(extras);
@@ -34,9 +36,25 @@ export function ConversationTools({ model, onOpenModels, extras, usage, onOpenEx
       onOpenExtras(kind);
     },
   });
+  const shown = (
+    <>
+      {signs.queue && <Sign {...sign('queue')} icon="list" label={texts.queueCount(waiting)} count={waiting} />}
+      {signs.todo && <Sign {...sign('todo')} icon="check-square" label={texts.todoCount(todos.length)} count={todos.length} />}
+      {signs.subagent && (
+        <Sign {...sign('subagent')} icon="users" label={texts.subagentCount(subagents.length)} count={subagents.length} lit={helping} />
+      )}
+      {signs.changes && (
+        <Sign {...sign('changes')} icon="edit" label={texts.changes(changes.additions, changes.deletions)}>
+          <Figure tone="ok">{`+${changes.additions}`}</Figure>
+          <Figure tone="danger">{`-${changes.deletions}`}</Figure>
+        </Sign>
+      )}
+      {signs.usage && <CtxRing pct={usage?.ctxPercent ?? null} onPress={onOpenUsage} />}
+    </>
+  );
   return (
     <View onLayout={onLayout} style={styles.tools}>
-      <View style={styles.model}>
+      <View style={[styles.model, !isRoomy && styles.whole]}>
         <Pressable
           role="button"
           aria-label={texts.currentModel(model ?? texts.none)}
@@ -51,18 +69,13 @@ export function ConversationTools({ model, onOpenModels, extras, usage, onOpenEx
           </View>
         </Pressable>
       </View>
-      {signs.queue && <Sign {...sign('queue')} icon="list" label={texts.queueCount(waiting)} count={waiting} />}
-      {signs.todo && <Sign {...sign('todo')} icon="check-square" label={texts.todoCount(todos.length)} count={todos.length} />}
-      {signs.subagent && (
-        <Sign {...sign('subagent')} icon="users" label={texts.subagentCount(subagents.length)} count={subagents.length} lit={helping} />
+      {isRoomy ? (
+        shown
+      ) : (
+        <ScrollView horizontal showsHorizontalScrollIndicator={false} style={styles.aside}>
+          {shown}
+        </ScrollView>
       )}
-      {signs.changes && (
-        <Sign {...sign('changes')} icon="edit" label={texts.changes(changes.additions, changes.deletions)}>
-          <Figure tone="ok">{`+${changes.additions}`}</Figure>
-          <Figure tone="danger">{`-${changes.deletions}`}</Figure>
-        </Sign>
-      )}
-      {signs.usage && <CtxRing pct={usage?.ctxPercent ?? null} onPress={onOpenUsage} />}
     </View>
   );
 }
@@ -101,8 +114,6 @@ const useStyles = makeStyles(({ colors, spacing, size }) => ({
   tools: {
     minHeight: 41,
     flexDirection: 'row',
-    // Where letters are large not all signs have room beside the model.
-    flexWrap: 'wrap',
     justifyContent: 'flex-end',
     alignItems: 'center',
     gap: spacing.xxs,
@@ -111,6 +122,9 @@ const useStyles = makeStyles(({ colors, spacing, size }) => ({
     borderBottomColor: colors.hairline,
   },
   model: { flexGrow: 1, flexShrink: 1, flexBasis: 90, alignItems: 'flex-start' },
+  // Where letters are large not all signs have room beside the model.
+  whole: { flexShrink: 0, flexBasis: 'auto', maxWidth: '60%' },
+  aside: { flexGrow: 0, flexShrink: 1 },
   // Easier to hit than the name is high.
   target: { minHeight: size.touchMin, marginVertical: -2, maxWidth: 170, justifyContent: 'center' },
   cap: {
