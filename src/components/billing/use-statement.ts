@@ -1,8 +1,8 @@
 // The statement as far as it was read. Each visit begins anew.
 import { useIsFocused } from 'expo-router';
 import { failureText } from '../../features/control-plane/core/failure-text';
+import { useKeptRead } from '../page-work/use-kept-read';
 import { usePages } from '../page-work/use-pages';
-import { useRead } from '../page-work/use-read';
 import { useApp } from '../shell/app-core';
 import { mergeStatementPage, type MergedStatement, type StatementEntry } from './statement-view';
 import { statementTexts as texts } from './texts';
@@ -23,7 +23,7 @@ export function useStatement(): Statement {
   const askAccount = useApp((state) => state.askAccount);
   const readPage = async (shown: readonly StatementEntry[], cursor?: string) =>
     mergeStatementPage(shown, await askAccount((calls) => calls.getBillingStatement({ limit: PAGE_SIZE, cursor })));
-  const first = useRead(() => readPage([]), useIsFocused());
+  const first = useKeptRead('statement', () => readPage([]), useIsFocused());
   const { busy, error, refresh, more } = usePages(first, ({ items, nextCursor }) => readPage(items, nextCursor));
   const { data: read } = first;
   const failure = first.loading ? null : (error ?? first.error);

@@ -2,6 +2,7 @@ import { fieldsOf, textOr } from '../../../lib/json';
 import { peerDisplayName } from '../../features/friends/model/account-card';
 import type { ConversationWith } from '../../features/friends/model/conversation-key';
 import { personName } from '../../features/friends/model/person-name';
+import { useKeptRead } from '../page-work/use-kept-read';
 import { useRead } from '../page-work/use-read';
 import { useApp } from '../shell/app-core';
 import { talkTexts as texts } from './texts';
@@ -31,7 +32,7 @@ export interface Peer {
 export function usePeer(to: ConversationWith, id: string, isOwn: boolean, isSeen: boolean, claimed: Claimed): Peer {
   const friendCommand = useApp((state) => state.friendCommand);
   const askAccount = useApp((state) => state.askAccount);
-  const { data } = useRead(async () => fieldsOf(await friendCommand('show', { peer: id })), isSeen && !isOwn);
+  const { data } = useKeptRead(`person ${id}`, async () => fieldsOf(await friendCommand('show', { peer: id })), isSeen && !isOwn);
   const presence = useRead(() => askAccount((calls) => calls.getUserPresence(id)), isSeen && to.kind === 'person');
   const text = (name: string) => textOr(data?.[name], '');
   const known = data === null ? null : { nickname: text('nickname'), remark: text('remark'), orvoId: text('orvoId') };

@@ -3,7 +3,7 @@ import { personKey, deviceKey, type ConversationWith } from '../../features/frie
 import { readTalk, type Talk } from '../../features/friends/read-conversation';
 import type { Way } from '../../features/friends/send-text';
 import { clock } from '../../platform/clock';
-import { useRead } from '../page-work/use-read';
+import { useKeptRead } from '../page-work/use-kept-read';
 import { useApp, useCore } from '../shell/app-core';
 import { useFocusedForeground } from '../shell/use-focused-foreground';
 
@@ -23,7 +23,11 @@ export function useTalk(to: ConversationWith) {
   const isOwn = !isPerson && person === me;
   const key = isPerson ? personKey(person) : deviceKey(to.owner, to.device);
   const doors = { askBridge, bridgeCommand, readCards: (peer: string) => askAccount((calls) => calls.getCardsWith(peer)) };
-  const talk = useRead<Talk>(() => readTalk(doors, { key, peer: isOwn ? null : person, isPerson, isConnected }, clock.wall()), isSeen);
+  const talk = useKeptRead<Talk>(
+    `talk ${key}`,
+    () => readTalk(doors, { key, peer: isOwn ? null : person, isPerson, isConnected }, clock.wall()),
+    isSeen,
+  );
 
   const wasConnected = useRef(isConnected);
   const readAgain = useEffectEvent(() => {

@@ -12,7 +12,7 @@ import {
 import { clock } from '../../platform/clock';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
-import { useRead } from '../page-work/use-read';
+import { useKeptRead } from '../page-work/use-kept-read';
 import { useApp } from '../shell/app-core';
 import { useFocusedForeground } from '../shell/use-focused-foreground';
 import { Icon } from '../ui/Icon';
@@ -109,11 +109,12 @@ function useComputers() {
   const friendCommand = useApp((state) => state.friendCommand);
   const bridgeCommand = useApp((state) => state.bridgeCommand);
   const askBridge = useApp((state) => state.askBridge);
-  const present = useRead(() => readOwnComputers(askBridge, clock.wall()), isSeen && hasComputer);
+  const present = useKeptRead('own computers', () => readOwnComputers(askBridge, clock.wall()), isSeen && hasComputer);
   // An old one has no service for friends: for them it is as if it were away.
   const isConnected = hasComputer && fieldsOf(present.error)['status'] !== 404;
-  const registered = useRead(() => readRegisteredComputers(friendCommand), isSeen && !isConnected);
-  const shared = useRead<readonly FriendsComputers[]>(
+  const registered = useKeptRead('registered computers', () => readRegisteredComputers(friendCommand), isSeen && !isConnected);
+  const shared = useKeptRead<readonly FriendsComputers[]>(
+    'shared computers',
     (_signal, shown) => readFriendsComputers(bridgeCommand, clock.wall(), shown ?? []),
     isSeen && isConnected,
   );

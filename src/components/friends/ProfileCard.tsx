@@ -2,7 +2,7 @@ import { View } from 'react-native';
 import { fieldsOf, textOr } from '../../../lib/json';
 import { personName } from '../../features/friends/model/person-name';
 import { makeStyles } from '../../theme/make-styles';
-import { useRead } from '../page-work/use-read';
+import { useKeptRead } from '../page-work/use-kept-read';
 import { useApp } from '../shell/app-core';
 import { DialogCard } from '../status/DialogCard';
 import { StatusModal } from '../status/StatusModal';
@@ -24,7 +24,7 @@ interface ProfileCardProps {
 export function ProfileCard({ userId, isOpenAlready = false, onClose }: ProfileCardProps) {
   const styles = useStyles();
   const ask = useApp((state) => state.friendCommand);
-  const { data, loading } = useRead(async () => fieldsOf(await ask('show', { peer: userId })), true);
+  const { data, loading } = useKeptRead(`person ${userId}`, async () => fieldsOf(await ask('show', { peer: userId })), true);
   const [nickname = '', avatar = '', remark = '', orvoId = ''] = ['nickname', 'avatar', 'remark', 'orvoId'].map((name) =>
     textOr(data?.[name], ''),
   );

@@ -6,7 +6,7 @@ import { personKey } from '../../features/friends/model/conversation-key';
 import { personName } from '../../features/friends/model/person-name';
 import { readLetterConversations, type LetterConversation } from '../../features/friends/read-conversations';
 import { useDisplayRead } from '../page-work/use-display-read';
-import { useRead } from '../page-work/use-read';
+import { useKeptRead } from '../page-work/use-kept-read';
 import { useApp } from '../shell/app-core';
 import { useFocusedForeground } from '../shell/use-focused-foreground';
 import type { ConversationRequest } from './open-conversation';
@@ -32,7 +32,7 @@ export function useConversations() {
   const me = useApp((state) => state.accountUser?.id);
   const bridgeCommand = useApp((state) => state.bridgeCommand);
   const askAccount = useApp((state) => state.askAccount);
-  const letters = useRead(() => readLetterConversations(bridgeCommand), isSeen && isConnected);
+  const letters = useKeptRead('conversations', () => readLetterConversations(bridgeCommand), isSeen && isConnected);
   /** The first answer decides; a list that was there stays while it cannot be read anew. */
   const hasLetters = isConnected && (letters.data !== null || letters.error === null);
   const request = useMemo<DisplayReadRequest<readonly CardConversation[]>>(

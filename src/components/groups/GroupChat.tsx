@@ -12,8 +12,8 @@ import type { TalkListRef } from '../friend-conversation/TalkList';
 import { ListNote } from '../friends/ListNote';
 import { friendsErrorMessage } from '../friends/words';
 import { useBeat } from '../page-work/use-beat';
+import { useKeptRead } from '../page-work/use-kept-read';
 import { usePress } from '../page-work/use-press';
-import { useRead } from '../page-work/use-read';
 import { useApp } from '../shell/app-core';
 import { useFocusedForeground } from '../shell/use-focused-foreground';
 import { useKeyboardDock } from '../shell/use-keyboard-dock';
@@ -44,7 +44,7 @@ export function GroupChat({ groupId, listed, onBack, onLeft }: GroupChatProps) {
   const me = useApp((state) => state.accountUser?.id ?? '');
   const list = useRef<TalkListRef>(null);
   const isSeen = useFocusedForeground();
-  const talk = useRead<GroupTalk>((_signal, shown) => readGroupTalk(ask, groupId, shown), isSeen);
+  const talk = useKeptRead<GroupTalk>(`group ${groupId}`, (_signal, shown) => readGroupTalk(ask, groupId, shown), isSeen);
   // A slow answer holds up no later question.
   const beat = () => {
     void talk.again();

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { readGroupLists } from '../../features/friends/groups';
-import { useRead } from '../page-work/use-read';
+import { useKeptRead } from '../page-work/use-kept-read';
 import { useApp } from '../shell/app-core';
 import { useFocusedForeground } from '../shell/use-focused-foreground';
 import { CreateGroupSheet } from './CreateGroupSheet';
@@ -13,7 +13,7 @@ export function GroupsTab() {
   const ask = useApp((state) => state.askAccount);
   const [open, setOpen] = useState<string | null>(null);
   const [creating, setCreating] = useState(false);
-  const lists = useRead(() => readGroupLists(ask), useFocusedForeground() && open === null);
+  const lists = useKeptRead('groups', () => readGroupLists(ask), useFocusedForeground() && open === null);
   return (
     <>
       <View style={[styles.list, open !== null && styles.covered]}>

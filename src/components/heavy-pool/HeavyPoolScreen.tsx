@@ -10,8 +10,8 @@ import { WebPage } from '../../platform/web-page';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { useBeat } from '../page-work/use-beat';
+import { useKeptRead } from '../page-work/use-kept-read';
 import { usePress } from '../page-work/use-press';
-import { useRead } from '../page-work/use-read';
 import { useApp } from '../shell/app-core';
 import { useSafeBack } from '../shell/back/use-safe-back';
 import { chosenComputerOf } from '../shell/chosen-computer';
@@ -47,7 +47,7 @@ function Body() {
   const { heavy } = deviceCopy();
   const isSeen = useFocusedForeground();
   const listHeavyUploads = useApp((state) => state.listHeavyUploads);
-  const { data: list, error, again } = useRead((signal) => listHeavyUploads(signal), isSeen);
+  const { data: list, error, again } = useKeptRead('pool', (signal) => listHeavyUploads(signal), isSeen);
   useBeat(again, isSeen && EVERY_MS);
   const scroller = useRef<ScrollView>(null);
   const { film, busy, act } = useRowActions(again, () => scroller.current?.scrollTo({ y: 0, animated: true }));

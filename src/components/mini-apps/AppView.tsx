@@ -79,7 +79,7 @@ function RunningApp({ id, isInFront, app }: AppViewProps & { readonly app: OpenA
     return framed(
       <>
         <AppBar name={name} onBack={close} />
-        <AppNotice icon="grid" text={isConnected ? appTexts.opening : appTexts.notOpened} quiet />
+        <AppNotice icon="grid" text={isConnected ? appTexts.opening : appTexts.notOpened} passes />
       </>,
     );
   return framed(

@@ -16,9 +16,9 @@ export interface Answer<Data> {
 /** Whoever answers `shown` again has nothing new, and nothing is drawn. */
 export type Read<Data> = (signal: AbortSignal, shown: Data | null) => Promise<Data>;
 
-export function createReading<Data>() {
+export function createReading<Data>(known: Data | null = null) {
   const changed = createListeners<void>();
-  let answer: Answer<Data> = { data: null, error: null, loading: false };
+  let answer: Answer<Data> = { data: known, error: null, loading: false };
   let life = new AbortController();
   let begun = 0;
   /** The read that is shown, by its number. */

@@ -11,8 +11,8 @@ export interface Reading<Data> extends Answer<Data> {
  * Reads whenever it becomes wanted, and stops with the part that asks. What belongs to an account, a person or a group is drawn
  * under its key: another one begins anew.
  */
-export function useRead<Data>(read: Read<Data>, wanted: boolean): Reading<Data> {
-  const [reading] = useState(createReading<Data>);
+export function useRead<Data>(read: Read<Data>, wanted: boolean, known?: Data): Reading<Data> {
+  const [reading] = useState(() => createReading(known));
   const again = () => reading.read(read);
   const begin = useEffectEvent(() => void again());
   useEffect(() => reading.end, [reading]);

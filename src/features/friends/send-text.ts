@@ -41,14 +41,17 @@ export function createTextSender({ to, askBridge, bridgeCommand, sendCard, readC
     const cards = await readCards(person);
     return cards.some(({ id, isOwn, type, content }) => isOwn && type === 'text' && content === text && !known.has(id));
   };
-  const send = async (text: string, way: Way, key: string) => {
-    if (way === 'cards') await sendCard(person, text);
-    else if (to.kind === 'person') await bridgeCommand('send', { to: person, text, idempotencyKey: key });
-    else await askBridge('reception/send', instruction(`${to.owner}/${to.device}`, text, key));
+  const send = (text: string, way: Way, key: string) => {
+    if (way === 'cards') return sendCard(person, text);
+    if (to.kind === 'person') return bridgeCommand('send', { to: person, text, idempotencyKey: key });
+    return askBridge('reception/send', instruction(`${to.owner}/${to.device}`, text, key));
   };
 
-  /** `shown`: the cards that the page has read. Without them they are read first, so that a new one can be told from those. */
-  return async (text: string, way: Way, shown: readonly AccountCard[] | null): Promise<void> => {
+  /**
+   * `shown`: the cards that the page has read. Without them they are read first, so that a new one can be told from those.
+   * Answers the reply; null when an earlier try had arrived.
+   */
+  return async (text: string, way: Way, shown: readonly AccountCard[] | null): Promise<unknown> => {
     const isAgain = open?.text === text && open.way === way;
     const begin = async () => ({ text, way, key: makeKey(), before: way === 'letters' ? [] : (shown ?? (await readCards(person))) });
     const attempt = isAgain && open !== null ? open : await begin();
@@ -56,8 +59,9 @@ export function createTextSender({ to, askBridge, bridgeCommand, sendCard, readC
     // A card has no key by which the service could tell that it comes again.
     const isThere = isAgain && way === 'cards' && (await hasArrived(attempt));
     try {
-      if (!isThere) await send(text, way, attempt.key);
+      const reply = isThere ? null : await send(text, way, attempt.key);
       open = null;
+      return reply;
     } catch (error) {
       if (wasRefused(error)) open = null;
       throw error;

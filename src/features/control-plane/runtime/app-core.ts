@@ -8,6 +8,7 @@ import { snapshotOwnerFromState } from '../core/snapshot-owner';
 import type { Diagnostics } from '../diagnostics/create-diagnostics';
 import type { Drafts } from '../prompts/drafts/create-drafts';
 import { createDisplayReadRepository, type DisplayReadRepository } from '../storage/display/display-read-repository';
+import { createLastAnswers, type LastAnswers } from '../storage/display/last-answers';
 import type { ProcessServices } from './dependencies';
 import { createDefaultRuntimeHost } from './host';
 import type { OrvoStore } from './published-state';
@@ -18,6 +19,7 @@ export interface AppCore {
   /** Settles when the phone's saved state is in the store, or could not be read. */
   readonly hydrated: Promise<void>;
   readonly displayReads: DisplayReadRepository;
+  readonly lastAnswers: LastAnswers;
   /** What the user is writing, and the files that belong to it. */
   readonly drafts: Drafts;
   readonly sharedFiles: SharedFiles;
@@ -47,8 +49,10 @@ export function startAppCore(services: ProcessServices): AppCore {
       transportLog.logTransportEvent('probe', code, false);
     },
   });
+  const lastAnswers = createLastAnswers();
   const bindOwners = () => {
     displayReads.bindOwners();
+    lastAnswers.bindOwner(`${snapshotOwnerFromState(store.getState(), 'cloud')} ${snapshotOwnerFromState(store.getState())}`);
     appViews.getState().bindOwner(appViewOwner(store.getState()));
   };
   bindOwners();
@@ -63,6 +67,7 @@ export function startAppCore(services: ProcessServices): AppCore {
     store,
     hydrated: store.getState().hydrate(),
     displayReads,
+    lastAnswers,
     drafts,
     sharedFiles,
     accountClient: host.accountClient,
