@@ -1,7 +1,8 @@
 import { useState } from 'react';
-import { StyleSheet, View, type TextLayoutLine } from 'react-native';
+import { View, type TextLayoutLine } from 'react-native';
+import { makeStyles } from '../../theme/make-styles';
 import { useAppLink } from '../mini-apps/use-app-link';
-import { Pressable } from '../ui/Pressable';
+import { FeedbackText } from '../ui/link-wave/FeedbackText';
 import { Text } from '../ui/Text';
 import { inputText } from './input-text';
 import { type AppInText, namePartsOf, type Paragraph } from './mentions/paragraphs';
@@ -9,6 +10,7 @@ import { ParagraphText } from './ParagraphText';
 
 /** A paragraph of what is being written. Touches go to the input below, but for those on the names of apps. */
 export function MentionLine({ paragraph }: { readonly paragraph: Paragraph }) {
+  const styles = useStyles();
   const [lines, setLines] = useState<readonly TextLayoutLine[]>([]);
   /** Of texts in one line. The phone tells where lines are, not where words are. */
   const [widths, setWidths] = useState<ReadonlyMap<string, number>>(new Map());
@@ -47,7 +49,7 @@ export function MentionLine({ paragraph }: { readonly paragraph: Paragraph }) {
         const [left, right, place] = [widthOf(before), widthOf(through), lines[line]];
         if (left === undefined || right === undefined || place === undefined) return null;
         const box = { left: place.x + left, top: place.y, width: right - left, height: place.height };
-        return <NameBox key={`${line}:${before}`} app={app} name={name} box={box} />;
+        return <NameBox key={`${line}:${before}`} app={app} name={name} part={through.slice(before.length)} box={box} />;
       })}
     </View>
   );
@@ -56,19 +58,40 @@ export function MentionLine({ paragraph }: { readonly paragraph: Paragraph }) {
 interface NameBoxProps {
   readonly app: AppInText;
   readonly name: string;
+  /** As much of it as stands in this line. */
+  readonly part: string;
   readonly box: { readonly left: number; readonly top: number; readonly width: number; readonly height: number };
 }
 
-function NameBox({ app: { id, href }, name, box }: NameBoxProps) {
+/** The name once more, unseen until a finger lights it up. */
+function NameBox({ app: { id, href }, name, part, box }: NameBoxProps) {
+  const styles = useStyles();
   const { open, showMenu } = useAppLink(id, href);
-  return <Pressable role="link" aria-label={name} onPress={open} onLongPress={showMenu} style={[styles.box, box]} />;
+  return (
+    <View style={[styles.box, box]}>
+      <FeedbackText
+        role="link"
+        aria-label={name}
+        numberOfLines={1}
+        ellipsizeMode="clip"
+        onPress={open}
+        onLongPress={showMenu}
+        style={styles.light}
+      >
+        {part}
+      </FeedbackText>
+    </View>
+  );
 }
 
-const { paddingVertical: _v, paddingLeft: _l, paddingRight: _r, ...letters } = inputText;
-const styles = StyleSheet.create({
-  open: { pointerEvents: 'box-none' },
-  closed: { pointerEvents: 'none' },
-  scale: { position: 'absolute', opacity: 0, width: 20_000, flexDirection: 'row' },
-  letters,
-  box: { position: 'absolute' },
+const useStyles = makeStyles(({ colors }) => {
+  const { paddingVertical: _v, paddingLeft: _l, paddingRight: _r, ...letters } = inputText;
+  return {
+    open: { pointerEvents: 'box-none' },
+    closed: { pointerEvents: 'none' },
+    scale: { position: 'absolute', opacity: 0, width: 20_000, flexDirection: 'row' },
+    letters,
+    box: { position: 'absolute' },
+    light: { ...letters, color: `${colors.accentBright}00` },
+  };
 });

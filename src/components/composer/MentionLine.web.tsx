@@ -1,7 +1,8 @@
 import type { ReactNode } from 'react';
-import { Text, View } from 'react-native';
+import { View } from 'react-native';
 import { useAppLink } from '../mini-apps/use-app-link';
 import { useTextHold } from '../mini-apps/use-text-hold';
+import { FeedbackText } from '../ui/link-wave/FeedbackText';
 import type { AppInText, Paragraph } from './mentions/paragraphs';
 import { ParagraphText } from './ParagraphText';
 
@@ -17,8 +18,8 @@ export function MentionLine({ paragraph }: { readonly paragraph: Paragraph }) {
 function Name({ app, children }: { readonly app: AppInText; readonly children: ReactNode }) {
   const { open, showMenu } = useAppLink(app.id, app.href);
   return (
-    <Text {...useTextHold(open, showMenu)} style={{ pointerEvents: 'auto' }}>
+    <FeedbackText {...useTextHold(open, showMenu)} style={{ pointerEvents: 'auto' }}>
       {children}
-    </Text>
+    </FeedbackText>
   );
 }

@@ -19,7 +19,7 @@ export function ParagraphText({ paragraph, Name, onTextLayout }: ParagraphTextPr
       {paragraph.map(({ text, kind, app }, at) => {
         if (kind === 'plain') return text;
         const name = (
-          <Text key={at} tone={kind === 'installed' ? 'accent' : 'quiet'} style={styles.name}>
+          <Text key={at} style={[styles.name, styles[kind]]}>
             {text}
           </Text>
         );
@@ -40,5 +40,7 @@ const useStyles = makeStyles(({ colors }) => {
   return {
     line: { ...letters, minHeight: letters.lineHeight, color: colors.text1 },
     name: { ...letters, textDecorationLine: 'underline' },
+    installed: { color: colors.accentBright },
+    missing: { color: colors.text2 },
   };
 });
