@@ -65,6 +65,10 @@ export function textOr<Fallback>(value: unknown, fallback: Fallback): string | F
   return typeof value === 'string' ? value : fallback;
 }
 
+export function numberOr<Fallback>(value: unknown, fallback: Fallback): number | Fallback {
+  return isNumber(value) ? value : fallback;
+}
+
 /** The text without the space around it; "" for what is no text. */
 export const trimmedOf = (value: unknown): string => textOr(value, '').trim();
 

@@ -1,7 +1,7 @@
 // The line between a phone and the link service, without the line: what each frame and each deadline means.
 //
 //   connecting ──ready──▶ ready, as long as pings come ──▶ ended, for one reason and for good
-import { fieldsOf, isName, isNumber, isRecord, isText, isWhole, parseJson, textOr, type JsonRecord } from '../../lib/json';
+import { fieldsOf, isName, isNumber, isRecord, isText, isWhole, type JsonRecord, numberOr, parseJson, textOr } from '../../lib/json';
 
 /** Why a line has ended. */
 export type LinkEnd =
@@ -135,7 +135,7 @@ export function receiveLinkFrame(before: LinkSession, text: string, now: number)
   if (type === 'signal') return hear(session, ready, frame, now);
   if (type !== 'ping') return { session };
   const deadline = Math.min(session.grantExpiresAt, now + ready.heartbeatMs * LEASE_HEARTBEATS);
-  return { session: { ...session, deadline }, reply: { type: 'pong', at: isNumber(frame['at']) ? frame['at'] : now } };
+  return { session: { ...session, deadline }, reply: { type: 'pong', at: numberOr(frame['at'], now) } };
 }
 
 /** The frame of a signal for the computer, or why none can go now. */

@@ -1,5 +1,5 @@
 // What can be bought, and an order of it, as the account service tells.
-import { fieldsOf, isName, isNumber, isText, textOr, trimmedOf } from '../../../lib/json';
+import { fieldsOf, isName, isText, numberOr, textOr, trimmedOf } from '../../../lib/json';
 import { lookupTexts as texts } from './texts';
 
 export type Channel = 'wechat' | 'alipay';
@@ -26,8 +26,6 @@ export interface PaymentOrder {
   readonly points: number;
 }
 
-const numberOf = (value: unknown) => (isNumber(value) ? value : 0);
-
 export function readProducts(list: readonly unknown[]): readonly RechargeProduct[] {
   return list
     .map(fieldsOf)
@@ -35,8 +33,8 @@ export function readProducts(list: readonly unknown[]): readonly RechargeProduct
     .map(({ id, name, totalPoints, bonusPoints, price, channels, appleProductId }) => ({
       id: textOr(id, ''),
       name: textOr(name, ''),
-      totalPoints: numberOf(totalPoints),
-      bonusPoints: numberOf(bonusPoints),
+      totalPoints: numberOr(totalPoints, 0),
+      bonusPoints: numberOr(bonusPoints, 0),
       price: textOr(price, ''),
       channels: Array.isArray(channels) ? channels.filter(isText) : [],
       appleProductId: trimmedOf(appleProductId),
@@ -56,7 +54,7 @@ export function readOrder(reply: unknown): PaymentOrder | null {
     status: textOr(status, ''),
     qrCodeUrl: trimmedOf(qrCodeUrl),
     amount: textOr(amount, ''),
-    points: numberOf(points),
+    points: numberOr(points, 0),
   };
 }
 

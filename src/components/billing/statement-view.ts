@@ -1,7 +1,7 @@
 // What a credit statement shows of its entries: pages put together, the month summed up, amounts and times in words.
 //
 // The account service counts in micro-credits, and a positive amount left the wallet.
-import { fieldsOf, isNumber, isText, textOr } from '../../../lib/json';
+import { fieldsOf, isNumber, isText, numberOr, textOr } from '../../../lib/json';
 import { entryOf } from '../../../lib/records';
 import { monthAndDay, hourAndMinute, twoDigits } from '../../../lib/time-text';
 import {
@@ -36,7 +36,7 @@ export interface MergedStatement {
 }
 
 const labelOf = (value: unknown) => (isNumber(value) ? String(value) : textOr(value, ''));
-const amountOf = (value: unknown) => (isNumber(value) ? value : NaN);
+const amountOf = (value: unknown) => numberOr(value, NaN);
 
 function readEntry(value: unknown): StatementEntry {
   const entry = fieldsOf(value);
@@ -44,7 +44,7 @@ function readEntry(value: unknown): StatementEntry {
     id: labelOf(entry['statement_id']),
     scene: textOr(entry['meter_key'], ''),
     occurredAt: textOr(entry['occurred_at'], ''),
-    amount: isNumber(entry['amount_ucr']) ? entry['amount_ucr'] : 0,
+    amount: numberOr(entry['amount_ucr'], 0),
     balanceAfter: amountOf(entry['balance_after_ucr']),
     reason: isText(entry['reason']) ? entry['reason'] : '',
     app: labelOf(entry['app_id']),

@@ -1,5 +1,5 @@
 // What a recording of traffic shows: where most of it came from, when, and how much of what the computer has sent arrived.
-import { fieldsOf, isNumber } from '../../../lib/json';
+import { fieldsOf, numberOr } from '../../../lib/json';
 import { entryOf } from '../../../lib/records';
 import type { TrafficMatrix } from '../../features/control-plane/diagnostics/model/traffic-accumulator';
 import { formatBytes, type TrafficRecording } from '../../features/control-plane/diagnostics/model/traffic-recording';
@@ -75,8 +75,6 @@ export function minutesOf({ timeline, startedAt }: Pick<TrafficRecording, 'timel
 }
 
 const SHOWN_TYPES = 8;
-const numberOr0 = (value: unknown) => (isNumber(value) ? value : 0);
-
 /** What the computer says that it has sent, beside what the recording has of it. */
 export function egressText(reply: unknown, matrix: TrafficMatrix, timeOfDay: (at: number) => string): string {
   const { totalBytes, totalFrames, since, byType } = fieldsOf(reply);
@@ -84,13 +82,13 @@ export function egressText(reply: unknown, matrix: TrafficMatrix, timeOfDay: (at
   for (const cells of Object.values(matrix))
     for (const [category, { bytesDown }] of Object.entries(cells)) received.set(category, (received.get(category) ?? 0) + bytesDown);
   const lines = Object.entries(fieldsOf(byType))
-    .map(([type, sent]) => ({ type, bytes: numberOr0(fieldsOf(sent)['bytes']), frames: numberOr0(fieldsOf(sent)['frames']) }))
+    .map(([type, sent]) => ({ type, bytes: numberOr(fieldsOf(sent)['bytes'], 0), frames: numberOr(fieldsOf(sent)['frames'], 0) }))
     .sort((a, b) => b.bytes - a.bytes)
     .slice(0, SHOWN_TYPES)
     .map(({ type, bytes, frames }) => {
       const arrived = type.startsWith('sse.') ? (received.get(type) ?? 0) : 0;
       return texts.type(type, formatBytes(bytes), frames, formatBytes(arrived), bytes === 0 ? 0 : Math.round((arrived / bytes) * 100));
     });
-  const head = texts.compared(formatBytes(numberOr0(totalBytes)), numberOr0(totalFrames), timeOfDay(numberOr0(since)));
+  const head = texts.compared(formatBytes(numberOr(totalBytes, 0)), numberOr(totalFrames, 0), timeOfDay(numberOr(since, 0)));
   return [head, ...(lines.length > 0 ? lines : [texts.noFrames]), texts.meaning].join('\n');
 }

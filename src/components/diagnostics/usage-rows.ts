@@ -1,5 +1,5 @@
 // What each mini app costs phone and computer, as lines; the busiest app first.
-import { fieldsOf, isNumber } from '../../../lib/json';
+import { fieldsOf, numberOr } from '../../../lib/json';
 import type { AppUse } from '../../features/control-plane/diagnostics/app-meter';
 import { usageTexts as texts } from './page-texts';
 
@@ -45,12 +45,11 @@ const SHOWN_ROUTES = 6;
 
 /** The computer's own figures of the calls that apps make, the most frequent first. */
 export function routeLines(metrics: unknown): readonly string[] {
-  const numberOr0 = (value: unknown) => (isNumber(value) ? value : 0);
   return Object.entries(fieldsOf(fieldsOf(metrics)['routes']))
     .filter(([route]) => /\/ext|sysapp/.test(route))
     .map(([route, counted]) => {
       const { n, errors, totalMs } = fieldsOf(counted);
-      return { route, n: numberOr0(n), errors: numberOr0(errors), totalMs: numberOr0(totalMs) };
+      return { route, n: numberOr(n, 0), errors: numberOr(errors, 0), totalMs: numberOr(totalMs, 0) };
     })
     .sort((a, b) => b.n - a.n)
     .slice(0, SHOWN_ROUTES)

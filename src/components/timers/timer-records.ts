@@ -1,5 +1,5 @@
 // The computer's timers as it tells of them, unchecked until here, in the words in which they are shown.
-import { fieldsOf, isNumber, isText, isTime, textOr } from '../../../lib/json';
+import { fieldsOf, isNumber, isText, isTime, numberOr, textOr } from '../../../lib/json';
 import { hourAndMinute, twoDigits } from '../../../lib/time-text';
 import { timerTexts as texts } from './texts';
 
@@ -45,8 +45,8 @@ export function scheduleText(schedule: unknown, loopRemaining?: unknown): string
   const time = textOr(clockTime, '');
   if (kind === 'interval') return every === '1h' ? texts.hourly : every === '12h' ? texts.halfDaily : texts.daily;
   if (kind !== 'calendar') return countdownText(schedule, loopRemaining);
-  if (unit !== 'week') return texts.monthly(isNumber(monthday) ? monthday : 1, time);
-  return texts.weekly(texts.weekdays.at((isNumber(weekday) ? weekday : 0) % 7) ?? '', time);
+  if (unit !== 'week') return texts.monthly(numberOr(monthday, 1), time);
+  return texts.weekly(texts.weekdays.at(numberOr(weekday, 0) % 7) ?? '', time);
 }
 
 export function timerOf(value: unknown): Timer | null {
@@ -61,7 +61,7 @@ export function timerOf(value: unknown): Timer | null {
     schedule: scheduleText(schedule, loopRemaining),
     next: timeText(nextFireAt),
     last: timeText(lastFiredAt),
-    runCount: isNumber(runCount) ? runCount : 0,
+    runCount: numberOr(runCount, 0),
     model: isText(modelId) && modelId !== '' ? `${textOr(providerId, '')}/${modelId}${thinking}` : '',
     prompt: textOr(prompt, ''),
   };

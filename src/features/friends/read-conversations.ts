@@ -1,5 +1,5 @@
 // With whom the user has written lately, as their computer knows it.
-import { fieldsOf, isNumber, listOf, textOr } from '../../../lib/json';
+import { fieldsOf, listOf, numberOr, textOr } from '../../../lib/json';
 import { readConversationKey } from './model/conversation-key';
 import { formatMobileConversationPreview } from './model/preview';
 import type { Command } from './read-computers';
@@ -45,7 +45,7 @@ export async function readLetterConversations(bridgeCommand: Command): Promise<r
         ...(known.get(person) ?? { nickname: '', remark: '', orvoId: '', avatar: '' }),
         preview: formatMobileConversationPreview(item),
         at: createdAt,
-        unread: isNumber(unread) ? unread : 0,
+        unread: numberOr(unread, 0),
       },
     ];
   });

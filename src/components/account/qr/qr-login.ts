@@ -4,7 +4,7 @@
 //      ▲                         │
 //      └──── expired ◀───────────┘  the computer has to show another one
 import { createStore, type StoreApi } from 'zustand';
-import { isNumber, trimmedOf } from '../../../../lib/json';
+import { numberOr, trimmedOf } from '../../../../lib/json';
 import type { AccountClient } from '../../../features/control-plane/clients/account-client';
 import { OrvoRequestError } from '../../../features/control-plane/clients/model/request-errors';
 import type { OrvoState } from '../../../features/control-plane/runtime/published-state';
@@ -76,7 +76,7 @@ export function createQrLogin({ client, read }: QrLoginParts): QrLogin {
         try {
           const { deviceName } = await ensureQrDeviceIdentity();
           const { pcName, scannedAt } = await client().scanQrTicket(runtimeConfig.accountBaseUrl, id, deviceName);
-          const ticket = { id, pcName: trimmedOf(pcName) || texts.computer, scannedAt: isNumber(scannedAt) ? scannedAt : 0 };
+          const ticket = { id, pcName: trimmedOf(pcName) || texts.computer, scannedAt: numberOr(scannedAt, 0) };
           set({ phase: 'confirm', ticket });
         } catch (error) {
           locked = false;

@@ -4,7 +4,7 @@
 //   pick ── purchase ──▶ the store tells ──▶ confirm ──▶ credited: finish ──▶ done
 //                                              ▲   └── failed ──▶ pick, with a retry that pays nothing again
 import { tellUser } from '../../../../lib/coded-error';
-import { fieldsOf, isNumber, textOr } from '../../../../lib/json';
+import { fieldsOf, numberOr, textOr } from '../../../../lib/json';
 import { entryOf } from '../../../../lib/records';
 import type { IapPurchase, PurchaseStore, StoreProduct } from '../../../platform/purchases/port';
 import { failureWords } from '../failure-words';
@@ -146,13 +146,13 @@ export function createIapRechargeController(
     patch({ reviewOrderId: null, busy: texts.crediting, error: null, notice: null, retryable: true });
     try {
       const { points, balance, applied, projectionPending } = await credit(bought);
-      const known = isNumber(balance) ? balance : state.balance;
+      const known = numberOr(balance, state.balance);
       const before = applied === true ? null : texts.creditedBefore;
       patch({
         busy: null,
         phase: 'done',
         balance: disposed ? known : await loadBalance().catch(() => known),
-        credited: isNumber(points) ? points : 0,
+        credited: numberOr(points, 0),
         notice: projectionPending === true ? texts.balanceLate : before,
       });
     } catch (error) {

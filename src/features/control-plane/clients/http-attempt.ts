@@ -16,7 +16,6 @@ export interface HttpAttemptDeps {
   readonly metering: RequestMetering;
 }
 
-const SAMPLE_LENGTH = 120;
 const sizeOf = (body: string | Uint8Array = '') => (typeof body === 'string' ? utf8ByteLength(body) : body.length);
 
 export function createHttpAttempt({ transports, cloud, refresh, metering }: HttpAttemptDeps) {
@@ -61,7 +60,7 @@ export function createHttpAttempt({ transports, cloud, refresh, metering }: Http
 
     const bytes = utf8ByteLength(answer.text);
     options.onBytes?.(bytes);
-    metering.recordTraffic({ transport, dir: 'down', category, bytes, sampleHead: answer.text.slice(0, SAMPLE_LENGTH) });
+    metering.recordTraffic({ transport, dir: 'down', category, bytes, sampleHead: answer.text });
     metering.reportGiantPayload('rest', relayPrefixForMeter(path), bytes);
     return { reply: options.rawText === true ? answer.text : (JSON.parse(answer.text) as unknown) };
   };

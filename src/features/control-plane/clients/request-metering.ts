@@ -6,7 +6,7 @@ export interface TrafficSample {
   readonly dir: 'up' | 'down';
   readonly category: string;
   readonly bytes: number;
-  /** The first characters of a reply. */
+  /** What a reply says; its beginning is kept of the largest. */
   readonly sampleHead?: string;
 }
 

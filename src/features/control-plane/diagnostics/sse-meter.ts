@@ -4,9 +4,6 @@ import { utf8ByteLength } from '../../../../lib/utf8';
 import { classifySse } from '../../../../shared/agent-contract/event-categories';
 import type { RequestMetering } from '../clients/request-metering';
 
-const SAMPLED_BYTES = 2048;
-const SAMPLE_LENGTH = 120;
-
 type StreamTransport = 'lan' | 'tunnel';
 
 export function createSseMeter({ recordTraffic }: Pick<RequestMetering, 'recordTraffic'>) {
@@ -22,8 +19,7 @@ export function createSseMeter({ recordTraffic }: Pick<RequestMetering, 'recordT
     meterSseFrame(data: string, transport: StreamTransport, type = typeOf(data), bytes = utf8ByteLength(data)): void {
       if (data === '') return;
       const category = categoryOf(type);
-      if (bytes < SAMPLED_BYTES) recordTraffic({ transport, dir: 'down', category, bytes });
-      else recordTraffic({ transport, dir: 'down', category, bytes, sampleHead: data.slice(0, SAMPLE_LENGTH) });
+      recordTraffic({ transport, dir: 'down', category, bytes, sampleHead: data });
     },
     meterSsePing(data: string, transport: StreamTransport): void {
       recordTraffic({ transport, dir: 'down', category: 'sse.heartbeat', bytes: utf8ByteLength(data) });

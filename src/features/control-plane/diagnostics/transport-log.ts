@@ -1,8 +1,8 @@
 // The short history of the link to the computer. It outlives restarts, folds bursts into one line and never disturbs who writes.
 import type { Clock } from '../../../../lib/clock';
+import { MAX_TRANSPORT_EVENTS } from './model/transport-event';
 import type { TransportEvent, TransportEventKind } from './model/transport-event';
 
-const MAX_EVENTS = 60;
 const MERGE_WITHIN_MS = 5000;
 const SAVE_AFTER_MS = 2000;
 
@@ -40,7 +40,7 @@ export function createTransportLog({ clock, load, save }: TransportLogDeps): Tra
   const hydrate = async () => {
     const stored = await load();
     const hasNews = events.length > 0;
-    events = [...events, ...stored].sort((a, b) => b.at - a.at).slice(0, MAX_EVENTS);
+    events = [...events, ...stored].sort((a, b) => b.at - a.at).slice(0, MAX_TRANSPORT_EVENTS);
     hydrated = true;
     if (hasNews) saveSoon();
   };
@@ -52,7 +52,7 @@ export function createTransportLog({ clock, load, save }: TransportLogDeps): Tra
       const repeats = newest?.kind === kind && newest.detail === detail && newest.ok === ok && at - newest.at <= MERGE_WITHIN_MS;
       events = repeats
         ? [{ ...newest, at, count: (newest.count ?? 1) + 1 }, ...older]
-        : [{ at, kind, ok, detail }, ...events.slice(0, MAX_EVENTS - 1)];
+        : [{ at, kind, ok, detail }, ...events.slice(0, MAX_TRANSPORT_EVENTS - 1)];
       saveSoon();
     },
     getTransportEvents: () => events,

@@ -6,9 +6,6 @@ import type { RequestMetering } from '../clients/request-metering';
 import { classifyDcEnvelope, classifyRestPath } from '../diagnostics/model/traffic-categories';
 import type { OutgoingFrame } from './model/channel-frame';
 
-const SAMPLED_BYTES = 2048;
-const SAMPLE_LENGTH = 120;
-
 export type ChannelMetering = Pick<RequestMetering, 'recordTraffic' | 'reportGiantPayload'>;
 
 /** Of a call to the computer. */
@@ -50,8 +47,7 @@ export function createChannelTraffic({ recordTraffic, reportGiantPayload }: Chan
       count(sseTypes, type ?? 'heartbeat/other');
       const category = type === undefined ? 'sse.heartbeat' : classifySse(type);
       const bytes = utf8ByteLength(frame);
-      const sample = bytes < SAMPLED_BYTES ? {} : { sampleHead: events.slice(0, SAMPLE_LENGTH) };
-      recordTraffic({ transport: 'dc', dir: 'down', category, bytes, ...sample });
+      recordTraffic({ transport: 'dc', dir: 'down', category, bytes, sampleHead: events });
       reportGiantPayload('dc-down', category, bytes);
     },
   };

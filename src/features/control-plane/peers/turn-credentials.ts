@@ -1,7 +1,7 @@
 // Credentials for the relays through which a phone and a computer reach each other when nothing else lets them. One set for the
 // whole process, used again until shortly before it expires.
 import type { Clock } from '../../../../lib/clock';
-import { fieldsOf, isName, isNumber, isText, listOf } from '../../../../lib/json';
+import { fieldsOf, isName, isText, listOf, numberOr } from '../../../../lib/json';
 import type { RequestBudget } from '../../../../lib/request-budget';
 import { sha256HexOfText } from '../../../../lib/sha256';
 import type { LogTransportEvent } from '../diagnostics/transport-log';
@@ -71,5 +71,5 @@ function credentialsIn(body: unknown): TurnCredentials | null {
   const named = { uris: listOf(uris).filter(isName), urls: listOf(urls).filter(isName) };
   if (turnUrlsOf({ ...named, username: '', credential: '', ttl: 0 }).length === 0 || !isText(username) || !isText(credential)) return null;
   const newer = named.uris.length > 0 ? { uris: named.uris, ...(Array.isArray(nodes) ? { nodes: nodes as readonly unknown[] } : {}) } : {};
-  return { urls: named.urls, ...newer, username, credential, ttl: isNumber(ttl) ? ttl : DEFAULT_TTL_SECONDS };
+  return { urls: named.urls, ...newer, username, credential, ttl: numberOr(ttl, DEFAULT_TTL_SECONDS) };
 }

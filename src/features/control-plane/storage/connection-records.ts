@@ -3,11 +3,10 @@ import type { Clock } from '../../../../lib/clock';
 import { isRecord } from '../../../../lib/json';
 import { createSerialQueue } from '../../../../lib/serial-queue';
 import type { TransportStats } from '../core/state';
+import { MAX_TRANSPORT_EVENTS } from '../diagnostics/model/transport-event';
 import type { TransportEvent } from '../diagnostics/model/transport-event';
 import type { RawKeys } from './content-cache-store';
 import { readStored } from './stored-json';
-
-const MAX_EVENTS = 60;
 
 /** A ticket for the computer on the local network, for one account and computer. */
 export interface LanSession {
@@ -84,9 +83,10 @@ export function createConnectionRecords(store: RawKeys, clock: Pick<Clock, 'wall
 
     async loadTransportEvents(): Promise<readonly TransportEvent[]> {
       const stored = await readStored(store, keys.events);
-      return Array.isArray(stored) ? stored.filter(isTransportEvent).slice(0, MAX_EVENTS) : [];
+      return Array.isArray(stored) ? stored.filter(isTransportEvent).slice(0, MAX_TRANSPORT_EVENTS) : [];
     },
-    saveTransportEvents: (events: readonly TransportEvent[]) => store.write(keys.events, JSON.stringify(events.slice(0, MAX_EVENTS))),
+    saveTransportEvents: (events: readonly TransportEvent[]) =>
+      store.write(keys.events, JSON.stringify(events.slice(0, MAX_TRANSPORT_EVENTS))),
   };
 }
 

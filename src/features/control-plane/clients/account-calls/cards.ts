@@ -1,5 +1,5 @@
 // Cards that people send each other, and links that invite.
-import { fieldsOf } from '../../../../../lib/json';
+import { fieldsOf, numberOr } from '../../../../../lib/json';
 import { fields, items, LARGEST_TALK, type AskAccount } from './account-caller';
 
 interface CardToSend {
@@ -13,8 +13,6 @@ interface CardToSend {
 
 type AnswersCard = 'markCardRead' | 'acceptCard' | 'declineCard' | 'dismissCard';
 
-const countOf = (value: unknown) => (typeof value === 'number' ? value : 0);
-
 export const cardCalls = (ask: AskAccount) => {
   const answerCard = (operation: AnswersCard) => (baseUrl: string, token: string, id: string) =>
     fields(ask(baseUrl, operation, { id }, undefined, { token }));
@@ -27,7 +25,7 @@ export const cardCalls = (ask: AskAccount) => {
     getCard: (baseUrl: string, token: string, id: string) => fields(ask(baseUrl, 'getCard', { id }, undefined, { token })),
     async getCardBadge(baseUrl: string, token: string) {
       const { unread_cards, pending_requests } = fieldsOf(await ask(baseUrl, 'getCardBadge', {}, undefined, { token }));
-      return { unread_cards: countOf(unread_cards), pending_requests: countOf(pending_requests) };
+      return { unread_cards: numberOr(unread_cards, 0), pending_requests: numberOr(pending_requests, 0) };
     },
     sendCard: (baseUrl: string, token: string, { to, type, text = '', payload = '', expiresIn = 0 }: CardToSend) =>
       fields(ask(baseUrl, 'sendCard', {}, { to, type, text, payload, expires_in: expiresIn }, { token })),

@@ -1,18 +1,16 @@
 // The market of mini apps, as the computer relays it.
 import { tellUser } from '../../../../../lib/coded-error';
-import { fieldsOf, present, textOr } from '../../../../../lib/json';
+import { fieldsOf, numberOr, present, textOr } from '../../../../../lib/json';
 import { mapMarketItem, mapMarketItems } from '../model/mini-app-records';
 import { engineCalls, LONG_CALL_MS } from './engine-caller';
 
 /** For what is only shown: without a direct road it fails at once, and is asked again when there is one. */
 const atOnce = { skipDirectWait: true };
 
-const numberOf = (value: unknown) => (typeof value === 'number' ? value : 0);
-
 export const marketCalls = engineCalls({
   async marketSearch(pc, q: string) {
     const { query, total, results } = fieldsOf(await pc.direct('pcRuntimeClient.marketSearch', { q }, undefined, atOnce));
-    return { query: textOr(query, q), total: numberOf(total), results: mapMarketItems(results) };
+    return { query: textOr(query, q), total: numberOr(total, 0), results: mapMarketItems(results) };
   },
   async marketDetail(pc, id: string) {
     const { ok, data, error } = fieldsOf(await pc.direct('pcRuntimeClient.marketDetail', { id }, undefined, atOnce));
@@ -31,8 +29,8 @@ export const marketCalls = engineCalls({
     return {
       ok: ok === true,
       total: typeof total === 'number' ? String(total) : textOr(total, ''),
-      page: numberOf(page),
-      limit: numberOf(limit),
+      page: numberOr(page, 0),
+      limit: numberOr(limit, 0),
       items: mapMarketItems(items),
     };
   },

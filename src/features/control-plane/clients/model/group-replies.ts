@@ -1,6 +1,6 @@
 // What the account service answers about groups. It has its own way to say no: a code beside the data, also under status 200.
 import { codedError, tellUser, UserError } from '../../../../../lib/coded-error';
-import { fieldsOf, isName, isNumber, isText, listOf, parseJson, present, textOr, trimmedOf } from '../../../../../lib/json';
+import { fieldsOf, isName, isNumber, isText, listOf, numberOr, parseJson, present, textOr, trimmedOf } from '../../../../../lib/json';
 import type {
   GroupDetail,
   GroupInvite,
@@ -42,7 +42,6 @@ export function judgeGroupReply({ status, text }: Pick<ReadReply, 'status' | 'te
 }
 
 const text = (value: unknown) => textOr(value, '');
-const count = (value: unknown) => (isNumber(value) ? value : 0);
 const textsOf = (value: unknown) => (Array.isArray(value) ? value.filter(isText) : undefined);
 const memberTypeOf = (value: unknown): GroupMemberType => (value === 'agent' || value === 'device' ? value : 'human');
 
@@ -68,12 +67,12 @@ function messageOf(value: unknown): GroupMessage {
   const message = fieldsOf(value);
   return {
     messageId: text(message['messageId']),
-    seq: count(message['seq']),
+    seq: numberOr(message['seq'], 0),
     text: text(message['text']),
     senderAccountId: text(message['senderAccountId']),
     senderType: memberTypeOf(message['senderType']),
     senderName: text(message['senderName']),
-    createdAt: count(message['createdAt']),
+    createdAt: numberOr(message['createdAt'], 0),
     ...present({
       senderDeviceId: textOr(message['senderDeviceId'], undefined),
       mentions: textsOf(message['mentions']),
@@ -94,8 +93,8 @@ function memberOf(value: unknown): GroupMember {
     displayName: text(member['displayName']),
     role: text(member['role']),
     status: text(member['status']),
-    readThroughSeq: count(member['readThroughSeq']),
-    readAt: count(member['readAt']),
+    readThroughSeq: numberOr(member['readThroughSeq'], 0),
+    readAt: numberOr(member['readAt'], 0),
   };
 }
 
@@ -110,7 +109,7 @@ function listEntryOf(value: unknown): GroupListEntry {
   return {
     groupId: text(groupId),
     name: text(name),
-    memberCount: count(memberCount),
+    memberCount: numberOr(memberCount, 0),
     ...(last.text !== '' && { lastMessage: { senderName: last.senderName, senderAccountId: last.senderAccountId, text: last.text } }),
   };
 }
@@ -151,7 +150,7 @@ export function groupDetailOf(reply: unknown): GroupDetail {
       name: text(name),
       status: text(status),
       creatorId: text(creatorId),
-      updatedAt: count(updatedAt),
+      updatedAt: numberOr(updatedAt, 0),
     },
     members: membersOf(members),
     invites: invitedOf(invites),

@@ -1,5 +1,5 @@
 // The reports that wait for the link service, and what is remembered with them, as the text that the phone keeps.
-import { fieldsOf, listOf, parseJson } from '../../../../../lib/json';
+import { fieldsOf, listOf, numberOr, parseJson } from '../../../../../lib/json';
 import { entryOf } from '../../../../../lib/records';
 import { isLinkRecord } from '../../../../../shared/link-telemetry/link-batch';
 import type { LinkRecord } from '../../../../../shared/link-telemetry/link-record';
@@ -46,10 +46,10 @@ export function readLinkQueue(text: string | null): { readonly state: LinkQueueS
   return {
     state: {
       enabled,
-      pausedUntil: numberOr0(stored['pausedUntil']),
+      pausedUntil: numberOr(stored['pausedUntil'], 0),
       waiting,
       poison: new Map(poison),
-      dropped: numberOr0(stored['dropped']),
+      dropped: numberOr(stored['dropped'], 0),
     },
     outdated,
   };
@@ -78,5 +78,3 @@ export function writeLinkQueue({ enabled, pausedUntil, waiting, poison, dropped 
   const quarantined = JSON.stringify(Array.from(poison));
   return `{"v":1,"enabled":${enabled},"pausedUntil":${pausedUntil},"records":[${records}],"poison":${quarantined},"owners":{${owners}},"dropped":${dropped}}`;
 }
-
-const numberOr0 = (value: unknown) => (Number.isFinite(value) ? (value as number) : 0);

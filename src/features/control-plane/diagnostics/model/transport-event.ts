@@ -13,6 +13,9 @@ export type TransportEventKind =
   | 'ask'
   | 'app';
 
+/** So many are kept. */
+export const MAX_TRANSPORT_EVENTS = 60;
+
 export interface TransportEvent {
   /** Wall time of the latest occurrence. */
   readonly at: number;

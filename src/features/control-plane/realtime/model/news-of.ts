@@ -13,6 +13,7 @@ import {
   isWhole,
   type JsonRecord,
   listOf,
+  numberOr,
   present,
   textOr,
   trimmedOf,
@@ -314,7 +315,7 @@ const thinNews: Handler = ({ event: { type, seq }, sessionId, data }, { boot, re
     stop: { id: sessionId, value: stopEpisode, clearWhenAbsent: false },
     receipts: {
       boot: boot ?? '',
-      seq: isNumber(seq) ? seq : (known?.seq ?? 0),
+      seq: numberOr(seq, known?.seq ?? 0),
       receipts: { ...fieldsOf(known?.receipts), ...Object.fromEntries(receipts) },
       // The texts of the prompts are nobody's business here.
       queue:

@@ -1,5 +1,5 @@
 // A session as the phone keeps it for the next start: its messages as a page of history, and beside it what no page says.
-import { fieldsOf, isName, isNumber, isRecord, isText, type JsonRecord, listOf, present } from '../../../../../lib/json';
+import { fieldsOf, isName, isNumber, isRecord, isText, type JsonRecord, listOf, numberOr, present } from '../../../../../lib/json';
 import type { ModelSelection } from '../../../../../shared/agent-contract/mobile-sync/catalog';
 import { doubtedView, orderedView, VIEW_VERSION, type CanonicalView, type ViewInput } from './projection/canonical-view';
 import { applyHistoryPage } from './projection/history-page';
@@ -137,7 +137,7 @@ export function seedCachedSession(known: SessionProjection | undefined, record: 
   const { page: saved, loadedPages, presentation, retired } = fieldsOf(record);
   const page = asMessagesPage(saved);
   if (page === null || hasReceivedProjection(known)) return null;
-  const count = isNumber(loadedPages) ? loadedPages : 0;
+  const count = numberOr(loadedPages, 0);
   const pages = count > 0 ? count : Math.max(1, Math.ceil(listOf(page['messages']).length / PAGE_SIZE));
   const shown = fieldsOf(presentation) as Partial<CachedSessionSnapshot['presentation']>;
   // Notices and compactions of the page stand for markers that were saved as they are.

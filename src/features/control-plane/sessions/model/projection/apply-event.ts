@@ -1,7 +1,7 @@
 // Folds one event of the engine into the projection of its session: every event, streamed text included, goes through here.
 //
 // The messages and the queue of a live projection come from the engine's view alone, so single events about them are ignored.
-import { fieldsOf, isNumber, textOr } from '../../../../../../lib/json';
+import { fieldsOf, numberOr, textOr } from '../../../../../../lib/json';
 import { applySessionView } from './apply-view';
 import { isViewInput } from './canonical-view';
 import { interactionEvents } from './events/interaction-events';
@@ -41,6 +41,6 @@ export function applyEvent(projection: SessionProjection, { type, sessionId, dat
     type,
     sessionId: textOr(sessionId, undefined),
     data: fieldsOf(data),
-    ts: isNumber(ts) ? ts : now,
+    ts: numberOr(ts, now),
   });
 }

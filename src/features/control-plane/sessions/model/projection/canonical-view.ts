@@ -8,7 +8,7 @@
 // nobody expects may have been on its way since before a restart, or tell of one: it counts only when the next one says the same.
 import { codedError } from '../../../../../../lib/coded-error';
 import { setEntry } from '../../../../../../lib/growing-map';
-import { fieldsOf, isNumber, isRecord, isText, isWhole, listOf } from '../../../../../../lib/json';
+import { fieldsOf, isNumber, isRecord, isText, isWhole, listOf, numberOr } from '../../../../../../lib/json';
 import { sameFact } from '../../../../../../shared/agent-contract/mobile-sync/same-fact';
 import type { MobileQueueEntry, MobileReceipt, MobileTerminal } from '../../../../../../shared/agent-contract/mobile-sync/view';
 import { readList, readMessage, readQueueEntry, readReceipt } from './read-records';
@@ -196,7 +196,7 @@ function install(view: CanonicalView, input: ViewInput, fresh: boolean): Canonic
     receipts,
     queue: readList(input['queue'], readQueueEntry).filter(({ messageId }) => (receipts.get(messageId)?.state ?? 'queued') === 'queued'),
     busy,
-    turnStartedAt: busy && isNumber(input['turnStartedAt']) ? input['turnStartedAt'] : null,
+    turnStartedAt: busy ? numberOr(input['turnStartedAt'], null) : null,
     terminal: isRecord(input['terminal']) ? (input['terminal'] as unknown as MobileTerminal) : undefined,
   };
 }

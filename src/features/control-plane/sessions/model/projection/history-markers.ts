@@ -1,5 +1,5 @@
 // The markers that a page of history brings.
-import { fieldsOf, isName, isNumber, present, textOr } from '../../../../../../lib/json';
+import { fieldsOf, isName, numberOr, present, textOr } from '../../../../../../lib/json';
 import { classifyError, customNoticeMarker, manualMetaMarker, type Marker } from './marker';
 import { branchSummaryOf } from './notice-jobs';
 import type { HistoryRecord, SessionPage } from './session-page';
@@ -44,7 +44,7 @@ export function historyMarkers(page: SessionPage, messages: readonly Message[]):
       id: `cp_${id}`,
       ts,
       kind: 'compact',
-      fromTokens: isNumber(tokensBefore) ? tokensBefore : 0,
+      fromTokens: numberOr(tokensBefore, 0),
       toTokens: 0,
       compactionId: id,
     })),

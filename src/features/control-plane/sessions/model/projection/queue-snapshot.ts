@@ -1,5 +1,5 @@
 // What an older engine says of its queue and its todo list when it is asked.
-import { fieldsOf, isName, isNumber, isText, type JsonRecord } from '../../../../../../lib/json';
+import { fieldsOf, isName, isText, type JsonRecord, numberOr } from '../../../../../../lib/json';
 import { readList } from './read-records';
 import { isLive, type SessionProjection } from './session-projection';
 import type { Message, TodoItem } from './session-records';
@@ -8,8 +8,6 @@ export function withoutQueuedMark(message: Message): Message {
   const { queued: _, ...unmarked } = message;
   return unmarked;
 }
-
-export const countOf = (value: unknown) => (isNumber(value) ? value : 0);
 
 /** The counts `steering` and `followUp`, and `items` with the `messageId` and the `queue` of each. */
 export function applyQueueSnapshot(projection: SessionProjection, snapshot: object): SessionProjection {
@@ -31,7 +29,7 @@ export function applyQueueSnapshot(projection: SessionProjection, snapshot: obje
   return {
     ...projection,
     messages: isSame ? projection.messages : messages,
-    queue: { steering: countOf(steering), followUp: countOf(followUp) },
+    queue: { steering: numberOr(steering, 0), followUp: numberOr(followUp, 0) },
     queueItemIds: new Set(queueModes.keys()),
     queueModes,
   };

@@ -1,6 +1,6 @@
 // Maps a message to what it shows. What was made of a message is used again until something changes that its rows were made from:
 // so a long session costs no more than what happens in it.
-import { fieldsOf, isName, isNumber, isText } from '../../../../../../lib/json';
+import { fieldsOf, isName, isText, numberOr } from '../../../../../../lib/json';
 import { isTextPart } from '../projection/message-delta';
 import { branchSummaryOf } from '../projection/notice-jobs';
 import { isRegisteredImage } from '../projection/registered-image';
@@ -35,7 +35,7 @@ function compactionSummaryItem(projection: SessionProjection, message: Message):
       kind: 'compaction-summary',
       id: `cs_${message.id}`,
       summary: capNoticeText(text.trim()),
-      tokensBefore: isNumber(tokensBefore) ? tokensBefore : undefined,
+      tokensBefore: numberOr(tokensBefore, undefined),
       compactionId: compactionIdOf(projection, message.createdAt),
     },
   };

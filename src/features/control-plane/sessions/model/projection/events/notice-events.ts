@@ -1,6 +1,6 @@
 // Lines of information that the engine adds to a session.
 import { setEntry } from '../../../../../../../lib/growing-map';
-import { isNumber, isText } from '../../../../../../../lib/json';
+import { isText, numberOr } from '../../../../../../../lib/json';
 import { customNoticeMarker, manualMetaMarker, type Marker, untoldNews } from '../marker';
 import { nextMarkerId, pushMarker, reconcileManualConfigurationMarkers } from '../push-marker';
 import type { SessionProjection } from '../session-projection';
@@ -40,7 +40,7 @@ export const noticeEvents: EventHandlers = {
   'meta.change': (projection, { data, ts }) => {
     const isNamedLater = data['kind'] === 'mode' || data['kind'] === 'service_tier';
     const id = isText(data['id']) ? data['id'] : nextMarkerId(projection, 'mt_mt').slice('mt_'.length);
-    const marker = manualMetaMarker(isNamedLater ? { ...data, id, ts: isNumber(data['ts']) ? data['ts'] : ts } : data);
+    const marker = manualMetaMarker(isNamedLater ? { ...data, id, ts: numberOr(data['ts'], ts) } : data);
     return marker === null ? projection : reconcileManualConfigurationMarkers(pushMarker(projection, marker));
   },
 };

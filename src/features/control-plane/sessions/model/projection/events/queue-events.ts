@@ -1,8 +1,8 @@
 // The queue of an older engine: prompts that wait for the running turn, and what becomes of them.
-import { isName, textOr } from '../../../../../../../lib/json';
+import { isName, numberOr, textOr } from '../../../../../../../lib/json';
 import { withoutMembers } from '../../../../../../../lib/set-members';
 import { nextMarkerId, pushMarker } from '../push-marker';
-import { applyQueueSnapshot, countOf, withoutQueuedMark } from '../queue-snapshot';
+import { applyQueueSnapshot, withoutQueuedMark } from '../queue-snapshot';
 import { readList } from '../read-records';
 import type { SessionProjection } from '../session-projection';
 import { upsertMessage } from '../upsert-message';
@@ -22,7 +22,7 @@ function promote(projection: SessionProjection, id: string): SessionProjection {
 
 export const queueEvents: EventHandlers = {
   'queue.updated': (before, { data }) => {
-    const queue = { steering: countOf(data['steering']), followUp: countOf(data['followUp']) };
+    const queue = { steering: numberOr(data['steering'], 0), followUp: numberOr(data['followUp'], 0) };
     const { dispatchedMessageId: dispatched } = data;
     let projection: SessionProjection = { ...before, queue };
     if (isName(dispatched))

@@ -1,6 +1,6 @@
 // Subagents that the session has started.
 import { removeEntry, setEntry } from '../../../../../../../lib/growing-map';
-import { fieldsOf, isName, isNumber, isText, present, textOr } from '../../../../../../../lib/json';
+import { fieldsOf, isName, isNumber, isText, numberOr, present, textOr } from '../../../../../../../lib/json';
 import { sameFact } from '../../../../../../../shared/agent-contract/mobile-sync/same-fact';
 import { tokensPerMinute } from '../output-speed';
 import { readList, readMessage, readSubagent } from '../read-records';
@@ -12,7 +12,6 @@ import type { EventHandlers, SessionEvent } from './session-event';
 const LAST_TEXT = 120;
 
 const nameOf = (value: unknown) => (isName(value) ? value : undefined);
-const numberOf = (value: unknown) => (isNumber(value) ? value : undefined);
 const positiveOf = (value: unknown) => (isNumber(value) && value > 0 ? value : undefined);
 
 /** Changes a known subagent only. */
@@ -36,9 +35,9 @@ function progressOf(record: SubagentRecord, data: SessionEvent['data']): Subagen
       nickname: nameOf(data['nickname']),
       task: nameOf(data['task']),
       resolvedModel: nameOf(data['resolvedModel']),
-      toolCount: numberOf(data['toolCount']),
-      tokens: numberOf(data['tokens']),
-      cost: numberOf(data['cost']),
+      toolCount: numberOr(data['toolCount'], undefined),
+      tokens: numberOr(data['tokens'], undefined),
+      cost: numberOr(data['cost'], undefined),
       durationMs: positiveOf(data['durationMs']),
       contextTokens: positiveOf(data['contextTokens']),
     }),
@@ -77,7 +76,11 @@ export const subagentEvents: EventHandlers = {
     change(projection, data['subagentId'], (record) => ({
       ...record,
       status: data['status'] === 'failed' ? 'error' : data['status'] === 'aborted' ? 'aborted' : 'done',
-      ...present({ summary: textOr(data['summary'], undefined), durationMs: numberOf(data['durationMs']), task: nameOf(data['task']) }),
+      ...present({
+        summary: textOr(data['summary'], undefined),
+        durationMs: numberOr(data['durationMs'], undefined),
+        task: nameOf(data['task']),
+      }),
     })),
 
   'subagent.state': (projection, { data: { id, state } }) =>
@@ -101,7 +104,7 @@ export const subagentEvents: EventHandlers = {
       ...projection,
       subagents,
       busy: data['busy'] === true,
-      queue: { steering: numberOf(queue['steering']) ?? 0, followUp: numberOf(queue['followUp']) ?? 0 },
+      queue: { steering: numberOr(queue['steering'], 0), followUp: numberOr(queue['followUp'], 0) },
     };
   },
 };

@@ -1,6 +1,6 @@
 // Tool calls from their start to their end. A question tool never starts again once it has ended, whatever arrives late.
 import { setEntry } from '../../../../../../../lib/growing-map';
-import { fieldsOf, isName, isNumber, isRecord, present, textOr } from '../../../../../../../lib/json';
+import { fieldsOf, isName, isRecord, numberOr, present, textOr } from '../../../../../../../lib/json';
 import { withMember } from '../../../../../../../lib/set-members';
 import { readFileChanges, readToolRecord } from '../read-records';
 import { registeredImages } from '../registered-image';
@@ -47,7 +47,7 @@ function endedCall(call: ToolRecord, { status, error, durationMs, result, todoSn
     status: status === 'error' ? 'error' : 'success',
     ...present({
       error: textOr(error, undefined),
-      durationMs: isNumber(durationMs) ? durationMs : undefined,
+      durationMs: numberOr(durationMs, undefined),
       result,
       todoSnapshot: snapshot ?? undefined,
       images: Array.isArray(images) ? registeredImages(images) : undefined,

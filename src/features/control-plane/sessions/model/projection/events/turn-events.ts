@@ -1,5 +1,5 @@
 // What the session as a whole is doing: whether a turn runs, retries, compactions, its todo list and its statistics.
-import { fieldsOf, isName, isNumber, isText, present, textOr } from '../../../../../../../lib/json';
+import { fieldsOf, isName, isText, numberOr, present, textOr } from '../../../../../../../lib/json';
 import { classifyError, errorLine, settleProvisionalCompactions } from '../marker';
 import { nextMarkerId, pushMarker, upsertTurnErrorMarker } from '../push-marker';
 import { readList, readStats } from '../read-records';
@@ -92,8 +92,8 @@ export const turnEvents: EventHandlers = {
         id: isConfirmed ? `cp_${compactionId}` : nextMarkerId(projection, 'cp'),
         ts,
         kind: 'compact',
-        fromTokens: isNumber(tokensBefore) ? tokensBefore : 0,
-        toTokens: isNumber(tokensAfter) ? tokensAfter : 0,
+        fromTokens: numberOr(tokensBefore, 0),
+        toTokens: numberOr(tokensAfter, 0),
         ...(isConfirmed ? { compactionId } : undefined),
       },
     );
@@ -104,7 +104,7 @@ export const turnEvents: EventHandlers = {
 
   'retry.start': (projection, { data: { attempt, delayMs } }) => ({
     ...projection,
-    retry: { attempt: isNumber(attempt) ? attempt : 1, delayMs: isNumber(delayMs) ? delayMs : 0 },
+    retry: { attempt: numberOr(attempt, 1), delayMs: numberOr(delayMs, 0) },
   }),
 
   'retry.end': clearRetryState,
