@@ -1,7 +1,8 @@
 // The paid pool at the cloud server, asked for one account and one computer. What is answered after either has changed counts for
 // nothing.
-import { abortError, codedError, tellUser } from '../../../lib/coded-error';
+import { abortError, tellUser } from '../../../lib/coded-error';
 import { fieldsOf, parseJson, type JsonRecord, type Optional } from '../../../lib/json';
+import { refusePage } from '../control-plane/clients/model/refuse-page';
 import { deviceCopy } from '../control-plane/core/copy/copy';
 import type { Core } from '../control-plane/runtime/core';
 
@@ -34,11 +35,6 @@ export interface HeavyAccess {
 }
 
 export const isDone = (status: number) => status >= 200 && status < 300;
-
-/** A page in place of an answer comes from somebody on the way, and nothing was done. */
-export function checkAnswer(status: number, text: string): void {
-  if (isDone(status) && /^\s*</.test(text)) throw codedError('invalid_response');
-}
 
 /** The code says what the server thinks of it: see `isOver`. */
 export const refused = (text: string, status: number) => tellUser(text, { code: `http_${status}` });
@@ -74,7 +70,7 @@ export function captureHeavyAccess({ active, authentication, cacheOwner, calls, 
       timeoutMs,
     );
     token();
-    checkAnswer(status, text);
+    if (isDone(status)) refusePage(text);
     return { status, fields: fieldsOf(parseJson(text)) };
   };
   return {

@@ -1,8 +1,9 @@
 // Brings a file to the paid pool, part by part. Each part goes to an address that the server signs for it alone.
 import { fieldsOf, parseJson } from '../../../lib/json';
 import type { FileTransfers } from '../../platform/file-transfers/port';
+import { refusePage } from '../control-plane/clients/model/refuse-page';
 import { deviceCopy } from '../control-plane/core/copy/copy';
-import { checkAnswer, type HeavyAccess, isDone, POOL, refused } from './access';
+import { type HeavyAccess, isDone, POOL, refused } from './access';
 import { signedAddress } from './model/signed-address';
 import type { Parts } from './model/transfer';
 
@@ -56,8 +57,7 @@ async function putPart({ access, transfers, uri, parts, signal, onSent }: Upload
         onSent: (bytes) => onSent?.(offset + bytes),
         ...(signal === undefined ? {} : { signal }),
       });
-      checkAnswer(status, text);
-      if (isDone(status)) return;
+      if (isDone(status)) return refusePage(text);
       if (left === 0 || !isStale(status, text)) throw refused(words.interrupted, status);
     }
   } finally {

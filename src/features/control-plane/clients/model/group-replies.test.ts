@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { UserError } from '../../../../../lib/coded-error';
+import { CodedError, UserError } from '../../../../../lib/coded-error';
 import { groupDetailOf, groupInvitesOf, groupListOf, groupMessagesOf, isGroupRefusal, judgeGroupReply } from './group-replies';
 
 const judged = (status: number, text: string) => {
@@ -15,7 +15,8 @@ it.each([
   [200, '{"items":[]}', { items: [] }],
   [200, '{"code":0,"data":null}', { code: 0, data: null }],
   [200, '{"code":"E1","name":"灯笼"}', { code: 'E1', name: '灯笼' }],
-  [200, '<html>', {}],
+  [200, 'ok', {}],
+  [200, '<html>', new CodedError('invalid_response')],
   [200, '{"code":40301,"message":"你已不在群里"}', ['你已不在群里', true]],
   [403, '{"code":40301,"message":"你已不在群里"}', ['你已不在群里', true]],
   [404, '{"code":40401}', ['HTTP 404', true]],

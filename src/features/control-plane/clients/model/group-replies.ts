@@ -10,6 +10,7 @@ import type {
   GroupSettings,
 } from '../../../../../shared/friends/group-records';
 import type { ReadReply } from '../cloud-transport';
+import { refusePage } from './refuse-page';
 
 export interface GroupListEntry {
   readonly groupId: string;
@@ -32,12 +33,15 @@ const REFUSED = 'group_refused';
 /** The service itself has said no. After any other failure a write may have been done. */
 export const isGroupRefusal = (error: unknown): boolean => error instanceof UserError && error.code === REFUSED;
 
-/** The data of a reply. What is no JSON has none. */
+/** The data of a reply. What is no JSON has none, and a page is no reply. */
 export function judgeGroupReply({ status, text }: Pick<ReadReply, 'status' | 'text'>): unknown {
   const reply = fieldsOf(parseJson(text));
   const { code, message, data } = reply;
   const isRefused = isNumber(code) && code !== 0;
-  if (status >= 200 && status <= 299 && !isRefused) return data ?? reply;
+  if (status >= 200 && status <= 299 && !isRefused) {
+    refusePage(text);
+    return data ?? reply;
+  }
   throw tellUser(trimmedOf(message) || `HTTP ${status}`, isRefused ? { code: REFUSED } : {});
 }
 
