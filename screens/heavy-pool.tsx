@@ -1,3 +1,1 @@
-import { lazyPage } from '../src/components/shell/lazy-page';
-
-export default lazyPage(async () => (await import('../src/components/heavy-pool/HeavyPoolScreen')).HeavyPoolScreen);
+export { HeavyPoolPage as default } from '../src/components/heavy-pool/HeavyPoolPage';

@@ -1,3 +1,1 @@
-import { lazyPage } from '../src/components/shell/lazy-page';
-
-export default lazyPage(async () => (await import('../src/components/billing/RechargeScreen')).RechargeScreen);
+export { Recharge as default } from '../src/components/billing/billing-pages';

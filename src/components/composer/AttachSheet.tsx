@@ -3,6 +3,8 @@ import { View } from 'react-native';
 import { deviceCopy } from '../../features/control-plane/core/copy/copy';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
+import { HeavyPoolPage } from '../heavy-pool/HeavyPoolPage';
+import { useAhead } from '../shell/lazy-page';
 import { useOpenModal } from '../shell/use-open-modal';
 import { SheetModal } from '../status/SheetModal';
 import { Button } from '../ui/Button';
@@ -34,6 +36,7 @@ export function AttachSheet({ picking, original, onOriginal, onClose, onPool }: 
   const { colors } = useTheme();
   const pool = deviceCopy().heavy.title;
   useOpenModal('attach');
+  useAhead(HeavyPoolPage);
   useEffect(() => {
     // What is on its way ends with a new pick. The browser opens its own window only right after a tap.
     picking.cancel();

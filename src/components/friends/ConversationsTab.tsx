@@ -1,8 +1,8 @@
-import { useEffect } from 'react';
 import { FlatList, View } from 'react-native';
 import { capText } from '../../../lib/cut-text';
 import { makeStyles } from '../../theme/make-styles';
 import { TalkPage } from '../friend-conversation/TalkPage';
+import { useAhead } from '../shell/lazy-page';
 import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
 import { useIsRoomy } from '../ui/use-is-roomy';
@@ -21,10 +21,7 @@ export function ConversationsTab() {
   const tab = useTabStyles();
   const styles = useStyles();
   const { lines, isWaiting, hasFailed } = useConversations();
-  // What a row leads to is there before somebody presses it.
-  useEffect(() => {
-    TalkPage.load().catch(() => undefined);
-  }, []);
+  useAhead(TalkPage);
   return (
     <FlatList
       data={lines}

@@ -1,8 +1,10 @@
 import { router, useFocusEffect } from 'expo-router';
 import { useCallback } from 'react';
 import { SignedIn } from '../account/SignedIn';
+import { Recharge, Statement } from '../billing/billing-pages';
 import { useApp, useCore } from '../shell/app-core';
 import { useSafeBack } from '../shell/back/use-safe-back';
+import { useAhead } from '../shell/lazy-page';
 import { buildStamp, useOpenFailureHistory, websiteUrl } from '../shell/open';
 import { useSurfaceTag } from '../shell/use-surface-tag';
 import { ProfilePage } from './ProfilePage';
@@ -20,6 +22,8 @@ export function ProfileScreen() {
   const back = useSafeBack();
   const openFailureHistory = useOpenFailureHistory();
   const balance = useBalance();
+  useAhead(Recharge);
+  useAhead(Statement);
   useFocusEffect(
     useCallback(() => {
       const { powerSaveLevel, availableDevices, refreshAvailableDevices } = store.getState();

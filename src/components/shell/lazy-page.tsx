@@ -1,5 +1,5 @@
 import { Stack } from 'expo-router';
-import { useLayoutEffect, useState, type ComponentType } from 'react';
+import { useEffect, useLayoutEffect, useState, type ComponentType } from 'react';
 import { View } from 'react-native';
 import { makeStyles } from '../../theme/make-styles';
 import { usePreparationNotice } from '../status/use-preparation-notice';
@@ -41,6 +41,13 @@ export function lazyPage(read: () => Promise<ComponentType>) {
     );
   }
   return Object.assign(LazyPage, { load });
+}
+
+/** What a page leads to is there before somebody presses it. */
+export function useAhead(page: { load(): Promise<unknown> }): void {
+  useEffect(() => {
+    page.load().catch(() => undefined);
+  }, [page]);
 }
 
 /** Mostly the script is there before anybody could read a word. */
