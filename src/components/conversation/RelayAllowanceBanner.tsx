@@ -16,7 +16,9 @@ export function RelayAllowanceBanner() {
   const isSeen = useFocusedForeground();
   const isRelayed = useApp((state) => state.transportMode === 'webrtc' && state.rtcRoute === 'relay' && attachmentBulkCapable(state));
   const place = useApp((state) => `${state.runtimeConfig.deviceId} ${state.networkRevision}`);
-  const { getRelayQuotaFacts, subscribeRelayQuota, refreshRelayQuota } = useApp((state) => state);
+  const getRelayQuotaFacts = useApp((state) => state.getRelayQuotaFacts);
+  const subscribeRelayQuota = useApp((state) => state.subscribeRelayQuota);
+  const refreshRelayQuota = useApp((state) => state.refreshRelayQuota);
   const facts = useSyncExternalStore(subscribeRelayQuota, getRelayQuotaFacts);
 
   useEffect(() => {

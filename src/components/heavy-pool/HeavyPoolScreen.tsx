@@ -120,7 +120,9 @@ const noEntries: readonly never[] = [];
 
 /** One thing at a time, for all cards. */
 function useRowActions(again: () => Promise<void>, showPlayer: () => void) {
-  const { controlHeavyUpload, openHeavyPlayback, shareHeavyPlayback } = useApp((state) => state);
+  const controlHeavyUpload = useApp((state) => state.controlHeavyUpload);
+  const openHeavyPlayback = useApp((state) => state.openHeavyPlayback);
+  const shareHeavyPlayback = useApp((state) => state.shareHeavyPlayback);
   const { busy, press } = usePress<`${RowAction} ${string}`>();
   const [film, setFilm] = useState<Awaited<ReturnType<typeof openHeavyPlayback>> | null>(null);
   useEffect(() => film?.close, [film]);
