@@ -40,7 +40,7 @@ async function arrive(place: Place = 'home', jpegBytes?: number) {
       phone
         .state()
         .activeSessionRows.findLast((row) => row.kind === 'user')
-        ?.parts.map((part) => (part.type === 'text' ? part.text : part.type === 'image' ? part.name : part.file.name)),
+        ?.parts.map((part) => (part.type === 'text' ? part.text : part.type === 'file' ? part.file.name : part.name)),
   };
 }
 

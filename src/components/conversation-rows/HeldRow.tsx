@@ -10,6 +10,7 @@ import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
 import { MentionedText } from './MentionedText';
 import { OwnBubble } from './OwnBubble';
+import { SentPart } from './SentPart';
 
 const ARMED_MS = 3000;
 
@@ -29,9 +30,11 @@ export const HeldRow = memo(function HeldRow({ row, onRecall }: { readonly row: 
   );
   return (
     <OwnBubble ground={isOnItsWay ? 'pale' : 'grey'} caption={caption}>
-      <Text variant="reading" tone={isOnItsWay ? 'plain' : 'quiet'}>
-        <MentionedText text={row.text} />
-      </Text>
+      {row.parts?.map((part, index) => <SentPart key={index} part={part} pale />) ?? (
+        <Text variant="reading" tone={isOnItsWay ? 'plain' : 'quiet'}>
+          <MentionedText text={row.text} />
+        </Text>
+      )}
     </OwnBubble>
   );
 });

@@ -2,21 +2,16 @@ import { memo, useContext, useEffect, useState } from 'react';
 import { View } from 'react-native';
 import { deviceCopy } from '../../features/control-plane/core/copy/copy';
 import type { DeliveryState } from '../../features/control-plane/prompts/model/delivery-state';
-import type { UserRow as Row, UserRowPart } from '../../features/control-plane/sessions/model/rows/chat-row';
+import type { UserRow as Row } from '../../features/control-plane/sessions/model/rows/chat-row';
 import { clock } from '../../platform/clock';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
-import { ComputerPicture } from '../pictures/ComputerPicture';
-import { OriginalFile } from '../pictures/OriginalFile';
-import { Picture } from '../pictures/Picture';
-import { FileName } from '../rich-text/FileName';
 import { Fold } from '../ui/Fold';
 import { Icon } from '../ui/Icon';
 import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
-import { MentionedText } from './MentionedText';
 import { OwnBubble, SeenOnItsWay } from './OwnBubble';
-import { rowTexts as texts } from './texts';
+import { SentPart } from './SentPart';
 
 interface UserRowProps {
   readonly row: Omit<Row, 'deliveryState'> & { readonly deliveryState?: DeliveryState | undefined };
@@ -33,35 +28,11 @@ export const UserRow = memo(function UserRow({ row, pale = false, ...settle }: U
   return (
     <OwnBubble ground={pale ? 'pale' : 'full'} caption={<Caption row={row} {...settle} />}>
       {row.parts.map((part, index) => (
-        <Part key={index} part={part} pale={pale} />
+        <SentPart key={index} part={part} pale={pale} isOver={row.failed === true || row.unconfirmed === true} />
       ))}
     </OwnBubble>
   );
 });
-
-/** Of a picture in the user's own words. */
-const SENT = { width: 216, height: 160 };
-
-function Part({ part, pale }: { readonly part: UserRowPart; readonly pale: boolean }) {
-  if (part.type === 'text') {
-    if (part.text === '') return null;
-    return (
-      <Text variant="reading" tone={pale ? 'plain' : 'onAccent'}>
-        <MentionedText text={part.text} />
-      </Text>
-    );
-  }
-  if (part.type === 'file') {
-    const { name, mime = '', assetId, size } = part.file;
-    if (assetId === undefined) return <FileName name={name || texts.file['file-text']} icon="file-text" color="#FFFFFF" />;
-    const file = { name: name || texts.file['file-text'], mime, assetId, size };
-    return <OriginalFile file={file} isPicture={mime.startsWith('image/')} color="#FFFFFF" />;
-  }
-  const { image, uri, name = '' } = part;
-  if (image !== undefined) return <ComputerPicture image={image} fit="cover" style={SENT} color="#FFFFFF" />;
-  if (uri.startsWith('data:image/')) return <Picture uri={uri} name={name} style={SENT} color="#FFFFFF" />;
-  return <FileName name={name || texts.file.image} icon="image" color="#FFFFFF" />;
-}
 
 type Fate = DeliveryState | 'unknown' | 'failed' | undefined;
 

@@ -3,6 +3,7 @@ import { useEffect } from 'react';
 import { ScrollView, View } from 'react-native';
 import { deviceCopy } from '../../features/control-plane/core/copy/copy';
 import { pendingDeliveryState } from '../../features/control-plane/prompts/model/delivery-state';
+import { partsOnTheWay } from '../../features/control-plane/prompts/model/parts-on-the-way';
 import { PENDING_ID } from '../../features/control-plane/prompts/model/pending-first-message';
 import type { PendingFirstMessage } from '../../features/control-plane/prompts/model/pending-first-message';
 import { clock } from '../../platform/clock';
@@ -95,13 +96,14 @@ function Choices({ pending }: { readonly pending: PendingFirstMessage | null }) 
 function FirstMessage({ pending, endSpace }: { readonly pending: PendingFirstMessage; readonly endSpace: number }) {
   const styles = useStyles();
   const query = useApp((state) => state.queryUnknownPrompt);
-  const { clientRequestId, text, status } = pending;
+  const { clientRequestId, text, status, draftHandoff } = pending;
+  const files = draftHandoff?.attachments ?? [];
   const isUnclear = status === 'unconfirmed';
   const ask = () => void query(PENDING_ID, clientRequestId);
   const row = {
     kind: 'user',
     id: `opt_${clientRequestId}`,
-    parts: [{ type: 'text', text: text.trim() || texts.attachment }],
+    parts: files.length > 0 ? partsOnTheWay(text, files) : [{ type: 'text', text: text.trim() || texts.attachment } as const],
     deliveryState: pendingDeliveryState(pending),
     unconfirmed: isUnclear ? true : undefined,
   } as const;

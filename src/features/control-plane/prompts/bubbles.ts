@@ -6,16 +6,29 @@ import type { Core } from '../runtime/core';
 import { addOptimisticUser, dropOptimisticUser } from '../sessions/model/projection/optimistic-user';
 import { createLiveProjection, type SessionProjection } from '../sessions/model/projection/session-projection';
 import { type Conversation, sortConversations } from '../sessions/model/state/conversation';
+import type { DraftHandoff } from './model/draft-handoff';
+import type { OutboxComposerMetadata } from './model/outbox-composer';
 import type { OutboxEntry } from './model/outbox-entry';
+import { partsOnTheWay } from './model/parts-on-the-way';
 import { promptTexts } from './texts';
 
 type Prompt = Pick<OutboxEntry, 'sessionId' | 'clientRequestId' | 'text' | 'ts'>;
+/** Where the names of its files stand. */
+type WithFiles = Pick<DraftHandoff | OutboxComposerMetadata, 'attachments'>;
 type Change = (session: SessionProjection) => SessionProjection;
 
 /** In place of the bubble that the prompt may have already. */
-export function bubbleFor({ sessionId, clientRequestId, text, ts }: Prompt): Change {
+export function bubbleFor(prompt: Prompt & Pick<OutboxEntry, 'composer'>, from: WithFiles | undefined = prompt.composer): Change {
+  const { sessionId, clientRequestId, text, ts } = prompt;
+  const files = from?.attachments ?? [];
   const expectedMessageId = canonicalUserMessageId(sessionId, clientRequestId);
-  const bubble = { localId: clientRequestId, text: text || promptTexts.attachment, ts, expectedMessageId };
+  const bubble = {
+    localId: clientRequestId,
+    text: text || promptTexts.attachment,
+    ts,
+    expectedMessageId,
+    ...(files.length > 0 && { parts: partsOnTheWay(text, files) }),
+  };
   return (session) => addOptimisticUser(dropOptimisticUser(session, clientRequestId), bubble);
 }
 
@@ -41,12 +54,12 @@ export function createBubbles({ clock, domains, submit }: Pick<Core, 'clock' | '
   return {
     change,
 
-    show(prompt: Prompt, guard: Guard): Promise<void> {
+    show(prompt: OutboxEntry, guard: Guard, from?: WithFiles): Promise<void> {
       const { sessionId, text } = prompt;
       const sent = { status: 'queued', preview: text || promptTexts.attachment, updatedAt: new Date(clock.wall()).toISOString() } as const;
       return change(
         sessionId,
-        bubbleFor(prompt),
+        bubbleFor(prompt, from),
         guard,
         patchRow(sessionId, (row) => ({ ...row, ...sent }), guard),
       );

@@ -64,7 +64,7 @@ export function createSend(
         await report(why, isCurrent);
         return;
       }
-      if (options !== undefined) await bubbles.show(prompt, isCurrent);
+      if (options !== undefined) await bubbles.show(prompt, isCurrent, options.draftHandoff);
       await ask.outbox.keep(prompt, options?.draftHandoff);
       isInComposer = false;
       options?.onDurable?.();

@@ -3,6 +3,7 @@
 //   sending ── bind ──▶ bound ──▶ retired by the engine's own message
 //      ├── failed
 //      └── unconfirmed: no answer said whether the engine took it
+import type { UserRowPart } from '../rows/chat-row';
 import { isLive, type SessionProjection } from './session-projection';
 import type { Message } from './session-records';
 import { messageText } from './session-text';
@@ -12,6 +13,8 @@ export interface OptimisticUser {
   /** The prompt's client request id. */
   readonly localId: string;
   readonly text: string;
+  /** What it shows where it has files. */
+  readonly parts?: readonly UserRowPart[];
   readonly ts: number;
   /** The id that the engine will give to the prompt's message. */
   readonly expectedMessageId?: string;

@@ -17,7 +17,9 @@ import type { ImageScope } from './image-scope';
 export type UserRowPart =
   | { readonly type: 'text'; readonly text: string }
   | { readonly type: 'image'; readonly uri: string; readonly name?: string | undefined; readonly image?: RegisteredImage | undefined }
-  | { readonly type: 'file'; readonly file: Attachment };
+  | { readonly type: 'file'; readonly file: Attachment }
+  /** A file of the phone that is on its way. */
+  | { readonly type: 'sent'; readonly name: string; readonly isPicture: boolean };
 
 /** A user's message, or a send that the engine does not show yet. At most one of the three marks is set. */
 export interface UserRow {
@@ -215,6 +217,8 @@ export interface HeldRow {
   readonly text: string;
   /** "steer" or "followUp" at the engine, "sending" or "confirming" on the phone; absent when unknown. */
   readonly queue?: string | undefined;
+  /** Where it has files. */
+  readonly parts?: readonly UserRowPart[] | undefined;
 }
 
 export interface ImageRow {

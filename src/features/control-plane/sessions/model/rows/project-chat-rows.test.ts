@@ -125,10 +125,11 @@ it('shows a todo call when it changed the list, and the last one in any case', (
 it('lists what waits behind the conversation, each prompt once', () => {
   const queued = message('user', [text('next')], { queued: true });
   const bubble = (localId: string, fields: object) => ({ localId, text: localId, ts: 1, ...fields });
+  const photo = { parts: [{ type: 'sent', name: 'a.jpg', isPicture: true }] };
   const optimistic = [
-    bubble('fresh', {}),
+    bubble('fresh', photo),
     bubble('bound', { boundMessageId: 'x' }),
-    bubble('lost', { failed: true }),
+    bubble('lost', { failed: true, ...photo }),
     bubble('there', { boundMessageId: queued.id }),
   ];
   const waiting = session([queued], [], {
@@ -146,6 +147,8 @@ it('lists what waits behind the conversation, each prompt once', () => {
     'opt_lost',
     'h_queue_q',
   ]);
+  const withPhoto = rowsOf({ ...waiting, expectsView: true }).filter((row) => 'parts' in row && row.parts === photo.parts);
+  expect(withPhoto.map(({ id }) => id)).toEqual(['h_sending_fresh', 'opt_lost']);
 });
 
 it('shows a left branch and a compaction once, with what they left behind', () => {

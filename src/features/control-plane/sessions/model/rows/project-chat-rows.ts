@@ -1,6 +1,7 @@
 // Turns the projection of a session into the rows of its conversation, in this order: the timeline, what waits in the engine's
 // queue, what this phone is still sending, and what the engine only counts.
 import { setEntry } from '../../../../../../lib/growing-map';
+import { present } from '../../../../../../lib/json';
 import { sameFact } from '../../../../../../shared/agent-contract/mobile-sync/same-fact';
 import { isHiddenConfigurationMarker } from '../projection/marker';
 import type { OptimisticUser } from '../projection/optimistic-user';
@@ -20,8 +21,8 @@ import { looksSame, type RowCache, stabilizeRows, withoutTwins } from './row-cac
 
 const HELD_LENGTH = 120;
 
-function bubbleRow({ localId, text, unconfirmed, failed, why, boundMessageId }: OptimisticUser): UserRow {
-  const base = { kind: 'user', id: bubbleEntryId(localId), parts: [{ type: 'text', text }] } as const;
+function bubbleRow({ localId, text, parts = [{ type: 'text', text }], unconfirmed, failed, why, boundMessageId }: OptimisticUser): UserRow {
+  const base = { kind: 'user', id: bubbleEntryId(localId), parts } as const;
   if (unconfirmed === true) return { ...base, unconfirmed };
   if (failed === true) return { ...base, failed, why };
   return boundMessageId === undefined ? { ...base, deliveryState: 'sending' } : base;
@@ -70,11 +71,19 @@ function sendingRows(projection: SessionProjection): ChatRow[] {
   if (projection.optimistic.length === 0) return [];
   const placed = new Set(projection.timeline.map(({ id }) => id));
   return projection.optimistic.flatMap((bubble): ChatRow[] => {
-    const { localId, text, failed, unconfirmed, boundMessageId } = bubble;
+    const { localId, text, parts, failed, unconfirmed, boundMessageId } = bubble;
     if (isShownByMessage(projection, bubble) || placed.has(bubbleEntryId(localId))) return [];
     const isOnItsWay = failed !== true && unconfirmed !== true;
     if (isOnItsWay && isLive(projection))
-      return [{ kind: 'held', id: `h_sending_${localId}`, text, queue: boundMessageId === undefined ? 'sending' : 'confirming' }];
+      return [
+        {
+          kind: 'held',
+          id: `h_sending_${localId}`,
+          text,
+          queue: boundMessageId === undefined ? 'sending' : 'confirming',
+          ...present({ parts }),
+        },
+      ];
     // The status line lists it.
     return isOnItsWay && projection.busy ? [] : [bubbleRow(bubble)];
   });

@@ -50,7 +50,7 @@ function rowSignature(row: ChatRow): readonly unknown[] {
     case 'job':
       return [row.jobs, row.segments];
     case 'held':
-      return [row.text, row.queue];
+      return [row.text, row.queue, row.parts];
     case 'image':
       return [row.uri, row.name, row.image?.sha256];
     case 'fallback':
