@@ -1,6 +1,11 @@
 // Time as the app sees it: two clocks and one kind of timer. Nothing but the platform's clock reads the system's.
 import { reasonOf } from './coded-error';
 
+/** Lengths of time in milliseconds. */
+export const MINUTE = 60_000;
+export const HOUR = 60 * MINUTE;
+export const DAY = 24 * HOUR;
+
 export interface Clock {
   /** Milliseconds since the Unix epoch. The user or the network may set it forward or back. */
   wall(): number;

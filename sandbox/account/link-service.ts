@@ -1,4 +1,5 @@
 // The link service, at the account service's address: it gathers how connecting went and tells each user of their own.
+import { DAY, HOUR } from '../../lib/clock';
 import type { Clock } from '../../lib/clock';
 import { LINK_BATCH_MAX_BYTES, LINK_DEVICE_DAILY_LIMIT, validateLinkBatch, type LinkBatch } from '../../shared/link-telemetry/link-batch';
 import type { LinkRecord } from '../../shared/link-telemetry/link-record';
@@ -7,8 +8,6 @@ import type { Call, Handler } from '../wire/routes';
 import type { Person } from './people';
 import { createRelayAllowance } from './relay-allowance';
 
-const HOUR = 3_600_000;
-const DAY = 24 * HOUR;
 const WEEK = 7 * DAY;
 /** The service's days begin at midnight in China. */
 const TIME_ZONE = 8 * HOUR;

@@ -1,9 +1,9 @@
 // What the relay carries a day for everybody who has a grant: reserved before a file goes, given back when it did not.
+import { DAY } from '../../lib/clock';
 import type { Clock } from '../../lib/clock';
 import { json } from '../wire/reply';
 import type { Call, Handler } from '../wire/routes';
 
-const DAY = 86_400_000;
 const DAILY_BYTES = 20_000_000;
 
 export type RelayAllowance = ReturnType<typeof createRelayAllowance>;

@@ -1,8 +1,8 @@
 // What an account's credits went to and came from, newest first. The past is made up, and the same for the same person.
+import { HOUR } from '../../lib/clock';
 import { createSeededRandom } from '../../lib/random';
 import type { Person } from './people';
 
-const HOUR = 3_600_000;
 const MICRO = 1_000_000;
 
 const scenes = [

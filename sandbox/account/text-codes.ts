@@ -1,4 +1,5 @@
 // The codes that arrive by text message: six digits for five minutes, one a minute, ten a day.
+import { DAY, MINUTE } from '../../lib/clock';
 import type { Clock } from '../../lib/clock';
 import type { Random } from '../../lib/random';
 
@@ -15,9 +16,6 @@ export interface TextCodes {
   /** What was sent, newest last. */
   readonly messages: readonly TextMessage[];
 }
-
-const MINUTE = 60_000;
-const DAY = 1440 * MINUTE;
 
 export function createTextCodes(clock: Clock, random: Random, deliver: (message: TextMessage) => void): TextCodes {
   const messages: TextMessage[] = [];

@@ -1,6 +1,7 @@
 // The paid storage at the cloud server: what phones leave there for their computers, and what these leave for phones. Only what is
 // taken out costs money, and each part of it once.
 import { createCipheriv, createHash } from 'node:crypto';
+import { DAY } from '../../lib/clock';
 import type { Clock } from '../../lib/clock';
 import { joinBytes } from '../../lib/join-bytes';
 import { isWhole } from '../../lib/json';
@@ -48,7 +49,6 @@ export type HeavyPool = ReturnType<typeof createHeavyPool>;
 const POOL = '/api/v1/mobile/heavy-transfers';
 const PART = 1_048_576;
 const ROOM = 2_147_483_648;
-const DAY = 86_400_000;
 const SIGNED_MS = 60_000;
 /** So long a computer works on a video. */
 const CUTTING_MS = 6000;

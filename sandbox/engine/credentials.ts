@@ -1,9 +1,7 @@
 // The accounts and keys with which an engine uses its providers. Keys are shown by their first and last letters only.
+import { DAY, HOUR } from '../../lib/clock';
 import { json, Refusal } from '../wire/reply';
 import type { Handler } from '../wire/routes';
-
-const HOUR = 3_600_000;
-const DAY = 24 * HOUR;
 
 interface Account {
   readonly id: string;

@@ -1,4 +1,5 @@
 // The computer's own friends service: letters with people and assistants, and who may use which computer.
+import { DAY } from '../../lib/clock';
 import { CodedError, codedError } from '../../lib/coded-error';
 import { fieldsOf, textOr, type JsonRecord } from '../../lib/json';
 import type { Person } from '../account/people';
@@ -15,7 +16,6 @@ interface FriendsOptions {
   readonly makeId: (prefix: string) => string;
 }
 
-const DAY = 86_400_000;
 const TRIES = 5;
 const LOCK_MS = 900_000;
 const shareDays: Readonly<Record<string, number>> = { permanent: 36_500, 'half-year': 183, month: 30 };

@@ -1,4 +1,5 @@
 // Fills an engine with the past: the same steps as live turns, played at once at their time.
+import { HOUR } from '../../lib/clock';
 import { createSeededRandom } from '../../lib/random';
 import { choreStories } from './projects/chores';
 import type { Project, Story } from './projects/project';
@@ -27,8 +28,6 @@ interface OpenTurn {
   readonly turn: RunningTurn;
   readonly pause: Pause;
 }
-
-const HOUR = 3_600_000;
 
 export function seed({ book, interactions, makeId, picture, projects, chores, setTime, now }: SeedOptions): readonly OpenTurn[] {
   const open: OpenTurn[] = [];

@@ -1,9 +1,7 @@
 // What the assistant does by the clock.
+import { DAY, HOUR } from '../../lib/clock';
 import { json, Refusal } from '../wire/reply';
 import type { Handler } from '../wire/routes';
-
-const HOUR = 3_600_000;
-const DAY = 24 * HOUR;
 
 interface Timer {
   readonly id: string;

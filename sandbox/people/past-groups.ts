@@ -1,10 +1,9 @@
 // The groups that there were before the world began.
+import { MINUTE } from '../../lib/clock';
 import { present } from '../../lib/json';
 import type { GroupMemberType } from '../../shared/friends/group-records';
 import type { Group, Groups } from './groups';
 import { jonas, mara, xiaohe, zhou } from './who';
-
-const MINUTE = 60_000;
 
 const member = (person: number, displayName: string, memberType: GroupMemberType = 'human', deviceId?: string) => ({
   accountId: String(person),

@@ -1,10 +1,8 @@
 // Who knew whom before the world began, and what they had said to each other.
+import { DAY, HOUR } from '../../lib/clock';
 import { withPerson } from './post';
 import type { Society } from './society';
 import { jonas, mara, xiaohe, zhou } from './who';
-
-const HOUR = 3_600_000;
-const DAY = 24 * HOUR;
 
 interface Said {
   readonly by: number;

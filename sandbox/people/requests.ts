@@ -1,9 +1,8 @@
 // How two people become friends: an invitation makes a request, and only the one who invited can accept it.
+import { DAY } from '../../lib/clock';
 import type { Random } from '../../lib/random';
 import type { Bell } from './bell';
 import type { Ties } from './ties';
-
-const DAY = 86_400_000;
 
 export interface FriendRequest {
   readonly id: string;

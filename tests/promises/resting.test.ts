@@ -1,11 +1,10 @@
 // What a phone does while its user only looks: each timer and each request costs battery.
 import { expect, it } from 'vitest';
+import { HOUR } from '../../lib/clock';
 import { createManualClock } from '../../lib/manual-clock';
 import { createSeededRandom } from '../../lib/random';
 import { createWorld, type World } from '../../sandbox/world';
 import { startPhone } from '../whole-phone';
-
-const HOUR_MS = 3_600_000;
 
 const leaveHome = ({ faults }: World) => void faults.add({ door: 'lan', lose: 'request' });
 
@@ -45,7 +44,7 @@ it.each([
   expect(state().transportMode).toBe(road);
 
   woken = 0;
-  await clock.advance(HOUR_MS);
+  await clock.advance(HOUR);
   expect(state().transportMode).toBe(road);
   expect(woken).toBeLessThanOrEqual(most);
   // Else nothing was counted.

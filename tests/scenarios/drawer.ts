@@ -1,4 +1,5 @@
 import { deepEqual, equal, ok } from 'node:assert/strict';
+import { DAY } from '../../lib/clock';
 import type { World } from '../../sandbox/world';
 import { drawerLocalOrder, historyFacts, historyOf, historyRows } from '../../src/components/history/history-rows';
 import { firstView, type HistoryView } from '../../src/components/history/history-view';
@@ -6,7 +7,6 @@ import { historyTexts as texts } from '../../src/components/history/texts';
 import { connectedPhone, startPhone, type WholePhone } from '../whole-phone';
 import type { Scenario, Stage } from './scenario';
 
-const DAY = 86_400_000;
 const SHOP = '/Users/xiaohe/code/lantern-shop';
 const workspaces = [
   [SHOP, '灯笼', 11, 0],

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { useWindowDimensions, View } from 'react-native';
 import Svg, { Circle, Path, Polyline } from 'react-native-svg';
+import { HOUR } from '../../../lib/clock';
 import { locale } from '../../platform/locale';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
@@ -10,7 +11,6 @@ import { Text } from '../ui/Text';
 import type { FailureSummary } from './failure-summary';
 import type { HistoryTexts } from './texts';
 
-const HOUR = 3_600_000;
 const HEIGHT = 85;
 /** Where nothing failed, and how far above it the worst hour stands. */
 const GROUND = 75;

@@ -1,7 +1,6 @@
 import { expect, it } from 'vitest';
+import { HOUR } from '../../../lib/clock';
 import { summaryFrom, type FailureSummary } from './failure-summary';
-
-const HOUR = 3_600_000;
 
 function week(from: number, count: number): FailureSummary {
   const first = Math.floor(from / HOUR) * HOUR;

@@ -1,9 +1,9 @@
 // How often the phone's connections failed in the last seven days, as the link service has counted them.
+import { HOUR } from '../../../lib/clock';
 import { codedError } from '../../../lib/coded-error';
 import { fieldsOf, isWhole } from '../../../lib/json';
 import type { Http } from '../../platform/http/port';
 
-const HOUR = 3_600_000;
 const WEEK = 168 * HOUR;
 
 interface FailureHour {

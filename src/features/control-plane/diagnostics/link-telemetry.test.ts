@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { wait } from '../../../../lib/clock';
+import { HOUR, wait } from '../../../../lib/clock';
 import { createManualClock, type ManualClock } from '../../../../lib/manual-clock';
 import { createSeededRandom } from '../../../../lib/random';
 import { parseLinkBatch } from '../../../../shared/link-telemetry/link-batch';
@@ -13,7 +13,6 @@ import { createLinkTelemetryHost } from './link-telemetry-host';
 import { createLinkIds } from './model/link-ids';
 
 const ann = (computer: string) => JSON.stringify(['204811', 'production', 'https://account.test', computer]);
-const HOUR = 3_600_000;
 const queueFile = 'file:///documents/link-telemetry.json';
 
 interface Phone {

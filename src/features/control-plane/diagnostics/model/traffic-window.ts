@@ -1,8 +1,8 @@
 // The bytes of up to an hour by the way that they took, added up for one report.
+import { HOUR } from '../../../../../lib/clock';
 import { present } from '../../../../../lib/json';
 import type { TrafficDirection, TrafficRecord, TrafficRoute, TrafficRow } from '../../../../../shared/link-telemetry/link-record';
 
-const HOUR = 3_600_000;
 const SHORTEST_MS = 1000;
 const LONGEST_MS = 86_400_000;
 const MAX_ROWS = 128;

@@ -1,9 +1,8 @@
 // When the link service may be asked again after it did not take a batch.
+import { DAY, HOUR } from '../../../../../lib/clock';
 import { retryAfterMs } from '../../../../../lib/retry-after';
 
 const SECOND = 1000;
-const HOUR = 3_600_000;
-const DAY = 24 * HOUR;
 /** The service counts its days from midnight in China. */
 const TIME_ZONE = 8 * HOUR;
 const FIRST_BACK_OFF = 30 * SECOND;

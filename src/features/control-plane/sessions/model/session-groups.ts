@@ -1,5 +1,6 @@
 // The conversation list as people read it: by workspace, or all in one. Its order is frozen while the list is open, so that nothing
 // jumps under a finger; what is new stands above what was there.
+import { DAY } from '../../../../../lib/clock';
 import { present } from '../../../../../lib/json';
 import { workspaceKeyOf } from '../../../../../shared/agent-contract/workspace-key';
 import { getWorkspaceLabel } from '../../core/config-labels';
@@ -8,9 +9,8 @@ import type { Conversation } from './state/conversation';
 import { isAtWork, timeOf } from './state/conversation';
 
 const GROUP_SESSION_LIMIT = 10;
-const DAY_MS = 86_400_000;
-const AUTO_FOLD_AFTER_MS = 3 * DAY_MS;
-const AUTO_HIDE_AFTER_MS = 15 * DAY_MS;
+const AUTO_FOLD_AFTER_MS = 3 * DAY;
+const AUTO_HIDE_AFTER_MS = 15 * DAY;
 
 interface WorkspaceGroup {
   readonly path: string;
