@@ -1,4 +1,5 @@
 // Who is signed in where. A refresh token works once: its reply brings the next one.
+import { HOUR } from '../../lib/clock';
 import type { Clock } from '../../lib/clock';
 import type { Random } from '../../lib/random';
 
@@ -28,7 +29,9 @@ interface Login {
   readonly deviceId: string;
 }
 
-export function createTokens(clock: Clock, random: Random, lifetimeMs = 7_200_000): Tokens {
+const LIFETIME_MS = 2 * HOUR;
+
+export function createTokens(clock: Clock, random: Random): Tokens {
   const run = Math.floor(random() * 2 ** 32).toString(36);
   const access = new Map<string, Login & { readonly expiresAt: number }>();
   const refresh = new Map<string, Login>();
@@ -40,10 +43,10 @@ export function createTokens(clock: Clock, random: Random, lifetimeMs = 7_200_00
     const reply = {
       access_token: `access.${run}.${userId}.${serial}`,
       refresh_token: `refresh.${run}.${userId}.${serial}`,
-      expires_in: lifetimeMs / 1000,
+      expires_in: LIFETIME_MS / 1000,
       user_id: userId,
     };
-    access.set(reply.access_token, { userId, deviceId, expiresAt: clock.wall() + lifetimeMs });
+    access.set(reply.access_token, { userId, deviceId, expiresAt: clock.wall() + LIFETIME_MS });
     refresh.set(reply.refresh_token, { userId, deviceId });
     return reply;
   };

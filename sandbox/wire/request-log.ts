@@ -45,8 +45,9 @@ export interface RequestLog {
 }
 
 const LONGEST_BODY = 65_536;
+const MOST_ENTRIES = 20_000;
 
-export function createRequestLog(clock: Clock, limit = 20_000): RequestLog {
+export function createRequestLog(clock: Clock): RequestLog {
   const entries: LoggedRequest[] = [];
   const listeners = new Set<(request: LoggedRequest) => void>();
   let order = 0;
@@ -93,7 +94,7 @@ export function createRequestLog(clock: Clock, limit = 20_000): RequestLog {
         status: null as number | null,
         tookMs: null as number | null,
       };
-      if (entries.push(entry) > limit) entries.shift();
+      if (entries.push(entry) > MOST_ENTRIES) entries.shift();
       const reply: PeerReply = await peer(request);
       entry.status = reply.status;
       entry.tookMs = clock.monotonic() - started;

@@ -9,7 +9,7 @@ interface FriendAvatarProps {
   /** As the account service gives it. */
   readonly avatar: string | undefined;
   readonly name: string | undefined;
-  readonly size?: number;
+  readonly size: number;
   /** Draws a dot that says so; without it there is none. */
   readonly online?: boolean | undefined;
 }
@@ -17,7 +17,7 @@ interface FriendAvatarProps {
 /** Whoever chose the picture is told nothing of this phone's own network, nor asked for anything in it. */
 const harmless = (avatar = '') => (/^\s*https?:/i.test(avatar) ? (normalizeFriendExternalUrl(avatar.trim()) ?? '') : avatar);
 
-export function FriendAvatar({ avatar, name, size = 44, online }: FriendAvatarProps) {
+export function FriendAvatar({ avatar, name, size, online }: FriendAvatarProps) {
   const { colors } = useTheme();
   const accountBaseUrl = useApp((state) => state.runtimeConfig.accountBaseUrl);
   const dot = Math.max(10, Math.round(size * 0.26));

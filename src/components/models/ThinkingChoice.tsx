@@ -13,12 +13,12 @@ interface ThinkingChoiceProps {
   /** The session that the model runs in, and what the computer says of it. */
   readonly sessionId?: string;
   readonly runtime?: unknown;
-  readonly disabled?: boolean;
+  readonly disabled: boolean;
   readonly onChoose: (level: string) => void;
 }
 
 /** The thinking levels of a model, as far as they are known. A model that cannot think has none to choose. */
-export function ThinkingChoice({ model, current, sessionId, runtime, disabled = false, onChoose }: ThinkingChoiceProps) {
+export function ThinkingChoice({ model, current, sessionId, runtime, disabled, onChoose }: ThinkingChoiceProps) {
   const definition = useApp(({ agentCatalog }) => agentCatalog?.models.find((one) => isSameModel(one, model)));
   const { source, levels } = resolveThinkingCapabilities({ sessionId, model, runtime, definition });
   if (source === 'unknown')

@@ -14,7 +14,7 @@ import { modelTexts as texts } from './texts';
 interface ThinkingSliderProps {
   readonly levels: readonly string[];
   readonly current: string;
-  readonly disabled?: boolean;
+  readonly disabled: boolean;
   readonly onChoose: (level: string) => void;
 }
 
@@ -22,7 +22,7 @@ interface ThinkingSliderProps {
 const HOLD_MS = 1500;
 
 /** How hard the model thinks: dragged across the levels, chosen when let go. */
-export function ThinkingSlider({ levels, current, disabled = false, onChoose }: ThinkingSliderProps) {
+export function ThinkingSlider({ levels, current, disabled, onChoose }: ThinkingSliderProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   const [dragged, setDragged] = useState<number | null>(null);

@@ -14,12 +14,12 @@ import { QuietPictures } from './quiet-pictures';
 interface OriginalFileProps {
   readonly file: File & { readonly name?: string | undefined };
   /** It is shown here; any other file is handed to whom the user chooses. */
-  readonly isPicture?: boolean;
+  readonly isPicture: boolean;
   readonly color?: string | undefined;
 }
 
 /** A file of the session that the computer has, to be fetched when the user asks for it. */
-export function OriginalFile({ file, isPicture = false, color }: OriginalFileProps) {
+export function OriginalFile({ file, isPicture, color }: OriginalFileProps) {
   const openOriginal = useApp((state) => state.openOriginal);
   const copy = deviceCopy().workHistory;
   const running = useRef<AbortController | null>(null);

@@ -1,4 +1,4 @@
-import { StyleSheet, View, type StyleProp, type ViewStyle } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { Icon } from './Icon';
@@ -17,21 +17,11 @@ interface FriendButtonProps {
   readonly selected?: boolean;
   /** As wide as its share of the line. */
   readonly grows?: boolean;
-  readonly style?: StyleProp<ViewStyle>;
   readonly onPress: () => void;
 }
 
 /** One of several things that can be done with a person, a request or a list. */
-export function FriendButton({
-  title,
-  icon,
-  disabled = false,
-  busy = false,
-  selected = false,
-  grows = false,
-  style,
-  onPress,
-}: FriendButtonProps) {
+export function FriendButton({ title, icon, disabled = false, busy = false, selected = false, grows = false, onPress }: FriendButtonProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   return (
@@ -42,7 +32,7 @@ export function FriendButton({
       aria-selected={selected}
       disabled={disabled || busy}
       onPress={onPress}
-      style={[styles.target, grows && styles.grows, disabled && !busy && styles.disabled, style]}
+      style={[styles.target, grows && styles.grows, disabled && !busy && styles.disabled]}
     >
       <View style={[styles.button, grows && styles.narrow, selected && styles.selected]}>
         {icon !== undefined && <Icon name={icon} size={15} color={selected ? colors.accentBright : colors.text1} />}

@@ -20,11 +20,11 @@ interface SubagentCardProps {
   readonly data: SubagentData;
   /** Without it there is no button to stop it. */
   readonly onStop?: (() => void) | undefined;
-  readonly stopping?: boolean;
+  readonly stopping: boolean;
 }
 
 /** A helper of the assistant: only what runs is bright. */
-export const SubagentCard = memo(function SubagentCard({ data, onStop, stopping = false }: SubagentCardProps) {
+export const SubagentCard = memo(function SubagentCard({ data, onStop, stopping }: SubagentCardProps) {
   const styles = useStyles();
   const { ink } = useTheme();
   const { status, nickname, identity, task, startedAt, durationMs, toolCount = 0, tokens = 0 } = data;

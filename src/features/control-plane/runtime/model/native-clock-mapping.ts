@@ -37,21 +37,21 @@ interface Observation {
   readonly drift: number;
 }
 
-export function createNativeClockMapping(toleranceMs = TOLERANCE_MS): NativeClockMapping {
+export function createNativeClockMapping(): NativeClockMapping {
   let last: Observation | undefined;
 
   const isSound = (proof: LifecycleProof, before: number, after: number) =>
     Number.isFinite(before) &&
     Number.isFinite(after) &&
     after >= before &&
-    after - before <= toleranceMs &&
+    after - before <= TOLERANCE_MS &&
     Number.isSafeInteger(proof.generation) &&
     proof.generation >= 0 &&
     typeof proof.foreground === 'boolean' &&
     Number.isFinite(proof.monotonicNow) &&
     proof.monotonicNow >= 0 &&
     proof.resolutionMs > 0 &&
-    proof.resolutionMs <= toleranceMs &&
+    proof.resolutionMs <= TOLERANCE_MS &&
     clockSources.includes(proof.clockSource);
 
   return {
