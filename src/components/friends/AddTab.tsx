@@ -81,5 +81,5 @@ export function AddTab({ onShowMyCard, onShowScan }: AddTabProps) {
 const useStyles = makeStyles(({ spacing, radius, size }) => ({
   claim: { gap: spacing.sm },
   ways: { flexDirection: 'row', flexWrap: 'wrap', gap: spacing.sm },
-  way: { flexGrow: 1, flexBasis: 140, minHeight: size.inputPill, borderRadius: radius.xl },
+  way: { flexGrow: 1, flexShrink: 1, minWidth: 140, minHeight: size.inputPill, borderRadius: radius.xl },
 }));

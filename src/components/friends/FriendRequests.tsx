@@ -127,7 +127,7 @@ const useStyles = makeStyles(({ panel, spacing, size }) => ({
     paddingRight: spacing.md,
   },
   head: { minHeight: size.touchMin, flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: spacing.sm },
-  title: { flexGrow: 1 },
+  title: { flexGrow: 1, paddingVertical: spacing.sm },
   buttons: { flexShrink: 1, flexDirection: 'row', flexWrap: 'wrap', columnGap: spacing.sm },
   row: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: spacing.md },
   words: { flexGrow: 1, flexShrink: 1, flexBasis: 140 },

@@ -51,7 +51,8 @@ export function FriendButton({ title, icon, disabled = false, busy = false, sele
 
 const useStyles = makeStyles(({ colors, size }) => ({
   target: { minHeight: size.touchMin, justifyContent: 'center' },
-  grows: { flexGrow: 1 },
+  // One that is left for a line of its own does not become the largest.
+  grows: { flexGrow: 1, maxWidth: '50%' },
   disabled: { opacity: 0.5 },
   button: {
     minHeight: 40,
