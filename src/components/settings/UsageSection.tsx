@@ -29,6 +29,8 @@ export function UsageSection() {
   const [hasChosen, setHasChosen] = useState(false);
   const connected = useApp((state) => state.connectionState === 'connected' && Boolean(state.accessToken));
   const { data, loading, error } = useUsage(range, connected);
+  /** Of the figures shown last: another range takes their room, so that nothing below moves twice. */
+  const [room, setRoom] = useState(0);
   return (
     <>
       <SectionTitle title={texts.section} />
@@ -51,11 +53,20 @@ export function UsageSection() {
               }}
             />
             {data === null ? (
-              <View aria-busy={loading} style={styles.instead}>
+              <View aria-busy={loading} style={[styles.instead, { height: room }]}>
                 {loading ? <Spinner /> : <Text tone="quiet">{connected ? texts.empty : texts.away.subtitle}</Text>}
               </View>
             ) : (
-              <UsageFigures usage={data} />
+              // Another view than the one in its stead: the browser measures only who asks for it from the beginning.
+              <View
+                key="figures"
+                onLayout={({ nativeEvent }) => {
+                  setRoom(nativeEvent.layout.height);
+                }}
+                style={styles.figures}
+              >
+                <UsageFigures usage={data} />
+              </View>
             )}
           </RowGroup>
           <Text variant="caption" tone="faint">
@@ -115,6 +126,7 @@ const useStyles = makeStyles(({ spacing }) => ({
   card: { gap: spacing.md, padding: spacing.sm },
   note: { flexDirection: 'row', alignItems: 'center', gap: spacing.sm, paddingHorizontal: spacing.sm, paddingTop: spacing.xs },
   words: { flex: 1 },
+  figures: { gap: spacing.md },
   // As high as three figures and their names.
   instead: { minHeight: 77, alignItems: 'center', justifyContent: 'center' },
 }));
