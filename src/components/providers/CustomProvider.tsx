@@ -4,7 +4,7 @@ import type { MobileProviderSummary } from '../../../shared/agent-contract/mobil
 import { showDialog } from '../../platform/dialog';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
-import type { usePress } from '../page-work/use-press';
+import { usePress } from '../page-work/use-press';
 import { useApp, useCore } from '../shell/app-core';
 import { chosenComputerOf } from '../shell/chosen-computer';
 import { Chevron } from '../ui/Chevron';
@@ -41,6 +41,7 @@ export function CustomProvider({ provider, first, connected, selecting, refreshi
   const { store } = useCore();
   const owner = useApp(chosenComputerOf);
   const [open, setOpen] = useState(false);
+  const removing = usePress();
   const readComputer = useApp((state) => state.readComputer);
   const writeComputer = useApp((state) => state.writeComputer);
   const readProvidersAnew = useApp((state) => state.readProvidersAnew);
@@ -66,21 +67,24 @@ export function CustomProvider({ provider, first, connected, selecting, refreshi
     };
     void refreshing.press(id, change, { failed: tell });
   };
-  const remove = async () => {
+  const remove = () => {
     // The question may have stood there while another computer was chosen.
     if (chosenComputerOf(store.getState()) !== owner) return;
-    const outcome = await writeComputer((calls) => calls.disconnectCustomProvider(id)).then(
-      () => null,
-      (failure: unknown) => failure,
-    );
-    await readProvidersAnew();
-    // An answer may be lost after the work is done.
-    if (outcome !== null && store.getState().catalogContents?.providers.some((one) => one.id === id) === true) tell(outcome);
+    const change = async () => {
+      const outcome = await writeComputer((calls) => calls.disconnectCustomProvider(id)).then(
+        () => null,
+        (failure: unknown) => failure,
+      );
+      await readProvidersAnew();
+      // An answer may be lost after the work is done.
+      if (outcome !== null && store.getState().catalogContents?.providers.some((one) => one.id === id) === true) throw outcome;
+    };
+    void removing.press('remove', change, { failed: tell });
   };
   const askToRemove = () => {
     const buttons = [
       { text: providerTexts.cancel, style: 'cancel' },
-      { text: providerTexts.remove, style: 'destructive', onPress: () => void remove() },
+      { text: providerTexts.remove, style: 'destructive', onPress: remove },
     ] as const;
     showDialog({ title: texts.removeTitle, message: texts.removeQuestion(name), buttons });
   };
@@ -115,7 +119,13 @@ export function CustomProvider({ provider, first, connected, selecting, refreshi
           disabled={!connected || refreshing.busy !== null}
           onPress={refresh}
         />
-        <Tool icon="trash" label={texts.remove} disabled={!connected} onPress={askToRemove} />
+        <Tool
+          icon="trash"
+          label={texts.remove}
+          busy={removing.busy !== null}
+          disabled={!connected || removing.busy !== null}
+          onPress={askToRemove}
+        />
       </View>
       <Fold open={open} style={styles.panel}>
         <Text variant="caption" tone={models.error === null ? 'faint' : 'danger'} style={styles.sum}>
