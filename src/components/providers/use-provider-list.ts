@@ -3,7 +3,8 @@ import { OrvoRequestError } from '../../features/control-plane/clients/model/req
 import { isInReach } from '../../features/control-plane/connection/model/is-in-reach';
 import { clock } from '../../platform/clock';
 import { useRead } from '../page-work/use-read';
-import { useApp } from '../shell/app-core';
+import { useApp, useCore } from '../shell/app-core';
+import { chosenComputerOf } from '../shell/chosen-computer';
 import { useFocusedForeground } from '../shell/use-focused-foreground';
 
 const FRESH_MS = 60_000;
@@ -34,6 +35,8 @@ export interface ProviderList<Entry> {
 
 /** What the computer has at one of its providers: read when it is opened, at most a minute old. */
 export function useProviderList<Entry>(read: () => Promise<readonly Entry[]>, open: boolean): ProviderList<Entry> {
+  const { store } = useCore();
+  const owner = useApp(chosenComputerOf);
   const isConnected = useApp(isInReach);
   const wanted = useFocusedForeground() && open && isConnected;
   const version = useApp(({ catalogContents }) => catalogContents?.contentHead.providers ?? '');
@@ -49,9 +52,11 @@ export function useProviderList<Entry>(read: () => Promise<readonly Entry[]>, op
     follow();
   }, [version]);
 
-  const readAnew = () => {
+  const readAnew = async () => {
+    // By now another computer may have been chosen.
+    if (chosenComputerOf(store.getState()) !== owner) return;
     change((now) => now.data && { ...now.data, readAt: 0 });
-    return again();
+    await again();
   };
   return {
     entries: data?.entries ?? null,
