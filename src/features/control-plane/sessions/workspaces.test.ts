@@ -70,7 +70,7 @@ describe('workspaces', () => {
     answers.push(
       () => ({ current: '/first' }),
       () => ({ current: '/real' }),
-      () => [{ type: 'git' }],
+      () => [{ type: 'git', repoName: 'lanterns', branch: 'main' }, null],
     );
     const overtaken = workspaces.selectWorkspaceDirectory('/first');
     const chosen = workspaces.selectWorkspaceDirectory('/link');
@@ -85,7 +85,7 @@ describe('workspaces', () => {
     expect(asked).toContain('workspaceSelected');
     await workspaces.probeWorkspaceVcs(' /real ');
     expect([read().vcsByWorkspace, asked.filter((call) => call.includes('Vcs'))]).toEqual([
-      { '/real': [{ type: 'git' }] },
+      { '/real': [{ type: 'git', repoName: 'lanterns', branch: 'main' }] },
       ['["getWorkspaceVcs","/real"]'],
     ]);
     await expect(workspaces.selectWorkspaceDirectory(' ')).rejects.toThrow('请选择工作目录');

@@ -3,7 +3,7 @@
 // What the computer tells of them goes into the change that it came with: `domains.workspace.display`.
 import { abortError, codedError, isAbort, tellUser } from '../../../../lib/coded-error';
 import { startJob } from '../../../../lib/job';
-import { fieldsOf, isName, listOf } from '../../../../lib/json';
+import { fieldsOf, isName, listOf, textOr } from '../../../../lib/json';
 import { entryOf, withEntry, withoutEntry } from '../../../../lib/records';
 import { requireCommitted } from '../../../../lib/transition';
 import { workspaceKeyOf } from '../../../../shared/agent-contract/workspace-key';
@@ -108,7 +108,7 @@ export function createWorkspaces(core: Core, ask: Ask<'computer' | 'checkpoints'
       try {
         const job = reading();
         const found = await ask.computer.read((calls) => calls.getWorkspaceVcs(directory).catch(() => []));
-        const entries = listOf(job.take(found)) as readonly VersionControlEntry[];
+        const entries = listOf(job.take(found)).flatMap(versionControlOf);
         await submit([
           workspace.update(({ vcsByWorkspace }) => ({ vcsByWorkspace: withEntry(vcsByWorkspace, directory, entries) }), job.isCurrent),
         ]);
@@ -149,4 +149,10 @@ export function createWorkspaces(core: Core, ask: Ask<'computer' | 'checkpoints'
 function patched(meta: WorkspaceDisplay['meta'], key: string, patch: WorkspaceMetaPatch): WorkspaceDisplay['meta'] {
   const marks = Object.entries({ ...entryOf(meta, key), ...patch }).filter(([, mark]) => mark !== null);
   return marks.length === 0 ? withoutEntry(meta, key) : withEntry(meta, key, Object.fromEntries(marks));
+}
+
+/** How the computer tells of a repository. One of no known kind is none. */
+function versionControlOf(value: unknown): readonly VersionControlEntry[] {
+  const { type, repoName, branch } = fieldsOf(value);
+  return isName(type) ? [{ type, repoName: textOr(repoName, ''), branch: textOr(branch, '') }] : [];
 }
