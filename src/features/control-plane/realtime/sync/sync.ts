@@ -12,16 +12,16 @@ import { failureText } from '../../core/failure-text';
 import type { Core, Reading } from '../../runtime/core';
 import type { Ask } from '../../runtime/services';
 import { forgetSession } from '../../sessions/model/deleted-session';
-import { CHECKPOINT_SELECTIONS, deletedSessionSelection, sessionSelection } from '../../storage/model/checkpoint-selections';
-import type { SnapshotChange, SnapshotCommitOptions, SnapshotWrite } from '../../storage/model/snapshot-change';
+import { deletedSessionSelection, sessionSelection } from '../../storage/model/checkpoint-selections';
+import type { SnapshotChange, SnapshotWrite } from '../../storage/model/snapshot-change';
 import type { SnapshotCursor } from '../../storage/model/snapshot-format';
-import { liveFacts } from '../live-facts';
 import type { CachedList } from '../model/sync-cache/apply-list-reply';
-import { sameOwner, type GlobalAuxRecord } from '../model/sync-cache/materialize-aux-reply';
+import { sameOwner } from '../model/sync-cache/materialize-aux-reply';
 import { isOutdated } from '../model/sync-failure';
+import { createCopies, type Copies } from './copies';
 import { createCutReads, type CutReads } from './cut-reads';
 import { createListPublisher } from './publish-list';
-import { loadSavedSync, type SavedSync } from './restore-sync';
+import type { SavedSync } from './restore-sync';
 import { PAGE_SIZE, readMore, syncList } from './sync-list';
 import { syncWindows } from './sync-windows';
 
@@ -42,15 +42,6 @@ interface Sync {
   loadMoreConversations(): Promise<boolean>;
 }
 
-/** What the phone holds of the computer that it is in step with. */
-interface Holding {
-  readonly saved: Promise<SavedSync>;
-  isRestored: boolean;
-  list?: CachedList | undefined;
-  globalAux?: GlobalAuxRecord | undefined;
-  auxVersion: string;
-}
-
 /** For a run as a whole. Each of its reads has a shorter limit of its own. */
 const RUN_LIMIT_MS = 30_000;
 /** So long everything else waits for the open session. */
@@ -60,71 +51,22 @@ export function createSync(core: Core, ask: Ask<'bootstrap' | 'computer' | 'chec
   const { cacheOwner, clock, deps, domains, eventScope, log, read, reading, submit } = core;
   const { sessions, conversations } = domains;
   const publishList = createListPublisher(core, ask);
+  const copies = createCopies(core, ask);
   const runs = createSingleFlight<AbortSignal>();
   /** By the run of the computer's program. On a slow line two reads of one session would only be slower. */
   const sessionReads = createKeyedQueue<string>();
   let openSession: Promise<unknown> = Promise.resolve();
-  let holding: Holding | undefined;
   let loadings = 0;
-
-  domains.mobileSync.bindOwnerRuntime({
-    resetOwnerFacts() {
-      holding = undefined;
-    },
-    resetCheckpointFacts() {
-      ask.checkpoints.resetFacts(null);
-    },
-  });
-
-  const held = (): Holding =>
-    (holding ??= { saved: loadSavedSync(ask.checkpoints, cacheOwner() ?? ''), isRestored: false, auxVersion: '' });
-
-  /** The copies as they were kept, once for each computer. */
-  const restore = async (job: Reading, boot: string): Promise<Holding> => {
-    const { checkpoints } = ask;
-    const own = held();
-    const saved = job.take(await own.saved);
-    if (checkpoints.appliedBoot() !== boot) {
-      if (checkpoints.appliedBoot() !== null) sessions.resetSequenceMetadata();
-      checkpoints.resetFacts(boot);
-    }
-    if (own.isRestored) return own;
-    own.isRestored = true;
-    for (const [id, fact] of saved.dirty) {
-      if (fact.boot !== boot) continue;
-      checkpoints.noteDirty(id, fact);
-      sessions.noteAppliedSequence(id, fact.seq);
-    }
-    for (const [id, fact] of saved.receipts)
-      if (fact.boot === boot && (checkpoints.receiptFact(id)?.seq ?? -1) < fact.seq) checkpoints.noteReceipts(id, fact);
-    const { list, globalAux, auxVersion } = saved;
-    return Object.assign(own, { list, globalAux, auxVersion });
-  };
-
-  const readsOf = (bootstrap: MobileBootstrap, job: Reading, budget: RequestBudget, own: Holding): CutReads =>
-    createCutReads({
-      bootstrap,
-      job,
-      budget,
-      computer: ask.computer,
-      isAuxKnown: bootstrap.contentHead.globalAux !== undefined || own.auxVersion === bootstrap.contentHead.aux,
-      aux: {
-        get: () => own.globalAux,
-        set(record) {
-          own.globalAux = record;
-        },
-      },
-    });
 
   const loadedIds = () => [...new Set([...read().conversations.map(({ id }) => id), ...sessions.listProjectionIds()])];
 
-  const isListKnown = ({ list, globalAux }: Holding, { bootstrap: { owner, contentHead }, isAuxKnown }: CutReads) => {
+  const isListKnown = ({ list, globalAux }: Copies, { bootstrap: { owner, contentHead }, isAuxKnown }: CutReads) => {
     const isGlobalKnown =
       contentHead.globalAux === undefined || (sameOwner(globalAux?.owner, owner) && globalAux?.contentVersion === contentHead.globalAux);
     return sameOwner(list?.owner, owner) && list?.contentVersion === contentHead.sessions && isAuxKnown && isGlobalKnown;
   };
 
-  const readList = async (own: Holding, reads: CutReads): Promise<CachedList> => {
+  const readList = async (own: Copies, reads: CutReads): Promise<CachedList> => {
     const before = own.list;
     const { list, status } = await syncList(reads, before, loadedIds());
     // More rows were loaded meanwhile: they stay.
@@ -132,14 +74,6 @@ export function createSync(core: Core, ask: Ask<'bootstrap' | 'computer' | 'chec
     if (status === 'reset') deps.diagnostics.telemetry.noteLinkResyncFull();
     return (own.list = list);
   };
-
-  /** The copies, and everything that events change, as they are now. */
-  const factsOf = ({ list, globalAux }: Holding, { contentHead }: MobileBootstrap, upTo: SnapshotCursor): readonly SnapshotChange[] => [
-    ...liveFacts(core, ask, upTo),
-    { ...CHECKPOINT_SELECTIONS.syncList, data: list },
-    { ...CHECKPOINT_SELECTIONS.syncAux, data: { version: contentHead.aux } },
-    ...(contentHead.globalAux === undefined ? [] : [{ ...CHECKPOINT_SELECTIONS.syncGlobalAux, data: globalAux }]),
-  ];
 
   /** Sessions that the computer no longer has, unless they were made anew since the cut. */
   const goneSince = ({ sync: { tracked, readCut } }: MobileBootstrap): readonly string[] =>
@@ -183,14 +117,45 @@ export function createSync(core: Core, ask: Ask<'bootstrap' | 'computer' | 'chec
     }
   };
 
-  /** Without room on the disk the phone is in step all the same; only the next start has more to read. */
-  const keep = (changes: readonly SnapshotChange[], options?: SnapshotCommitOptions) =>
-    ask.checkpoints.commit(cacheOwner() ?? '', changes, options).catch(() => undefined);
+  /** Runs work at a new cut through the computer's events. Answers null when the computer is too old for one. */
+  const atCut = async <Result>(
+    job: Reading,
+    force: boolean,
+    work: (reads: CutReads, own: Copies, budget: RequestBudget) => Promise<Result>,
+    isRepeat = false,
+  ): Promise<Result | null> => {
+    const budget = new RequestBudget(clock, RUN_LIMIT_MS, [job.signal]);
+    try {
+      const bootstrap = job.take(await ask.bootstrap.read({ force, budget }));
+      if (bootstrap?.capabilities.conditionalReads !== true) return null;
+      const own = await copies.restore(job, bootstrap.sync.readCut.boot);
+      const { globalAux, aux } = bootstrap.contentHead;
+      const reads = createCutReads({
+        bootstrap,
+        job,
+        budget,
+        computer: ask.computer,
+        isAuxKnown: globalAux !== undefined || own.auxVersion === aux,
+        aux: {
+          get: () => own.globalAux,
+          set(record) {
+            own.globalAux = record;
+          },
+        },
+      });
+      return await work(reads, own, budget);
+    } catch (error) {
+      // The cut was too old; from a new one it works.
+      if (isRepeat || !isOutdated(job.caught(error))) throw error;
+      return await atCut(job, true, work, true);
+    } finally {
+      budget.dispose();
+    }
+  };
 
-  const syncTo = async (bootstrap: MobileBootstrap, job: Reading, budget: RequestBudget): Promise<SnapshotCursor> => {
+  const syncTo = async (reads: CutReads, own: Copies, budget: RequestBudget): Promise<SnapshotCursor> => {
+    const { bootstrap, job } = reads;
     const { boot, seq } = bootstrap.sync.readCut;
-    const own = await restore(job, boot);
-    const reads = readsOf(bootstrap, job, budget, own);
     const list = own.list !== undefined && isListKnown(own, reads) ? own.list : await readList(own, reads);
     job.take(undefined);
     domains.mobileSync.showCut(boot, seq);
@@ -200,61 +165,35 @@ export function createSync(core: Core, ask: Ask<'bootstrap' | 'computer' | 'chec
     const events = domains.mobileSync.cursor();
     const upTo = { boot, scope: eventScope(), seq: events?.boot === boot ? Math.max(seq, events.seq) : seq };
     const gone = goneSince(bootstrap);
-    const copies = gone.flatMap((id) => withoutCopy(id, bootstrap.sync.readCut));
+    const removals = gone.flatMap((id) => withoutCopy(id, bootstrap.sync.readCut));
     ask.checkpoints.protectFacts();
-    job.take(await keep([...windows, ...copies, ...factsOf(own, bootstrap, upTo)], { cursor: upTo }));
+    job.take(await copies.keep(own, bootstrap, upTo, [...windows, ...removals], { cursor: upTo }));
     own.auxVersion = bootstrap.contentHead.aux;
     // With the open one this work ends as well, and begins anew without it.
     for (const id of gone) await submit(forgetSession(domains, id, job.isCurrent));
     return { ...upTo, seq };
   };
 
-  const run = async (job: Reading, force: boolean, isRepeat = false): Promise<SnapshotCursor | null> => {
-    const budget = new RequestBudget(clock, RUN_LIMIT_MS, [job.signal]);
-    try {
-      // An older computer has said once that it has none.
-      const bootstrap = job.take(await ask.bootstrap.read({ force: force && domains.mobileSync.isModern(), budget }));
-      return bootstrap?.capabilities.conditionalReads === true ? await syncTo(bootstrap, job, budget) : null;
-    } catch (error) {
-      // The cut was too old; from a new one it works.
-      if (isRepeat || !isOutdated(job.caught(error))) throw error;
-      return await run(job, true, true);
-    } finally {
-      budget.dispose();
-      ask.later.catalog.save();
-    }
-  };
-
-  const loadMore = async (job: Reading, isRepeat = false): Promise<boolean> => {
-    const budget = new RequestBudget(clock, RUN_LIMIT_MS, [job.signal]);
-    try {
-      const bootstrap = job.take(await ask.bootstrap.read({ force: true, budget }));
-      if (bootstrap === null) return false;
-      const { boot, seq } = bootstrap.sync.readCut;
-      const own = await restore(job, boot);
-      const reads = readsOf(bootstrap, job, budget, own);
-      const shown = read().conversations;
-      own.list = await readMore(
-        reads,
-        shown.map(({ id }) => id),
-        (own.list?.nextFrom ?? shown.length) + PAGE_SIZE,
-      );
-      await publishList(reads, own.list);
-      job.take(await keep(factsOf(own, bootstrap, { boot, scope: eventScope(), seq })));
-      return true;
-    } catch (error) {
-      if (isRepeat || !isOutdated(job.caught(error))) throw error;
-      return await loadMore(job, true);
-    } finally {
-      budget.dispose();
-    }
+  const loadMore = async (reads: CutReads, own: Copies): Promise<true> => {
+    const { bootstrap, job } = reads;
+    const { boot, seq } = bootstrap.sync.readCut;
+    const shown = read().conversations.map(({ id }) => id);
+    own.list = await readMore(reads, shown, (own.list?.nextFrom ?? shown.length) + PAGE_SIZE);
+    await publishList(reads, own.list);
+    job.take(await copies.keep(own, bootstrap, { boot, scope: eventScope(), seq }));
+    return true;
   };
 
   const sync: Sync = {
     run({ force = true, budget } = {}) {
       if (cacheOwner() === null) return Promise.resolve(null);
       const job = reading();
-      return runs.join(job.signal, () => run(job, force), budget?.signal);
+      const run = () =>
+        // An older computer has said once that it has none.
+        atCut(job, force && domains.mobileSync.isModern(), syncTo).finally(() => {
+          ask.later.catalog.save();
+        });
+      return runs.join(job.signal, run, budget?.signal);
     },
     async openSession() {
       const asked = openSession;
@@ -266,7 +205,7 @@ export function createSync(core: Core, ask: Ask<'bootstrap' | 'computer' | 'chec
         await openSession;
       }
     },
-    saved: () => held().saved,
+    saved: copies.saved,
 
     async loadMoreConversations() {
       const { loadingMoreConversations, hasMoreConversations } = read();
@@ -275,7 +214,7 @@ export function createSync(core: Core, ask: Ask<'bootstrap' | 'computer' | 'chec
       const owner = cacheOwner();
       await submit([conversations.loadingMore(true)]);
       try {
-        return await loadMore(reading());
+        return (await atCut(reading(), true, loadMore)) ?? false;
       } catch (error) {
         if (!isAbort(error)) await submit([domains.ui.notice('sync', failureText(error, '更多历史暂时无法加载'))]);
         return false;
