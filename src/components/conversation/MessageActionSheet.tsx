@@ -6,6 +6,7 @@ import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { rowTexts } from '../conversation-rows/texts';
 import { StatusModal } from '../status/StatusModal';
+import { createMotion } from '../ui/create-motion';
 import { Icon } from '../ui/Icon';
 import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
@@ -18,6 +19,9 @@ interface MessageActionSheetProps {
   readonly onClose: () => void;
 }
 
+const Appearing = createMotion({ ms: 180, once: true, frames: [{ opacity: 0 }, { opacity: 1 }] });
+const Rising = createMotion({ ms: 200, once: true, frames: [{ translateY: 240 }, { translateY: 0 }] });
+
 const icons = { copy: 'copy', select: 'type', drain: 'send', recall: 'x-circle' } as const;
 
 /** What can be done with the message that was held down. */
@@ -29,9 +33,10 @@ export function MessageActionSheet({ row, onSelect, onClose }: MessageActionShee
   if (row === null || actions.length === 0) return null;
   const timing = row.kind === 'assistant' ? row.turnTiming : undefined;
   return (
-    <StatusModal transparent animationType="fade" onRequestClose={onClose}>
-      <View style={styles.window}>
-        <Pressable role="button" aria-label={texts.closeMenu} onPress={onClose} style={() => [StyleSheet.absoluteFill, styles.ground]} />
+    <StatusModal transparent onRequestClose={onClose}>
+      <Appearing style={[StyleSheet.absoluteFill, styles.ground]} />
+      <Rising style={styles.window}>
+        <Pressable role="button" aria-label={texts.closeMenu} onPress={onClose} style={StyleSheet.absoluteFill} />
         <View
           role="dialog"
           aria-modal
@@ -61,7 +66,7 @@ export function MessageActionSheet({ row, onSelect, onClose }: MessageActionShee
             </Pressable>
           ))}
         </View>
-      </View>
+      </Rising>
     </StatusModal>
   );
 }

@@ -1,6 +1,7 @@
-import { useLayoutEffect, useState, type ReactNode, type Ref } from 'react';
+import { useEffect, useLayoutEffect, useState, type ReactNode, type Ref } from 'react';
 import { Animated, Easing, Platform, ScrollView, StyleSheet, useWindowDimensions, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { clock } from '../../platform/clock';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { IconButton } from './IconButton';
@@ -56,8 +57,8 @@ export function Sheet({
   const { bottom, top } = useSafeAreaInsets();
   // It has stood there before, so it stands there until it is known to lack the room.
   const [room, setRoom] = useState(Infinity);
-  const { head, offset } = useSwipeDown(dismiss?.onPress);
-  const { ground, sheet } = useRising();
+  const { ground, sheet, sink } = useRising();
+  const { head, offset } = useSwipeDown(dismiss && sink(dismiss.onPress));
   const end = Math.max(bottom + 16, 32);
   return (
     <View style={[styles.window, dismiss === undefined && styles.opaque, { paddingTop: top }]}>
@@ -97,7 +98,7 @@ export function Sheet({
             </Text>
             {aside}
             {close !== undefined && dismiss !== undefined && (
-              <IconButton icon="x" label={close} color={colors.text2} onPress={dismiss.onPress} style={styles.close} />
+              <IconButton icon="x" label={close} color={colors.text2} onPress={sink(dismiss.onPress)} style={styles.close} />
             )}
           </View>
           {subtitle !== undefined && (
@@ -120,37 +121,61 @@ export function Sheet({
         {foot !== undefined && <View style={[styles.foot, { paddingBottom: end }]}>{foot}</View>}
       </Animated.View>
       {dismiss !== undefined && (
-        <Pressable role="button" aria-label={dismiss.label} onPress={dismiss.onPress} style={StyleSheet.absoluteFill} />
+        <Pressable role="button" aria-label={dismiss.label} onPress={sink(dismiss.onPress)} style={StyleSheet.absoluteFill} />
       )}
     </View>
   );
 }
 
 const RISE_MS = 260;
+const SINK_MS = 220;
+/** After this a sheet that was not closed is wanted again. */
+const CLOSES_MS = 100;
 
-/** The modal around it does not move: the sheet rises, while what it belongs to grows dim. Who wants things to stand still sees it fade in. */
+/**
+ * The modal around it does not move: the sheet rises, while what it belongs to grows dim, and sinks before it is closed. Who wants
+ * things to stand still sees it fade.
+ */
 function useRising() {
   const { height } = useWindowDimensions();
   const standsStill = useReducedMotion();
   // As it has begun.
   const [isStill] = useState(standsStill);
   const [share] = useState(() => new Animated.Value(0));
+  const [sinksTo, setSinksTo] = useState<{ readonly close: () => void } | null>(null);
   useLayoutEffect(() => {
+    const easing = sinksTo === null ? Easing.out(Easing.cubic) : Easing.in(Easing.cubic);
+    const duration = sinksTo === null ? RISE_MS : SINK_MS;
     const motion = Animated.timing(share, {
-      toValue: 1,
-      duration: RISE_MS,
-      easing: Easing.out(Easing.cubic),
+      toValue: sinksTo === null ? 1 : 0,
+      duration,
+      easing,
       useNativeDriver: Platform.OS !== 'web',
     });
     motion.start();
     return () => {
       motion.stop();
     };
-  }, [share]);
+  }, [share, sinksTo]);
+  useEffect(() => {
+    if (sinksTo === null) return undefined;
+    const stops = [
+      clock.schedule(sinksTo.close, SINK_MS),
+      clock.schedule(() => {
+        setSinksTo(null);
+      }, SINK_MS + CLOSES_MS),
+    ];
+    return () => {
+      for (const stop of stops) stop();
+    };
+  }, [sinksTo]);
   const from = (start: number, end: number) => share.interpolate({ inputRange: [0, 1], outputRange: [start, end] });
   return {
     ground: { opacity: share },
     sheet: { opacity: isStill ? share : from(1, 1), translateY: isStill ? from(0, 0) : from(height, 0) },
+    sink: (close: () => void) => () => {
+      setSinksTo((known) => known ?? { close });
+    },
   };
 }
 
