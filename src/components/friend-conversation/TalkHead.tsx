@@ -6,7 +6,6 @@ import { FriendAvatar } from '../friends/FriendAvatar';
 import { dotColors } from '../friends/texts';
 import { IconButton } from '../ui/IconButton';
 import { Pressable } from '../ui/Pressable';
-import { Spinner } from '../ui/Spinner';
 import { Text } from '../ui/Text';
 import { useIsRoomy } from '../ui/use-is-roomy';
 import { talkTexts as texts } from './texts';
@@ -48,13 +47,7 @@ export function TalkHead({ peer, isComputer, state, isReading, onBack, onOpenPro
           </Text>
         </View>
       </Pressable>
-      {isReading ? (
-        <View role="progressbar" aria-label={texts.refresh} style={styles.reading}>
-          <Spinner />
-        </View>
-      ) : (
-        <IconButton icon="refresh" label={texts.refresh} color={colors.text2} onPress={onRefresh} />
-      )}
+      <IconButton icon="refresh" label={texts.refresh} color={colors.text2} busy={isReading} onPress={onRefresh} />
       <IconButton icon="more" label={texts.more} onPress={onOpenMenu} />
     </View>
   );
@@ -72,5 +65,4 @@ const useStyles = makeStyles(({ colors, size }) => ({
   peer: { flex: 1, minWidth: 0, minHeight: size.touchMin, flexDirection: 'row', alignItems: 'center', gap: 10, paddingLeft: 4 },
   words: { flex: 1, minWidth: 0 },
   name: { fontWeight: '600', lineHeight: 20 },
-  reading: { width: size.touchMin, height: size.touchMin, alignItems: 'center', justifyContent: 'center' },
 }));

@@ -2,7 +2,6 @@ import { View } from 'react-native';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { IconButton } from '../ui/IconButton';
-import { Spinner } from '../ui/Spinner';
 import { Text } from '../ui/Text';
 import { GroupTag } from './GroupTag';
 import { chatTexts as texts, listTexts } from './texts';
@@ -32,18 +31,12 @@ export function GroupHead({ name, heads, isLeaving, onBack, onLeave }: GroupHead
           {texts.members(heads)}
         </Text>
       </View>
-      {isLeaving ? (
-        <View role="progressbar" aria-label={texts.leave} style={styles.leaving}>
-          <Spinner />
-        </View>
-      ) : (
-        <IconButton icon="log-out" label={texts.leave} color={colors.text2} onPress={onLeave} />
-      )}
+      <IconButton icon="log-out" label={texts.leave} color={colors.text2} busy={isLeaving} onPress={onLeave} />
     </View>
   );
 }
 
-const useStyles = makeStyles(({ colors, spacing, size }) => ({
+const useStyles = makeStyles(({ colors, spacing }) => ({
   bar: {
     minHeight: 52,
     flexDirection: 'row',
@@ -56,5 +49,4 @@ const useStyles = makeStyles(({ colors, spacing, size }) => ({
   words: { flex: 1, minWidth: 0 },
   line: { flexDirection: 'row', alignItems: 'center', gap: spacing.sm },
   name: { flex: 1, minWidth: 0, fontWeight: '600' },
-  leaving: { width: size.touchMin, height: size.touchMin, alignItems: 'center', justifyContent: 'center' },
 }));

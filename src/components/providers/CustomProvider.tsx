@@ -10,7 +10,7 @@ import { chosenComputerOf } from '../shell/chosen-computer';
 import { Chevron } from '../ui/Chevron';
 import { Fold } from '../ui/Fold';
 import { Icon } from '../ui/Icon';
-import type { IconName } from '../ui/icon-shapes';
+import { IconButton } from '../ui/IconButton';
 import { Pressable } from '../ui/Pressable';
 import { useRowStyles } from '../ui/rows/use-row-styles';
 import { Spinner } from '../ui/Spinner';
@@ -112,15 +112,19 @@ export function CustomProvider({ provider, first, connected, selecting, refreshi
           </View>
           <Chevron open={open} size={18} color={colors.text3} />
         </Pressable>
-        <Tool
+        <IconButton
           icon="refresh"
+          size={18}
+          color={colors.text2}
           label={texts.refresh}
           busy={refreshing.busy === id}
           disabled={!connected || refreshing.busy !== null}
           onPress={refresh}
         />
-        <Tool
+        <IconButton
           icon="trash"
+          size={18}
+          color={colors.text2}
           label={texts.remove}
           busy={removing.busy !== null}
           disabled={!connected || removing.busy !== null}
@@ -148,24 +152,6 @@ export function CustomProvider({ provider, first, connected, selecting, refreshi
         ))}
       </Fold>
     </View>
-  );
-}
-
-interface ToolProps {
-  readonly icon: IconName;
-  readonly label: string;
-  readonly busy?: boolean;
-  readonly disabled: boolean;
-  readonly onPress: () => void;
-}
-
-function Tool({ icon, label, busy = false, disabled, onPress }: ToolProps) {
-  const styles = useStyles();
-  const { colors } = useTheme();
-  return (
-    <Pressable role="button" aria-label={label} aria-busy={busy} disabled={disabled} onPress={onPress} style={styles.tool}>
-      {busy ? <Spinner size={18} /> : <Icon name={icon} size={18} color={disabled ? colors.text3 : colors.text2} />}
-    </Pressable>
   );
 }
 
@@ -228,7 +214,6 @@ const useStyles = makeStyles(({ colors, ink, spacing, radius, size, monoFont }) 
   dot: { width: size.statusDot, height: size.statusDot, borderRadius: radius.full, backgroundColor: colors.ok },
   words: { flex: 1, minWidth: 0 },
   name: { fontWeight: '500' },
-  tool: { width: size.touchMin, height: size.touchMin, alignItems: 'center', justifyContent: 'center', borderRadius: radius.full },
   panel: { paddingBottom: spacing.sm },
   sum: { paddingLeft: 62, paddingRight: spacing.lg, paddingBottom: spacing.xs },
   model: { minHeight: 48, flexDirection: 'row', alignItems: 'center', gap: spacing.md, paddingHorizontal: spacing.lg },
