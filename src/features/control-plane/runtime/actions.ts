@@ -9,8 +9,6 @@ export function actionsOf(services: Services) {
     askAccount: services.accountCalls.ask,
     readComputer: services.computer.read,
     writeComputer: services.computer.write,
-    /** For keys, passwords and what people write to each other. */
-    askSealed: services.computer.sealed,
     /** Where a file of the computer lies on the phone, and under which address it is seen at once. */
     assetFile: services.assets.file,
     assetAddress: services.assets.address,
