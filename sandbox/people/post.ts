@@ -171,7 +171,8 @@ export function createPost({ now, ties, reaches, assistant, arrived }: PostOptio
     },
     read(person: number, conversation: string, through: number) {
       const key = `${person} ${conversation}`;
-      read.set(key, Math.max(through, read.get(key) ?? 0));
+      // What is still to come is not read yet.
+      read.set(key, Math.max(Math.min(through, boxOf(person).length), read.get(key) ?? 0));
       for (const { conversation: own, seq, direction, letter } of boxOf(person))
         if (own === conversation && seq <= through && direction === 'in') letter.seen ??= now();
     },

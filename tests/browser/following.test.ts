@@ -58,6 +58,15 @@ it('has the newest end in sight after every turn, and leaves alone who reads fur
   await button(page, '停止生成').waitFor();
   await page.waitForTimeout(1000);
   expect(await read.boundingBox()).toEqual(place);
+  // Also who comes back from another page.
+  await button(page, '添加附件').click();
+  await page.getByRole('link', { name: '流量池' }).click();
+  await page.getByRole('heading', { name: '流量池' }).waitFor();
+  await button(page, '返回').click();
+  await read.waitFor();
+  expect(await read.boundingBox()).toEqual(place);
+  await page.waitForTimeout(1000);
+  expect(await read.boundingBox()).toEqual(place);
   await button(page, '回到底部').click();
   await page.getByText('继续，并告诉我结果').last().waitFor();
   await button(page, '回到底部').waitFor({ state: 'detached' });

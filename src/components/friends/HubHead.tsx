@@ -90,6 +90,8 @@ function useBar(chosen: string) {
     scroll,
     bar: { left, width },
     setPlace(name: string, { x, width: wide }: Place) {
+      // In the browser a page that lies behind another one has no size.
+      if (wide === 0) return;
       setPlaces((known) => (known[name]?.x === x && known[name].width === wide ? known : { ...known, [name]: { x, width: wide } }));
     },
   };

@@ -180,8 +180,9 @@ const Item = memo(function Item({ item }: { readonly item: ConversationItem }) {
   return (
     <View
       style={{ paddingTop: item.space }}
-      onLayout={({ nativeEvent }) => {
-        heights.set(item.id, nativeEvent.layout.height);
+      onLayout={({ nativeEvent: { layout } }) => {
+        // None in a browser's page that lies behind another one.
+        if (layout.height > 0) heights.set(item.id, layout.height);
       }}
     >
       <SeenOnItsWay value={wasSeen}>

@@ -59,7 +59,10 @@ export function createPlaceKeeper(scroller: HTMLElement, content: HTMLElement, e
     scroller.scrollTop = scroller.scrollHeight;
     place = scroller.scrollTop;
   };
+  /** Behind another page it has no size, and stays as it was left. */
+  const isAway = () => scroller.clientHeight === 0;
   const hold = () => {
+    if (isAway()) return;
     const { scrollHeight, clientHeight, scrollTop } = scroller;
     const mark = held.find(({ child }) => child.isConnected);
     const before = size;
@@ -110,7 +113,7 @@ export function createPlaceKeeper(scroller: HTMLElement, content: HTMLElement, e
   // Runs after the layout and before the paint, whoever caused the change.
   const follow = () => {
     hold();
-    tell(false);
+    if (!isAway()) tell(false);
   };
   const sizes = new ResizeObserver(follow);
   sizes.observe(scroller);

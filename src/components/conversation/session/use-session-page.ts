@@ -4,7 +4,6 @@ import { useShallow } from 'zustand/react/shallow';
 import { entryOf } from '../../../../lib/records';
 import { deviceCopy } from '../../../features/control-plane/core/copy/copy';
 import { stopControlVisible } from '../../../features/control-plane/prompts/model/stop-episode';
-import type { ChatRow } from '../../../features/control-plane/sessions/model/rows/chat-row';
 import type { OnSend } from '../../composer/send-draft';
 import { useRead } from '../../page-work/use-read';
 import { useApp, useAppViews, useCore } from '../../shell/app-core';
@@ -16,10 +15,10 @@ import { sendInSession, sessionDraft } from './send-in-session';
 import { sessionNotice } from './session-notice';
 import { useOpenSession } from './use-open-session';
 import { useSessionActions } from './use-session-actions';
+import { useSessionRows } from './use-session-rows';
 import { useSessionSelection } from './use-session-selection';
 import { useSessionSync } from './use-session-sync';
 
-const NO_ROWS: readonly ChatRow[] = [];
 const WAITING_SHOWS_AFTER_MS = 200;
 
 /** What the page of a session shows and does, and the one line above it that says what is the matter. */
@@ -38,7 +37,7 @@ export function useSessionPage(id: string, quiet: boolean) {
     if (directory !== '' && live) void probeVcs(directory);
   }, [directory, live, probeVcs]);
 
-  const known = useApp((state) => (state.activeSessionId === id ? state.activeSessionRows : NO_ROWS));
+  const known = useSessionRows(id);
   const kept = entryOf(
     useRead(
       useApp((state) => state.loadWorkHistory),

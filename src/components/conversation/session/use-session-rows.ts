@@ -1,0 +1,33 @@
+import { useState } from 'react';
+import type { RuntimeData } from '../../../features/control-plane/core/state';
+import type { ChatRow } from '../../../features/control-plane/sessions/model/rows/chat-row';
+import { useApp } from '../../shell/app-core';
+
+const NO_ROWS: readonly ChatRow[] = [];
+
+/**
+ * What the store shows of a session. While a page without one is in front, and until the session is read again, it stays as it was: who
+ * comes back finds the place where he was reading. It goes with the session, when another one opens, and when another computer is chosen.
+ */
+export function useSessionRows(id: string): readonly ChatRow[] {
+  const [select] = useState(() => createSelection(id));
+  return useApp(select);
+}
+
+function createSelection(id: string) {
+  let rows = NO_ROWS;
+  let computer = '';
+  let isBehind = false;
+  return ({ activeSessionId, activeSessionRows, conversations, runtimeConfig: { deviceId } }: RuntimeData): readonly ChatRow[] => {
+    const isActive = activeSessionId === id;
+    const isLeft = activeSessionId === null && conversations.some((conversation) => conversation.id === id);
+    if (deviceId !== computer || (!isActive && !isLeft)) rows = NO_ROWS;
+    computer = deviceId;
+    if (!isActive) isBehind = true;
+    else if (!isBehind || activeSessionRows.length > 0) {
+      isBehind = false;
+      rows = activeSessionRows;
+    }
+    return rows;
+  };
+}
