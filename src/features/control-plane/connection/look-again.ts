@@ -7,6 +7,7 @@ import type { Link } from './link';
 import { probeBackoffDelay } from './model/probe-backoff';
 
 const FIRST_UPGRADE_MS = 10_000;
+const AT_ONCE = -1;
 const LAST_STEP = 3;
 
 export interface LookAgain {
@@ -19,8 +20,8 @@ export interface LookAgain {
   forBetter(road: Pick<ConnectionData, 'transportMode' | 'rtcRoute'>): void;
   /** The last look has changed nothing: the next comes later. */
   climb(): void;
-  /** Another road is in use, or the app has been away: the looks begin anew. */
-  startOver(): void;
+  /** Another road is in use, or the app has been away: the looks begin anew. `soon`: the better road may be back in a moment. */
+  startOver(soon?: boolean): void;
   cancel(): void;
 }
 
@@ -61,7 +62,7 @@ export function createLookAgain(link: Link, look: (reason: string) => void): Loo
       if (transportMode === 'lan-direct') return cancel();
       if (pending?.purpose === 'better') return;
       const isRelayed = transportMode === 'webrtc' && rtcRoute === 'relay';
-      const step = isRelayed ? looks : looks + 1;
+      const step = isRelayed ? Math.max(0, looks) : looks + 1;
       schedule('better', step === 0 ? FIRST_UPGRADE_MS : probeBackoffDelay(step), () => {
         look(isRelayed ? RecoveryReason.PeerUpgrade : RecoveryReason.RecoveryRetry);
       });
@@ -69,8 +70,8 @@ export function createLookAgain(link: Link, look: (reason: string) => void): Loo
     climb() {
       looks = Math.min(LAST_STEP, looks + 1);
     },
-    startOver() {
-      looks = 0;
+    startOver(soon = false) {
+      looks = soon ? AT_ONCE : 0;
       cancel();
     },
     cancel,

@@ -192,6 +192,16 @@ it('looks for a better road after 5, 15 and 30 minutes, and for a way off a rela
   await core.submit([core.domains.connection.publishLan(lan)]);
   await clock.advance(7_200_000);
   expect(attempts()).toEqual([]);
+
+  // A call has failed there: that is mostly over at once, unless it happens again.
+  const failedAt = clock.monotonic();
+  for (const _time of [1, 2]) {
+    await core.submit([core.domains.connection.publishLan(lan)]);
+    await core.submit([core.domains.connection.dropLan()]);
+    await core.submit([core.domains.connection.health('live')]);
+    await clock.advance(10_000);
+  }
+  expect(attempts()).toEqual([`${failedAt + 10_000} 连接恢复重试`]);
 });
 
 it('leaves nothing behind when the computer changes, the network goes or the app is away', async () => {

@@ -57,6 +57,7 @@ export interface Recovery {
 const REFUSED: readonly unknown[] = [401, 403];
 const LINE_ERROR = '实时流错误';
 const SOON_MS = 200;
+const HICCUP_MS = 60_000;
 /** A line that has held for so long begins the row of failures anew. */
 const STABLE_LINE_MS = 15_000;
 
@@ -75,6 +76,14 @@ export function createRecovery(
   const runAttempt = createAttempts(core, ask, changes, lookAgain);
   let lostLines = 0;
   let lastReturn = 0;
+  let lostHomeAt = -Infinity;
+
+  /** The home network has failed a call. Mostly that is over at once; if it fails again within a minute, it is not. */
+  const isHiccup = () => {
+    const before = lostHomeAt;
+    lostHomeAt = clock.monotonic();
+    return lostHomeAt - before > HICCUP_MS;
+  };
 
   resources.provide('recovery', () => {
     lookAgain.cancel();
@@ -83,7 +92,7 @@ export function createRecovery(
   // Whoever has brought it about: nothing is left of what had gone wrong, and a better road is looked for in time.
   subscribe((state, before) => {
     const isAnotherRoad = state.transportMode !== before.transportMode || state.rtcRoute !== before.rtcRoute;
-    if (isAnotherRoad) lookAgain.startOver();
+    if (isAnotherRoad) lookAgain.startOver(before.transportMode === 'lan-direct' && state.transportMode === 'tunnel' && isHiccup());
     if (!isHealthy(state) || (isHealthy(before) && !isAnotherRoad)) return;
     link.changeEpisode(heal);
     void changes.healthy(() => isHealthy(read()));
