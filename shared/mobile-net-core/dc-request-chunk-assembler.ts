@@ -1,9 +1,9 @@
 // Puts the chunks of requests together again, whatever order they arrive in, within fixed limits. Never throws.
+import { joinBytes } from '../../lib/join-bytes';
 import { isRecord, isWhole, present } from '../../lib/json';
 import { isSha256 } from '../../lib/sha256';
 import { decodeBase64 } from './base64';
 import { DC_CHUNK_V1, isChunkName, textField, type ChunkedRequestMeta, type DcChunkCaps, type DcChunkCode } from './dc-chunk-format';
-import { joinPieces } from './join-pieces';
 
 interface Meta extends ChunkedRequestMeta {
   readonly bodyBytes: number;
@@ -104,10 +104,12 @@ export class DcRequestChunkAssembler {
     if (group.pieces.size < group.total || group.meta === undefined) return { status: 'buffered', requestId, addedBytes: bytes.length };
     if (group.bytes !== group.meta.bodyBytes) return this.#refuse(chunkId, 'dc_chunk_body_bytes_mismatch');
     this.drop(chunkId);
+    const { pieces } = group;
+    const body = joinBytes(Array.from({ length: pieces.size }, (_, place) => pieces.get(place) ?? new Uint8Array()));
     return {
       status: 'complete',
       requestId,
-      request: { requestId, ...group.meta, body: joinPieces(group.pieces) },
+      request: { requestId, ...group.meta, body },
       addedBytes: bytes.length,
     };
   }

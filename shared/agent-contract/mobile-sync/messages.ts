@@ -1,8 +1,8 @@
 // A window of one session's messages: whole, or as the changes since the version that the phone holds.
 import { present, type JsonRecord } from '../../../lib/json';
+import { sameFact } from '../../../lib/same-fact';
 import { pageWindow, resource, versioned, type MobileOwner, type MobileResource, type MobileWindow } from './envelope';
 import { absent, distinct, each, fields, flag, id, ids, json, list, oneOf, optional, refuse, text, token } from './fields';
-import { sameFact } from './same-fact';
 import {
   message,
   messageIdOf,

@@ -1,7 +1,7 @@
 // The engine's view of one session: its messages with their versions, and what is running.
 import { present, type JsonRecord, type Unchecked } from '../../../lib/json';
+import { sameFact } from '../../../lib/same-fact';
 import { anyText, distinct, each, fields, finite, flag, id, ids, json, list, oneOf, optional, refuse, text, token, whole } from './fields';
-import { sameFact } from './same-fact';
 
 /** Fields beyond the named ones come along unchanged; whoever reads them checks them. */
 export interface MobilePart {

@@ -1,6 +1,6 @@
 import { memo } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { sameFact } from '../../../shared/agent-contract/mobile-sync/same-fact';
+import { sameFact } from '../../../lib/same-fact';
 import { useAppsInStep } from '../market/use-apps-in-step';
 import { useApp } from '../shell/app-core';
 import { inputText, PADDING } from './input-text';

@@ -6,7 +6,7 @@
 // that cannot be read is not written over before the user writes something new.
 import { createStore } from 'zustand/vanilla';
 import { present } from '../../../lib/json';
-import { sameFact } from '../../../shared/agent-contract/mobile-sync/same-fact';
+import { sameFact } from '../../../lib/same-fact';
 import type { Drafts } from '../../features/control-plane/prompts/drafts/create-drafts';
 import type { ComposerDraft, DraftContent } from '../../features/control-plane/prompts/drafts/model/composer-draft';
 import { applyDraftChange } from '../../features/control-plane/prompts/drafts/model/draft-change';

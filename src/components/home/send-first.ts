@@ -1,6 +1,6 @@
 // The last look at a first message before it goes on its way: it starts a session only where and with what it was written for.
 import { tellUser } from '../../../lib/coded-error';
-import { sameFact } from '../../../shared/agent-contract/mobile-sync/same-fact';
+import { sameFact } from '../../../lib/same-fact';
 import type { DraftHandoff } from '../../features/control-plane/prompts/model/draft-handoff';
 import { isDraftSelection } from '../../features/control-plane/prompts/model/draft-selection';
 import type { FirstMessage } from '../../features/control-plane/prompts/model/first-message';

@@ -6,11 +6,11 @@
 import { abortError, codedError } from '../../../../lib/coded-error';
 import { startJob } from '../../../../lib/job';
 import { present } from '../../../../lib/json';
+import { sameFact } from '../../../../lib/same-fact';
 import { createSingleFlight, type SingleFlight } from '../../../../lib/single-flight';
 import { requireCommitted } from '../../../../lib/transition';
 import type { MobileBootstrap } from '../../../../shared/agent-contract/mobile-sync/bootstrap';
 import type { MobileCatalogDisplay } from '../../../../shared/agent-contract/mobile-sync/catalog';
-import { sameFact } from '../../../../shared/agent-contract/mobile-sync/same-fact';
 import { isInReach } from '../connection/model/is-in-reach';
 import type { AgentCatalog } from '../core/state';
 import type { Core } from '../runtime/core';

@@ -5,11 +5,11 @@
 // A choice shows at once. Choices are written one after the other, each on the revision that the one before has left behind.
 import { abortError, isAbort, tellUser } from '../../../../lib/coded-error';
 import { startJob } from '../../../../lib/job';
+import { sameFact } from '../../../../lib/same-fact';
 import { createSerialQueue } from '../../../../lib/serial-queue';
 import { createSingleFlight } from '../../../../lib/single-flight';
 import { isSameModel, resolveHomeThinkingLevel, thinkingForHomeModelPick } from '../../../../shared/agent-contract/home-defaults';
 import type { ModelSelection } from '../../../../shared/agent-contract/mobile-sync/catalog';
-import { sameFact } from '../../../../shared/agent-contract/mobile-sync/same-fact';
 import { failureText } from '../core/failure-text';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';

@@ -1,7 +1,7 @@
 // One list of what the computer has and what its market offers, for whoever names, judges or opens an app.
 import { present } from '../../../../lib/json';
 import { keepSame } from '../../../../lib/keep-same';
-import { sameFact } from '../../../../shared/agent-contract/mobile-sync/same-fact';
+import { sameFact } from '../../../../lib/same-fact';
 import type { ExtItem, MarketItem, MobileApp } from '../../control-plane/clients/model/mini-app-records';
 
 /** Apps that were listed before keep their places; those that neither the computer nor the market has any more are gone. */

@@ -3,8 +3,8 @@
 //   saved ──edits, changes of others──▶ next revision ──handed to a send, saved with its prompt──▶ gone
 //
 // All work on one draft runs one piece after another, also when a second page of the app edits it.
+import { sameFact } from '../../../../../lib/same-fact';
 import { sha256HexOfText } from '../../../../../lib/sha256';
-import { sameFact } from '../../../../../shared/agent-contract/mobile-sync/same-fact';
 import type { ContentCache } from '../../../../platform/content-cache/port';
 import type { DraftHandoff } from '../model/draft-handoff';
 import { DraftIntegrityError } from '../model/draft-integrity-error';

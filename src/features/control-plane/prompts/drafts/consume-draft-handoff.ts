@@ -1,6 +1,6 @@
 // Deletes a draft once its prompt is saved completely. The prompt takes over the copies of its attachments first, so that nobody
 // clears them away in between.
-import { sameFact } from '../../../../../shared/agent-contract/mobile-sync/same-fact';
+import { sameFact } from '../../../../../lib/same-fact';
 import { identityOfScope, pcIdentityOf } from '../../core/owner-keys';
 import { buildSnapshotOwner } from '../../core/snapshot-owner';
 import type { OutboxStore } from '../../storage/outbox-store';

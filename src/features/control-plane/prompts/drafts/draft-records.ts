@@ -1,7 +1,7 @@
 // How drafts lie in storage: one record each. Beside a record with large pictures lie the words that were written since, so that
 // a key does not carry the pictures to the disk and back. A write counts only once it was read back.
 import { present } from '../../../../../lib/json';
-import { sameFact } from '../../../../../shared/agent-contract/mobile-sync/same-fact';
+import { sameFact } from '../../../../../lib/same-fact';
 import type { ContentCache } from '../../../../platform/content-cache/port';
 import { DraftIntegrityError } from '../model/draft-integrity-error';
 import { contentOf, decodeDraft, decodeNewerWords, isDraftContent } from './model/composer-draft';

@@ -1,7 +1,7 @@
 // A question with several choices is asked one choice at a time, while its user has picked them all at once: the first answer is
 // the user's, and the next questions of the same call are answered without being shown.
 import type { JsonRecord } from '../../../../../lib/json';
-import { sameFact } from '../../../../../shared/agent-contract/mobile-sync/same-fact';
+import { sameFact } from '../../../../../lib/same-fact';
 import type { PendingQuestion } from './pending-request';
 
 export interface AnswerSeries {

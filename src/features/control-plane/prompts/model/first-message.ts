@@ -1,7 +1,7 @@
 // The first message of a new session, as the user sends it, and as it is saved before there is a session.
 import { present } from '../../../../../lib/json';
+import { sameFact } from '../../../../../lib/same-fact';
 import type { ModelSelection } from '../../../../../shared/agent-contract/mobile-sync/catalog';
-import { sameFact } from '../../../../../shared/agent-contract/mobile-sync/same-fact';
 import type { OutboxScope } from '../../core/owner-keys';
 import type { DraftHandoff } from './draft-handoff';
 import { createOutboxComposerMetadata, restoreOutboxComposer } from './outbox-composer';

@@ -1,5 +1,5 @@
 // The user presses send again on a draft that did not leave: it goes out as the prompt that was saved then.
-import { sameFact } from '../../../../../shared/agent-contract/mobile-sync/same-fact';
+import { sameFact } from '../../../../../lib/same-fact';
 import type { OutboxEntry } from './outbox-entry';
 
 /** A letter that was written and deleted again makes no other prompt. */

@@ -3,7 +3,7 @@
 import { fieldsOf, isName, isNumber, isText, isTime, type JsonRecord, present, textOr } from '../../../../../lib/json';
 import { keepSame } from '../../../../../lib/keep-same';
 import { entryOf } from '../../../../../lib/records';
-import { sameFact } from '../../../../../shared/agent-contract/mobile-sync/same-fact';
+import { sameFact } from '../../../../../lib/same-fact';
 import { decodeSessionListPage } from '../../../../../shared/agent-contract/session-list-page';
 import { getWorkspaceLabel } from '../../core/config-labels';
 import type { RuntimeConfig } from '../../core/runtime-config';

@@ -1,7 +1,7 @@
 // What the user is composing, as it is saved: text, cursor, attachments, and the model chosen for it.
 import { isRecord, isText, isWhole, parseJson, present } from '../../../../../../lib/json';
 import type { Unchecked } from '../../../../../../lib/json';
-import { sameFact } from '../../../../../../shared/agent-contract/mobile-sync/same-fact';
+import { sameFact } from '../../../../../../lib/same-fact';
 import { isComposerAttachment } from '../../model/composer-attachment';
 import { DraftIntegrityError } from '../../model/draft-integrity-error';
 import { isDraftSelection } from '../../model/draft-selection';

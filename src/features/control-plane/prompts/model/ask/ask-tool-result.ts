@@ -10,7 +10,7 @@ import {
   parseJson,
   present,
 } from '../../../../../../lib/json';
-import { sameFact } from '../../../../../../shared/agent-contract/mobile-sync/same-fact';
+import { sameFact } from '../../../../../../lib/same-fact';
 import { ASK_TEXT_LENGTH, type AskDialogQuestion, optionValue, readAskDialogQuestions } from './ask-dialog';
 import { validAskDialogAnswer } from './ask-dialog-answer';
 import type { AskAnswerItem } from './ask-form-field';

@@ -1,7 +1,7 @@
 // Whether two calls of the ask tool ask the same thing, and the text that proves to the engine which questions were meant.
 import { isNameUpTo, isRecord, parseJson, present } from '../../../../../../lib/json';
+import { sameFact } from '../../../../../../lib/same-fact';
 import { isNamedSha256 } from '../../../../../../lib/sha256';
-import { sameFact } from '../../../../../../shared/agent-contract/mobile-sync/same-fact';
 import { type AskDialogQuestion, readAskDialogQuestions } from './ask-dialog';
 import { ASK_HTML_DOCUMENT_LIMIT } from './ask-html-document';
 

@@ -1,7 +1,7 @@
 // The phone's copy of the session list, and how a reply changes it: as a whole, page by page, or by what is different.
 import { present } from '../../../../../../lib/json';
+import { sameFact } from '../../../../../../lib/same-fact';
 import type { MobileOwner } from '../../../../../../shared/agent-contract/mobile-sync/envelope';
-import { sameFact } from '../../../../../../shared/agent-contract/mobile-sync/same-fact';
 import type { MobileSession, MobileSessionsReply } from '../../../../../../shared/agent-contract/mobile-sync/sessions';
 import { completeAux, sameOwner } from './materialize-aux-reply';
 import type { CachedAux } from './materialize-aux-reply';

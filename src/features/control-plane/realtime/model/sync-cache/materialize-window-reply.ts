@@ -1,8 +1,8 @@
 // The phone's copy of one window of a session's messages, and how a reply changes it.
 import { fieldsOf, isRecord, listOf, present } from '../../../../../../lib/json';
+import { sameFact } from '../../../../../../lib/same-fact';
 import type { MobileOwner, MobileWindow } from '../../../../../../shared/agent-contract/mobile-sync/envelope';
 import type { MobileHistoryPage, MobileMessagesReply } from '../../../../../../shared/agent-contract/mobile-sync/messages';
-import { sameFact } from '../../../../../../shared/agent-contract/mobile-sync/same-fact';
 import { messageIdOf } from '../../../../../../shared/agent-contract/mobile-sync/view';
 import type { MobileViewItem } from '../../../../../../shared/agent-contract/mobile-sync/view';
 import { cacheWindowKey, DEFAULT_WINDOW_LIMIT } from './cache-window-key';

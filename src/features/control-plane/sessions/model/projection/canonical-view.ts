@@ -9,7 +9,7 @@
 import { codedError } from '../../../../../../lib/coded-error';
 import { setEntry } from '../../../../../../lib/growing-map';
 import { fieldsOf, isNumber, isRecord, isText, isWhole, listOf, numberOr } from '../../../../../../lib/json';
-import { sameFact } from '../../../../../../shared/agent-contract/mobile-sync/same-fact';
+import { sameFact } from '../../../../../../lib/same-fact';
 import type { MobileQueueEntry, MobileReceipt, MobileTerminal } from '../../../../../../shared/agent-contract/mobile-sync/view';
 import { readList, readMessage, readQueueEntry, readReceipt } from './read-records';
 import type { Message, MessagePart } from './session-records';

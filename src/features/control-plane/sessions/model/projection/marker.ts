@@ -1,6 +1,6 @@
 // Everything in a session's timeline that is not a message: notices, errors, compactions and decisions.
 import { isName, isRecord } from '../../../../../../lib/json';
-import { sameFact } from '../../../../../../shared/agent-contract/mobile-sync/same-fact';
+import { sameFact } from '../../../../../../lib/same-fact';
 import { capAsyncNoticeSegments, unwrapSystemNotice } from '../rows/notice-segments';
 import { noticeFamilyOf, noticeJobsOf } from './notice-jobs';
 import type { ErrorClass, NoticeJob, NoticeSegment } from './session-records';

@@ -2,7 +2,7 @@
 // queue, what this phone is still sending, and what the engine only counts.
 import { setEntry } from '../../../../../../lib/growing-map';
 import { present } from '../../../../../../lib/json';
-import { sameFact } from '../../../../../../shared/agent-contract/mobile-sync/same-fact';
+import { sameFact } from '../../../../../../lib/same-fact';
 import { isHiddenConfigurationMarker } from '../projection/marker';
 import type { OptimisticUser } from '../projection/optimistic-user';
 import { uniqueImageContent } from '../projection/registered-image';

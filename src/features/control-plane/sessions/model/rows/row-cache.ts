@@ -1,7 +1,7 @@
 // Rows are made anew whenever a session changes, but what did not change must stay the very same object: the screen draws a row
 // again only when it gets another one.
 import { keepSame } from '../../../../../../lib/keep-same';
-import { sameFact } from '../../../../../../shared/agent-contract/mobile-sync/same-fact';
+import { sameFact } from '../../../../../../lib/same-fact';
 import type { SessionProjection } from '../projection/session-projection';
 import type { ChatRow } from './chat-row';
 import type { MessageRows } from './message-rows';

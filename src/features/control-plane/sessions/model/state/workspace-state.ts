@@ -1,6 +1,6 @@
 // The computer's workspaces as the phone shows them, and the one that new sessions work in. Of several sources the newest wins.
+import { sameFact } from '../../../../../../lib/same-fact';
 import type { Locals } from '../../../../../../lib/transition';
-import { sameFact } from '../../../../../../shared/agent-contract/mobile-sync/same-fact';
 import { DOMAIN_FIELDS } from '../../../core/state';
 import type { DataFields, WorkspaceData } from '../../../core/state';
 import { defineStateDomain, retiresPc } from '../../../core/state-domain';

@@ -1,7 +1,7 @@
 // Subagents that the session has started.
 import { removeEntry, setEntry } from '../../../../../../../lib/growing-map';
 import { fieldsOf, isName, isNumber, isText, numberOr, present, textOr } from '../../../../../../../lib/json';
-import { sameFact } from '../../../../../../../shared/agent-contract/mobile-sync/same-fact';
+import { sameFact } from '../../../../../../../lib/same-fact';
 import { tokensPerMinute } from '../output-speed';
 import { readList, readMessage, readSubagent } from '../read-records';
 import { isLive, type SessionProjection } from '../session-projection';

@@ -1,4 +1,4 @@
-import { isRecord } from '../../../lib/json';
+import { isRecord } from './json';
 
 /** No engine can call itself as deep as a value may be nested: what lies deeper is compared afterwards. */
 const DEEPEST = 100;
