@@ -37,7 +37,7 @@ export function FeedbackText({ onPress, onLongPress, style, children, ...text }:
   const inks = { link: readInk(StyleSheet.flatten([style]).color, feedback), feedback, text: readInk(colors.text1) };
   return (
     <Text {...text} {...hearing} {...holding} style={style}>
-      {frame === null ? children : paintWave(children, frame, inks)}
+      {paintWave(children, frame, inks)}
     </Text>
   );
 }

@@ -1,12 +1,14 @@
-import { Children } from 'react';
+import { Children, isValidElement, type ReactNode } from 'react';
 import { expect, it } from 'vitest';
 import { readInk } from './ink';
 import { paintWave } from './paint-wave';
 
+const ink = readInk('#fff');
+const inks = { link: ink, feedback: ink, text: ink };
+
 it('colours the words of a link, and leaves what is drawn between them', () => {
-  const ink = readInk('#fff');
   const formula = <svg key="formula" />;
-  const painted = paintWave(['为什么 ', formula, '久'], { progress: 0.12, reduced: false }, { link: ink, feedback: ink, text: ink });
+  const painted = paintWave(['为什么 ', formula, '久'], { progress: 0.12, reduced: false }, inks);
   expect(Children.map(painted, (part) => (typeof part === 'object' ? 'drawn' : part))).toEqual([
     'drawn',
     'drawn',
@@ -15,4 +17,11 @@ it('colours the words of a link, and leaves what is drawn between them', () => {
     'drawn',
     'drawn',
   ]);
+});
+
+it('keeps the elements that a finger has come down on', () => {
+  const link = [<b key="name">泡茶</b>, ' 计时'];
+  const keysOf = (painted: ReactNode) =>
+    Children.toArray(painted).flatMap((part) => (isValidElement(part) && part.type === 'b' ? part.key : []));
+  expect(keysOf(paintWave(link, { progress: 0.12, reduced: false }, inks))).toEqual(keysOf(paintWave(link, null, inks)));
 });

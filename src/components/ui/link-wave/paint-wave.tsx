@@ -45,21 +45,24 @@ const plainTextOf = (nodes: ReactNode): string =>
     .map((node) => (isWords(node) ? String(node) : isParent(node) ? plainTextOf(node.props.children) : ''))
     .join('');
 
-/** The words of a link, each in its colour of the moment. */
-export function paintWave(children: ReactNode, { progress, reduced }: WaveFrame, { link, feedback, text }: WaveInks): ReactNode {
-  const total = linkWaveUnits(plainTextOf(children)).filter((unit) => !isBlank(unit)).length;
-  if (total === 0) return children;
+/**
+ * The words of a link, each in its colour of the moment, or as they are at rest. The elements around them stay the same ones: a browser
+ * forgets the click on one that was replaced under the finger.
+ */
+export function paintWave(children: ReactNode, frame: WaveFrame | null, { link, feedback, text }: WaveInks): ReactNode {
+  const total = frame === null ? 0 : linkWaveUnits(plainTextOf(children)).filter((unit) => !isBlank(unit)).length;
   const groupSize = Math.max(1, Math.ceil(total / MOST_SPANS));
   let painted = 0;
   let spans = 0;
   const paintText = (words: string, ink: Ink) => {
+    if (frame === null) return words;
     const units = linkWaveUnits(words);
     const peak = linkWavePeak(ink, feedback, text);
     return Array.from({ length: Math.ceil(units.length / groupSize) }, (_, at) => {
       const group = units.slice(at * groupSize, (at + 1) * groupSize);
       const count = group.filter((unit) => !isBlank(unit)).length;
       if (count === 0) return group.join('');
-      const strength = reduced ? 1 : glyphWaveStrength(painted + (count - 1) / 2, total, progress);
+      const strength = frame.reduced ? 1 : glyphWaveStrength(painted + (count - 1) / 2, total, frame.progress);
       painted += count;
       return (
         <Text key={`ink_${spans++}`} aria-hidden style={{ color: mixInk(ink, peak, strength) }}>
