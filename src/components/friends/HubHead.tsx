@@ -64,6 +64,8 @@ interface Place {
 }
 
 const SLIDE_MS = 180;
+/** Beside the word of a tab a finger meets it, too. */
+const BESIDE = 8;
 
 /** The bar below the chosen tab, which slides there; with large letters the row follows it. */
 function useBar(chosen: string) {
@@ -92,7 +94,8 @@ function useBar(chosen: string) {
     setPlace(name: string, { x, width: wide }: Place) {
       // In the browser a page that lies behind another one has no size.
       if (wide === 0) return;
-      setPlaces((known) => (known[name]?.x === x && known[name].width === wide ? known : { ...known, [name]: { x, width: wide } }));
+      const word = { x: x + BESIDE, width: wide - 2 * BESIDE };
+      setPlaces((known) => (known[name]?.x === word.x && known[name].width === word.width ? known : { ...known, [name]: word }));
     },
   };
 }
@@ -118,8 +121,8 @@ const useStyles = makeStyles(({ colors, spacing, size }) => ({
   head: { borderBottomWidth: 1, borderBottomColor: colors.hairline },
   bar: { paddingHorizontal: spacing.lg },
   scroll: { flexGrow: 0, marginBottom: -1 },
-  tabs: { flexGrow: 1, justifyContent: 'space-between', gap: spacing.lg, paddingHorizontal: spacing.lg },
-  tab: { minHeight: size.touchMin, justifyContent: 'center' },
+  tabs: { flexGrow: 1, justifyContent: 'space-between', paddingHorizontal: spacing.lg - BESIDE },
+  tab: { minHeight: size.touchMin, justifyContent: 'center', paddingHorizontal: BESIDE },
   mark: { position: 'absolute', bottom: 0, height: 2, borderRadius: 1, backgroundColor: colors.accent },
   pill: {
     minHeight: 24,
