@@ -1,5 +1,6 @@
 // What can be bought, and an order of it, as the account service tells.
 import { fieldsOf, isName, isText, numberOr, textOr, trimmedOf } from '../../../lib/json';
+import { hasNoLogin, readUrl } from '../../../lib/read-url';
 import { lookupTexts as texts } from './texts';
 
 export type Channel = 'wechat' | 'alipay';
@@ -65,13 +66,8 @@ export const isPaymentOrderSettled = ({ status }: PaymentOrder) => status === 'c
 
 /** Only a plain web address is opened in the name of the payment support. */
 export function configuredSupportUrl(text: string): string | null {
-  if (!text.startsWith('https://')) return null;
-  try {
-    const { protocol, host, username, password, href } = new URL(text);
-    return protocol === 'https:' && host !== '' && username === '' && password === '' ? href : null;
-  } catch {
-    return null;
-  }
+  const url = text.startsWith('https://') ? readUrl(text) : null;
+  return url?.protocol === 'https:' && url.host !== '' && hasNoLogin(url) ? url.href : null;
 }
 
 export function paymentOrderStatusText(order: PaymentOrder): string {

@@ -1,6 +1,7 @@
 // Which services the phone works with, which computer is chosen and which workspace on it is current.
 //
 // Four state domains own the record, member by member. Everything but the LAN address is saved.
+import { readUrl } from '../../../../lib/read-url';
 import { bindRequestBudget, getRequestBudget } from '../../../../lib/request-budget';
 import type { AppConfig } from '../../../platform/app-config/port';
 import { normalizeBaseUrl } from './base-url';
@@ -36,12 +37,8 @@ const DEVELOPMENT_ACCOUNT_PORT = 18080;
 
 /** During development the account service runs on the machine that serves the app. */
 function developmentAccountUrl(developmentHost: string): string {
-  try {
-    const { hostname } = new URL(`http://${developmentHost}`);
-    return `http://${hostname}:${DEVELOPMENT_ACCOUNT_PORT}`;
-  } catch {
-    return '';
-  }
+  const url = readUrl(`http://${developmentHost}`);
+  return url === null ? '' : `http://${url.hostname}:${DEVELOPMENT_ACCOUNT_PORT}`;
 }
 
 type BuildSettings = Pick<

@@ -1,4 +1,5 @@
 // Which addresses of other people may be opened or loaded: https with a public name, and nothing hidden in it.
+import { hasNoLogin, readUrl } from '../../../../lib/read-url';
 import { exceedsUtf8 } from '../../../../lib/utf8';
 
 const LONGEST = 4096;
@@ -15,11 +16,7 @@ export function normalizeFriendExternalUrl(value: unknown): string | null {
   const last = labels.at(-1) ?? '';
   if (host.length > 253 || labels.length < 2 || !/^[a-z]{2,63}$/.test(last) || atHome.includes(last)) return null;
   if (!labels.every((label) => /^[a-z\d]([a-z\d-]{0,61}[a-z\d])?$/.test(label))) return null;
-  try {
-    const url = new URL(value);
-    const isSame = url.protocol === 'https:' && url.hostname === host && url.username === '' && url.password === '';
-    return isSame && ['', '443'].includes(url.port) ? url.href : null;
-  } catch {
-    return null;
-  }
+  const url = readUrl(value);
+  const isSame = url?.protocol === 'https:' && url.hostname === host && hasNoLogin(url) && ['', '443'].includes(url.port);
+  return isSame ? url.href : null;
 }

@@ -1,15 +1,12 @@
 // Icons of the market lie anywhere. Only our own servers hear who asks.
+import { hasNoLogin, readUrl } from '../../../../lib/read-url';
 import type { RuntimeConfig } from '../../control-plane/core/runtime-config';
 
 type Servers = Pick<RuntimeConfig, 'accountBaseUrl' | 'serverBaseUrl'>;
 
 const originOf = (address: string): string | null => {
-  try {
-    const { origin, protocol, username, password } = new URL(address);
-    return /^https?:$/.test(protocol) && username === '' && password === '' ? origin : null;
-  } catch {
-    return null;
-  }
+  const url = readUrl(address);
+  return url !== null && /^https?:$/.test(url.protocol) && hasNoLogin(url) ? url.origin : null;
 };
 
 /** What a request for this picture carries; null for an address that is none. */

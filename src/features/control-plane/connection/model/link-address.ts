@@ -1,5 +1,6 @@
 // Where the link service answers, and what opens it.
 import { fieldsOf, isText, listOf } from '../../../../../lib/json';
+import { hasNoLogin, readUrl } from '../../../../../lib/read-url';
 import { LINK_CONTROL_PROTOCOL } from '../../../../../shared/link-control/link-session';
 
 export interface LinkGrant {
@@ -14,18 +15,10 @@ const here = ['localhost', '127.0.0.1', '[::1]'];
 const sealed: Readonly<Record<string, string>> = { 'wss:': 'https:', 'https:': 'https:' };
 const open: Readonly<Record<string, string>> = { 'ws:': 'http:', 'http:': 'http:' };
 
-function parsed(text: string): URL | null {
-  try {
-    return new URL(text);
-  } catch {
-    return null;
-  }
-}
-
 /** For requests. Null unless nobody on the way can read them, or they stay on this machine. */
 export function linkOrigin(address: string): string | null {
-  const url = parsed(address);
-  if (url === null || url.username !== '' || url.password !== '' || url.search !== '' || url.hash !== '') return null;
+  const url = readUrl(address);
+  if (url === null || !hasNoLogin(url) || url.search !== '' || url.hash !== '') return null;
   const scheme = sealed[url.protocol] ?? (here.includes(url.hostname) ? open[url.protocol] : undefined);
   return scheme === undefined ? null : `${scheme}//${url.host}`;
 }
@@ -44,7 +37,7 @@ export function readDiscovery(
   const { status, useLink, endpoints } = fieldsOf(reply);
   if (status !== 'healthy' || !Array.isArray(endpoints)) return undefined;
   const origins = listOf(endpoints).flatMap((one) => {
-    const url = isText(one) ? parsed(one) : null;
+    const url = isText(one) ? readUrl(one) : null;
     const origin = url?.pathname === '/' ? linkOrigin(url.href) : null;
     // What was asked in secret is not answered in the open.
     return origin === null || (asked.startsWith('https:') && !origin.startsWith('https:')) ? [] : [origin];

@@ -1,4 +1,5 @@
 // Where the copy of an attachment lies. Owner and lease are hashed, so a recorded place can always be computed again.
+import { readUrl } from '../../../../../../lib/read-url';
 import { sha256HexOfText } from '../../../../../../lib/sha256';
 import { DraftIntegrityError } from '../../model/draft-integrity-error';
 
@@ -31,10 +32,5 @@ export function resolveDraftByteLocation(recorded: string, computed: string, may
 
 /** No host, no query, and nothing in it that could be read as another path. */
 function isPlainFileUri(uri: string): boolean {
-  if (!uri.startsWith('file:///') || /[\0- ?#\\]|%(?:2e|2f|5c|00)/i.test(uri)) return false;
-  try {
-    return new URL(uri).href === uri;
-  } catch {
-    return false;
-  }
+  return uri.startsWith('file:///') && !/[\0- ?#\\]|%(?:2e|2f|5c|00)/i.test(uri) && readUrl(uri)?.href === uri;
 }

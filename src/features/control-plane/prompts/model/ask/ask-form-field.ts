@@ -1,4 +1,5 @@
 // Checks what a person entered into one field of a form. The first rule that fails gives the message, so their order matters.
+import { readUrl } from '../../../../../../lib/read-url';
 import { ASK_TEXT_LENGTH, type AskDialogQuestion, isAskDate, isChoice, optionValue } from './ask-dialog';
 import { matchesAskPattern } from './ask-pattern';
 
@@ -34,14 +35,6 @@ function numberError({ min, max, step }: AskDialogQuestion, text: string): strin
   return Math.abs(steps - Math.round(steps)) <= STEP_TOLERANCE ? undefined : `Must use increments of ${step}`;
 }
 
-function isUrl(text: string): boolean {
-  try {
-    return new URL(text).href !== '';
-  } catch {
-    return false;
-  }
-}
-
 function dateError({ min, max }: AskDialogQuestion, text: string): string | undefined {
   if (!isAskDate(text)) return 'Use YYYY-MM-DD';
   if (typeof min === 'string' && text < min) return `Must be on or after ${min}`;
@@ -55,7 +48,7 @@ function textError(question: AskDialogQuestion, text: string): string | undefine
   if (minLength !== undefined && text.length < minLength) return `Needs at least ${minLength} characters`;
   if (maxLength !== undefined && text.length > maxLength) return `At most ${maxLength} characters`;
   if (control === 'email' && !/^[^\s@]+@[^\s@]+$/.test(text)) return 'Enter an email address';
-  if (control === 'url' && !isUrl(text)) return 'Enter a full URL';
+  if (control === 'url' && readUrl(text) === null) return 'Enter a full URL';
   if (pattern !== undefined && pattern !== '' && !matchesAskPattern(text, pattern))
     return `Must match ${pattern.length > SHOWN_PATTERN ? `${pattern.slice(0, SHOWN_PATTERN - 1)}…` : pattern}`;
   return control === 'date' ? dateError(question, text) : undefined;

@@ -1,6 +1,7 @@
 // A form that the engine lays out itself arrives as a structured document, never as markup that would have to be run. A document
 // that breaks any rule is refused as a whole.
 import { isFlag, isNameUpTo, isRecord, isTextUpTo, isWhole } from '../../../../../../lib/json';
+import { hasNoLogin, readUrl } from '../../../../../../lib/read-url';
 import { safeAskSvg } from './ask-svg';
 
 export interface AskHtmlSpan {
@@ -53,12 +54,8 @@ export function safeAskImageSource(src: unknown): boolean {
     const body = src.slice(header.length).replace(/={1,2}$/, '');
     return body !== '' && !/[^A-Za-z0-9+/]/.test(body);
   }
-  try {
-    const { protocol, username, password } = new URL(src);
-    return (protocol === 'http:' || protocol === 'https:') && username === '' && password === '';
-  } catch {
-    return false;
-  }
+  const url = readUrl(src);
+  return url !== null && /^https?:$/.test(url.protocol) && hasNoLogin(url);
 }
 
 const isListOf = (limit: number, holds: (entry: unknown) => boolean) => (value: unknown) =>
