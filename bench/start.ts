@@ -32,8 +32,11 @@ export async function workOfStart(browser: Browser, context: BrowserContext, url
   await devtools.send('Network.enable');
   await devtools.send('Network.setCacheDisabled', { cacheDisabled: true });
   await page.addInitScript((wanted) => {
+    // A frame within the page begins when the page already stands.
+    if (parent !== window) return;
     performance.mark('began');
-    const found = new Promise<void>((resolve) => {
+    const found = new Promise<void>((resolve, reject) => {
+      setTimeout(reject, 30_000, new Error(`"${wanted}" never came`));
       const observer = new MutationObserver(() => {
         const texts = document.evaluate(`//*[@id="root"]//*[text()="${wanted}"]`, document);
         if (texts.iterateNext() === null) return;
@@ -53,7 +56,8 @@ export async function workOfStart(browser: Browser, context: BrowserContext, url
   await browser.startTracing(page, { categories: ['blink.user_timing'] });
   await page.goto(url, { waitUntil: 'commit' });
   // Asked without the driver's own script, which would run while the app starts.
-  await devtools.send('Runtime.evaluate', { expression: 'found', awaitPromise: true });
+  const { exceptionDetails } = await devtools.send('Runtime.evaluate', { expression: 'found', awaitPromise: true });
+  if (exceptionDetails !== undefined) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
   const { traceEvents } = JSON.parse((await browser.stopTracing()).toString()) as { readonly traceEvents: readonly Mark[] };
   await page.close();
   const workUntil = (mark: string) => traceEvents.findLast(({ name }) => name === mark)?.tts ?? NaN;
