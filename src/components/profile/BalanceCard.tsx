@@ -4,6 +4,7 @@ import { makeStyles } from '../../theme/make-styles';
 import { Button } from '../ui/Button';
 import { Card } from '../ui/rows/Card';
 import { Text } from '../ui/Text';
+import { useIsRoomy } from '../ui/use-is-roomy';
 import { BalanceNumber } from './BalanceNumber';
 import { accountTexts as texts } from './texts';
 
@@ -18,6 +19,7 @@ export interface BalanceCardProps {
 
 export function BalanceCard({ balance, failed, onRecharge, onStatement }: BalanceCardProps) {
   const styles = useStyles();
+  const isRoomy = useIsRoomy();
   const value = balance === null ? texts.noBalance : formatCreditBalanceInteger(balance);
   const stateOfRead = balance === null ? texts.balanceMissing : texts.balanceOld;
   return (
@@ -32,7 +34,7 @@ export function BalanceCard({ balance, failed, onRecharge, onStatement }: Balanc
             {texts.credits}
           </Text>
         </View>
-        <Text variant="caption" tone="faint">
+        <Text variant="caption" tone="faint" numberOfLines={isRoomy ? 1 : undefined}>
           {failed ? stateOfRead : texts.balanceUse}
         </Text>
       </View>
