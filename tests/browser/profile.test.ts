@@ -146,4 +146,5 @@ it('shows developers how the link does once they have knocked, and hands the sam
 
   await page.reload();
   await page.getByText('实时状态').waitFor();
+  await page.getByText(/^daemon ext.sysapp 路由计量/).waitFor();
 });

@@ -13,9 +13,10 @@ import { routeLines, sizeText, usageRows, type DataVersions } from './usage-rows
 /** What mini apps cost: on the phone, and on the computer as far as that can say it now. */
 export function StorageUsage() {
   const styles = useStyles();
-  const { phone, computer } = useUsage();
+  const isConnected = useApp(isInReach);
+  const { phone, computer } = useUsage(isConnected);
   const { assets = null, media, apps = new Map() } = phone.data ?? {};
-  const { versions = new Map() as DataVersions, routes = null, isReachable = true } = computer.data ?? {};
+  const { versions = new Map() as DataVersions, routes = null, isReachable = isConnected } = computer.data ?? {};
   const rows = usageRows(apps, assets?.byOwner ?? new Map(), versions);
   return (
     <Panel title={texts.title}>
@@ -75,8 +76,8 @@ interface OnComputer {
   readonly isReachable: boolean;
 }
 
-function useUsage() {
-  const { store, diagnostics } = useCore();
+function useUsage(isConnected: boolean) {
+  const { diagnostics } = useCore();
   const readAssetUse = useApp((state) => state.readAssetUse);
   const readComputer = useApp((state) => state.readComputer);
   const { appUse, mediaUse } = diagnostics.apps;
@@ -84,8 +85,6 @@ function useUsage() {
 
   const phone = useRead(async () => ({ apps: appUse(), media: mediaUse(), assets: await assetUse() }), true);
   const computer = useRead<OnComputer>(async (_signal, shown) => {
-    const routes = shown?.routes ?? null;
-    if (!isInReach(store.getState())) return { versions: shown?.versions ?? new Map(), routes, isReachable: false };
     const ids = Array.from(new Set([...appUse().keys(), ...((await assetUse())?.byOwner.keys() ?? [])]));
     const versionOf = async (id: string) => {
       const reply = await readComputer((calls) => calls.extDataVersion(id)).catch(() => null);
@@ -97,8 +96,8 @@ function useUsage() {
       Promise.all(ids.map(versionOf)),
     ]);
     const isReachable = metrics !== null || versions.some(([, version]) => version !== 'err');
-    return { versions: new Map(versions), routes: metrics ?? routes, isReachable };
-  }, true);
+    return { versions: new Map(versions), routes: metrics ?? shown?.routes ?? null, isReachable };
+  }, isConnected);
   return { phone, computer };
 }
 
