@@ -21,6 +21,7 @@ it('shows after a reload without a network what was there before', async () => {
   await prompt.waitFor();
   await page.getByText('内容可看，点此重新连接').waitFor();
   await page.goto(origin);
+  await page.getByRole('button', { name: '打开应用 泡茶计时' }).locator('img').waitFor({ state: 'attached' });
   await openHistory(page);
   expect(await page.getByText('running').count()).toBe(0);
   // One that was never read says so.

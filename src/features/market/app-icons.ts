@@ -1,4 +1,5 @@
-// The icons of the computer's mini apps, each as soon as somebody shows its app. They stand in the store and go with the computer.
+// The icons of the computer's mini apps, each as soon as somebody shows its app. They stand in the store and go with the computer; the
+// phone keeps them for the next start.
 import { fieldsOf } from '../../../lib/json';
 import { lastingRead } from '../../../lib/lasting-read';
 import { entryOf, withEntry } from '../../../lib/records';
@@ -8,6 +9,7 @@ import type { AppIcon, ExtItem } from '../control-plane/clients/model/mini-app-r
 import type { Core } from '../control-plane/runtime/core';
 import type { Ask } from '../control-plane/runtime/services';
 import { appIconOf } from './model/app-icon';
+import { keptIcons, rowsOfIcons } from './model/kept-icons';
 
 interface AppIcons {
   /** Brings the icon of this version of the app, unless it is there. */
@@ -17,7 +19,7 @@ interface AppIcons {
 const AT_ONCE = 3;
 const MOST_KEPT = 128;
 
-export function createAppIcons({ cacheOwner, domains, read, submit }: Core, ask: Ask<'computer'>): AppIcons {
+export function createAppIcons({ cacheOwner, deps, domains, read, submit, subscribe }: Core, ask: Ask<'computer'>): AppIcons {
   const flights = createSingleFlight<string>();
   const queues = Array.from({ length: AT_ONCE }, createSerialQueue);
   let turn = 0;
@@ -30,6 +32,34 @@ export function createAppIcons({ cacheOwner, domains, read, submit }: Core, ask:
       if (fieldsOf(error)['status'] === 404) return null;
       throw error;
     }
+  };
+
+  const restore = async () => {
+    const owner = cacheOwner();
+    if (owner === null) return;
+    const kept = keptIcons(await deps.storage.loadAppIcons(owner));
+    await submit([
+      domains.catalog.update(
+        ({ appIcons }) => ({ appIcons: { ...kept, ...appIcons } }),
+        () => cacheOwner() === owner,
+      ),
+    ]);
+  };
+  let known = cacheOwner();
+  subscribe(() => {
+    const owner = cacheOwner();
+    if (owner === known) return;
+    known = owner;
+    restore().catch(() => undefined);
+  });
+
+  const saving = createSerialQueue();
+  let saved: unknown;
+  const save = async (owner: string | null) => {
+    const { appIcons } = read();
+    if (owner === null || cacheOwner() !== owner || appIcons === saved) return;
+    saved = appIcons;
+    await deps.storage.saveAppIcons(owner, rowsOfIcons(appIcons));
   };
 
   return {
@@ -50,6 +80,8 @@ export function createAppIcons({ cacheOwner, domains, read, submit }: Core, ask:
                 return { appIcons: Object.fromEntries(icons.slice(-MOST_KEPT)) };
               }, isOwn),
             ]);
+            // Several come one after another: what the first of them did not yet hold is saved together.
+            saving.run(() => save(owner)).catch(() => undefined);
           }) ?? Promise.resolve(),
       );
     },

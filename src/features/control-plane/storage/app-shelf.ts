@@ -35,6 +35,7 @@ const keys = {
   sync: 'orvo.mobile.favorites.sync.',
   appsPage: 'orvo.mobile.apps-page',
   rail: 'orvo.mobile.rail-apps',
+  icons: 'orvo.mobile.app-icons',
   groupStyle: 'orvo.mobile.group-style.',
 } as const;
 
@@ -95,6 +96,10 @@ export function createAppShelf({ store, clock }: AppShelfDeps) {
       return { rows: rows ?? [], flags: flags ?? {}, at: typeof at === 'number' ? at : 0 };
     },
     saveAppsPageCache: (owner: string, cache: AppsPageCache) => save(keys.appsPage, { owner, ...cache }),
+
+    /** Each as `[id, …]`, however it was saved. */
+    loadAppIcons: async (owner: string): Promise<readonly unknown[]> => listOf((await readOwned(keys.icons, owner))?.['rows']),
+    saveAppIcons: (owner: string, rows: readonly unknown[]) => save(keys.icons, { owner, rows }),
 
     async loadRailAppsCache(owner: string): Promise<RailAppsCache | null> {
       const cache = await readOwned(keys.rail, owner);
