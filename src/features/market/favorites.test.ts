@@ -90,6 +90,16 @@ it('takes nothing from a computer of another account, and is silent towards one 
   expect(shown()).toMatchObject({ ids: ['tea'], failure: null });
 });
 
+it('keeps what the user marks in two pages of the app', async () => {
+  const { start, engine } = openFavorites();
+  const pages = [await start(), await start()] as const;
+  for (const page of pages) await page.syncFavorites();
+  await pages[0].setFavorite('tea', true);
+  await Promise.all([pages[1].setFavorite('coffee', true), pages[0].setFavorite('milk', true)]);
+  await pages[0].syncFavorites();
+  expect(favoriteIds(engine.state)).toEqual(['tea', 'coffee', 'milk']);
+});
+
 it('gives nobody what was asked or marked for the account before', async () => {
   const { start, engine, shown, read, core } = openFavorites();
   const favorites = await start();

@@ -1,10 +1,10 @@
 // The account's favourite apps: shown at once, kept on the phone, then in step with the computer.
 //
-// Changes are folded and saved in the order in which the user makes them, whatever the road. Sending is a queue of its own: it begins
-// after a change and, while something waits, whenever a road comes.
+// Changes are folded and saved in the order in which the user makes them, whatever the road, each on top of what is saved: another
+// page of the app changes the same favourites. Sending is a queue of its own: it begins after a change and, while something waits,
+// whenever a road comes.
 import { abortError, isAbort, tellUser } from '../../../lib/coded-error';
 import { fieldsOf } from '../../../lib/json';
-import { createSerialQueue } from '../../../lib/serial-queue';
 import { createSingleFlight } from '../../../lib/single-flight';
 import { favoriteIds } from '../../../shared/favorites/fold';
 import { resolveTransportCapabilities } from '../control-plane/connection/model/transport-capabilities';
@@ -47,7 +47,6 @@ const leftBehind = () => abortError('favorites_owner_changed');
 
 export function createFavorites({ clock, deps, domains, read, submit, subscribe }: Core, ask: Ask<'computer'>): Favorites {
   const { platform, storage } = deps;
-  const changes = createSerialQueue();
   const loading = createSingleFlight<string>();
   const sending = createSingleFlight<string>();
   let held: Held | null = null;
@@ -57,17 +56,22 @@ export function createFavorites({ clock, deps, domains, read, submit, subscribe 
     return accountUser === null ? '' : `${runtimeConfig.environment}.${accountUser.id}`;
   };
 
-  const load = async (scope: string) => {
+  /** `known`: what stands for a cache that nobody has saved yet. */
+  const load = async (scope: string, known?: FavoritesCache): Promise<Held> => {
     const [saved, before] = await Promise.all([storage.loadFavoriteSyncCache(scope), storage.loadFavoriteView(scope)]);
     const clientId = `mobile-${clock.wall()}-${platform.random().toString(36).slice(2)}`;
-    const known = readFavoritesCache(saved) ?? freshFavorites(clientId);
-    const cache = known.imported ? known : withImport(known, before.ids);
-    if (scopeNow() === scope) held = { scope, cache, layout: layoutOf(favoriteIds(cache.state), before.layout) };
+    const found = readFavoritesCache(saved) ?? known ?? freshFavorites(clientId);
+    const cache = found.imported ? found : withImport(found, before.ids);
+    return { scope, cache, layout: layoutOf(favoriteIds(cache.state), before.layout) };
   };
   const hold = async (): Promise<Held> => {
     const scope = scopeNow();
     if (scope === '') throw tellUser('请先登录账号');
-    if (held?.scope !== scope) await loading.join(scope, () => load(scope));
+    if (held?.scope !== scope)
+      await loading.join(scope, async () => {
+        const loaded = await load(scope);
+        if (scopeNow() === scope) held = loaded;
+      });
     if (held === null || held.scope !== scopeNow()) throw leftBehind();
     return held;
   };
@@ -88,9 +92,10 @@ export function createFavorites({ clock, deps, domains, read, submit, subscribe 
 
   /** A changed favourite counts once it is on disk; a changed place is seen under the finger. It is meant for one account alone. */
   const change = (update: (now: Held) => Partial<Held>, meant = scopeNow()) =>
-    changes.run(async () => {
-      const now = await hold();
-      if (now.scope !== meant) throw leftBehind();
+    storage.takeFavoritesTurn(meant, async () => {
+      const { cache: known } = await hold();
+      const now = await load(meant, known);
+      if (scopeNow() !== meant) throw leftBehind();
       const { scope, cache, layout } = { ...now, ...update(now) };
       const ids = favoriteIds(cache.state);
       const next = { scope, cache, layout: layoutOf(ids, layout) };

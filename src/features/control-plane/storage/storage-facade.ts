@@ -36,6 +36,8 @@ export function createStorageFacade({ secureStore, contentCache, files, clock }:
     ...accounts,
     /** For work that reads the saved login and then writes it: one page of the app after another. */
     takeAccountTurn: <T>(work: () => Promise<T>) => contentCache.takeTurn('account-session', work),
+    /** The same for an account's favourites. */
+    takeFavoritesTurn: <T>(scope: string, work: () => Promise<T>) => contentCache.takeTurn(`favorites.${scope}`, work),
     ...createPreferences(store),
     ...createChatDefaults(secureStore),
     ...createConnectionRecords(store, clock),
