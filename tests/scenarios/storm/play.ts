@@ -1,0 +1,120 @@
+// A day on which everything is used and everything fails, drawn from one number; then all trouble ends, and each promise is checked.
+import { createManualClock } from '../../../lib/manual-clock';
+import { createSeededRandom } from '../../../lib/random';
+import { createWorld } from '../../../sandbox/world';
+import type { RuntimeData } from '../../../src/features/control-plane/core/state';
+import type { Http } from '../../../src/platform/http/port';
+import type { StorageProcess } from '../../../src/platform/storage-faults';
+import { newPhone, startPhone } from '../../whole-phone';
+import { people, type Day, type Person } from './day';
+import { appData, favourites, files } from './keeping';
+import { createWeakStorage, onTheWay } from './troubles';
+import { writing } from './writing';
+
+const STEPS = 50;
+
+/** An app that has ended asks nobody any more. */
+const until = (process: StorageProcess, http: Http): Http => ({
+  request: (request) => (process.ended ? new Promise<never>(() => undefined) : http.request(request)),
+});
+
+/** Answers every promise that was broken. */
+export async function playStorm(seed: number, say: (line: string) => void = () => undefined): Promise<readonly string[]> {
+  const random = createSeededRandom(seed);
+  const upTo = (most: number) => Math.floor(random() * (most + 1));
+  const pick = <T>(entries: readonly T[]) => entries[Math.floor(random() * entries.length)] as T;
+  const clock = createManualClock();
+  const world = createWorld({ clock, random: createSeededRandom(seed), chores: 2 });
+  const storage = createWeakStorage({ pick, upTo, clock });
+  const kept = newPhone();
+  const broken = new Set<string>();
+  /** What the present run of the app has not finished. */
+  let open = new Set<string>();
+  let texts = 0;
+
+  const whose = (session: string) => world.computers.find(({ engine }) => engine.sessions.all().some(({ id }) => id === session))?.id;
+  const watch = ({ selectedDeviceId, conversations }: RuntimeData, before: RuntimeData) => {
+    if (conversations === before.conversations && selectedDeviceId === before.selectedDeviceId) return;
+    for (const { id } of conversations)
+      if ((whose(id) ?? selectedDeviceId) !== selectedDeviceId) broken.add(`${selectedDeviceId} shows a session of ${whose(id)}`);
+  };
+  const start = async () => {
+    const process = storage.process();
+    open = new Set();
+    const phone = startPhone({ ...world, http: until(process, world.http) }, clock, kept, process);
+    phone.host.store.subscribe(watch);
+    await clock.advance(100);
+    return { phone, process };
+  };
+  let { phone, process } = await start();
+  const restart = async () => {
+    phone.host.dispose();
+    ({ phone, process } = await start());
+  };
+
+  const state = () => phone.state();
+  const day: Day = {
+    world,
+    clock,
+    pick,
+    upTo,
+    words: (kind) => `${kind} ${++texts}`,
+    phone: () => phone,
+    user: () => people.find(({ id }) => id === state().accountUser?.id),
+    async begin(name, work) {
+      const own = open;
+      own.add(name);
+      const [{ status }] = await Promise.allSettled([work]);
+      own.delete(name);
+      return status === 'fulfilled';
+    },
+  };
+  const signIn = async ({ phone: number, computer }: Person) => {
+    await phone.finish(state().loginToAccount(number, 'Orvo2027'));
+    if (state().selectedDeviceId === null) await phone.finish(state().connectToDevice(computer));
+  };
+
+  const uses = [writing, favourites, appData, files].map((use) => use(day));
+  const acts: readonly (readonly [string, () => unknown])[] = [
+    // As often as all that goes wrong.
+    ...[...uses, ...uses].flatMap((use) => Object.entries(use.acts)),
+    ...Object.entries({ ...storage.acts, ...onTheWay(day) }),
+    ['the system ends the app', restart],
+    ['somebody signs in', () => signIn(pick(people))],
+    ['the user signs out', () => phone.finish(state().logoutAccount())],
+    [
+      'the user opens a session',
+      () => {
+        if (state().conversations.length === 0) return;
+        const { id } = pick(state().conversations);
+        void day.begin('opens', state().setActiveSession(id));
+        void day.begin('reads', state().refreshConversation(id));
+      },
+    ],
+  ];
+  const [owner] = people;
+  await signIn(owner);
+  for (let step = 0; step < STEPS; step++) {
+    const [name, act] = pick(acts);
+    say(`${(clock.monotonic() / 1000).toFixed(1).padStart(7)} s  ${name}`);
+    await act();
+    await clock.advance(upTo(pick([100, 1000, 10_000])));
+    if (process.ended) await restart();
+  }
+
+  world.faults.clear();
+  storage.heal();
+  await clock.advance(120_000);
+  for (const name of open) broken.add(`${name}: never ends`);
+  // As a user does who finds the app signed out, without saved data or with a notice.
+  if (!state().hydrated) await phone.finish(state().hydrate(true));
+  await signIn(owner);
+  await phone.finish(state().connect());
+  await clock.advance(60_000);
+  for (const { check } of uses) {
+    const checked = await phone.finish(check());
+    for (const line of checked?.status === 'fulfilled' ? checked.value : [String(checked?.reason)]) broken.add(line);
+  }
+  phone.host.dispose();
+  return [...broken];
+}
