@@ -35,9 +35,10 @@ export function FeedbackText({ onPress, onLongPress, style, children, ...text }:
         };
   const feedback = readInk(colors.accent);
   const inks = { link: readInk(StyleSheet.flatten([style]).color, feedback), feedback, text: readInk(colors.text1) };
+  // Always one element: React Native draws a text of plain letters anew once it holds more, and the touch would be lost.
   return (
     <Text {...text} {...hearing} {...holding} style={style}>
-      {paintWave(children, frame, inks)}
+      <>{paintWave(children, frame, inks)}</>
     </Text>
   );
 }
