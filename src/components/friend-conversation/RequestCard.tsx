@@ -43,8 +43,8 @@ export function RequestCard({ row, from, computers, onAgree, isRefusing, onRefus
           {answer === null ? texts.waiting : texts[answer]}
         </Text>
       )}
-      {isOpen && !isChoosing && (
-        <View style={styles.buttons}>
+      {isOpen && (
+        <Fold open={!isChoosing} style={styles.buttons}>
           <Button
             kind="quiet"
             label={texts.agree}
@@ -54,7 +54,7 @@ export function RequestCard({ row, from, computers, onAgree, isRefusing, onRefus
             style={[styles.main, styles.agree]}
           />
           <Button kind="plain" label={texts.refuse} busy={isRefusing} onPress={onRefuse} style={[styles.other, styles.refuse]} />
-        </View>
+        </Fold>
       )}
       {isOpen && (
         <Fold open={isChoosing} style={styles.choice}>

@@ -15,6 +15,8 @@ export interface PlaceKeeper {
 const SOON_MS = 300;
 /** So long the list holds still below a finger that may press something, or hold it down. */
 const PRESS_MS = 600;
+/** What a tap presses hears of it just after the finger has left. */
+const TAP_MS = 50;
 const KEYS_UP = new Set(['ArrowUp', 'PageUp', 'Home']);
 
 /** However deep it lies: a picture further up in the same message may still grow. */
@@ -138,14 +140,21 @@ export function createPlaceKeeper(scroller: HTMLElement, content: HTMLElement, e
     fingerAt = finger?.clientY ?? 0;
     return fingerAt > before;
   };
-  hear('touchstart', (event) => {
-    hearFinger(event);
+  const pressFor = (ms: number) => {
     isPressed = true;
     endPress?.();
     endPress = clock.schedule(() => {
       isPressed = false;
       follow();
-    }, PRESS_MS);
+    }, ms);
+  };
+  hear('touchstart', (event) => {
+    hearFinger(event);
+    pressFor(PRESS_MS);
+    return false;
+  });
+  hear('touchend', () => {
+    if (isPressed) pressFor(TAP_MS);
     return false;
   });
   hear('touchmove', hearFinger);
