@@ -51,6 +51,9 @@ export function parseJson(text: string | null | undefined): unknown {
   }
 }
 
+/** Whether a record has no other fields than these. */
+export const hasOnly = (record: object, names: readonly string[]): boolean => Object.keys(record).every((name) => names.includes(name));
+
 /** The value's fields; none when it is no object. */
 export function fieldsOf(value: unknown): JsonRecord {
   return isRecord(value) ? value : {};

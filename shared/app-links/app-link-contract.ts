@@ -1,6 +1,6 @@
 // What an app lets others open in it, as its manifest declares it, and whether a link fits that. A declaration with a fault leaves
 // its sentence in `errors`, and then no action of the app can be opened.
-import { fieldsOf, isRecord, isText, isWholeUpTo, type JsonRecord, listOf } from '../../lib/json';
+import { fieldsOf, hasOnly, isRecord, isText, isWholeUpTo, listOf } from '../../lib/json';
 import { type AppDeepLink, CONTROL, demand, isActionName, isParamName, isParamValue, parseAppDeepLink } from './app-deep-link';
 import { validAppId } from './app-id';
 
@@ -52,7 +52,6 @@ interface AppLinkResolution {
 const LONGEST_VALUE = 4096;
 const isLength = isWholeUpTo(LONGEST_VALUE);
 const isWords = (value: unknown): value is string => isText(value) && value.trim() !== '';
-const hasOnly = (record: JsonRecord, names: readonly string[]) => Object.keys(record).every((name) => names.includes(name));
 const once = <Value>(values: readonly Value[]): readonly Value[] => [...new Set(values)];
 
 export function readAppLinkContract(manifest: unknown): AppLinkContract {

@@ -64,7 +64,7 @@ const LARGEST_ID = '9223372036854775807';
 const uuid = /^[\da-f]{8}-[\da-f]{4}-[\da-f]{4}-[\da-f]{4}-[\da-f]{12}$/i;
 const opaque = '[A-Za-z\\d][\\w-]{0,127}';
 const account = '[1-9]\\d{0,18}';
-const mobile = /^1[3-9]\d{9}$/;
+export const MOBILE_NUMBER = /^1[3-9]\d{9}$/;
 
 const isAccountId = (text: string) => new RegExp(`^${account}$`).test(text) && (text.length < LARGEST_ID.length || text <= LARGEST_ID);
 const isAddress = (text: string) =>
@@ -140,13 +140,13 @@ const needed = ['peer', 'id', 'invite', 'name', 'through', 'device', 'to', 'text
 const rules: Partial<Record<FriendOperation, (params: JsonRecord) => boolean>> = {
   'human.begin': isAboutTarget,
   'human.verify': (params) => params['x'] !== undefined && isAboutTarget(params),
-  'invite.phone': ({ phone, humanProof }) => isText(phone) && mobile.test(phone) && humanProof !== undefined,
+  'invite.phone': ({ phone, humanProof }) => isText(phone) && MOBILE_NUMBER.test(phone) && humanProof !== undefined,
   search: ({ orvoId, phone }) => (orvoId === undefined) !== (phone === undefined),
   'messages.list': (params) => ['before', 'after', 'around'].filter((name) => params[name] !== undefined).length <= 1,
 };
 
 function isAboutTarget({ purpose, target }: JsonRecord): boolean {
-  return purpose !== undefined && isText(target) && (purpose === 'friend.phone' ? mobile : uuid).test(target);
+  return purpose !== undefined && isText(target) && (purpose === 'friend.phone' ? MOBILE_NUMBER : uuid).test(target);
 }
 
 const isOperation = (value: unknown): value is FriendOperation => isText(value) && Object.hasOwn(relationshipOperations, value);

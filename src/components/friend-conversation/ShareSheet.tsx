@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState, useSyncExternalStore } from 'react';
 import { View, type ScrollView } from 'react-native';
 import { fieldsOf } from '../../../lib/json';
+import { MOBILE_NUMBER } from '../../../shared/friends/friend-commands';
 import { personName } from '../../features/friends/model/person-name';
 import type { OwnComputer } from '../../features/friends/read-computers';
 import { createShareCeremony, shareDurations, type ShareCeremony, type ShareDuration } from '../../features/friends/share-ceremony';
@@ -38,7 +39,6 @@ interface ShareSheetProps {
   readonly onShared: () => void;
 }
 
-const mobile = /^1[3-9]\d{9}$/;
 const durations = shareDurations.map((value) => ({ value, label: texts.durations[value] }));
 
 /** Opens computers to a friend, once the owner has shown who is asking. */
@@ -57,7 +57,7 @@ export function ShareSheet({ peer, computers, wishes, onWish, onClose, onShared 
   const { busy, begun, failure, duration } = useSyncExternalStore(ceremony.subscribe, ceremony.state);
   const [password, setPassword] = useState('');
   const { phone } = wishes;
-  const isReady = begun !== null && busy === null && mobile.test(phone) && password !== '';
+  const isReady = begun !== null && busy === null && MOBILE_NUMBER.test(phone) && password !== '';
   // Whoever leaves now would not learn whether the friend has the computer.
   const close = busy === 'finishing' ? () => undefined : onClose;
   const submit = async () => {

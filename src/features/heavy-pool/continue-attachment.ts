@@ -5,6 +5,7 @@ import { abortError } from '../../../lib/coded-error';
 import { sha256HexOfText } from '../../../lib/sha256';
 import type { FileTransfers } from '../../platform/file-transfers/port';
 import { deviceCopy } from '../control-plane/core/copy/copy';
+import { isStagingRef } from '../control-plane/prompts/model/small-prompt-image';
 import { type HeavyAccess, isDone, POOL, refused } from './access';
 import type { HeavyQuoteView } from './model/quote';
 import { readParts } from './model/transfer';
@@ -33,7 +34,6 @@ export interface HeavyAttachment {
 
 /** The computer may be slow to fetch it. */
 const HAND_OVER_MS = 30_000;
-const STAGED = /^staging:[\da-f]{24}$/;
 
 /** Answers the computer's name for the file. A user who declines has cancelled. */
 export async function continueHeavyAttachment(
@@ -72,6 +72,6 @@ export async function continueHeavyAttachment(
   const received = await access.request(path, { method: 'POST', input: { transferId: parts.id }, signal, timeoutMs: HAND_OVER_MS });
   if (!isDone(received.status)) throw refused(words.pcReceipt, received.status);
   const { stagingRef } = received.fields;
-  if (typeof stagingRef !== 'string' || !STAGED.test(stagingRef)) throw refused(words.pcInvalid, received.status);
+  if (!isStagingRef(stagingRef)) throw refused(words.pcInvalid, received.status);
   return stagingRef;
 }

@@ -1,7 +1,7 @@
 // The file tree of the browser: in memory, and behind it in a database. One transaction saves all that has changed since the
 // last one, so the disk always holds the tree as it was at some moment.
 import { createSerialQueue } from '../../../lib/serial-queue';
-import { answered, committed, openLater, type Databases } from '../text-store/indexed-db.web';
+import { answered, committed, type Databases, openLater, piecesOf } from '../text-store/indexed-db.web';
 import { createFileTree, directories, makeDirectories, PIECE_BYTES, type FileEntries, type FileEntry } from './file-tree';
 import type { Files } from './port';
 
@@ -13,8 +13,6 @@ interface BrowserFilesOptions {
   readonly newId: () => string;
   readonly estimateFreeBytes: () => Promise<number>;
 }
-
-const piecesOf = (id: string) => IDBKeyRange.bound([id], [id, []]);
 
 /** Leaves nothing of a transaction that failed half-way. */
 function abandon(transaction: IDBTransaction): void {

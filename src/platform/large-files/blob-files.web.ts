@@ -3,7 +3,7 @@
 import { codedError } from '../../../lib/coded-error';
 import { createSerialQueue } from '../../../lib/serial-queue';
 import type { Digest } from '../digest/port';
-import { answered, committed, openLater, type Databases } from '../text-store/indexed-db.web';
+import { answered, committed, type Databases, openLater, piecesOf } from '../text-store/indexed-db.web';
 import type { LargeFiles } from './port';
 
 interface Entry {
@@ -23,8 +23,6 @@ interface BlobFilesOptions {
 interface BlobFiles extends LargeFiles {
   blob(uri: string): Promise<Blob>;
 }
-
-const piecesOf = (id: string) => IDBKeyRange.bound([id], [id, []]);
 
 export function createBlobFiles({ databases, digest, newId, estimateFreeBytes }: BlobFilesOptions): BlobFiles {
   const open = openLater(databases, 'large-files', ['entries', 'pieces']);

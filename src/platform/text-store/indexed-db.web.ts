@@ -32,6 +32,9 @@ export function committed(transaction: IDBTransaction): Promise<void> {
   });
 }
 
+/** All pieces of a file, where each lies under the file's id and its own place. */
+export const piecesOf = (id: string) => IDBKeyRange.bound([id], [id, []]);
+
 /** Opens a database with these object stores when it is first asked for, and anew when the browser has closed it. */
 export function openLater(databases: Databases, name: string, stores: readonly string[]): () => Promise<IDBDatabase> {
   let opened: Promise<IDBDatabase> | undefined;

@@ -1,8 +1,9 @@
 // A file of medium size over a relay, against the day's allowance.
 import { codedError, tellUser } from '../../../../lib/coded-error';
-import { fieldsOf, isText, parseJson, type JsonRecord } from '../../../../lib/json';
+import { fieldsOf, parseJson, type JsonRecord } from '../../../../lib/json';
 import { makeId } from '../../../../lib/random';
 import { encodeBase64 } from '../../../../shared/mobile-net-core/base64';
+import { isStagingRef } from '../prompts/model/small-prompt-image';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 
@@ -16,7 +17,6 @@ interface RelayFile {
 const PATH = '/agent/mobile/relay-attachment';
 const PIECE_BYTES = 262_144;
 const PIECE_MS = 7500;
-const STAGED = /^staging:[\da-f]{24}$/;
 
 /** Answers what names it in a prompt. */
 export async function sendOverRelay(
@@ -52,7 +52,7 @@ export async function sendOverRelay(
       onSent(offset);
     }
     const { stagingRef, actualBytes } = await tell('complete').catch(() => tell('complete'));
-    if (!isText(stagingRef) || !STAGED.test(stagingRef) || actualBytes !== size) throw codedError('relay_attachment_receipt_mismatch');
+    if (!isStagingRef(stagingRef) || actualBytes !== size) throw codedError('relay_attachment_receipt_mismatch');
     return `relay:${stagingRef}`;
   });
 }

@@ -1,5 +1,5 @@
 // What an outbox entry remembers of the draft that it came from, so that a failed send can give the user everything back.
-import { isNameUpTo, isRecord, isWhole, present } from '../../../../../lib/json';
+import { hasOnly, isNameUpTo, isRecord, isWhole, present } from '../../../../../lib/json';
 import type { Unchecked } from '../../../../../lib/json';
 import type { ModelSelection } from '../../../../../shared/agent-contract/mobile-sync/catalog';
 import { identityOfScope, type OutboxScope, workspaceSnapshotOwner } from '../../core/owner-keys';
@@ -35,7 +35,6 @@ interface CarryingEntry {
 
 const metadataFields: readonly string[] = ['schema', 'ownerKey', 'key', 'revision', 'attachments', 'draftSelection'];
 const attachmentFields: readonly string[] = ['stagingId', 'name', 'mime', 'size', 'kind', 'localRef', 'assetId'];
-const hasOnly = (record: object, fields: readonly string[]) => Object.keys(record).every((field) => fields.includes(field));
 
 /** Whether the record is well formed, whatever carries it. */
 function isMetadata(value: unknown): value is OutboxComposerMetadata {

@@ -1,9 +1,13 @@
 // Which attachments of a prompt are small enough to go with it on any road, the cloud included.
+import { isText } from '../../../../../lib/json';
 import type { PromptAttachment } from './prompt-attachment';
 
 export const SMALL_IMAGE_MAX_BYTES = 200_000;
 /** Images of any size in one prompt. */
 export const SMALL_IMAGE_MAX_PER_PROMPT = 4;
+
+/** How the computer calls a file that has come to it, until a prompt takes it. */
+export const isStagingRef = (value: unknown): value is string => isText(value) && /^staging:[\da-f]{24}$/.test(value);
 
 /** A small image that was staged through the cloud. */
 export const S5_STAGING_REF = /^s5:[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}$/;
