@@ -1,6 +1,8 @@
 // Answers the requests of a page with what the app hands over, piece by piece.
 let way;
 let ask;
+/** What the app has handed over before it was asked for; each file serves one request. */
+let ahead = new Map();
 
 const loaderPath = '/~site/';
 const isLoader = ({ url }) => new URL(url).pathname.startsWith(loaderPath);
@@ -17,7 +19,8 @@ const findWay = () =>
 addEventListener('install', () => skipWaiting());
 addEventListener('activate', (event) => event.waitUntil(clients.claim()));
 addEventListener('message', ({ data, ports: [port] }) => {
-  if (data !== 'way') return;
+  if (data?.way === undefined) return;
+  ahead = new Map(data.way);
   ask?.(port);
   ask = undefined;
   way = Promise.resolve(port);
@@ -26,6 +29,11 @@ addEventListener('message', ({ data, ports: [port] }) => {
 async function answer({ method, url, headers }) {
   const app = await findWay();
   const { pathname, search } = new URL(url);
+  const known = method === 'GET' && !headers.has('range') && ahead.get(pathname + search);
+  if (known) {
+    ahead.delete(pathname + search);
+    return new Response(known.bytes, known);
+  }
   const { port1: line, port2 } = new MessageChannel();
   const next = () => new Promise((resolve) => (line.onmessage = ({ data }) => resolve(data)));
   const first = next();

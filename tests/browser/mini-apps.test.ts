@@ -43,6 +43,12 @@ it('keeps a mini app where it was left, hands it what came meanwhile, and lets i
   await back.click();
   await echo.locator('#note').waitFor();
   await leave();
+  const reached = new Set<string | undefined>();
+  for (let steps = 0; steps < 10; steps++) {
+    await page.keyboard.press('Shift+Tab');
+    reached.add(await page.evaluate(() => document.activeElement?.tagName));
+  }
+  expect(reached).not.toContain('IFRAME');
   await enter();
   expect([await echo.locator('#note').inputValue(), Number(await echo.locator('#seconds').textContent())]).toEqual([
     '买宣纸',
@@ -78,6 +84,9 @@ it('keeps a mini app where it was left, hands it what came meanwhile, and lets i
   await openProfile(page);
   await page.getByRole('radio', { name: '浅色' }).click();
   await page.goBack();
+  // The first app after a start has the right colours, too.
+  await page.reload();
+  await page.getByText('lantern-shop').first().waitFor();
   await press('app-publish');
   await press('app-intent');
   await enter();

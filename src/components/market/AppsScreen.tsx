@@ -69,7 +69,7 @@ export function AppsScreen() {
               outdated={outdated.has(app.id)}
               favorite={favorites?.includes(app.id) ?? false}
               onPress={() => {
-                openApp(app.id, app.name);
+                void openApp(app.id, app.name);
               }}
               onHold={(favorite) => void toggle(app.id, favorite)}
             />

@@ -7,6 +7,7 @@ import type { FavoriteApps } from '../../features/control-plane/core/state';
 import { appsBySlot, columnsIn, slotCount } from '../../features/market/model/grid-slots';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
+import { useShowApp } from '../mini-apps/use-open-app';
 import { useApp, useCore } from '../shell/app-core';
 import { Icon } from '../ui/Icon';
 import { Pressable } from '../ui/Pressable';
@@ -54,7 +55,7 @@ const nameHeight = (fontScale: number) => 17 * Math.min(fontScale, 1.5);
 
 function Tiles({ ids, layout, known }: TilesProps) {
   const styles = useStyles();
-  const { appViews } = useCore();
+  const showApp = useShowApp();
   const window = useWindowDimensions();
   const arranging = useApp((state) => state.favEditing);
   const outdated = useApp((state) => state.outdatedApps);
@@ -111,7 +112,7 @@ function Tiles({ ids, layout, known }: TilesProps) {
               lifted={app === copy}
               drag={drag}
               onOpen={() => {
-                appViews.getState().open(app.id, app.name);
+                void showApp(app.id, app.name);
               }}
               onArrange={setArranging}
               onStep={(steps) => {

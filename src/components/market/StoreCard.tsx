@@ -76,7 +76,7 @@ function Action({ row, own, spoken, isTall, onInstall }: ActionProps) {
   const rests = action === 'busy' || action === 'installed';
   const openApp = useOpenApp();
   const open = () => {
-    openApp(row.id, row.name);
+    void openApp(row.id, row.name);
   };
   return (
     <Pressable

@@ -3,6 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useStore } from 'zustand';
 import type { OrvoState } from '../../features/control-plane/runtime/published-state';
+import { APP_PAGE } from '../../features/mini-apps/app-site';
 import { appScreen } from '../../features/mini-apps/model/app-screen';
 import type { OpenApp } from '../../features/mini-apps/open-app';
 import { useBackButton } from '../../platform/back-button';
@@ -89,7 +90,7 @@ function RunningApp({ id, isInFront, app }: AppViewProps & { readonly app: OpenA
         <WebPage
           key={origin}
           origin={origin}
-          path="/index.html"
+          path={APP_PAGE}
           isInFront={isInFront}
           selectionMenu={selectionMenu.length === 0 ? selectionMenu : [copyEntry, ...selectionMenu]}
           onPage={app.attach}

@@ -1,27 +1,20 @@
-import { useEffect } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { LINK_METRICS_VIEW } from '../../features/app-shell/app-view-pool';
-import { useThemeContext } from '../../theme/AppThemeProvider';
 import { useAppViews } from '../shell/app-core';
+import { outOfReach } from '../shell/out-of-reach';
 import { AppView } from './AppView';
-import { pageColors } from './page-colors';
 
 /** The mini apps that run. They lie above all pages, and only the one in front is seen. */
 export default function AppViewHost() {
-  const { theme, mode } = useThemeContext();
-  const dress = useAppViews((pool) => pool.dress);
   const generation = useAppViews((pool) => pool.generation);
   const activeId = useAppViews((pool) => pool.activeId);
   const order = useAppViews((pool) => pool.order);
-  useEffect(() => {
-    dress({ mode, vars: pageColors(theme) });
-  }, [dress, mode, theme]);
   // Always in the same order: a frame that moves in the document begins anew.
   const ids = order.filter((id) => id !== LINK_METRICS_VIEW).sort();
   return ids.map((id) => {
     const isInFront = id === activeId;
     return (
-      <View key={`${generation}:${id}`} aria-hidden={!isInFront} style={[styles.layer, !isInFront && styles.behind]}>
+      <View key={`${generation}:${id}`} {...outOfReach(!isInFront)} style={[styles.layer, !isInFront && styles.behind]}>
         <AppView id={id} isInFront={isInFront} />
       </View>
     );

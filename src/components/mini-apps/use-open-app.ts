@@ -1,15 +1,26 @@
 import { router, type Href } from 'expo-router';
 import { clock } from '../../platform/clock';
-import { useCore } from '../shell/app-core';
+import { useApp, useCore } from '../shell/app-core';
 
 /** By then the app's page stands: what the router does takes as long as all of that. */
 const ADDRESS_AFTER_MS = 1000;
 
-/** Opens an app at once. Its address comes beneath it, if it is still in front. */
-export function useOpenApp(): (id: string, name: string) => void {
+/** Brings an app to the front. Its page loads already while what is around it is drawn. */
+export function useShowApp(): (id: string, name: string) => Promise<void> {
   const { appViews } = useCore();
-  return (id, name) => {
+  const readyApp = useApp((state) => state.readyApp);
+  return async (id, name) => {
+    await readyApp(id).catch(() => undefined);
     appViews.getState().open(id, name);
+  };
+}
+
+/** The same, and a moment later the app's address comes beneath it, if it is still in front. */
+export function useOpenApp(): (id: string, name: string) => Promise<void> {
+  const { appViews } = useCore();
+  const show = useShowApp();
+  return async (id, name) => {
+    await show(id, name);
     const { activation } = appViews.getState();
     clock.schedule(() => {
       const { activeId, activation: latest } = appViews.getState();

@@ -7,6 +7,7 @@ import { clock } from '../../platform/clock';
 import { useTheme, useThemeContext } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { ConversationPage } from '../conversation/ConversationPage';
+import { usePageColors } from '../mini-apps/use-page-colors';
 import { computerList } from '../profile/computer-list';
 import { Profile } from '../profile/Profile';
 import { DialogHost } from '../status/DialogHost';
@@ -19,6 +20,7 @@ import { useRootRightBack } from './back/use-edge-back';
 import { DeviceSelectionGate } from './DeviceSelectionGate';
 import { lazyPart } from './lazy-part';
 import { useOpenFailureHistory, websiteUrl } from './open';
+import { outOfReach } from './out-of-reach';
 import { deviceGateRouteExempt, routes } from './routes';
 import { useUiForensics } from './use-ui-forensics';
 
@@ -58,11 +60,12 @@ export function RootShell() {
   const swipes = useRootRightBack();
   const touches = useUiForensics(path);
   useStepAside(path);
+  usePageColors();
   useEffect(preload, []);
   return (
     <View {...touches} {...swipes} style={styles.root}>
       <NavigationTheme>
-        <View aria-hidden={activeView !== null} style={[styles.pages, activeView !== null && styles.covered]}>
+        <View {...outOfReach(activeView !== null)} style={[styles.pages, activeView !== null && styles.covered]}>
           <Pages />
         </View>
       </NavigationTheme>

@@ -3,12 +3,14 @@ import { present } from '../../../lib/json';
 import type { ExtItem } from '../control-plane/clients/model/mini-app-records';
 import { failureText } from '../control-plane/core/failure-text';
 import type { Core } from '../control-plane/runtime/core';
-import { askAccess } from './ask-access';
+import { askAccess, isForAll } from './ask-access';
 import type { Access } from './model/app-screen';
 
 interface AppAccessDeps {
   readonly id: string;
-  /** What the computer or the package says of the app; of one that the phone has never had it takes a moment. */
+  /** What the computer or the package says of the app, as far as it is known now. */
+  readonly about: () => ExtItem | null;
+  /** The same; of an app that the phone has never had it takes a moment. */
   readonly meet: () => Promise<ExtItem | null>;
   /** What the market said last. */
   readonly visibility: () => ExtItem['visibility'];
@@ -16,23 +18,32 @@ interface AppAccessDeps {
   readonly tell: (access: Access) => void;
 }
 
-export function createAppAccess(core: Core, { id, meet, visibility, onListed, tell }: AppAccessDeps) {
+export function createAppAccess(core: Core, { id, about, meet, visibility, onListed, tell }: AppAccessDeps) {
   let question = new AbortController();
+  const whatIsKnown = (app: ExtItem | null) => {
+    const { source, stage, visibility: said } = app ?? {};
+    const told = [visibility(), said];
+    const listed = told.includes('private') ? 'private' : told.find((one) => one !== undefined);
+    return { id, ...present({ source, stage }), visibility: listed };
+  };
   return {
     async check(): Promise<void> {
       question.abort();
       const own = new AbortController();
       question = own;
       const { signal } = own;
+      const here = about();
+      if (here !== null && isForAll(whatIsKnown(here))) {
+        tell({ status: 'allowed', visibility: 'public' });
+        return;
+      }
       tell({ status: 'asking' });
-      const { source, stage, visibility: said } = (await meet()) ?? {};
-      const told = [visibility(), said];
-      const known = told.includes('private') ? 'private' : told.find((one) => one !== undefined);
+      const known = whatIsKnown(await meet());
       const noteListed = (listed: 'public' | 'private') => {
         if (!signal.aborted) onListed(listed);
       };
       try {
-        const found = await askAccess(core, { id, ...present({ source, stage }), visibility: known }, noteListed, signal);
+        const found = await askAccess(core, known, noteListed, signal);
         if (!signal.aborted) tell({ status: 'allowed', visibility: found });
       } catch (error) {
         if (!signal.aborted) tell({ status: 'refused', why: failureText(error, '无法确认应用权限，请联网后重试') });

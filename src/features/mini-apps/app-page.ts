@@ -7,7 +7,7 @@ import { resolveTransportCapabilities } from '../control-plane/connection/model/
 import type { Core } from '../control-plane/runtime/core';
 import type { Ask } from '../control-plane/runtime/services';
 import { type AppPageData, snapshotPageState } from '../control-plane/storage/model/app-page-state';
-import { readPackage } from './app-site';
+import { APP_PAGE, readPackage } from './app-site';
 import { createBackRequests } from './back-requests';
 import type * as BootScripts from './boot-script';
 import type { Letter } from './model/mail';
@@ -216,12 +216,13 @@ export function createAppPage(core: Core, ask: Ask<'appMail'>, deps: AppPageDeps
         return `window.__orvoDocument=${number};\n${bootScript(facts)}`;
       };
       const readOwn = readPackage(files, installed, boot);
-      const site = await sites.open(async (path) => {
+      const readAny: ReadSite = async (path) => {
         const file = await deps.readFile(path);
         return file === null ? readOwn(path) : core.deps.diagnostics.apps.countMedia(file);
-      });
-      closeSite();
+      };
       retire();
+      const site = await sites.open(readAny, [APP_PAGE, '/boot.js']);
+      closeSite();
       closeSite = () => {
         site.close();
       };
@@ -238,7 +239,8 @@ export function createAppPage(core: Core, ask: Ask<'appMail'>, deps: AppPageDeps
       closeSite();
     },
     attach(page: WebPageControl | null) {
-      if (page === null) retire();
+      // What has not loaded yet may be the next page, which begins before this one goes.
+      if (page === null && document?.hasLoaded === true) retire();
       control = page;
     },
     hear(text: string) {

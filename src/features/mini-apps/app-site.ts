@@ -4,6 +4,8 @@ import type { Files } from '../../platform/files/port';
 import type { ReadSite } from '../../platform/sites/port';
 import type { InstalledPackage } from './packages';
 
+export const APP_PAGE = '/index.html';
+
 /** Without its type a browser refuses a module, a style or a picture of lines; for the rest it looks for itself. */
 const types = new Map(
   Object.entries({

@@ -13,16 +13,23 @@ interface Known extends Pick<ExtItem, 'id' | 'source' | 'stage'> {
 
 const LIMIT_MS = 5000;
 
+const isFromElsewhere = ({ source }: Known) => source !== undefined && source !== 'marketplace';
+
+const hasStage = ({ stage = 'release' }: Known) => ['release', 'beta', 'dev'].includes(stage);
+
+/** Nobody has to be asked about what did not come from the market, unless that lists it as private. */
+export const isForAll = (known: Known) => hasStage(known) && isFromElsewhere(known) && known.visibility !== 'private';
+
 /** Answers how the app may be opened; a refusal tells the user why. `onListed` hears what the market says of the app, also then. */
 export async function askAccess(
   { calls, deps, read }: Pick<Core, 'calls' | 'deps' | 'read'>,
-  { id, source, stage = 'release', visibility }: Known,
+  known: Known,
   onListed: (visibility: Visibility) => void,
   signal: AbortSignal,
 ): Promise<Visibility> {
-  if (!['release', 'beta', 'dev'].includes(stage)) throw tellUser('应用安装 stage 无效，请重新安装');
-  const isFromElsewhere = source !== undefined && source !== 'marketplace';
-  if (isFromElsewhere && visibility !== 'private') return 'public';
+  const { id, stage = 'release', visibility } = known;
+  if (!hasStage(known)) throw tellUser('应用安装 stage 无效，请重新安装');
+  if (isForAll(known)) return 'public';
   const unlessPrivate = (why: string): Visibility => {
     if (visibility === 'private') throw tellUser(why);
     return 'public';
@@ -49,7 +56,7 @@ export async function askAccess(
   const { allowed, visibility: told, listed, source: place } = fieldsOf(data);
   if (ok !== true || !isFlag(allowed) || (told !== 'public' && told !== 'private')) throw tellUser('应用权限服务尚未就绪，请重试');
   if (listed === true) onListed(told);
-  if (isFromElsewhere && listed !== true && place === 'not_listed') return 'public';
+  if (isFromElsewhere(known) && listed !== true && place === 'not_listed') return 'public';
   if (!allowed) throw tellUser('当前账号没有此应用的访问权限，请联系作者授权');
   return told;
 }

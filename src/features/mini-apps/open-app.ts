@@ -48,6 +48,8 @@ export interface OpenApp {
 
 /** What the list of open apps tells each of them. */
 interface Told {
+  /** What the phone has of the app is known; its page loads, if it has one. */
+  readonly started: Promise<void>;
   cameToFront(): void;
   wentBehind(): void;
   mailCame(): void;
@@ -257,6 +259,7 @@ export function createOpenApp(core: Core, ask: Neighbours, id: string): OpenApp 
 
   const access = createAppAccess(core, {
     id,
+    about: () => known().about,
     async meet() {
       await started;
       await untilMet();
@@ -312,6 +315,7 @@ export function createOpenApp(core: Core, ask: Neighbours, id: string): OpenApp 
 
   return {
     facts,
+    started,
     cameToFront,
     attach(control) {
       page?.attach(control);

@@ -2,11 +2,13 @@
 // asks here for each file.
 import { clock } from '../clock';
 import { answerSite, piecesOf, type SiteRequest } from './answer';
+import { beginPage, type FileAhead, forgetPage, leaveSite } from './frames.web';
+import { prepareSite, takeSite } from './next-site.web';
 import type { ReadSite, Sites } from './port';
-import { visitLoader } from './visit-loader.web';
 
 /** By then the page that was asked for stands. */
 const PREPARE_AFTER_MS = 3000;
+const MOST_AHEAD = 262_144;
 
 const open = new Map<string, ReadSite>();
 
@@ -44,39 +46,38 @@ const listen = () => {
   });
 };
 
-const newOrigin = () => `${location.protocol}//${crypto.randomUUID().replaceAll('-', '')}.${location.host}`;
-
-/** A worker takes longer to begin than a page to load, so the next site has its own before anybody asks for it. */
-let spare: string | undefined;
-const SPARE_KEY = 'orvo-spare-site';
-
-/** What is not used serves the next visit: some browsers keep its worker. */
-function prepare(): void {
-  if (spare !== undefined) return;
-  spare = localStorage.getItem(SPARE_KEY) ?? newOrigin();
-  localStorage.removeItem(SPARE_KEY);
-  visitLoader(spare, 'prepare');
+/** Whole files that are small enough for it; what goes wrong here is seen when the page asks. */
+async function fileAhead(read: ReadSite, path: string): Promise<readonly FileAhead[]> {
+  try {
+    const { status, headers, body } = await answerSite(read, { method: 'GET', target: path, range: undefined });
+    if (body === undefined || body.length > MOST_AHEAD) return [];
+    return [[path, { status, headers, bytes: await body.file.bytes(0, body.length) }]];
+  } catch {
+    return [];
+  }
 }
-addEventListener('pagehide', () => {
-  if (spare !== undefined) localStorage.setItem(SPARE_KEY, spare);
-  spare = undefined;
-});
 
 export const sites: Sites = {
-  prepare,
-  open(read) {
+  prepare: prepareSite,
+  async open(read, [page, ...others] = []) {
     listen();
-    const origin = spare ?? newOrigin();
-    spare = undefined;
-    clock.schedule(prepare, PREPARE_AFTER_MS);
+    const { origin, waiting } = takeSite();
+    clock.schedule(prepareSite, PREPARE_AFTER_MS);
     open.set(origin, read);
-    return Promise.resolve({
+    if (page === undefined) waiting?.frame.remove();
+    else if (waiting !== undefined) {
+      const files = await Promise.all([page, ...others].map((path) => fileAhead(read, path)));
+      beginPage(waiting, origin + page, page, files.flat());
+    }
+    return {
       origin,
       media: origin,
       close() {
         // Its worker goes with it, and the name is never used again.
-        if (open.delete(origin)) visitLoader(origin, 'leave');
+        if (!open.delete(origin)) return;
+        if (page !== undefined) forgetPage(origin + page);
+        leaveSite(origin);
       },
-    });
+    };
   },
 };

@@ -20,7 +20,8 @@ interface Site {
 
 /** Serves what `read` finds under an address that nobody can guess, until it is closed. */
 export interface Sites {
-  open(read: ReadSite): Promise<Site>;
+  /** `first` names the page that is about to be shown, and what it asks for first: these may be read before it asks. */
+  open(read: ReadSite, first?: readonly string[]): Promise<Site>;
   /** One may be wanted soon. */
   prepare(): void;
 }

@@ -24,6 +24,7 @@ export function actionsOf(services: Services) {
     openAppLink: services.appLinks.openAppLink,
     ...services.openOnComputer,
     openAppOf: services.openApps.openAppOf,
+    readyApp: services.openApps.readyApp,
     connect: services.recovery.connect,
     reachComputer: () => services.reach.computer(),
     reconcileForegroundTransport: services.recovery.reconcileForegroundTransport,

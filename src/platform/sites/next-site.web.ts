@@ -1,0 +1,41 @@
+// The next site is made ready before anybody asks for it: its worker takes longer to begin than a page to load. Where browsers can move
+// a frame as it stands, the one in which that began stays: then a tap only has to name the page.
+import { type WaitingFrame, workUnseen } from './frames.web';
+
+interface NextSite {
+  readonly origin: string;
+  /** Its worker is awake. */
+  readonly waiting?: WaitingFrame;
+}
+
+const canMove = 'moveBefore' in Element.prototype;
+const KEY = 'orvo-spare-site';
+
+let next: NextSite | undefined;
+
+const newOrigin = () => `${location.protocol}//${crypto.randomUUID().replaceAll('-', '')}.${location.host}`;
+
+export function prepareSite(): void {
+  if (next !== undefined || document.hidden) return;
+  const origin = localStorage.getItem(KEY) ?? newOrigin();
+  localStorage.removeItem(KEY);
+  next = { origin };
+  workUnseen(origin, '?wait', (frame, line) => {
+    if (canMove && line !== undefined && next?.origin === origin) next = { origin, waiting: { frame, line } };
+    else frame.remove();
+  });
+}
+
+export function takeSite(): NextSite {
+  const taken = next ?? { origin: newOrigin() };
+  next = undefined;
+  return taken;
+}
+
+// In the background nothing waits. What was not used serves the next visit: some browsers keep its worker.
+document.addEventListener('visibilitychange', () => {
+  if (next === undefined || !document.hidden) return;
+  localStorage.setItem(KEY, next.origin);
+  next.waiting?.frame.remove();
+  next = undefined;
+});
