@@ -28,6 +28,8 @@ interface DecisionDialogProps {
 const EDGE = 8;
 /** What has to be read never gets less; rather the whole card scrolls. */
 const LEAST_ROOM = 120;
+/** On a low screen the dialog fills more than its part of it before it takes this away. */
+const ENOUGH_ROOM = 180;
 
 /** The session waits for its user: no way out but a decision. */
 export function DecisionDialog({ requestId, active, steady = false, share, eyebrow, title, children, foot }: DecisionDialogProps) {
@@ -55,8 +57,9 @@ export function DecisionDialog({ requestId, active, steady = false, share, eyebr
   const above = Math.max(top, EDGE);
   const below = keyboardOpen ? keyboardBottom : Math.max(bottom, EDGE);
   const free = heights.window - above - below;
-  const most = keyboardOpen ? free : Math.min(free, heights.window * share);
-  const room = Math.max(LEAST_ROOM, most - heights.head - heights.foot - FIXED);
+  const fixed = heights.head + heights.foot + FIXED;
+  const most = keyboardOpen ? free : Math.min(free, Math.max(heights.window * share, fixed + ENOUGH_ROOM));
+  const room = Math.max(LEAST_ROOM, most - fixed);
   useEffect(() => {
     if (keyboardOpen) showFocusedField();
   }, [keyboardOpen, room]);
