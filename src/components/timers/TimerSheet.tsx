@@ -1,9 +1,10 @@
 import type { ReactNode } from 'react';
 import { View } from 'react-native';
 import { makeStyles } from '../../theme/make-styles';
-import { useRead } from '../page-work/use-read';
+import { useKeptRead } from '../page-work/use-kept-read';
 import { useApp } from '../shell/app-core';
 import { SheetModal } from '../status/SheetModal';
+import { Fold } from '../ui/Fold';
 import { Tag } from '../ui/Tag';
 import { Text } from '../ui/Text';
 import { timerTexts as texts } from './texts';
@@ -19,10 +20,14 @@ interface TimerSheetProps {
 export function TimerSheet({ timer: known, onClose }: TimerSheetProps) {
   const styles = useStyles();
   const getTimerDetail = useApp((state) => state.getTimerDetail);
-  const { data } = useRead(async () => {
-    const { timer, runs } = await getTimerDetail(known.id);
-    return { timer: timerOf(timer), runs: runsOf(runs) };
-  }, true);
+  const { data } = useKeptRead(
+    `timer ${known.id}`,
+    async () => {
+      const { timer, runs } = await getTimerDetail(known.id);
+      return { timer: timerOf(timer), runs: runsOf(runs) };
+    },
+    true,
+  );
   const timer = data?.timer ?? known;
   const runs = data?.runs ?? [];
   return (
@@ -41,33 +46,29 @@ export function TimerSheet({ timer: known, onClose }: TimerSheetProps) {
         <Fact name={texts.runCount}>{timer.runCount}</Fact>
         {timer.model !== '' && <Fact name={texts.model}>{timer.model}</Fact>}
       </View>
-      {timer.prompt !== '' && (
-        <View style={styles.part}>
-          <Text variant="line" tone="quiet">
-            {texts.prompt}
-          </Text>
-          <Text selectable style={styles.prompt}>
-            {timer.prompt}
-          </Text>
-        </View>
-      )}
-      {runs.length > 0 && (
-        <View style={styles.part}>
-          <Text variant="line" tone="quiet">
-            {texts.runs}
-          </Text>
-          {runs.map(({ time, outcome }, place) => (
-            <View key={place} style={styles.run}>
-              <Text variant="caption" tone="faint" style={styles.time}>
-                {time}
-              </Text>
-              <Text variant="caption" tone="quiet" numberOfLines={1} style={styles.outcome}>
-                {outcome}
-              </Text>
-            </View>
-          ))}
-        </View>
-      )}
+      <Fold open={timer.prompt !== ''} style={styles.part}>
+        <Text variant="line" tone="quiet">
+          {texts.prompt}
+        </Text>
+        <Text selectable style={styles.prompt}>
+          {timer.prompt}
+        </Text>
+      </Fold>
+      <Fold open={runs.length > 0} style={styles.part}>
+        <Text variant="line" tone="quiet">
+          {texts.runs}
+        </Text>
+        {runs.map(({ time, outcome }, place) => (
+          <View key={place} style={styles.run}>
+            <Text variant="caption" tone="faint" style={styles.time}>
+              {time}
+            </Text>
+            <Text variant="caption" tone="quiet" numberOfLines={1} style={styles.outcome}>
+              {outcome}
+            </Text>
+          </View>
+        ))}
+      </Fold>
     </SheetModal>
   );
 }
