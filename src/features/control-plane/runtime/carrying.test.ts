@@ -20,6 +20,8 @@ it.each<[Partial<RuntimeData>, string]>([
   [{ ...atHome, connectionState: 'error' }, 'none'],
   [{ ...channel, networkType: 'none' }, 'phone-offline'],
   [{ ...atHome, connectionState: 'error', ...asleep }, 'computer-offline'],
+  [{ ...atHome, realtimeHealth: 'reconnecting', ...asleep }, 'computer-offline'],
+  [{ ...atHome, realtimeHealth: 'live', ...asleep }, 'lan'],
 ])('a file that goes now with %j takes the road %s', (seed, road) => {
   expect(openCore({ seed: { ...connectedSeed, ...seed } }).core.carrying().road).toBe(road);
 });

@@ -7,12 +7,14 @@ type Open = 'lan' | 'direct' | 'relay' | 'tunnel';
 export type RoadForFiles = Open | 'confirming' | 'phone-offline' | 'computer-offline' | 'none';
 
 export function roadForFiles(state: RuntimeData): RoadForFiles {
-  const { connectionState, networkType, selectedDeviceId, availableDevices } = state;
+  const { connectionState, networkType, selectedDeviceId, availableDevices, realtimeHealth } = state;
   const isConnected = connectionState === 'connected';
   const open = isConnected ? openRoad(state) : undefined;
   if (open === undefined && (isConnected || connectionState === 'connecting')) return 'confirming';
   if (networkType === 'none') return 'phone-offline';
-  if (availableDevices.find(({ id }) => id === selectedDeviceId)?.status === 'offline') return 'computer-offline';
+  // Whoever talks to the computer knows better than a list that could not be read, or is old.
+  const isHeard = open !== undefined && realtimeHealth === 'live';
+  if (!isHeard && availableDevices.find(({ id }) => id === selectedDeviceId)?.status === 'offline') return 'computer-offline';
   // Without Wi-Fi nobody is at home, whatever was found there before.
   return open === undefined || (open === 'lan' && networkType !== 'wifi') ? 'none' : open;
 }
