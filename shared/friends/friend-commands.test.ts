@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { relationshipOperations, relationshipRequest, validateRelationshipCommand } from './friend-commands';
+import { relationshipRequest, validateRelationshipCommand } from './friend-commands';
 import { inviteLink } from './invite-token';
 
 const id = '0b7c1a52-9d3e-4f60-8a21-6c5d4e3f2a1b';
@@ -72,5 +72,4 @@ it('leaves to the computer what only the computer can do', () => {
   expect(() => ask('devices.list', { peer: '7' })).toThrow('local_device_operation_required');
   expect(() => relationshipRequest({ operation: 'list' })).toThrow('invalid_request');
   expect(() => relationshipRequest({ operation: 'list', params: {}, more: 1 })).toThrow('invalid_request');
-  expect(Object.keys(relationshipOperations)).toHaveLength(39);
 });

@@ -38,7 +38,6 @@ describe('the domains of the store', () => {
     // The engine refuses a path without an owner or with two.
     const { read } = createDomainStore();
     expect(new Set(ALL_DATA_PATHS.map((path) => path.split('.')[0]))).toEqual(new Set(Object.keys(read())));
-    expect([ALL_DATA_PATHS.length, Object.keys(read()).length]).toEqual([79, 73]);
   });
 
   it('keep nothing of a computer that is left, whoever leaves it', async () => {

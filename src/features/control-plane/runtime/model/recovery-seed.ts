@@ -1,16 +1,14 @@
 // What a new generation takes over from the last state that the user saw, and what the app shows when there is none.
 import { RUNTIME_RECOVERY_NOTICE } from '../../connection/model/connection-path-view';
 import { persistedRuntimeConfig } from '../../core/runtime-config';
+import { DOMAIN_FIELDS } from '../../core/state';
 import type { RuntimeData, UiData } from '../../core/state';
 
-/** What the user has set. A new field stands here too, unless it passes with what is on screen or is the computer's own. */
-const settingsOf = (state: RuntimeData): Omit<UiData, 'railDragging' | 'favEditing' | 'toolGroupStyle' | 'error' | 'notice'> => ({
-  remotePreference: state.remotePreference,
-  powerSaveLevel: state.powerSaveLevel,
-  diagnosticsUnlocked: state.diagnosticsUnlocked,
-  pinnedSessionIds: new Set(state.pinnedSessionIds),
-  conversationReadAtById: { ...state.conversationReadAtById },
-});
+/** These pass with what is on screen, or are the computer's own. Everything else there the user has set. */
+const passing: readonly string[] = ['railDragging', 'favEditing', 'toolGroupStyle', 'error', 'notice'] satisfies (keyof UiData)[];
+
+const settingsOf = (state: RuntimeData): Partial<UiData> =>
+  Object.fromEntries(DOMAIN_FIELDS.ui.filter((name) => !passing.includes(name)).map((name) => [name, state[name]]));
 
 /** A passive generation stands for good until the user acts: it shows what there is and says how to go on. */
 export function recoverySeed(state: RuntimeData, passive: boolean): Partial<RuntimeData> {
