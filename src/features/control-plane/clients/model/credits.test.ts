@@ -42,5 +42,6 @@ it('writes credits short in statements and grouped in balances', () => {
     '—',
   ]);
   expect([2_500_000, -1_000_000, 0, 123_456_789].map((amount) => formatSignedCreditsUcr(amount))).toEqual(['-2.5', '+1', '0', '-123']);
-  expect([formatCreditBalance(1234567.1234567), formatCreditBalanceInteger(1234567.6)]).toEqual(['1,234,567.123457', '1,234,568']);
+  expect(formatCreditBalance(1234567.1234567)).toBe('1,234,567.123457');
+  expect([1234567.6, -0.4, -0.6].map((credits) => formatCreditBalanceInteger(credits))).toEqual(['1,234,568', '0', '-1']);
 });

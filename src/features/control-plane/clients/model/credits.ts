@@ -26,7 +26,7 @@ export function walletBalanceToCredits({ balanceUcr, balance }: WalletReply): nu
 }
 
 const formatNumber = (credits: number, maximumFractionDigits: number, locale: string) =>
-  Number.isFinite(credits) ? new Intl.NumberFormat(locale, { maximumFractionDigits }).format(credits) : '—';
+  Number.isFinite(credits) ? new Intl.NumberFormat(locale, { maximumFractionDigits }).format(credits).replace(/^-0$/, '0') : '—';
 
 export const formatCreditBalance = (credits: number, locale = 'zh-CN'): string => formatNumber(credits, 6, locale);
 export const formatCreditBalanceInteger = (credits: number, locale = 'zh-CN'): string => formatNumber(credits, 0, locale);
