@@ -72,6 +72,9 @@ export function numberOr<Fallback>(value: unknown, fallback: Fallback): number |
   return isNumber(value) ? value : fallback;
 }
 
+/** The same for an id or a name, which is not empty. */
+export const nameOr = <Fallback>(value: unknown, fallback: Fallback): string | Fallback => (isName(value) ? value : fallback);
+
 /** The text without the space around it; "" for what is no text. */
 export const trimmedOf = (value: unknown): string => textOr(value, '').trim();
 

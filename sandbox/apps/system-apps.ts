@@ -1,6 +1,6 @@
 // What mini apps ask of the computer itself: to put the assistant to work, and to open a file with the right app.
 import { wait, type Clock } from '../../lib/clock';
-import { fieldsOf, isText, listOf, type JsonRecord } from '../../lib/json';
+import { fieldsOf, isText, type JsonRecord, listOf, textOr } from '../../lib/json';
 import { rowOf, textOf, type Session } from '../engine/sessions/session';
 import type { SessionBook } from '../engine/sessions/session-book';
 import type { Turns } from '../engine/turns/turns';
@@ -88,7 +88,7 @@ export function systemApps(options: SystemAppsOptions): Readonly<Record<string, 
       const { text: words, ...card } = fieldsOf(input['card']);
       const payload = JSON.stringify({ app_id: text('pluginId'), ...card });
       const lastsMs = Number(input['expiresIn'] ?? 0) * 1000;
-      const sent = cards.send({ from: owner, to, type: 'app-invite', text: isText(words) ? words : '', payload, lastsMs });
+      const sent = cards.send({ from: owner, to, type: 'app-invite', text: textOr(words, ''), payload, lastsMs });
       return isText(sent) ? json({ ok: false, error: sent }) : done({ card_id: sent.id });
     },
     'POST /agent/sysapp/friends/update-card': ({ input, text }) =>

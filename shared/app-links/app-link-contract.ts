@@ -1,6 +1,6 @@
 // What an app lets others open in it, as its manifest declares it, and whether a link fits that. A declaration with a fault leaves
 // its sentence in `errors`, and then no action of the app can be opened.
-import { fieldsOf, hasOnly, isRecord, isText, isWholeUpTo, listOf } from '../../lib/json';
+import { fieldsOf, hasOnly, isRecord, isText, isWholeUpTo, listOf, textOr } from '../../lib/json';
 import { type AppDeepLink, CONTROL, demand, isActionName, isParamName, isParamValue, parseAppDeepLink } from './app-deep-link';
 import { validAppId } from './app-id';
 
@@ -57,7 +57,7 @@ const once = <Value>(values: readonly Value[]): readonly Value[] => [...new Set(
 export function readAppLinkContract(manifest: unknown): AppLinkContract {
   const { id, sysapp } = fieldsOf(manifest);
   const { interactions } = fieldsOf(sysapp);
-  const appId = isText(id) ? id : '';
+  const appId = textOr(id, '');
   const actions: AppLinkAction[] = [];
   const errors: string[] = [];
   if (interactions !== undefined && interactions !== null && !Array.isArray(interactions))

@@ -1,7 +1,7 @@
 // What a credit statement shows of its entries: pages put together, the month summed up, amounts and times in words.
 //
 // The account service counts in micro-credits, and a positive amount left the wallet.
-import { fieldsOf, isNumber, isText, numberOr, textOr } from '../../../lib/json';
+import { fieldsOf, isNumber, numberOr, textOr } from '../../../lib/json';
 import { entryOf } from '../../../lib/records';
 import { monthAndDay, hourAndMinute, twoDigits } from '../../../lib/time-text';
 import {
@@ -46,7 +46,7 @@ function readEntry(value: unknown): StatementEntry {
     occurredAt: textOr(entry['occurred_at'], ''),
     amount: numberOr(entry['amount_ucr'], 0),
     balanceAfter: amountOf(entry['balance_after_ucr']),
-    reason: isText(entry['reason']) ? entry['reason'] : '',
+    reason: textOr(entry['reason'], ''),
     app: labelOf(entry['app_id']),
   };
 }

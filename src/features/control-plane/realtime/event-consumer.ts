@@ -10,7 +10,7 @@
 // This page reads frames and answers the owner. `admit-events.ts` applies events, `resyncs.ts` asks for what is missing, and both move
 // the cursor by the rules of `model/engine-run.ts`.
 import type { Clock } from '../../../../lib/clock';
-import { isName, isWhole, present } from '../../../../lib/json';
+import { isWhole, nameOr, present } from '../../../../lib/json';
 import { createAdmitEvents } from './admit-events';
 import { catchUp, createRun, isFarAhead, restart } from './model/engine-run';
 import { eventPolicy } from './model/event-policy';
@@ -83,7 +83,7 @@ export function createEventConsumer({ scope, sinks, onResync, policy: given, obs
   };
 
   const takeBaseline = ({ event }: RealtimeFrame, { envelope, seq }: ReadFrame) => {
-    const boot = isName(envelope.boot) ? envelope.boot : undefined;
+    const boot = nameOr(envelope.boot, undefined);
     if (isFarAhead(run, seq)) beginRun('boot_changed', boot ?? run.boot, seq);
     else if (boot === undefined || boot === run.boot) {
       run.advertisedHead = Math.max(run.advertisedHead, seq ?? 0);

@@ -1,7 +1,7 @@
 // The model and the thinking level of a session that exists, as the user changes them on this phone.
 //
 //   shown at once ──▶ written ──▶ read back        refused: what the computer has is shown again, and the caller hears why
-import { fieldsOf, isName, present, type JsonRecord } from '../../../../lib/json';
+import { fieldsOf, type JsonRecord, nameOr, present } from '../../../../lib/json';
 import { makeUuid } from '../../../../lib/random';
 import { entryOf } from '../../../../lib/records';
 import { DEFAULT_REQUEST_TIMEOUT_MS } from '../../../../lib/request-budget';
@@ -52,7 +52,7 @@ export function createSessionSettings({ read, deps }: Core, ask: Ask<'link' | 'c
     const send = () => ask.computer.write((calls) => write(calls, operation), budget);
     const readBack = async () => {
       const { model, thinkingLevel } = fieldsOf(await ask.computer.read((calls) => calls.getAgentSessionDetail(id), budget));
-      await show(present({ model: parseSessionModelRef(model), thinkingLevel: isName(thinkingLevel) ? thinkingLevel : undefined }));
+      await show(present({ model: parseSessionModelRef(model), thinkingLevel: nameOr(thinkingLevel, undefined) }));
     };
     const apply = async () => {
       await send().catch((error: unknown) => {

@@ -3,7 +3,7 @@
 // What the computer tells of them goes into the change that it came with: `domains.workspace.display`.
 import { abortError, codedError, isAbort, tellUser } from '../../../../lib/coded-error';
 import { startJob } from '../../../../lib/job';
-import { fieldsOf, isName, listOf, textOr } from '../../../../lib/json';
+import { fieldsOf, isName, listOf, nameOr, textOr } from '../../../../lib/json';
 import { entryOf, withEntry, withoutEntry } from '../../../../lib/records';
 import { requireCommitted } from '../../../../lib/transition';
 import { workspaceKeyOf } from '../../../../shared/agent-contract/workspace-key';
@@ -87,7 +87,7 @@ export function createWorkspaces(core: Core, ask: Ask<'computer' | 'checkpoints'
       workspace.outdateReads();
       const since = workspace.revision();
       const { current } = fieldsOf(job.take(await ask.computer.write((calls) => calls.setWorkspace(path))));
-      const chosen = isName(current) ? current : path;
+      const chosen = nameOr(current, path);
       if (workspace.revision() !== since && read().currentWorkspacePath !== chosen) throw abortError(SUPERSEDED);
       requireCommitted(await submit([workspace.select(withCurrentWorkspace(chosen, platform()), {}, isCurrent)]), SUPERSEDED);
       ask.later.conversations.workspaceSelected();

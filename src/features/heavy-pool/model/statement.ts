@@ -1,4 +1,4 @@
-import { fieldsOf, isName, isText, isTime, isWhole, listOf, present } from '../../../../lib/json';
+import { fieldsOf, isName, isText, isTime, isWhole, listOf, nameOr, present } from '../../../../lib/json';
 
 /** Whole, and below zero for what is owed or given back. */
 export const isAmount = (value: unknown): value is number => Number.isSafeInteger(value);
@@ -32,6 +32,6 @@ export function readStatement(reply: unknown): HeavyStatement | null {
     experienceMicroYuan,
     netMicroYuan,
     entries: listOf(entries).flatMap(readOrder),
-    ...present({ nextCursor: isName(nextCursor) ? nextCursor : undefined }),
+    ...present({ nextCursor: nameOr(nextCursor, undefined) }),
   };
 }

@@ -1,5 +1,5 @@
 // A file in the paid pool, as the server tells of it.
-import { fieldsOf, isName, isText, isTime, isWhole, present } from '../../../../lib/json';
+import { fieldsOf, isName, isText, isTime, isWhole, nameOr, present, textOr } from '../../../../lib/json';
 import { isSha256 } from '../../../../lib/sha256';
 
 export interface HeavyTransfer {
@@ -28,13 +28,13 @@ export function readTransfer(value: unknown): HeavyTransfer | null {
     deviceId,
     size,
     sha256,
-    name: isText(name) ? name : '',
-    mime: isText(mime) ? mime : '',
-    state: isText(state) ? state : '',
+    name: textOr(name, ''),
+    mime: textOr(mime, ''),
+    state: textOr(state, ''),
     receivedBytes: isWhole(receivedBytes) ? receivedBytes : 0,
     historyDownload: historyDownload === true,
     ...present({
-      parentId: isName(parentId) ? parentId : undefined,
+      parentId: nameOr(parentId, undefined),
       expiresAt: isTime(expiresAt) || isName(expiresAt) ? expiresAt : undefined,
     }),
   };

@@ -1,5 +1,5 @@
 // The computer's apps as the phone remembers them: enough to show and open each before the computer has answered.
-import { fieldsOf, isName, isText, present, textOr } from '../../../../lib/json';
+import { fieldsOf, isName, present, textOr } from '../../../../lib/json';
 import type { ExtItem } from '../../control-plane/clients/model/mini-app-records';
 
 export const rememberedOf = ({ id, name, version, hasMobileUi, mobilePackageVersion, mobileContentHash, visibility }: ExtItem) => ({
@@ -28,7 +28,7 @@ export function readRemembered(rows: readonly unknown[]): readonly ExtItem[] {
         status: '',
         hasMobileUi: hasMobileUi === true,
         mobilePackageVersion: textOr(mobilePackageVersion, ''),
-        mobileContentHash: isText(mobileContentHash) ? mobileContentHash : null,
+        mobileContentHash: textOr(mobileContentHash, null),
         mobilePages: [],
         mobileRelayCommands: [],
         mobileCapabilities: [],

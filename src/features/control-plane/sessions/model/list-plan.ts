@@ -1,6 +1,6 @@
 // What a list of the computer's sessions makes of the conversation rows, and of what the sessions ask. What did not change stays
 // the very object that it was.
-import { fieldsOf, isName, isNumber, isText, isTime, type JsonRecord, present, textOr } from '../../../../../lib/json';
+import { fieldsOf, isName, isNumber, isText, isTime, type JsonRecord, nameOr, present, textOr } from '../../../../../lib/json';
 import { keepSame } from '../../../../../lib/keep-same';
 import { entryOf } from '../../../../../lib/records';
 import { sameFact } from '../../../../../lib/same-fact';
@@ -38,7 +38,7 @@ export function normalizeSessionList(page: unknown): readonly SessionListEntry[]
       updatedMs: time(updatedAt, updated),
       ...present({
         model: parseSessionModelRef(session['model']),
-        thinkingLevel: isName(thinkingLevel) ? thinkingLevel : undefined,
+        thinkingLevel: nameOr(thinkingLevel, undefined),
         lastTerminal: ENDS.includes(reason) && isNumber(at) ? ({ reason, at } as SessionListEntry['lastTerminal']) : undefined,
       }),
     };

@@ -1,5 +1,5 @@
 // Everything in a session's timeline that is not a message: notices, errors, compactions and decisions.
-import { isName, isRecord } from '../../../../../../lib/json';
+import { isName, isRecord, nameOr } from '../../../../../../lib/json';
 import { sameFact } from '../../../../../../lib/same-fact';
 import { capAsyncNoticeSegments, unwrapSystemNotice } from '../rows/notice-segments';
 import { noticeFamilyOf, noticeJobsOf } from './notice-jobs';
@@ -140,7 +140,7 @@ export function repeatsChange(marker: Marker, ids: ReadonlySet<string>): boolean
 const ERROR_LENGTH = 200;
 
 /** What went wrong, as far as there is room for it. */
-export const errorLine = (message: unknown) => truncateOneLine(isName(message) ? message : '未知错误', ERROR_LENGTH);
+export const errorLine = (message: unknown) => truncateOneLine(nameOr(message, '未知错误'), ERROR_LENGTH);
 
 /** How far apart what an event announced and what the engine knows of it later may lie. */
 const PROVISIONAL_MS = 10_000;

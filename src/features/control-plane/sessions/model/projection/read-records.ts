@@ -10,7 +10,9 @@ import {
   isTime,
   type JsonRecord,
   listOf,
+  nameOr,
   orMissing,
+  textOr,
 } from '../../../../../../lib/json';
 import type { MobileQueueEntry, MobileReceipt } from '../../../../../../shared/agent-contract/mobile-sync/view';
 import type { FileChange, Message, MessagePart, SessionStats, SubagentRecord, ToolRecord } from './session-records';
@@ -61,7 +63,7 @@ function readPart(value: unknown): MessagePart {
   const { id, kind } = part;
   return (isName(id) && isName(kind)
     ? part
-    : { ...part, id: isName(id) ? id : 'unknown', kind: isName(kind) ? kind : 'unknown' }) as unknown as MessagePart;
+    : { ...part, id: nameOr(id, 'unknown'), kind: nameOr(kind, 'unknown') }) as unknown as MessagePart;
 }
 
 const isUsage = (value: unknown) => isRecord(value) && isNumber(value['inputTokens']) && isNumber(value['outputTokens']);
@@ -83,8 +85,8 @@ export function readMessage(value: unknown): Message | undefined {
   if (isWhole && read.every((part, index) => part === parts[index])) return message;
   return {
     ...message,
-    sessionId: isText(sessionId) ? sessionId : '',
-    role: isText(role) ? role : 'assistant',
+    sessionId: textOr(sessionId, ''),
+    role: textOr(role, 'assistant'),
     createdAt: isTime(createdAt) ? createdAt : 0,
     parts: read,
   };

@@ -1,5 +1,5 @@
 // A window of a session's history as the engine sends it.
-import { isName, isNumber, isRecord, type JsonRecord, listOf, present } from '../../../../../../lib/json';
+import { isName, isNumber, isRecord, type JsonRecord, listOf, nameOr, present } from '../../../../../../lib/json';
 import { isViewInput, mergeViewPages, type ViewInput } from './canonical-view';
 import { readList, readMessage, readSubagent, readToolRecord } from './read-records';
 import type { Message, SubagentRecord, ToolRecord } from './session-records';
@@ -44,7 +44,7 @@ export function readSessionPage(value: object): SessionPage {
     subagents: readList(page['subagents'], readSubagent),
     busy: page['busy'] === true,
     turnStartedAt: page['turnStartedAt'],
-    ...present({ nextCursor: isName(nextCursor) ? nextCursor : undefined, view: isViewInput(view) ? view : undefined }),
+    ...present({ nextCursor: nameOr(nextCursor, undefined), view: isViewInput(view) ? view : undefined }),
     compactions,
     notices,
     fallbacks,

@@ -1,6 +1,6 @@
 // Maps a message to what it shows. What was made of a message is used again until something changes that its rows were made from:
 // so a long session costs no more than what happens in it.
-import { fieldsOf, isName, isText, numberOr } from '../../../../../../lib/json';
+import { fieldsOf, isText, nameOr, numberOr, textOr } from '../../../../../../lib/json';
 import { isTextPart } from '../projection/message-delta';
 import { branchSummaryOf } from '../projection/notice-jobs';
 import { isRegisteredImage } from '../projection/registered-image';
@@ -29,7 +29,7 @@ function compactionSummaryItem(projection: SessionProjection, message: Message):
   const part = message.parts.find(({ kind, label }) => kind === 'fallback' && label === SUMMARY_LABEL);
   if (part === undefined) return undefined;
   const { shortSummary, summary, tokensBefore } = fieldsOf(part.data);
-  const text = isText(shortSummary) && shortSummary.trim() !== '' ? shortSummary : isText(summary) ? summary : '';
+  const text = isText(shortSummary) && shortSummary.trim() !== '' ? shortSummary : textOr(summary, '');
   return {
     row: {
       kind: 'compaction-summary',
@@ -56,7 +56,7 @@ function filePart(file: Attachment, isImage: boolean): UserRowPart {
   const registered = isRegisteredImage(file) ? file : undefined;
   const { mime = '', url = '', name } = file;
   if (!isImage && !(mime.startsWith('image/') && (url.startsWith('data:') || registered !== undefined))) return { type: 'file', file };
-  return { type: 'image', uri: url, name: isName(name) ? name : undefined, image: registered };
+  return { type: 'image', uri: url, name: nameOr(name, undefined), image: registered };
 }
 
 function userPart({ kind, text = '', image, attachment }: MessagePart, hasDisplayText: boolean): UserRowPart[] {

@@ -1,5 +1,5 @@
 // Maps the parts of an answer to what they show: rows of their own, or activities that are gathered into groups later.
-import { fieldsOf, isName, isRecord, isText, listOf } from '../../../../../../lib/json';
+import { fieldsOf, isName, isRecord, isText, listOf, nameOr } from '../../../../../../lib/json';
 import { projectAskToolResult } from '../../../prompts/model/ask/ask-tool-result';
 import { branchSummaryOf } from '../projection/notice-jobs';
 import { isRegisteredImage, registeredImages, uniqueImageContent, viewedToolImages } from '../projection/registered-image';
@@ -175,7 +175,7 @@ function toolItems(projection: SessionProjection, { sessionId }: Message, { tool
 function attachmentRow({ kind, image, attachment }: MessagePart, id: string): ChatRow {
   const file = (kind === 'image' ? image : attachment) ?? {};
   const { mime, url, name } = file;
-  const shownName = isName(name) ? name : undefined;
+  const shownName = nameOr(name, undefined);
   if (isText(mime) && mime.startsWith('image/') && isName(url))
     return { kind: 'image', id, uri: url, image: isRegisteredImage(file) ? file : undefined, name: shownName };
   return { kind: 'fallback', id, rawType: kind, text: shownName ?? '[附件]' };

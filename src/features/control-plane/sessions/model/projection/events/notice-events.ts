@@ -1,6 +1,6 @@
 // Lines of information that the engine adds to a session.
 import { setEntry } from '../../../../../../../lib/growing-map';
-import { isText, numberOr } from '../../../../../../../lib/json';
+import { isText, numberOr, textOr } from '../../../../../../../lib/json';
 import { customNoticeMarker, manualMetaMarker, type Marker, untoldNews } from '../marker';
 import { nextMarkerId, pushMarker, reconcileManualConfigurationMarkers } from '../push-marker';
 import type { SessionProjection } from '../session-projection';
@@ -21,7 +21,7 @@ function tellNotice(projection: SessionProjection, notice: Marker): SessionProje
 
 const pushNotice: EventHandler = (projection, { type, data, ts }) => {
   const { text, output, level } = data;
-  const shown = (isText(text) ? text : isText(output) ? output : '').trim();
+  const shown = textOr(text, textOr(output, '')).trim();
   if (shown === '') return projection;
   const id = nextMarkerId(projection, 'nt');
   return tellNotice(projection, { id, ts, kind: 'notice', text: capNoticeText(shown), noticeKey: noticeKeyOf(type, level) });

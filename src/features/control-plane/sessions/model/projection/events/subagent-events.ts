@@ -1,6 +1,6 @@
 // Subagents that the session has started.
 import { removeEntry, setEntry } from '../../../../../../../lib/growing-map';
-import { fieldsOf, isName, isNumber, isText, numberOr, present, textOr } from '../../../../../../../lib/json';
+import { fieldsOf, isNumber, isText, nameOr, numberOr, present, textOr } from '../../../../../../../lib/json';
 import { sameFact } from '../../../../../../../lib/same-fact';
 import { tokensPerMinute } from '../output-speed';
 import { readList, readMessage, readSubagent } from '../read-records';
@@ -11,7 +11,7 @@ import type { EventHandlers, SessionEvent } from './session-event';
 
 const LAST_TEXT = 120;
 
-const nameOf = (value: unknown) => (isName(value) ? value : undefined);
+const nameOf = (value: unknown) => nameOr(value, undefined);
 const positiveOf = (value: unknown) => (isNumber(value) && value > 0 ? value : undefined);
 
 /** Changes a known subagent only. */

@@ -113,7 +113,7 @@ export const turnEvents: EventHandlers = {
     ...projection,
     todos: readList(data['todos'], (entry) => {
       const { title, content, status } = fieldsOf(entry);
-      return { content: isText(title) ? title : isText(content) ? content : '', status: isText(status) ? status : 'pending' };
+      return { content: textOr(title, textOr(content, '')), status: textOr(status, 'pending') };
     }),
   }),
 
