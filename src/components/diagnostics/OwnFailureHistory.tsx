@@ -41,7 +41,8 @@ export default function OwnFailureHistory() {
         {userId === undefined || token === '' ? (
           <Text tone="quiet">{texts.signedOut}</Text>
         ) : (
-          <Body key={JSON.stringify([userId, environment, accountBaseUrl])} baseUrl={accountBaseUrl} token={token} texts={texts} />
+          // An old token is refused, and renewed at the same moment: then it is asked again.
+          <Body key={JSON.stringify([userId, environment, accountBaseUrl, token])} baseUrl={accountBaseUrl} token={token} texts={texts} />
         )}
       </ScrollView>
     </StatusModal>
