@@ -1,6 +1,6 @@
-import { ScrollView, View } from 'react-native';
+import { ScrollView } from 'react-native';
 import { makeStyles } from '../../theme/make-styles';
-import { Pressable } from '../ui/Pressable';
+import { Chip } from '../ui/Chip';
 import { Text } from '../ui/Text';
 import type { Scene } from './statement-view';
 import { statementTexts as texts } from './texts';
@@ -15,22 +15,19 @@ interface SceneChipsProps {
 export function SceneChips({ scenes, chosen, onChoose }: SceneChipsProps) {
   const styles = useStyles();
   const chip = (key: string | null, label: string, spoken: string) => (
-    <Pressable
+    <Chip
       key={key}
-      role="button"
       aria-label={spoken}
       aria-pressed={chosen === key}
       onPress={() => {
         onChoose(key);
       }}
-      style={styles.target}
+      look={chosen === key && styles.chosen}
     >
-      <View style={[styles.chip, chosen === key && styles.chosen]}>
-        <Text variant="label" tone={chosen === key ? 'accent' : 'quiet'}>
-          {label}
-        </Text>
-      </View>
-    </Pressable>
+      <Text variant="label" tone={chosen === key ? 'accent' : 'quiet'}>
+        {label}
+      </Text>
+    </Chip>
   );
   return (
     <ScrollView horizontal showsHorizontalScrollIndicator={false} style={styles.strip} contentContainerStyle={styles.chips}>
@@ -40,11 +37,9 @@ export function SceneChips({ scenes, chosen, onChoose }: SceneChipsProps) {
   );
 }
 
-const useStyles = makeStyles(({ panel, colors, spacing, radius, size }) => ({
+const useStyles = makeStyles(({ colors, spacing }) => ({
   // Chips run to the edges of the screen.
   strip: { marginHorizontal: -spacing.lg, flexGrow: 0 },
   chips: { paddingHorizontal: spacing.lg, gap: spacing.sm },
-  target: { minHeight: size.touchMin, justifyContent: 'center' },
-  chip: { ...panel, minHeight: 36, justifyContent: 'center', paddingHorizontal: spacing.md, borderRadius: radius.full },
   chosen: { borderColor: 'transparent', backgroundColor: colors.accentSoft },
 }));

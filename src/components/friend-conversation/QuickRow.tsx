@@ -1,8 +1,8 @@
 import { View } from 'react-native';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
+import { Chip } from '../ui/Chip';
 import { Icon } from '../ui/Icon';
-import { Pressable } from '../ui/Pressable';
 import { Spinner } from '../ui/Spinner';
 import { Text } from '../ui/Text';
 import { requestTexts as texts } from './texts';
@@ -25,21 +25,17 @@ export function QuickRow({ busy, onRequest, onShare }: QuickRowProps) {
   return (
     <View style={styles.row}>
       {ways.map(({ name, label, icon, onPress }) => (
-        <Pressable key={name} role="button" aria-label={label} aria-busy={busy === name} onPress={onPress} style={styles.target}>
-          <View style={styles.chip}>
-            {busy === name ? <Spinner size={15} /> : <Icon name={icon} size={15} color={colors.text2} />}
-            <Text variant="line" inBar>
-              {label}
-            </Text>
-          </View>
-        </Pressable>
+        <Chip key={name} aria-label={label} aria-busy={busy === name} onPress={onPress}>
+          {busy === name ? <Spinner size={15} /> : <Icon name={icon} size={15} color={colors.text2} />}
+          <Text variant="line" inBar>
+            {label}
+          </Text>
+        </Chip>
       ))}
     </View>
   );
 }
 
-const useStyles = makeStyles(({ panel, spacing, size }) => ({
+const useStyles = makeStyles(({ spacing }) => ({
   row: { flexDirection: 'row', flexWrap: 'wrap', gap: spacing.sm, marginBottom: spacing.xs },
-  target: { minHeight: size.touchMin, justifyContent: 'center' },
-  chip: { ...panel, minHeight: 36, flexDirection: 'row', alignItems: 'center', gap: 6, paddingHorizontal: spacing.md, borderRadius: 18 },
 }));

@@ -1,10 +1,10 @@
 import { memo } from 'react';
-import { ScrollView, View } from 'react-native';
+import { ScrollView } from 'react-native';
 import { personName } from '../../features/friends/model/person-name';
 import type { GroupFace } from '../../features/friends/model/same-records';
 import { makeStyles } from '../../theme/make-styles';
 import { keepFocus } from '../composer/keep-focus';
-import { Pressable } from '../ui/Pressable';
+import { Chip } from '../ui/Chip';
 import { Text } from '../ui/Text';
 import { memberLabels } from './texts';
 
@@ -26,45 +26,41 @@ export function MentionChips({ members, isMeant, onMention }: MentionChipsProps)
       contentContainerStyle={styles.row}
     >
       {members.map((member) => (
-        <Chip key={member.memberId} member={member} chosen={isMeant(member)} onMention={onMention} />
+        <Mention key={member.memberId} member={member} chosen={isMeant(member)} onMention={onMention} />
       ))}
     </ScrollView>
   );
 }
 
-interface ChipProps extends Pick<MentionChipsProps, 'onMention'> {
+interface MentionProps extends Pick<MentionChipsProps, 'onMention'> {
   readonly member: GroupFace;
   readonly chosen: boolean;
 }
 
 /** There may be many, and each letter that is typed asks for them. */
-const Chip = memo(function Chip({ member, chosen, onMention }: ChipProps) {
+const Mention = memo(function Mention({ member, chosen, onMention }: MentionProps) {
   const styles = useStyles();
   const label = `@${personName(member.displayName)} (${memberLabels[member.memberType]})`;
   return (
-    <Pressable
+    <Chip
       {...keepFocus}
-      role="button"
       aria-label={label}
       aria-pressed={chosen}
       onPress={() => {
         onMention(member);
       }}
-      style={styles.target}
+      look={[styles.chip, chosen && styles.chosen]}
     >
-      <View style={[styles.chip, chosen && styles.chosen]}>
-        <Text variant="caption" tone={chosen ? 'accent' : 'quiet'} inBar numberOfLines={1}>
-          {label}
-        </Text>
-      </View>
-    </Pressable>
+      <Text variant="caption" tone={chosen ? 'accent' : 'quiet'} inBar numberOfLines={1}>
+        {label}
+      </Text>
+    </Chip>
   );
 });
 
-const useStyles = makeStyles(({ panel, colors, spacing, size }) => ({
+const useStyles = makeStyles(({ colors, spacing }) => ({
   scroll: { flexGrow: 0 },
   row: { paddingHorizontal: spacing.md, gap: spacing.sm },
-  target: { minHeight: size.touchMin, justifyContent: 'center' },
-  chip: { ...panel, minHeight: 36, maxWidth: 260, justifyContent: 'center', paddingHorizontal: spacing.md, borderRadius: 18 },
+  chip: { maxWidth: 260 },
   chosen: { borderColor: colors.accent },
 }));

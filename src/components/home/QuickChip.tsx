@@ -1,9 +1,8 @@
-import { View } from 'react-native';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
+import { Chip } from '../ui/Chip';
 import { Icon } from '../ui/Icon';
 import type { IconName } from '../ui/icon-shapes';
-import { Pressable } from '../ui/Pressable';
 import { Spinner } from '../ui/Spinner';
 import { Text } from '../ui/Text';
 import { useIsRoomy } from '../ui/use-is-roomy';
@@ -24,43 +23,27 @@ export function QuickChip({ icon, label, spoken, busy = false, accent = false, d
   const styles = useStyles();
   const { colors, ink } = useTheme();
   return (
-    <Pressable
-      role="button"
+    <Chip
       aria-label={spoken}
       aria-busy={busy}
       disabled={disabled}
       onPress={onPress}
+      look={styles.chip}
       style={[styles.target, useIsRoomy() && styles.beside, disabled && styles.resting]}
     >
-      <View style={styles.chip}>
-        {busy ? (
-          <Spinner size={16} color={ink.faint} />
-        ) : (
-          <Icon name={icon} size={16} color={accent ? colors.accentBright : colors.text2} />
-        )}
-        <Text variant="label" tone={busy ? 'faint' : 'plain'} numberOfLines={1} style={styles.label}>
-          {label}
-        </Text>
-      </View>
-    </Pressable>
+      {busy ? <Spinner size={16} color={ink.faint} /> : <Icon name={icon} size={16} color={accent ? colors.accentBright : colors.text2} />}
+      <Text variant="label" tone={busy ? 'faint' : 'plain'} numberOfLines={1} style={styles.label}>
+        {label}
+      </Text>
+    </Chip>
   );
 }
 
-const useStyles = makeStyles(({ panel, spacing, size }) => ({
-  // Easier to hit than the chip is high.
-  target: { minWidth: 0, minHeight: size.touchMin, justifyContent: 'center' },
+const useStyles = makeStyles(({ spacing }) => ({
+  target: { minWidth: 0 },
   // As wide as its neighbour.
   beside: { flexGrow: 1, flexShrink: 1, flexBasis: 0 },
-  chip: {
-    ...panel,
-    minHeight: 36,
-    paddingVertical: spacing.xs,
-    flexDirection: 'row',
-    alignItems: 'center',
-    gap: 6,
-    paddingHorizontal: spacing.md,
-    borderRadius: 18,
-  },
+  chip: { paddingVertical: spacing.xs },
   resting: { opacity: 0.5 },
   label: { flexShrink: 1 },
 }));
