@@ -8,8 +8,16 @@ config.resolver.assetExts.push('txt');
 config.transformer.getTransformOptions = () => Promise.resolve({ transform: { inlineRequires: true } });
 // A build's settings are part of what is bundled: a bundle kept from a build with others does not count.
 config.cacheVersion = JSON.stringify(Object.entries(process.env).filter(([name]) => /^(ORVO|EXPO_PUBLIC)_/.test(name)));
-// A megabyte of symbols for a bar that the app does not show.
+// Libraries bring along what this app never shows: a megabyte of symbols, and for the browser, where every kilobyte is fetched before the
+// first screen, colours of other bars, a list of all pages, and controls that nobody asks for by name.
+const unusedInBrowser = [
+  /^color$/,
+  /\/views\/Sitemap$/,
+  /^\.\/components\/Animated(Flat|Section)List$/,
+  /^\.\/exports\/(Button|CheckBox|FlatList|Picker|ProgressBar|SectionList|Switch|Touchable\w*|VirtualizedList)$/,
+];
+const isUnused = (name, platform) => name === 'expo-symbols' || (platform === 'web' && unusedInBrowser.some((one) => one.test(name)));
 const { resolveRequest } = config.resolver;
 config.resolver.resolveRequest = (context, name, platform) =>
-  name === 'expo-symbols' ? { type: 'empty' } : (resolveRequest ?? context.resolveRequest)(context, name, platform);
+  isUnused(name, platform) ? { type: 'empty' } : (resolveRequest ?? context.resolveRequest)(context, name, platform);
 module.exports = config;

@@ -1,6 +1,6 @@
 import { LinearGradient } from 'expo-linear-gradient';
-import Svg, { Circle, Path } from 'react-native-svg';
 import { useTheme } from '../../theme/AppThemeProvider';
+import { Circle, Path, Svg } from '../ui/svg';
 
 /** The app's sign: a ring with its companion on the way round. */
 export function BrandMark({ size }: { readonly size: number }) {

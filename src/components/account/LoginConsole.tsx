@@ -1,16 +1,22 @@
-import { useEffect, useRef, useState } from 'react';
+import { Suspense, useEffect, useRef, useState } from 'react';
 import { ScrollView, useWindowDimensions, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { makeStyles } from '../../theme/make-styles';
 import { useApp } from '../shell/app-core';
+import { lazyPart } from '../shell/lazy-part';
 import { useKeyboardDock } from '../shell/use-keyboard-dock';
 import { Segments } from '../ui/Segments';
 import { BrandHeader } from './BrandHeader';
-import { PasswordResetPanel } from './PasswordResetPanel';
-import { QrLoginPanel } from './qr/QrLoginPanel';
 import { SignInForm } from './SignInForm';
 import { signInTexts } from './texts';
 import { useSignIn } from './use-sign-in';
+
+const PasswordResetPanel = lazyPart(() => import('./PasswordResetPanel'));
+const QrLoginPanel = lazyPart(() => import('./qr/QrLoginPanel'));
+/** They open at once, but the first page does not wait for them. */
+const loadTheOthers = () => {
+  for (const { load } of [PasswordResetPanel, QrLoginPanel]) load().catch(() => undefined);
+};
 
 /** With less room the button would lie under the edge. */
 const ROOM_FOR_HEADER = 720;
@@ -28,6 +34,7 @@ export function LoginConsole() {
   const scroll = useRef<ScrollView>(null);
   const compact = keyboardOpen || height - insets.top - insets.bottom < ROOM_FOR_HEADER * fontScale;
 
+  useEffect(loadTheOthers, []);
   useEffect(() => {
     if (!keyboardOpen) return undefined;
     const frame = requestAnimationFrame(() => scroll.current?.scrollToEnd({ animated: true }));
@@ -38,19 +45,21 @@ export function LoginConsole() {
 
   if (resetting) {
     return (
-      <PasswordResetPanel
-        key={accountBaseUrl}
-        baseUrl={accountBaseUrl}
-        initialPhone={signIn.phone}
-        onCancel={() => {
-          setResetting(false);
-          signIn.setAlert(null);
-        }}
-        onComplete={(phone) => {
-          setResetting(false);
-          signIn.completeReset(phone);
-        }}
-      />
+      <Suspense fallback={null}>
+        <PasswordResetPanel
+          key={accountBaseUrl}
+          baseUrl={accountBaseUrl}
+          initialPhone={signIn.phone}
+          onCancel={() => {
+            setResetting(false);
+            signIn.setAlert(null);
+          }}
+          onComplete={(phone) => {
+            setResetting(false);
+            signIn.completeReset(phone);
+          }}
+        />
+      </Suspense>
     );
   }
   return (
@@ -69,7 +78,9 @@ export function LoginConsole() {
           <Segments tabs choices={signInTexts.modes} chosen={signIn.mode} onChoose={signIn.switchMode} />
         </View>
         {signIn.mode === 'qr' ? (
-          <QrLoginPanel onSwitchMode={signIn.switchMode} />
+          <Suspense fallback={null}>
+            <QrLoginPanel onSwitchMode={signIn.switchMode} />
+          </Suspense>
         ) : (
           <SignInForm
             signIn={signIn}

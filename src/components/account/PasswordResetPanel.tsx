@@ -13,7 +13,7 @@ import { PASSWORD_RULE, passwordResetTexts as texts } from './texts';
 import { usePasswordReset, type PasswordResetOptions } from './use-password-reset';
 
 /** Sets a password for an account that has none, or a new one for a forgotten one. */
-export function PasswordResetPanel(options: PasswordResetOptions) {
+export default function PasswordResetPanel(options: PasswordResetOptions) {
   const styles = useStyles();
   const insets = useSafeAreaInsets();
   const { host, onLayout, keyboardBottom } = useKeyboardDock(0);

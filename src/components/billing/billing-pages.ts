@@ -1,4 +1,4 @@
 import { lazyPage } from '../shell/lazy-page';
 
-export const Statement = lazyPage(async () => (await import('./StatementScreen')).StatementScreen);
-export const Recharge = lazyPage(async () => (await import('./RechargeScreen')).RechargeScreen);
+export const Statement = lazyPage(async () => (await import('./screens')).StatementScreen);
+export const Recharge = lazyPage(async () => (await import('./screens')).RechargeScreen);

@@ -1,12 +1,12 @@
 import { useState } from 'react';
 import { useWindowDimensions, View } from 'react-native';
-import Svg, { Circle, Path, Polyline } from 'react-native-svg';
 import { HOUR } from '../../../lib/clock';
 import { locale } from '../../platform/locale';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { RowGroup } from '../ui/rows/RowGroup';
 import { steppable } from '../ui/steppable';
+import { Circle, Path, Polyline, Svg } from '../ui/svg';
 import { Text } from '../ui/Text';
 import type { FailureSummary } from './failure-summary';
 import type { HistoryTexts } from './texts';
@@ -77,7 +77,8 @@ export function FailureTrend({ summary, texts }: { readonly summary: FailureSumm
         }}
         style={{ width, height: HEIGHT }}
       >
-        <Svg width={width} height={HEIGHT} style={[styles.drawing]}>
+        {/* A tap is measured from the edge of the whole, not of the line that it meets. */}
+        <Svg width={width} height={HEIGHT} pointerEvents="none">
           <Path d={`M${EDGE} ${GROUND}H${width - EDGE}`} stroke={colors.hairlineStrong} />
           <Path d={`M${cursor.x} 4V78`} stroke={colors.text2} strokeWidth={1.5} />
           {runs.map((run) => (
@@ -118,8 +119,6 @@ const useStyles = makeStyles(({ colors, spacing }) => ({
   card: { gap: spacing.sm, paddingTop: spacing.md + 2, paddingHorizontal: 5, paddingBottom: spacing.md },
   words: { paddingHorizontal: EDGE, gap: spacing.xxs },
   ends: { flexDirection: 'row', justifyContent: 'space-between' },
-  // A tap is measured from the edge of the whole, not of the line that it meets.
-  drawing: { pointerEvents: 'none' },
   number: { fontVariant: ['tabular-nums'] },
   chosen: { marginHorizontal: EDGE, paddingTop: spacing.sm + 2, borderTopWidth: 1, borderTopColor: colors.hairline },
 }));

@@ -1,10 +1,11 @@
 import { router, useIsFocused, type Href } from 'expo-router';
-import { useState } from 'react';
+import { Suspense, useState } from 'react';
 import { Animated, StyleSheet, useWindowDimensions, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { useApp, useCore } from '../shell/app-core';
+import { lazyPart } from '../shell/lazy-part';
 import { StatusModal } from '../status/StatusModal';
 import { IconButton } from '../ui/IconButton';
 import { Pressable } from '../ui/Pressable';
@@ -16,7 +17,8 @@ import { DrawerFooter } from './DrawerFooter';
 import { firstView, type HistoryView } from './history-view';
 import { historyTexts as texts } from './texts';
 import { useSlide } from './use-slide';
-import { WorkTab } from './WorkTab';
+
+export const WorkTab = lazyPart(() => import('./WorkTab'));
 
 interface HistoryDrawerProps {
   readonly open: boolean;
@@ -84,7 +86,9 @@ export function HistoryDrawer({ open, onClose }: HistoryDrawerProps) {
           />
         )}
         {view.tab === 'work' && (
-          <WorkTab key={`${opening} ${owner}`} open={open} view={view} changeView={changeView} openSession={openSession} />
+          <Suspense fallback={<View style={styles.coming} />}>
+            <WorkTab key={`${opening} ${owner}`} open={open} view={view} changeView={changeView} openSession={openSession} />
+          </Suspense>
         )}
         <DrawerFooter
           openProfile={() => {
@@ -137,4 +141,5 @@ const useStyles = makeStyles(({ colors, spacing }) => ({
   head: { flexDirection: 'row', alignItems: 'center', paddingLeft: spacing.lg, paddingRight: spacing.xxs, marginBottom: 6 },
   title: { flex: 1 },
   tabs: { marginHorizontal: spacing.md },
+  coming: { flex: 1 },
 }));

@@ -18,7 +18,7 @@ interface WorkTabProps {
 }
 
 /** The way back to an earlier session: by its workspace, by its time, or by its name. */
-export function WorkTab({ open, view, changeView, openSession }: WorkTabProps) {
+export default function WorkTab({ open, view, changeView, openSession }: WorkTabProps) {
   const styles = useStyles();
   const workspace = useApp((state) => state.currentWorkspacePath || state.runtimeConfig.workspacePath);
   const count = useApp((state) => state.conversations.length);

@@ -7,6 +7,7 @@ import { clock } from '../../platform/clock';
 import { useTheme, useThemeContext } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { ConversationPage } from '../conversation/ConversationPage';
+import { WorkTab } from '../history/HistoryDrawer';
 import { usePageColors } from '../mini-apps/use-page-colors';
 import { computerList } from '../profile/computer-list';
 import { Profile } from '../profile/Profile';
@@ -30,8 +31,10 @@ const OwnFailureHistory = lazyPart(() => import('../diagnostics/OwnFailureHistor
 
 /** Until the first screen stands, these would only hold it up; afterwards they open at once, also without a network. */
 const PRELOAD_AFTER_MS = 1000;
-const pagesOfApps = { load: () => import('../../features/mini-apps/boot-script') };
-const later = [ConversationPage, WorkspacePage, Profile, AppViewHost, pagesOfApps, AppMenu, OwnFailureHistory, TimerList];
+const pagesOfApps = {
+  load: () => Promise.all([import('../../features/mini-apps/boot-script'), import('../../features/mini-apps/unpack')]),
+};
+const later = [WorkTab, ConversationPage, WorkspacePage, Profile, AppViewHost, pagesOfApps, AppMenu, OwnFailureHistory, TimerList];
 const preload = () =>
   clock.schedule(() => {
     for (const { load } of later) (load() as Promise<unknown>).catch(() => undefined);

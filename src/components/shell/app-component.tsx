@@ -1,4 +1,6 @@
-import { App as Pages } from 'expo-router/build/qualified-entry';
+import { ctx as pages } from 'expo-router/_ctx';
+import 'expo-router/build/fast-refresh';
+import { ExpoRoot } from 'expo-router/build/ExpoRoot';
 import type { ComponentType } from 'react';
 import { initialWindowMetrics, SafeAreaFrameContext, SafeAreaInsetsContext } from 'react-native-safe-area-context';
 import type { AppCore } from '../../features/control-plane/runtime/app-core';
@@ -16,7 +18,7 @@ export function appComponent(core: AppCore | null): ComponentType {
       <AppCoreProvider core={core}>
         <SafeAreaFrameContext value={frame}>
           <SafeAreaInsetsContext value={insets}>
-            <Pages />
+            <ExpoRoot context={pages} />
           </SafeAreaInsetsContext>
         </SafeAreaFrameContext>
       </AppCoreProvider>

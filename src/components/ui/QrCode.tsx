@@ -1,5 +1,7 @@
-import Svg, { Path } from 'react-native-svg';
 import { DARK, qrCodePath } from './qr-code';
+import { Path, Svg } from './svg';
+
+export { qrCodePng } from './qr-code';
 
 /** A code for another phone's camera. Loaded when it is shown. */
 export default function QrCode({ value, size }: { readonly value: string; readonly size: number }) {

@@ -1,5 +1,4 @@
 // A code for another phone's camera as it is drawn and as a picture: the same squares in both.
-import { zlibSync } from 'fflate';
 import { encodeQR } from 'qr';
 import { joinBytes } from '../../../lib/join-bytes';
 
@@ -44,10 +43,31 @@ export function qrCodePng(value: string): Uint8Array {
     Uint8Array.of(0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a),
     chunk('IHDR', header),
     chunk('PLTE', Uint8Array.of(255, 255, 255, ...dark)),
-    chunk('IDAT', zlibSync(pixels)),
+    chunk('IDAT', asTheyAre(pixels)),
     chunk('IEND', new Uint8Array()),
   ];
   return joinBytes(chunks);
+}
+
+const MOST_OF_A_BLOCK = 65_535;
+
+/** The lines as a PNG wants them, without making them smaller: a library for that would weigh more than all codes that are ever saved. */
+function asTheyAre(lines: Uint8Array): Uint8Array {
+  const parts: Uint8Array[] = [Uint8Array.of(0x78, 0x01)];
+  for (let at = 0; at < lines.length; at += MOST_OF_A_BLOCK) {
+    const block = lines.subarray(at, at + MOST_OF_A_BLOCK);
+    const head = new DataView(new ArrayBuffer(5));
+    head.setUint8(0, at + block.length === lines.length ? 1 : 0);
+    head.setUint16(1, block.length, true);
+    head.setUint16(3, ~block.length, true);
+    parts.push(new Uint8Array(head.buffer), block);
+  }
+  let [low, high] = [1, 0];
+  for (const byte of lines) {
+    low = (low + byte) % 65_521;
+    high = (high + low) % 65_521;
+  }
+  return joinBytes([...parts, Uint8Array.of(high >> 8, high, low >> 8, low)]);
 }
 
 function chunk(name: string, data: Uint8Array): Uint8Array {

@@ -9,8 +9,6 @@ import type { ExtItem } from '../control-plane/clients/model/mini-app-records';
 import type { Core } from '../control-plane/runtime/core';
 import type { Ask } from '../control-plane/runtime/services';
 import { appFolder, isNewer, isOutdated, packageFolder, type PackageRecord, readPackageRecord, RECORD_FILE } from './model/package-record';
-import { isSafePath, readArchive, refusedPackage } from './model/read-archive';
-import { unpack } from './unpack';
 
 export interface InstalledPackage {
   readonly record: PackageRecord;
@@ -88,6 +86,7 @@ export function createPackages({ deps, clock, signal }: Core, ask: Ask<'computer
     const known = newestOf(app.id);
     if (known !== null && !isOutdated(known.record, app)) return known;
     const { archive, files: declared, version, contentHash } = await fetchPackage(app);
+    const { isSafePath, readArchive, refusedPackage, unpack } = await import('./unpack');
     const entries = readArchive(archive);
     if (entries.length === 0) throw refusedPackage('bundle 解包为空');
     const names = new Set(entries.map(({ name }) => name));

@@ -15,7 +15,7 @@ import { ScanView } from './ScanView';
 import { useCameraAccess } from './use-camera-access';
 
 /** Signing in by the code that the computer shows. */
-export function QrLoginPanel({ onSwitchMode }: { readonly onSwitchMode: (mode: SignInMode) => void }) {
+export default function QrLoginPanel({ onSwitchMode }: { readonly onSwitchMode: (mode: SignInMode) => void }) {
   const styles = useStyles();
   const { store, accountClient } = useCore();
   const [login] = useState(() => createQrLogin({ client: accountClient, read: store.getState }));

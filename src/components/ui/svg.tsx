@@ -1,0 +1,2 @@
+// What vector drawings consist of.
+export { Circle, default as Svg, Path, Polyline } from 'react-native-svg';
