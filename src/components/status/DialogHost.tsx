@@ -8,6 +8,7 @@ import { makeStyles } from '../../theme/make-styles';
 import { Button } from '../ui/Button';
 import { Text } from '../ui/Text';
 import { DialogCard } from './DialogCard';
+import { InFront } from './InFront';
 import { statusTexts } from './texts';
 
 const defaultButtons: readonly DialogButton[] = [{ text: statusTexts.understood }];
@@ -38,6 +39,7 @@ export function DialogHost({ dialogs = appDialogs }: { readonly dialogs?: Dialog
   const isPair = buttons.length === 2 && !isLed;
   return (
     <Modal key={id} transparent animationType="fade" onRequestClose={back}>
+      <InFront />
       <DialogCard role="alertdialog" label={title} beside={{ onPress: dismiss }}>
         <ScrollView style={styles.words} contentContainerStyle={styles.wordsContent}>
           <Text variant="title" role="heading">

@@ -4,6 +4,7 @@ import { PENDING_ID } from '../../features/control-plane/prompts/model/pending-f
 import { useBackButton } from '../../platform/back-button';
 import { useAppViews } from '../shell/app-core';
 import { useChatStatus } from './ChatStatusProvider';
+import { InFront } from './InFront';
 import { StatusHost } from './StatusHost';
 
 const Depth = createContext(0);
@@ -25,6 +26,7 @@ export function StatusModal({ children, onRequestClose, aboveAllPages = false, .
   });
   return (
     <Modal {...modal} onRequestClose={() => onRequestClose?.()}>
+      {visible && <InFront />}
       <Depth value={depth}>{children}</Depth>
       <StatusHost modal active={visible} depth={depth} />
     </Modal>
