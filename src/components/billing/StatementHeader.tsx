@@ -36,7 +36,7 @@ export function StatementHeader({ read, month, scene, isEmpty, error, onScene }:
       <MonthCard read={read} month={month} />
       {scenes.length > 0 && <SceneChips scenes={scenes} chosen={scene} onChoose={onScene} />}
       {error !== null && (
-        <View role="alert" style={styles.error}>
+        <View role="alert" aria-live="assertive" style={styles.error}>
           <Icon name="alert-circle" size={16} color={ink.danger} />
           <Text variant="line" tone="danger" numberOfLines={2} style={styles.grows}>
             {error}

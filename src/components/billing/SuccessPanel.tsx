@@ -23,7 +23,7 @@ export function SuccessPanel({ creditedPoints, bonusPoints, balance, onBackToPro
   const styles = useStyles();
   const { colors } = useTheme();
   return (
-    <View role="alert" style={styles.panel}>
+    <View role="alert" aria-live="assertive" style={styles.panel}>
       <View style={styles.badge}>
         <Icon name="check" size={36} color={colors.ok} />
       </View>

@@ -27,6 +27,7 @@ import { TextSelectSheet } from './TextSelectSheet';
 import { ToNewest } from './ToNewest';
 import { UsageDetailSheet } from './UsageDetailSheet';
 import { useLinger } from './use-linger';
+import { useSpokenAnswer } from './use-spoken-answer';
 import { WaitingBubble } from './WaitingBubble';
 
 interface SessionScreenProps {
@@ -53,6 +54,7 @@ export function SessionScreen({ id, quiet }: SessionScreenProps) {
   const [isUsed, setUsed] = useState(false);
   if (page.isAtWork && !isUsed) setUsed(true);
   const showsTail = useLinger(page.isAtWork, 2 * TAIL_CLOSES_MS);
+  useSpokenAnswer(showsTail, page.asks.active, rows);
   const [showsModels, setShowsModels] = useState(false);
   const toNewest = () => list.current?.toNewest();
   const toolsEnd = useRef(0);

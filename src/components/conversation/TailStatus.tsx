@@ -55,7 +55,8 @@ function Activity({ label, ticker = '', tokens = '', sinceMs, elapsedMs, tickMs 
   const now = useNow(sinceMs !== undefined, tickMs);
   const elapsed = sinceMs === undefined ? elapsedMs : now - sinceMs;
   return (
-    <View accessible role="status" aria-label={texts.generating(label)} style={styles.line}>
+    // Its clock and its words change all the time: whoever wants to hear them goes there.
+    <View accessible role="status" aria-live="off" aria-label={texts.generating(label)} style={styles.line}>
       <View aria-hidden style={styles.diamonds}>
         <LeftDiamond style={styles.diamond} />
         <RightDiamond style={styles.diamond} />

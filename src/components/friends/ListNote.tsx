@@ -31,7 +31,7 @@ export function ListNote({ kind, text }: ListNoteProps) {
     );
   }
   return (
-    <View {...(kind === 'trouble' && { role: 'alert' })} style={styles.line}>
+    <View {...(kind === 'trouble' && { role: 'alert', 'aria-live': 'assertive' })} style={styles.line}>
       {kind === 'trouble' && <Icon name="alert-circle" size={16} color={ink.warn} />}
       {words}
     </View>

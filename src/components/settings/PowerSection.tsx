@@ -99,7 +99,7 @@ function SleepChoice() {
           </View>
         )}
         {problem !== null && (
-          <View role="alert" style={styles.note}>
+          <View role="alert" aria-live="assertive" style={styles.note}>
             <Icon name="alert-circle" size={16} color={ink.danger} />
             <Text variant="caption" tone="danger" style={styles.words}>
               {problem}

@@ -58,11 +58,10 @@ export function StatusHost({ modal = false, active = true, depth = 0 }: StatusHo
     };
   }, [opacity, lease, leaving]);
 
-  if (item === null) return null;
-  const explain = () => {
+  const explain = (entry: NonNullable<typeof item>) => {
     showStatusDetails({
       showDialog,
-      entry: item,
+      entry,
       invoke,
       onFailure: (error) => {
         failure.publish({
@@ -75,8 +74,16 @@ export function StatusHost({ modal = false, active = true, depth = 0 }: StatusHo
     });
   };
   return (
-    <Animated.View style={[styles.host, { top: top + 4, opacity }]}>
-      <StatusPill notice={item.notice} onPress={explain} />
+    // Always there: of a place that comes with its words a screen reader says nothing.
+    <Animated.View aria-live="polite" style={[styles.host, { top: top + 4, opacity }]}>
+      {item !== null && (
+        <StatusPill
+          notice={item.notice}
+          onPress={() => {
+            explain(item);
+          }}
+        />
+      )}
     </Animated.View>
   );
 }

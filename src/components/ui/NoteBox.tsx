@@ -23,7 +23,11 @@ export function NoteBox({ kind, text, hint, children, role }: NoteBoxProps) {
   const { colors, ink } = useTheme();
   const color = { ok: ink.ok, error: ink.danger, notice: colors.text2 }[kind];
   return (
-    <View role={role} style={[styles.box, styles[kind], hint !== undefined && styles.tall]}>
+    <View
+      role={role}
+      {...(role === 'alert' && { 'aria-live': 'assertive' })}
+      style={[styles.box, styles[kind], hint !== undefined && styles.tall]}
+    >
       <Icon name={icons[kind]} size={16} color={color} />
       <View style={styles.words}>
         <Text variant="caption" tone={tones[kind]}>

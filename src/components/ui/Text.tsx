@@ -1,4 +1,4 @@
-import { Text as NativeText, type TextProps as NativeTextProps } from 'react-native';
+import { Platform, Text as NativeText, type TextProps as NativeTextProps } from 'react-native';
 import { makeStyles } from '../../theme/make-styles';
 
 type TextVariant = 'tiny' | 'caption' | 'line' | 'label' | 'body' | 'reading' | 'title' | 'heading' | 'hero';
@@ -14,9 +14,20 @@ interface TextProps extends NativeTextProps {
 
 const LARGEST_IN_BARS = 1.5;
 
+/** The library's text does not tell Android that its words are to be read out when they come or change; its views do. */
+const spokenOnAndroid = ({ role, 'aria-live': live = role === 'alert' ? 'assertive' : undefined }: NativeTextProps) =>
+  live !== undefined && live !== 'off' && Platform.OS === 'android' && { accessibilityLiveRegion: live };
+
 export function Text({ variant = 'body', tone = 'plain', inBar = false, style, ...rest }: TextProps) {
   const styles = useStyles();
-  return <NativeText {...(inBar && { maxFontSizeMultiplier: LARGEST_IN_BARS })} {...rest} style={[styles[variant], styles[tone], style]} />;
+  return (
+    <NativeText
+      {...(inBar && { maxFontSizeMultiplier: LARGEST_IN_BARS })}
+      {...rest}
+      {...spokenOnAndroid(rest)}
+      style={[styles[variant], styles[tone], style]}
+    />
+  );
 }
 
 const useStyles = makeStyles(({ colors, ink, fontSize }) => ({

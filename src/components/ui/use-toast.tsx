@@ -35,19 +35,22 @@ export function useToast(): { readonly tell: (text: string) => void; readonly to
     tell(text) {
       setTexts((now) => [...now, { text }]);
     },
-    toast: shown !== undefined && <Toast text={shown.text} opacity={opacity} />,
+    toast: <Toast text={shown?.text} opacity={opacity} />,
   };
 }
 
-function Toast({ text, opacity }: { readonly text: string; readonly opacity: Animated.Value }) {
+/** Its place is always there: of one that comes with its words a screen reader says nothing. */
+function Toast({ text, opacity }: { readonly text: string | undefined; readonly opacity: Animated.Value }) {
   const styles = useStyles();
   return (
-    <View style={styles.place}>
-      <Animated.View role="status" aria-live="polite" style={[styles.toast, { opacity }]}>
-        <Text variant="label" style={styles.text}>
-          {text}
-        </Text>
-      </Animated.View>
+    <View role="status" aria-live="polite" style={styles.place}>
+      {text !== undefined && (
+        <Animated.View style={[styles.toast, { opacity }]}>
+          <Text variant="label" style={styles.text}>
+            {text}
+          </Text>
+        </Animated.View>
+      )}
     </View>
   );
 }

@@ -21,7 +21,7 @@ export function QrWayOn({ icon, spoken, title, details, action, other }: QrWayOn
   const { colors } = useTheme();
   const warns = icon === 'alert-triangle';
   return (
-    <View role="alert" aria-label={spoken} style={styles.panel}>
+    <View role="alert" aria-live="assertive" aria-label={spoken} style={styles.panel}>
       <View style={[styles.badge, warns && styles.warning]}>
         <Icon name={icon} size={22} color={warns ? colors.warn : colors.text2} />
       </View>

@@ -1,0 +1,31 @@
+import { useEffect, useEffectEvent, useRef } from 'react';
+import { Platform } from 'react-native';
+import { capText } from '../../../lib/cut-text';
+import type { ChatRow } from '../../features/control-plane/sessions/model/rows/chat-row';
+import { screenReader } from '../../platform/screen-reader';
+import { rowTexts } from '../conversation-rows/texts';
+import { plainText } from '../rich-text/plain-text';
+
+/** Who wants to hear more reads on in the conversation. */
+const LONGEST = 600;
+
+function outcomeOf(rows: readonly ChatRow[]): string {
+  const last = rows.findLast(({ kind }) => kind === 'user' || kind === 'assistant' || kind === 'error');
+  if (last?.kind === 'assistant' && !last.streaming) return plainText(last.text);
+  // In the browser the row itself is an alert; Android would read it anew whenever the list brings it back.
+  if (last?.kind === 'error' && Platform.OS !== 'web') return `${rowTexts.runFailed}：${last.text}`;
+  return '';
+}
+
+/** Reads an answer out when it is complete: live words that grow would be read anew with each of them. */
+export function useSpokenAnswer(isAtWork: boolean, isInFront: boolean, rows: readonly ChatRow[]): void {
+  const wasAtWork = useRef(isAtWork);
+  const onEnd = useEffectEvent(() => {
+    const outcome = isInFront ? outcomeOf(rows) : '';
+    if (outcome !== '') screenReader.say(capText(outcome, LONGEST));
+  });
+  useEffect(() => {
+    if (wasAtWork.current && !isAtWork) onEnd();
+    wasAtWork.current = isAtWork;
+  }, [isAtWork]);
+}

@@ -1,0 +1,8 @@
+import { AccessibilityInfo } from 'react-native';
+import type { ScreenReader } from './port';
+
+export const screenReader: ScreenReader = {
+  say(text) {
+    AccessibilityInfo.announceForAccessibilityWithOptions(text, { queue: true });
+  },
+};
