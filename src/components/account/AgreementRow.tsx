@@ -73,7 +73,7 @@ const useStyles = makeStyles(({ colors, ink, spacing, size }) => ({
     height: 18,
     borderRadius: 5,
     borderWidth: 1.5,
-    borderColor: colors.text3,
+    borderColor: ink.faint,
     alignItems: 'center',
     justifyContent: 'center',
   },

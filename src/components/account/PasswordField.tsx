@@ -6,7 +6,7 @@ import { signInTexts as texts } from './texts';
 
 /** For the password of the account, which can be looked at. */
 export function PasswordField(field: Omit<TextFieldProps, 'secureTextEntry' | 'trailing'>) {
-  const { colors } = useTheme();
+  const { ink } = useTheme();
   const [shown, setShown] = useState(false);
   return (
     <TextField
@@ -19,7 +19,7 @@ export function PasswordField(field: Omit<TextFieldProps, 'secureTextEntry' | 't
         <IconButton
           icon={shown ? 'eye-off' : 'eye'}
           label={shown ? texts.hidePassword : texts.showPassword}
-          color={colors.text3}
+          color={ink.faint}
           onPress={() => {
             setShown(!shown);
           }}

@@ -134,6 +134,15 @@ const useStyles = makeStyles(({ colors, spacing, size }) => ({
     borderRadius: 14,
     backgroundColor: colors.inputFill,
   },
-  sign: { minWidth: 40, height: 40, flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 4, paddingHorizontal: 6 },
+  sign: {
+    minWidth: size.touchMin,
+    height: size.touchMin,
+    marginVertical: -2,
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: 4,
+    paddingHorizontal: 6,
+  },
   figure: { fontWeight: '600', fontVariant: ['tabular-nums'] },
 }));

@@ -26,10 +26,10 @@ export function AppLinkText({ id, href, isOwn = false, style, ...text }: AppLink
   return <FeedbackText {...text} {...touches} role="link" aria-busy={isOpening} style={[styles.name, color, style, touched]} />;
 }
 
-const useStyles = makeStyles(({ colors }) => ({
+const useStyles = makeStyles(({ colors, ink }) => ({
   name: { textDecorationLine: 'underline' },
   installed: { color: colors.accentBright },
-  missing: { color: colors.text3 },
+  missing: { color: ink.faint },
   touched: { backgroundColor: colors.accentSoft },
   touchedOwn: { backgroundColor: 'rgba(255,255,255,0.25)' },
 }));

@@ -41,7 +41,7 @@ export function ChoiceRow({ label, hint, chosen, onChoose, disabled = false, fir
   );
 }
 
-const useStyles = makeStyles(({ colors, spacing, radius }) => ({
+const useStyles = makeStyles(({ colors, ink, spacing, radius }) => ({
   // As wide as the icons of other rows, so that all texts share one edge.
   column: { width: 34, alignItems: 'center' },
   circle: {
@@ -51,7 +51,7 @@ const useStyles = makeStyles(({ colors, spacing, radius }) => ({
     justifyContent: 'center',
     borderRadius: radius.full,
     borderWidth: 1,
-    borderColor: colors.text3,
+    borderColor: ink.faint,
   },
   chosen: { borderColor: colors.accentDeep, backgroundColor: colors.accentDeep },
   words: { flex: 1, minWidth: 0, gap: spacing.xxs },
