@@ -35,7 +35,6 @@ export interface Pickers {
   /** What the user took while the system had ended the app. */
   lost(): Promise<readonly PickedFile[]>;
   toJpeg(picture: PickedFile, options: JpegOptions): Promise<PickedFile>;
-  /** The first picture of a video. */
   firstPicture(video: PickedFile, quality: number): Promise<PickedFile>;
   /** All of a small one. */
   bytes(file: PickedFile): Promise<Uint8Array>;

@@ -49,7 +49,6 @@ function previewOf(items: readonly Pick<AskToolResultItem, 'question' | 'answer'
 
 const outcomeOf = (timedOut: boolean): AskToolOutcome => (timedOut ? 'timed_out' : 'answered');
 
-/** A result that is the bare answer. */
 const bareAnswer = (question: string, result: unknown): AskToolResult | undefined =>
   typeof result === 'string' && result.trim() !== ''
     ? { outcome: 'answered', question, preview: result.slice(0, ASK_TEXT_LENGTH), items: [] }
