@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
-import { button, open, openHistory, signIn } from './app';
+import { askSandbox, button, open, openHistory, signIn } from './app';
 
 /** One dot. */
 const photo = (name: string) => ({
@@ -35,7 +35,7 @@ it('sends a photo that was picked, and shows it in its message', async () => {
   await expect.poll(() => shown.count()).toBe(1);
 });
 
-it('shows, enlarges and saves what an answer draws', async () => {
+it('shows, enlarges and saves what an answer draws, also after a start that finds no road yet', async () => {
   const page = await atHome();
   await send(page, '画图表');
   const chart = button(page, '每周销量，短按查看大图，长按保存或分享');
@@ -48,6 +48,12 @@ it('shows, enlarges and saves what an answer draws', async () => {
   await page.getByText('已保存到相册').waitFor();
   await button(page, '好').click();
   await page.getByText('还没有画：此会话没有对应记录，点击重试').waitFor();
+  // What the phone has kept stands there at once.
+  await page.waitForTimeout(1000);
+  await askSandbox('POST', 'faults', { path: '/mobile/devices', delayMs: 1000 });
+  await page.reload();
+  await chart.waitFor();
+  await askSandbox('DELETE', 'faults');
 });
 
 it('fetches nothing of a session that is only looked up, before the user asks for it', async () => {

@@ -1,6 +1,8 @@
 import { useEffect, useReducer, useRef, useState } from 'react';
+import { carriesFiles, roadForFiles, type RoadForFiles } from '../../features/control-plane/connection/model/road-for-files';
 import type { RegisteredImage } from '../../features/control-plane/sessions/model/projection/session-records';
-import { useApp } from '../shell/app-core';
+import { useApp, useCore } from '../shell/app-core';
+import { usePreparationNotice } from '../status/use-preparation-notice';
 import { askToDownload } from './ask-to-download';
 import { isDrawing, showFile, type Shown } from './picture-data';
 
@@ -12,25 +14,27 @@ interface Address {
   readonly retry: () => void;
 }
 
-/** Under which address a picture of the computer is seen now. What failed is asked for again when the phone is back in touch. */
+/** Under which address a picture of the computer is seen now. What failed on one road is asked for again on the next. */
 export function useAddress({ assetId, mime, size }: Pick<RegisteredImage, 'assetId' | 'mime' | 'size'>, wanted: boolean): Address {
   const ask = useApp((state) => state.assetAddress);
   const fetchFile = useApp((state) => state.assetFile);
   const openOriginal = useApp((state) => state.openOriginal);
-  const isLive = useApp((state) => state.realtimeHealth === 'live');
-  const [result, setResult] = useState<{ readonly of: string; readonly found: Shown | null } | null>(null);
+  const { store } = useCore();
+  const road = useApp(roadForFiles);
+  const [result, setResult] = useState<{ readonly of: string; readonly found: Shown | null; readonly on?: RoadForFiles } | null>(null);
   const [attempt, again] = useReducer((count: number) => count + 1, 0);
   const hasAskedAgain = useRef(false);
   /** The user wants it, whatever way there is. */
   const isAskedFor = useRef(false);
   const hasFailed = result?.of === assetId && result.found === null;
-  /** Turns anew with the first touch after a failure. */
-  const mayTry = isLive || !hasFailed;
+  /** Turns anew with the first road after a failure. */
+  const mayTry = !hasFailed || (result.on !== road && carriesFiles(road));
 
   useEffect(() => {
     if (!wanted || !mayTry) return undefined;
     let isWanted = true;
     const left = new AbortController();
+    const on = roadForFiles(store.getState());
     const find = async (): Promise<Shown> => {
       const options = { signal: left.signal, confirm: askToDownload };
       if (isAskedFor.current) return showFile(await openOriginal({ assetId, mime, size }, options), mime);
@@ -42,20 +46,21 @@ export function useAddress({ assetId, mime, size }: Pick<RegisteredImage, 'asset
         if (isWanted) setResult({ of: assetId, found });
       },
       () => {
-        if (isWanted) setResult({ of: assetId, found: null });
+        if (isWanted) setResult({ of: assetId, found: null, on });
       },
     );
     return () => {
       isWanted = false;
       left.abort();
     };
-  }, [assetId, mime, size, wanted, mayTry, attempt, ask, fetchFile, openOriginal]);
+  }, [assetId, mime, size, wanted, mayTry, attempt, ask, fetchFile, openOriginal, store]);
 
   return {
     found: result?.of === assetId ? result.found : null,
-    hasFailed,
+    // Right after a start no road is there yet.
+    hasFailed: usePreparationNotice(hasFailed, { scopeKey: assetId }),
     onError() {
-      if (hasAskedAgain.current) setResult({ of: assetId, found: null });
+      if (hasAskedAgain.current) setResult({ of: assetId, found: null, on: road });
       else {
         hasAskedAgain.current = true;
         again();

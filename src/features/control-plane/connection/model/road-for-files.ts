@@ -6,6 +6,8 @@ type Open = 'lan' | 'direct' | 'relay' | 'tunnel';
 /** The way that a file takes now, or why there is none. */
 export type RoadForFiles = Open | 'confirming' | 'phone-offline' | 'computer-offline' | 'none';
 
+export const carriesFiles = (road: RoadForFiles): road is Open => ['lan', 'direct', 'relay', 'tunnel'].includes(road);
+
 export function roadForFiles(state: RuntimeData): RoadForFiles {
   const { connectionState, networkType, selectedDeviceId, availableDevices, realtimeHealth } = state;
   const isConnected = connectionState === 'connected';
