@@ -23,7 +23,7 @@ export function serveAppFiles(folder: string): Peer {
     const ending = extname(path);
     const headers = {
       'content-type': types[ending] ?? 'application/octet-stream',
-      'cache-control': path.startsWith('/_expo/static/') ? 'public, max-age=31536000, immutable' : 'no-cache',
+      'cache-control': 'no-cache',
       ...(await rules)(path),
     };
     const read = (...names: readonly string[]) => readFile(join(folder, ...names)).catch(() => undefined);

@@ -27,6 +27,19 @@ const tryAll = async (site: string) => {
   return { refused, kept, worked };
 };
 
+it('has the app’s script asked for once', async () => {
+  const page = await open();
+  const transferred = () =>
+    page.evaluate(() =>
+      (performance.getEntriesByType('resource') as PerformanceResourceTiming[])
+        .filter(({ name }) => name.includes('/_expo/static/'))
+        .reduce((sum, { transferSize }) => sum + transferSize, 0),
+    );
+  expect(await transferred()).toBeGreaterThan(0);
+  await page.reload();
+  expect(await transferred()).toBe(0);
+});
+
 it('lets the built app show frames, media and workers, and others not show it', async () => {
   const page = await open();
   const site = here().app.replace('//', '//a1b2c3.');
