@@ -181,7 +181,7 @@ export function createOpenApp(core: Core, ask: Neighbours, id: string): OpenApp 
   const fail = (error: unknown) => {
     note({ failure: { message: messageOf(error), text: wordsOfFailure(error) } });
   };
-  const started = start().catch(fail);
+  let started = start().catch(fail);
 
   const leaveComputer = () => {
     endLife();
@@ -191,6 +191,8 @@ export function createOpenApp(core: Core, ask: Neighbours, id: string): OpenApp 
 
   const freshen = async () => {
     await started;
+    // What the phone has of it could not be read when it was opened.
+    if (page === undefined && !isOver()) await (started = start().catch(fail));
     if (!isSeen() || !isConnected()) return;
     const about = await lastingRead(() => ask.computer.sealed((calls) => calls.getExt(id)), isOver);
     if (isOver()) return;

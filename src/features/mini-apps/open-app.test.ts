@@ -1,0 +1,26 @@
+import { expect, it } from 'vitest';
+import { connectedPhone, startPhone } from '../../../tests/whole-phone';
+import { createStorageProcess } from '../../platform/storage-faults';
+
+it('reads again what could not be read when the app was opened', async () => {
+  const { phone: before, world, clock, kept } = await connectedPhone();
+  before.host.dispose();
+  let isBroken = false;
+  const process = createStorageProcess(({ kind }) => (isBroken && kind === 'read' ? 'fail' : undefined));
+  const phone = startPhone(world, clock, kept, process);
+  await clock.advance(3000);
+  const shown = () => {
+    phone.deps.appViews.getState().open('echo');
+    return expect.poll(async () => {
+      await clock.advance(100);
+      const { failure, origin } = phone.state().openAppOf('echo')?.facts.getState() ?? {};
+      return failure?.message ?? typeof origin;
+    });
+  };
+  isBroken = true;
+  await shown().toBe('storage_failed');
+  isBroken = false;
+  phone.deps.appViews.getState().close();
+  await shown().toBe('string');
+  phone.host.dispose();
+});
