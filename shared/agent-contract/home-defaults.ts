@@ -1,4 +1,5 @@
 // With which model and thinking level new sessions start, and which levels a model knows.
+import { tellUser } from '../../lib/coded-error';
 import { fieldsOf, isRecord } from '../../lib/json';
 import type { ModelSelection } from './mobile-sync/catalog';
 
@@ -17,7 +18,7 @@ const has = (supported: readonly string[], level: string) =>
 export function resolveHomeThinkingLevel(requested: string | null, supported: readonly string[]): string {
   if (requested === null) return strongest(supported);
   if (has(supported, requested)) return requested;
-  throw new Error('工作区首页默认推理档不可用，请重新选择');
+  throw tellUser('工作区首页默认推理档不可用，请重新选择');
 }
 
 /** A level that the new model has too survives the change. */

@@ -86,6 +86,13 @@ async function changesOneBlock({ say }: Stage) {
   const dedide = { ...fieldsOf(before['dedide']), defaultModel: 'hanhai/hanhai-lite', defaultThinkingLevel: 'medium' };
   deepEqual(await settings(), { ...before, dedide });
   say('a model and a level, one right after the other on a slow line: the computer has both');
+
+  // This one has no levels at all.
+  await phone.finish(changeDefaults({ selection: { providerId: 'desk-local', modelId: 'pebble-8b' } }));
+  await phone.finish(phone.state().refreshHomeModel());
+  const { status, model, thinkingLevel } = phone.state().homeDefault;
+  deepEqual([status, model?.modelId, thinkingLevel], ['ready', 'pebble-8b', 'off']);
+  say('a workspace without a choice of its own starts with it, also when it lacks the level that stands beside it');
   phone.host.dispose();
 }
 

@@ -100,12 +100,12 @@ export function createHomeModel(core: Core, ask: Ask<'link' | 'computer' | 'cata
     ...value,
     thinkingLevel: resolveHomeThinkingLevel(value.thinkingLevel, await levelsOf(value.model, job)),
   });
-  /** For a workspace of which the computer keeps nothing. */
+  /** For a workspace of which the computer keeps nothing. Its model may have been chosen without looking at the level beside it. */
   const computersOwn = async ({ take }: Job): Promise<WorkspaceHomeDefault> => {
     const { defaults } = take(await ask.catalog.contents());
     if (defaults.status !== 'ready') throw new WorkspaceHomeDefaultsError(texts.noDefault);
     const { selection: model, thinkingLevel, capabilities } = defaults;
-    return { model, thinkingLevel: resolveHomeThinkingLevel(thinkingLevel, capabilities.reasoningLevels), revision: 0 };
+    return { model, thinkingLevel: thinkingForHomeModelPick(thinkingLevel, capabilities.reasoningLevels), revision: 0 };
   };
 
   const refresh = async () => {
