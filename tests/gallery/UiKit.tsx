@@ -93,6 +93,7 @@ export function UiKit() {
         <Tag text="3" />
         <Tag text="当前" tone="accent" />
         <Tag text="已启用" tone="ok" />
+        <Tag text="待确认" tone="warn" />
         <Spinner />
         <Chevron open={false} size={18} color={colors.text3} />
         <RowIcon name="monitor" />

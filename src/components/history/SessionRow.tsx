@@ -8,11 +8,11 @@ import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import type { Theme } from '../../theme/theme';
 import { useApp } from '../shell/app-core';
+import { Tag } from '../ui/Tag';
 import { Text } from '../ui/Text';
 import { useIsRoomy } from '../ui/use-is-roomy';
 import type { RowActions } from './HistoryRow';
 import { RowTarget } from './RowTarget';
-import { Tag } from './Tag';
 import { historyTexts as texts } from './texts';
 
 interface SessionRowProps {
@@ -34,9 +34,9 @@ export const SessionRow = memo(function SessionRow({ conversation, age, workspac
   const isTagged = workspaceName !== undefined;
   const facts = (
     <>
-      {workspaceName && <Tag>{workspaceName}</Tag>}
-      {dot === 'ask' && <Tag kind="asks">{texts.dots.ask}</Tag>}
-      {pinned && <Tag>{texts.pinned}</Tag>}
+      {workspaceName && <Tag text={workspaceName} style={styles.workspace} />}
+      {dot === 'ask' && <Tag tone="warn" text={texts.dots.ask} />}
+      {pinned && <Tag text={texts.pinned} />}
     </>
   );
   const name = (
@@ -107,6 +107,7 @@ const useStyles = makeStyles(({ spacing, size, radius }) => ({
   title: { flexGrow: 1, flexShrink: 1, minWidth: 0 },
   calls: { fontWeight: '600' },
   facts: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 6 },
+  workspace: { maxWidth: 72 },
   gap: { flex: 1 },
   time: { flexShrink: 0 },
 }));

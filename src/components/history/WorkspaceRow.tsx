@@ -2,10 +2,10 @@ import { memo } from 'react';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { Icon } from '../ui/Icon';
+import { Tag } from '../ui/Tag';
 import { Text } from '../ui/Text';
 import type { RowActions } from './HistoryRow';
 import { RowTarget } from './RowTarget';
-import { Tag } from './Tag';
 import { historyTexts as texts } from './texts';
 
 interface WorkspaceRowProps {
@@ -40,8 +40,8 @@ export const WorkspaceRow = memo(function WorkspaceRow({ path, name, count, isCu
       <Text variant="label" numberOfLines={1} style={styles.name}>
         {name}
       </Text>
-      {pinned && <Tag>{texts.pinned}</Tag>}
-      {isCurrent && <Tag kind="now">{texts.current}</Tag>}
+      {pinned && <Tag text={texts.pinned} />}
+      {isCurrent && <Tag tone="accent" text={texts.current} />}
       <Text variant="caption" tone="faint">
         {count}
       </Text>

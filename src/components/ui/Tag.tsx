@@ -1,18 +1,20 @@
-import { View } from 'react-native';
+import { View, type StyleProp, type ViewStyle } from 'react-native';
 import { makeStyles } from '../../theme/make-styles';
 import { Text } from './Text';
 
 interface TagProps {
   readonly text: string;
-  readonly tone?: 'quiet' | 'accent' | 'ok';
+  /** "warn" waits for the user. */
+  readonly tone?: 'quiet' | 'accent' | 'ok' | 'warn';
+  readonly style?: StyleProp<ViewStyle>;
 }
 
 /** A word or number on something, beside its name. */
-export function Tag({ text, tone = 'quiet' }: TagProps) {
+export function Tag({ text, tone = 'quiet', style }: TagProps) {
   const styles = useStyles();
   return (
-    <View style={[styles.tag, styles[tone]]}>
-      <Text variant="tiny" tone={tone} style={styles.text}>
+    <View style={[styles.tag, styles[tone], style]}>
+      <Text variant="tiny" tone={tone} numberOfLines={1} style={styles.text}>
         {text}
       </Text>
     </View>
@@ -24,5 +26,6 @@ const useStyles = makeStyles(({ colors }) => ({
   quiet: { backgroundColor: colors.inputFill },
   accent: { backgroundColor: colors.accentSoft },
   ok: { backgroundColor: colors.okSoft },
+  warn: { borderWidth: 1, borderColor: colors.warn },
   text: { fontWeight: '600' },
 }));
