@@ -5,6 +5,7 @@ import { formatTurnDuration } from '../../features/control-plane/sessions/model/
 import { makeStyles } from '../../theme/make-styles';
 import { TextPlace } from '../pictures/NamedPicture';
 import { Markdown } from '../rich-text/Markdown';
+import { Spoken } from '../ui/Spoken';
 import { Text } from '../ui/Text';
 import { HeldMark } from './HeldMark';
 import { Blinking } from './motions';
@@ -31,6 +32,7 @@ export const AssistantRow = memo(function AssistantRow({ row, part }: AssistantR
   const growing = row.streaming && last;
   return (
     <View style={[styles.answer, first && styles.first, last && styles.last]}>
+      {first && <Spoken role="heading">{texts.orvoSaid}</Spoken>}
       <TextPlace value={row}>
         <Markdown text={text} definitions={definitions} growing={growing} />
       </TextPlace>

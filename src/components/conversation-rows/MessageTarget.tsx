@@ -62,7 +62,8 @@ function ActionsKey({ isLeft, onPress }: { readonly isLeft: boolean; readonly on
 }
 
 const useStyles = makeStyles(({ colors, radius }) => ({
-  key: { position: 'absolute', top: 0, right: 0, width: 1, height: 1, opacity: 0, overflow: 'hidden' },
+  // Were it transparent, a phone would take it for absent.
+  key: { position: 'absolute', top: 0, right: 0, width: 1, height: 1, overflow: 'hidden' },
   left: { left: 0, right: undefined },
-  seen: { width: 34, height: 34, padding: 9, borderRadius: radius.sm, backgroundColor: colors.bgElevated, opacity: 1 },
+  seen: { width: 34, height: 34, padding: 9, borderRadius: radius.sm, backgroundColor: colors.bgElevated },
 }));

@@ -4,7 +4,9 @@ import { StyleSheet, View } from 'react-native';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { createMotion } from '../ui/create-motion';
+import { Spoken } from '../ui/Spoken';
 import { HeldMark } from './HeldMark';
+import { rowTexts as texts } from './texts';
 
 interface OwnBubbleProps {
   /** "pale": on its way; "grey": it waits at the computer. */
@@ -36,6 +38,7 @@ export function OwnBubble({ ground = 'full', children, caption }: OwnBubbleProps
             <LinearGradient colors={bubbleGradient} start={start} end={end} style={[styles.fill, ground === 'pale' && styles.pale]} />
           </Ground>
         )}
+        <Spoken role="heading">{texts.youSaid}</Spoken>
         {children}
         <HeldMark corner="right" />
       </View>

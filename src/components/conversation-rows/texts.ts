@@ -43,6 +43,8 @@ export const rowTexts = {
   },
 
   messageActions: '消息操作',
+  youSaid: '我说',
+  orvoSaid: 'Orvo 说',
   rawMessage: '查看原始报文',
   recharge: '去充值',
   retry: '重试',

@@ -33,7 +33,7 @@ export function Bubble({ row: { text, byAgent, at, delivery }, peer: { avatar, n
             </Text>
           </View>
         )}
-        <SpeechBubble isOwn={isOwn}>
+        <SpeechBubble isOwn={isOwn} by={isOwn ? texts.me : name}>
           <Text variant="reading" tone={text === null ? 'quiet' : 'plain'} selectable style={isOwn && styles.ownText}>
             {text === null ? texts.tooOld : byAgent ? <AgentText text={text.trim()} /> : text.trim()}
           </Text>

@@ -58,7 +58,11 @@ export function CardBubble({ card, peer, onChanged }: CardBubbleProps) {
     });
   return (
     <View style={[styles.place, isOwn && styles.own]}>
-      <SpeechBubble isOwn={isOwn} style={[styles.bubble, isOwn && styles.ownBubble, isOver && styles.over]}>
+      <SpeechBubble
+        isOwn={isOwn}
+        by={isOwn ? talkTexts.me : undefined}
+        style={[styles.bubble, isOwn && styles.ownBubble, isOver && styles.over]}
+      >
         <View style={styles.head}>
           <Icon name={icon} size={14} color={colors.text2} />
           <Text variant="caption" tone="quiet" style={styles.title}>

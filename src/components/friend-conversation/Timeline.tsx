@@ -8,6 +8,7 @@ import type { Talk } from '../../features/friends/read-conversation';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { ListNote } from '../friends/ListNote';
+import { useSpokenNews } from '../friends/use-spoken-news';
 import { friendsErrorMessage } from '../friends/words';
 import type { Reading } from '../page-work/use-read';
 import { Icon } from '../ui/Icon';
@@ -38,6 +39,7 @@ interface TimelineProps {
 export function Timeline({ ref, talk: { data, error, again }, endSpace, ...rest }: TimelineProps) {
   const styles = useStyles();
   const { colors } = useTheme();
+  useSpokenNews(data === null ? undefined : newestOf(data, rest.peer));
   if (data === null) {
     return (
       <View style={[styles.middle, { paddingBottom: endSpace }]}>
@@ -67,6 +69,12 @@ export function Timeline({ ref, talk: { data, error, again }, endSpace, ...rest 
   }
   if (error !== null) items.push({ id: 'trouble', length: 0, content: <ListNote kind="trouble" /> });
   return <TalkList key={data.kind} ref={ref} items={items} endSpace={endSpace} />;
+}
+
+/** What the other side has written last. */
+function newestOf(talk: Talk, { name }: Peer) {
+  const letter = talk.kind === 'cards' ? undefined : talk.rows.findLast((row) => row.kind === 'text' && row.delivery === null);
+  return letter?.kind === 'text' && letter.text !== null ? { id: letter.id, from: name, text: letter.text } : null;
 }
 
 function failureOf(error: unknown, isPerson: boolean): string {

@@ -4,6 +4,7 @@ import { groupMessagePlainText } from '../../../shared/friends/group-card';
 import type { GroupMessage } from '../../../shared/friends/group-records';
 import { personName } from '../../features/friends/model/person-name';
 import { makeStyles } from '../../theme/make-styles';
+import { conversationTexts } from '../friends/texts';
 import { SpeechBubble } from '../ui/SpeechBubble';
 import { Text } from '../ui/Text';
 import { GroupTag } from './GroupTag';
@@ -28,7 +29,7 @@ export const GroupBubble = memo(function GroupBubble({ message, isOwn }: GroupBu
           <GroupTag lit={senderType === 'agent'} label={memberLabels[senderType]} />
         </View>
       )}
-      <SpeechBubble isOwn={isOwn}>
+      <SpeechBubble isOwn={isOwn} by={isOwn ? conversationTexts.me : undefined}>
         <Text variant="reading" selectable style={isOwn && styles.ownText}>
           {groupMessagePlainText(text).trim()}
         </Text>

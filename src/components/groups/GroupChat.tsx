@@ -3,13 +3,15 @@ import { useRef, useState } from 'react';
 import { View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { isAbort } from '../../../lib/coded-error';
+import { groupMessagePlainText } from '../../../shared/friends/group-card';
 import type { GroupListEntry } from '../../features/control-plane/clients/model/group-replies';
-import { createGroupSender, leaveGroup, readGroupTalk, withMessage, type GroupTalk } from '../../features/friends/groups';
+import { createGroupSender, isOwnMessage, leaveGroup, readGroupTalk, withMessage, type GroupTalk } from '../../features/friends/groups';
 import { personName } from '../../features/friends/model/person-name';
 import { useBackButton } from '../../platform/back-button';
 import { makeStyles } from '../../theme/make-styles';
 import type { TalkListRef } from '../friend-conversation/TalkList';
 import { ListNote } from '../friends/ListNote';
+import { useSpokenNews } from '../friends/use-spoken-news';
 import { friendsErrorMessage } from '../friends/words';
 import { useBeat } from '../page-work/use-beat';
 import { useKeptRead } from '../page-work/use-kept-read';
@@ -57,6 +59,7 @@ export function GroupChat({ groupId, listed, onBack, onLeft }: GroupChatProps) {
   const [failure, setFailure] = useState<string | null>(null);
   const { data, error } = talk;
   const messages = data?.messages;
+  useSpokenNews(messages && newestOf(messages, me));
 
   const tell = (reason: unknown, fallback: string) => {
     if (!isAbort(reason)) setFailure(friendsErrorMessage(reason, fallback));
@@ -119,6 +122,14 @@ export function GroupChat({ groupId, listed, onBack, onLeft }: GroupChatProps) {
       </View>
     </View>
   );
+}
+
+/** What somebody else has written last. */
+function newestOf(messages: GroupTalk['messages'], me: string) {
+  const message = messages.findLast((one) => !isOwnMessage(one, me));
+  if (message === undefined) return null;
+  const { messageId: id, senderName, senderAccountId, text } = message;
+  return { id, from: personName(senderName, senderAccountId), text: groupMessagePlainText(text) };
 }
 
 const useStyles = makeStyles(({ colors, spacing }) => ({

@@ -4,6 +4,7 @@ import { useTheme } from '../../../theme/AppThemeProvider';
 import { makeStyles } from '../../../theme/make-styles';
 import { Icon } from '../../ui/Icon';
 import type { IconName } from '../../ui/icon-shapes';
+import { Spoken } from '../../ui/Spoken';
 import { Text } from '../../ui/Text';
 
 interface ExtrasLineProps {
@@ -11,13 +12,15 @@ interface ExtrasLineProps {
   readonly color?: string;
   /** Nothing is left to do about it. */
   readonly done?: boolean;
+  /** What sign and colour say. */
+  readonly state?: string;
   readonly first: boolean;
   readonly tag?: string;
   readonly children: string;
 }
 
 /** Sign, up to two lines of text, and how it stands. */
-export function ExtrasLine({ icon, color, done = false, first, tag, children }: ExtrasLineProps) {
+export function ExtrasLine({ icon, color, done = false, state, first, tag, children }: ExtrasLineProps) {
   const styles = useStyles();
   const { ink } = useTheme();
   return (
@@ -26,6 +29,7 @@ export function ExtrasLine({ icon, color, done = false, first, tag, children }: 
       <Text variant="reading" numberOfLines={2} tone={done ? 'faint' : 'plain'} style={[styles.text, done && styles.done]}>
         {children}
       </Text>
+      {state !== undefined && <Spoken>{state}</Spoken>}
       {tag !== undefined && (
         <View style={styles.tag}>
           <Text variant="tiny" tone="quiet" style={styles.tagText}>

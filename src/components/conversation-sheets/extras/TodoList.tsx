@@ -3,8 +3,8 @@ import type { SessionExtras } from '../../../features/control-plane/sessions/mod
 import { ExtrasLine, NothingHere } from './ExtrasLine';
 import { extrasTexts as texts } from './texts';
 
-const done = { icon: 'check-circle', color: '#3fb96f', done: true } as const;
-const active = { icon: 'loader', color: '#7c8cff' } as const;
+const done = { icon: 'check-circle', color: '#3fb96f', done: true, state: texts.isDone } as const;
+const active = { icon: 'loader', color: '#7c8cff', state: texts.isActive } as const;
 const open = { icon: 'circle' } as const;
 
 const looks = new Map<string, typeof done | typeof active>([

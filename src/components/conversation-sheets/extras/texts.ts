@@ -5,6 +5,8 @@ export const extrasTexts = {
   noQueue: '当前没有排队中的消息',
   waits: '排队中',
   isSending: '发送中',
+  isDone: '已完成',
+  isActive: '进行中',
   noTodos: '当前会话没有待办',
   noSubagents: '当前会话没有子代理',
   noChanges: '当前会话没有文件改动',
