@@ -1,5 +1,5 @@
 // Time as the app sees it: two clocks and one kind of timer. Nothing but the platform's clock reads the system's.
-import { reasonOf } from './coded-error';
+import { abortReason } from './coded-error';
 
 /** Lengths of time in milliseconds. */
 export const MINUTE = 60_000;
@@ -28,7 +28,7 @@ export function wait(clock: Clock, ms: number, signal?: AbortSignal): Promise<vo
   return new Promise((resolve, reject) => {
     const leave = () => {
       cancel();
-      reject(reasonOf(signal));
+      reject(abortReason(signal));
     };
     const cancel = clock.schedule(() => {
       signal?.removeEventListener('abort', leave);

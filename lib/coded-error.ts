@@ -43,7 +43,7 @@ export function isAbort(error: unknown): boolean {
 }
 
 /** Why a signal has aborted, as the error to fail with. */
-export function reasonOf(signal: AbortSignal | undefined): Error {
+export function abortReason(signal: AbortSignal | undefined): Error {
   const reason: unknown = signal?.reason;
   return reason instanceof Error ? reason : abortError('request_aborted');
 }

@@ -1,5 +1,5 @@
 // One piece of work for all who ask for the same thing at the same time.
-import { abortError, reasonOf } from './coded-error';
+import { abortError, abortReason } from './coded-error';
 
 export interface SingleFlight<Key> {
   /** Joins the running work of `key`, or starts it. The waiter leaves when its own signal aborts; the work goes on for the others. */
@@ -31,7 +31,7 @@ export function createSingleFlight<Key>(options: { readonly abortWhenLeft?: bool
   return {
     has: (key) => flights.has(key),
     async join<T>(key: Key, start: (signal: AbortSignal) => Promise<T>, waiter?: AbortSignal): Promise<T> {
-      if (waiter?.aborted === true) throw reasonOf(waiter);
+      if (waiter?.aborted === true) throw abortReason(waiter);
       const flight = flights.get(key) ?? begin(key, start);
       flight.waiters++;
       let leave = () => undefined as void;
@@ -42,7 +42,7 @@ export function createSingleFlight<Key>(options: { readonly abortWhenLeft?: bool
             flights.delete(key);
             flight.controller.abort(abortError('request_aborted'));
           }
-          reject(reasonOf(waiter));
+          reject(abortReason(waiter));
         };
       });
       waiter?.addEventListener('abort', leave, { once: true });

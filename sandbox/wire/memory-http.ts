@@ -1,5 +1,5 @@
 // The sandbox's services without sockets: an HTTP client over peers, for whole-core runs on a clock of their own.
-import { reasonOf } from '../../lib/coded-error';
+import { abortReason } from '../../lib/coded-error';
 import { joinBytes } from '../../lib/join-bytes';
 import type { Http } from '../../src/platform/http/port';
 import type { Peer, PeerReply } from './peer';
@@ -15,7 +15,7 @@ export function createMemoryHttp(peerAt: (origin: string) => Peer | undefined): 
         try {
           return await Promise.race([work, stopped]);
         } catch (error) {
-          if (signal?.aborted === true) throw reasonOf(signal);
+          if (signal?.aborted === true) throw abortReason(signal);
           throw new TypeError('network request failed', { cause: error });
         }
       };

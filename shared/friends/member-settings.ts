@@ -14,16 +14,16 @@ const trimmed = ({ workspace = '', modelProvider = '', modelId = '', thinkingLev
 type Model = ReturnType<typeof trimmed>['model'];
 
 /** Neither says anything without the other. */
-const isWhole = ({ modelProvider, modelId }: Model) => modelProvider !== '' && modelId !== '';
+const isChosen = ({ modelProvider, modelId }: Model) => modelProvider !== '' && modelId !== '';
 
 export function resolveEffectiveMemberSettings(group?: GroupSettings, member?: GroupSettings): EffectiveMemberSettings {
   const [usual, own] = [trimmed(group), trimmed(member)];
-  const model = [own.model, usual.model].find(isWhole) ?? { modelProvider: '', modelId: '' };
+  const model = [own.model, usual.model].find(isChosen) ?? { modelProvider: '', modelId: '' };
   return {
     workspace: own.workspace || usual.workspace,
     ...model,
     thinkingLevel: own.thinkingLevel || usual.thinkingLevel,
-    customized: own.workspace !== '' || own.thinkingLevel !== '' || isWhole(own.model),
+    customized: own.workspace !== '' || own.thinkingLevel !== '' || isChosen(own.model),
   };
 }
 

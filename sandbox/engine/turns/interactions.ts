@@ -1,5 +1,5 @@
 // What the engine waits for the user to decide: permissions and questions.
-import { reasonOf } from '../../../lib/coded-error';
+import { abortReason } from '../../../lib/coded-error';
 import { isText, type JsonRecord } from '../../../lib/json';
 import type { EngineEvent } from '../event-log';
 import type { AskedQuestion } from './step';
@@ -77,7 +77,7 @@ export function createInteractions({ emit, makeId }: InteractionsOptions) {
     waitFor: (requestId: string, signal: AbortSignal) =>
       new Promise<unknown>((resolve, reject) => {
         const leave = () => {
-          reject(reasonOf(signal));
+          reject(abortReason(signal));
         };
         signal.addEventListener('abort', leave, { once: true });
         waiting.set(requestId, (answer) => {

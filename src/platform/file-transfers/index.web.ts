@@ -1,4 +1,4 @@
-import { reasonOf } from '../../../lib/coded-error';
+import { abortReason } from '../../../lib/coded-error';
 import { http } from '../http';
 import { largeFiles } from '../large-files/index.web';
 import { fetchRange } from './fetch-range';
@@ -15,10 +15,10 @@ export const fileTransfers: FileTransfers = {
           const request = new XMLHttpRequest();
           const stop = () => {
             request.abort();
-            reject(reasonOf(signal));
+            reject(abortReason(signal));
           };
           if (signal?.aborted === true) {
-            reject(reasonOf(signal));
+            reject(abortReason(signal));
             return;
           }
           signal?.addEventListener('abort', stop, { once: true });

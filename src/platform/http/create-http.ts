@@ -1,6 +1,6 @@
 // HTTP over the platform's `fetch`, with the promises of the port where the platform breaks them: the phone answers a body
 // that was cut off as if it were whole, names its failures as it likes, and lets an aborted read wait.
-import { reasonOf } from '../../../lib/coded-error';
+import { abortReason } from '../../../lib/coded-error';
 import { joinBytes } from '../../../lib/join-bytes';
 import type { Http, HttpReply, HttpRequest } from './port';
 
@@ -57,7 +57,7 @@ function unlessAborted(signal: AbortSignal | undefined) {
     take: <T>(work: Promise<T>): Promise<T> =>
       new Promise((resolve, reject) => {
         leave = () => {
-          reject(reasonOf(signal));
+          reject(abortReason(signal));
         };
         // It may have come between two waits.
         if (signal?.aborted === true) leave();
@@ -85,7 +85,7 @@ export function createHttp({ fetch, headers: always = {}, ...options }: HttpOpti
   return {
     async request(request) {
       const { url, method, headers = {}, body, signal, refuseRedirects = false } = request;
-      if (signal?.aborted === true) throw reasonOf(signal);
+      if (signal?.aborted === true) throw abortReason(signal);
       const { take, end } = unlessAborted(signal);
       try {
         const reply = await take(

@@ -68,7 +68,7 @@ export function createPushedFiles(core: Core, ask: Ask<'allowance'>) {
     });
   const forget = (id: string) => change((entries) => entries.filter(({ file }) => file.reservationId !== id));
 
-  const tellUser = ({ name, mime, sha256 }: RelayAttachmentOffer, owner: string, title: 'received' | 'pending') => {
+  const announce = ({ name, mime, sha256 }: RelayAttachmentOffer, owner: string, title: 'received' | 'pending') => {
     if (cacheOwner() !== owner) return;
     const words = deviceCopy().relayReceipt;
     const open = async () => {
@@ -145,11 +145,11 @@ export function createPushedFiles(core: Core, ask: Ask<'allowance'>) {
       await channel.confirm(file).catch(() => channel.confirm(file));
     } catch {
       await change((entries) => entries.map((one) => (one.file.reservationId === reservationId ? { ...one, offered: true } : one)));
-      if (!isWanted()) tellUser(file, owner, 'pending');
+      if (!isWanted()) announce(file, owner, 'pending');
       return 'unknown';
     }
     await forget(reservationId);
-    if (!isWanted()) tellUser(file, owner, 'received');
+    if (!isWanted()) announce(file, owner, 'received');
     return 'received';
   };
 
@@ -159,7 +159,7 @@ export function createPushedFiles(core: Core, ask: Ask<'allowance'>) {
       try {
         if ((await shelf.probe(file.sha256)) !== null) {
           await over(transport, file.reservationId).confirm(file);
-          if (!offered) tellUser(file, owner, 'received');
+          if (!offered) announce(file, owner, 'received');
         }
         await forget(file.reservationId);
       } catch {

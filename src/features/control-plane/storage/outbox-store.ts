@@ -5,7 +5,7 @@ import { abortError } from '../../../../lib/coded-error';
 import { sha256HexOfText } from '../../../../lib/sha256';
 import type { ContentCache } from '../../../platform/content-cache/port';
 import type { OutboxScope } from '../core/owner-keys';
-import { acknowledge, addEntry, bindSession, entryOf, removeEntry } from '../prompts/model/outbox-changes';
+import { acknowledge, addEntry, bindSession, requireEntry, removeEntry } from '../prompts/model/outbox-changes';
 import type { Outbox } from '../prompts/model/outbox-changes';
 import { decodeOutbox } from '../prompts/model/outbox-entry';
 import type { OutboxEntry } from '../prompts/model/outbox-entry';
@@ -45,7 +45,7 @@ export function createOutboxStore(store: Pick<RawKeys, 'read' | 'write'>, takeTu
     async bindOutboxCreatedSession(clientRequestId: string, sessionId: string, scope: OutboxScope, signal?: AbortSignal) {
       const outbox = await change((current) => bindSession(current, clientRequestId, sessionId, scope), signal);
       checkSignal(signal);
-      return entryOf(outbox, clientRequestId, 'outbox_creation_missing');
+      return requireEntry(outbox, clientRequestId, 'outbox_creation_missing');
     },
 
     /** `answeredBy`: the run of the computer's program that says so. */

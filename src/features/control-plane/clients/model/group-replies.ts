@@ -67,7 +67,7 @@ const itemsOf =
       .map(read)
       .filter((item) => idOf(item) !== '');
 
-function messageOf(value: unknown): GroupMessage {
+function readMessage(value: unknown): GroupMessage {
   const message = fieldsOf(value);
   return {
     messageId: text(message['messageId']),
@@ -109,7 +109,7 @@ function inviteOf(value: unknown): GroupInvite {
 
 function listEntryOf(value: unknown): GroupListEntry {
   const { groupId, name, memberCount, lastMessage } = fieldsOf(value);
-  const last = messageOf(lastMessage);
+  const last = readMessage(lastMessage);
   return {
     groupId: text(groupId),
     name: text(name),
@@ -129,14 +129,14 @@ function inviteEntryOf(value: unknown): GroupInviteEntry {
   };
 }
 
-export const groupMessagesOf = itemsOf(messageOf, ({ messageId }) => messageId);
+export const groupMessagesOf = itemsOf(readMessage, ({ messageId }) => messageId);
 export const groupListOf = itemsOf(listEntryOf, ({ groupId }) => groupId);
 export const groupInvitesOf = itemsOf(inviteEntryOf, ({ inviteId }) => inviteId);
 const membersOf = itemsOf(memberOf, ({ memberId }) => memberId);
 const invitedOf = itemsOf(inviteOf, ({ inviteId }) => inviteId);
 
 export function groupMessageOf(reply: unknown): GroupMessage {
-  const message = messageOf(reply);
+  const message = readMessage(reply);
   if (message.messageId === '') throw codedError('invalid_response');
   return message;
 }

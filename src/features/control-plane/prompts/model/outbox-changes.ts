@@ -32,7 +32,7 @@ const withWorkTarget = (entry: OutboxEntry): OutboxEntry => {
 };
 
 /** Fails with `missing` when there is no such prompt. */
-export function entryOf(outbox: Outbox, clientRequestId: string, missing: string): OutboxEntry {
+export function requireEntry(outbox: Outbox, clientRequestId: string, missing: string): OutboxEntry {
   const entry = outbox.find((one) => one.clientRequestId === clientRequestId);
   if (entry === undefined) throw codedError(missing);
   return entry;
@@ -57,7 +57,7 @@ export function addEntry(outbox: Outbox, entry: OutboxEntry): Outbox {
 
 /** Gives the prompt its newly created session. */
 export function bindSession(outbox: Outbox, clientRequestId: string, sessionId: string, scope: OutboxScope): Outbox {
-  const entry = entryOf(outbox, clientRequestId, 'outbox_creation_missing');
+  const entry = requireEntry(outbox, clientRequestId, 'outbox_creation_missing');
   if (sessionId.trim() === '' || sessionId === PENDING_ID) throw codedError('outbox_creation_missing');
   if (scopeIdentity(entry.scope) !== outboxScopeKey(scope)) throw codedError('outbox_scope_mismatch');
   const { creationPending, ...bound } = entry;
@@ -71,7 +71,7 @@ export function bindSession(outbox: Outbox, clientRequestId: string, sessionId: 
 export function acknowledge(outbox: Outbox, clientRequestId: string, ack: unknown, answeredBy?: string): Outbox {
   if (!isPromptAcceptance(ack)) throw codedError('prompt_ack_shape');
   if (ack.clientRequestId !== undefined && ack.clientRequestId !== clientRequestId) throw codedError('prompt_ack_intent_mismatch');
-  const entry = entryOf(outbox, clientRequestId, 'outbox_intent_missing');
+  const entry = requireEntry(outbox, clientRequestId, 'outbox_intent_missing');
   if (entry.creationPending === true) throw codedError('outbox_creation_pending');
   if (entry.ack !== undefined && entry.ack.messageId !== ack.messageId) throw codedError('prompt_ack_message_mismatch');
   return replace(outbox, { ...entry, ack: mergeAcceptance(entry.ack, ack), ...present({ answeredBy }) });

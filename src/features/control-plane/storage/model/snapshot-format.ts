@@ -148,7 +148,7 @@ export function parseManifest(text: string, ownerKey: string): SnapshotManifest 
     schema === 1 &&
     manifest['ownerKey'] === ownerKey &&
     typeof generation === 'string' &&
-    isTime(savedAt) &&
+    isAmount(savedAt) &&
     isRecord(entries) &&
     Object.entries(entries).every(([id, entry]) => isReference(entry) && entry.ownerKey === ownerKey && entryIdOf(entry) === id) &&
     (cursor === undefined || isCursor(cursor));
@@ -196,15 +196,15 @@ function isReference(value: unknown): value is SnapshotReference {
     typeof ownerKey === 'string' &&
     typeof domain === 'string' &&
     typeof key === 'string' &&
-    isTime(savedAt) &&
-    isTime(bytes) &&
+    isAmount(savedAt) &&
+    isAmount(bytes) &&
     bytes <= SNAPSHOT_MAX_BYTES &&
     isSha256(hash) &&
     typeof durable === 'boolean'
   );
 }
 
-const isTime = (value: unknown): value is number => typeof value === 'number' && Number.isFinite(value) && value >= 0;
+const isAmount = (value: unknown): value is number => typeof value === 'number' && Number.isFinite(value) && value >= 0;
 
 function parseRecord(text: string): JsonRecord {
   const value = parseJson(text);

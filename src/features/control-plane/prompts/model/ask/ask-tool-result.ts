@@ -36,7 +36,7 @@ const NAME_LENGTH = 128;
 const ANSWERS_HEADER = 'User answers:';
 const TIMEOUT_HEADER = "No answer before the timeout; submitted the form's current values:";
 
-const isName = isNameUpTo(NAME_LENGTH);
+const isShortName = isNameUpTo(NAME_LENGTH);
 const isEntry = isTextUpTo(ASK_TEXT_LENGTH);
 const isFlagOrNone = orMissing(isFlag);
 
@@ -105,7 +105,7 @@ function readFormItems(answers: readonly unknown[], timedOut: boolean): readonly
   for (const entry of answers) {
     if (!isRecord(entry)) return undefined;
     const { name, question, answer } = entry;
-    if (!isName(name) || !isEntry(question) || !isEntry(answer)) return undefined;
+    if (!isShortName(name) || !isEntry(question) || !isEntry(answer)) return undefined;
     if (items.some(({ id }) => id === name)) return undefined;
     items.push({ id: name, question, answer, timedOut });
   }
@@ -119,7 +119,7 @@ function holdsFormValues(content: unknown, timedOut: boolean): boolean {
   const header = `${timedOut ? TIMEOUT_HEADER : ANSWERS_HEADER}\n`;
   if (typeof text !== 'string' || !text.startsWith(header)) return false;
   const entries = Object.entries(fieldsOf(parseJson(text.slice(header.length))));
-  return entries.length > 0 && entries.length <= ENTRIES && entries.every(([name, value]) => isName(name) && isEntry(value));
+  return entries.length > 0 && entries.length <= ENTRIES && entries.every(([name, value]) => isShortName(name) && isEntry(value));
 }
 
 function projectHtmlFormResult(result: unknown, status: string): AskToolResult {

@@ -15,7 +15,7 @@ import { rememberFirstIds } from './upsert-message';
 /** The engine queues its own retries as if they were prompts. */
 const NATIVE_RETRY_COMMAND = '/retry';
 
-const entryOf = ({ id, createdAt }: Message): TimelineEntry => ({ type: 'message', id, ts: createdAt });
+const timelineEntry = ({ id, createdAt }: Message): TimelineEntry => ({ type: 'message', id, ts: createdAt });
 
 const queuedMessage = ({ messageId, text, timestamp, queue }: MobileQueueEntry, sessionId: string): Message => ({
   id: messageId,
@@ -104,10 +104,10 @@ export function materializeView(before: SessionProjection, view: CanonicalView, 
     streaming: new Set(items.filter(({ streaming }) => streaming).map(({ message }) => message.id)),
     timeline: [
       ...mergeMarkers(
-        items.map(({ message }) => entryOf(message)),
+        items.map(({ message }) => timelineEntry(message)),
         markers,
       ),
-      ...waiting.map(entryOf),
+      ...waiting.map(timelineEntry),
     ],
     optimistic: remainingBubbles(projection, view, queuedIds),
     canonicalRowIds: rowIds(projection, view),

@@ -5,7 +5,7 @@ import type { SessionProjection } from './session-projection';
 import { placeBeforeLater, type Timeline, type TimelineEntry } from './timeline';
 import { replaceAt } from './upsert-message';
 
-const entryOf = ({ id, ts }: Marker): TimelineEntry => ({ type: 'marker', id, ts });
+const timelineEntry = ({ id, ts }: Marker): TimelineEntry => ({ type: 'marker', id, ts });
 
 /** An id that no marker has; read it before the marker is pushed. Markers that came out of a cache are not counted in `markerSeq`. */
 export function nextMarkerId({ markerSeq, markers }: SessionProjection, prefix: string): string {
@@ -18,7 +18,7 @@ export function nextMarkerId({ markerSeq, markers }: SessionProjection, prefix: 
 export function pushMarker(projection: SessionProjection, marker: Marker): SessionProjection {
   const markers = setEntry(projection.markers, marker.id, marker);
   if (projection.markers.has(marker.id)) return { ...projection, markers };
-  return { ...projection, markers, markerSeq: projection.markerSeq + 1, timeline: [...projection.timeline, entryOf(marker)] };
+  return { ...projection, markers, markerSeq: projection.markerSeq + 1, timeline: [...projection.timeline, timelineEntry(marker)] };
 }
 
 /** Whether a message closes the turn in which an error may have been reported already. */
@@ -37,7 +37,7 @@ export function upsertTurnErrorMarker(projection: SessionProjection, marker: Err
     if (type !== 'marker' || markers.get(id)?.kind !== 'error') continue;
     const kept = new Map(markers);
     kept.delete(id);
-    return { ...projection, markers: kept.set(marker.id, marker), timeline: replaceAt(timeline, at, entryOf(marker)) };
+    return { ...projection, markers: kept.set(marker.id, marker), timeline: replaceAt(timeline, at, timelineEntry(marker)) };
   }
   return pushMarker(projection, marker);
 }
@@ -55,7 +55,7 @@ export function reconcileManualConfigurationMarkers(projection: SessionProjectio
     ...projection,
     markers: new Map([...projection.markers].filter(([id]) => !copies.has(id))),
     timeline: missing.reduce<Timeline>(
-      (timeline, marker) => placeBeforeLater(timeline, entryOf(marker)),
+      (timeline, marker) => placeBeforeLater(timeline, timelineEntry(marker)),
       projection.timeline.filter(({ id }) => !copies.has(id)),
     ),
   };
