@@ -4,7 +4,7 @@ import { makeStyles } from '../../theme/make-styles';
 import { Icon } from '../ui/Icon';
 import type { IconName } from '../ui/icon-shapes';
 import { Text, type TextTone } from '../ui/Text';
-import { Tag } from './RowPlates';
+import { EndTag } from './RowPlates';
 import { useToneColor } from './use-tone-color';
 
 interface ProblemCardProps {
@@ -28,7 +28,7 @@ export function ProblemCard({ icon, tone, title, tag, alert = true, children }: 
         <Text variant="label" tone={alert ? tone : 'plain'} style={styles.title}>
           {title}
         </Text>
-        <Tag mono>{tag}</Tag>
+        <EndTag mono>{tag}</EndTag>
       </View>
       {children}
     </View>

@@ -7,7 +7,7 @@ import type { IconName } from '../ui/icon-shapes';
 import { Text } from '../ui/Text';
 
 /** A word at the end of a line. */
-export function Tag({ children, mono = false }: { readonly children: string; readonly mono?: boolean }) {
+export function EndTag({ children, mono = false }: { readonly children: string; readonly mono?: boolean }) {
   const styles = useStyles();
   return (
     <View style={styles.tag}>

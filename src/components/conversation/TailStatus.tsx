@@ -5,7 +5,7 @@ import { makeStyles } from '../../theme/make-styles';
 import { formatDurationMs } from '../conversation-rows/formats';
 import { MentionedText } from '../conversation-rows/MentionedText';
 import { Mono } from '../conversation-rows/Mono';
-import { Tag } from '../conversation-rows/RowPlates';
+import { EndTag } from '../conversation-rows/RowPlates';
 import { useNow } from '../conversation-rows/use-now';
 import { createMotion } from '../ui/create-motion';
 import { Icon } from '../ui/Icon';
@@ -41,7 +41,7 @@ export const TailStatus = memo(function TailStatus({ queued = [], ...activity }:
           <Text variant="line" tone="quiet" numberOfLines={1} style={styles.text}>
             <MentionedText text={text} />
           </Text>
-          <Tag>{texts.waits}</Tag>
+          <EndTag>{texts.waits}</EndTag>
         </View>
       ))}
     </View>

@@ -8,7 +8,7 @@ import { RowGroup } from '../ui/rows/RowGroup';
 import { Text } from '../ui/Text';
 import { localTime, mib, statusText } from './amounts';
 import { CardButton } from './CardButton';
-import { Track } from './Track';
+import { GlidingTrack } from './GlidingTrack';
 
 export type RowAction = 'resume' | 'delete' | 'play' | 'share';
 
@@ -67,7 +67,7 @@ export function TransferCard({ row, busy, disabled, onAction }: TransferCardProp
       <Text variant="caption" tone={isHere ? 'quiet' : 'faint'} style={styles.digits}>
         {`${statusText(status)} · ${mib(done)} / ${mib(size)}`}
       </Text>
-      {isUnderWay && <Track share={size === 0 ? 0 : done / size} />}
+      {isUnderWay && <GlidingTrack share={size === 0 ? 0 : done / size} />}
       {canResume || canPlay ? (
         <>
           {expiry}

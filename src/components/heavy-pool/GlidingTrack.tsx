@@ -6,7 +6,7 @@ import { useReducedMotion } from '../ui/use-reduced-motion';
 const GLIDE_MS = 300;
 
 /** How much of something is done, from 0 to 1. New numbers come every few seconds: it glides there. */
-export function Track({ share }: { readonly share: number }) {
+export function GlidingTrack({ share }: { readonly share: number }) {
   const styles = useStyles();
   const isStill = useReducedMotion();
   const [now] = useState(() => new Animated.Value(share));
