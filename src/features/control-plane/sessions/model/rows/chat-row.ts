@@ -1,7 +1,7 @@
 // What the conversation screen draws of a session: its rows, the line below them and the extras of its toolbar.
 //
-// A row is a plain record. `id` is unique within a list and stays with its content for life; a row that did not change is
-// the very object of the list before, so that comparing objects is enough to know what to draw again.
+// A row is a plain record; one that did not change is the very object of the list before, so that comparing objects is
+// enough to know what to draw again.
 import type {
   Attachment,
   ErrorClass,
@@ -14,6 +14,12 @@ import type {
 } from '../projection/session-records';
 import type { ImageScope } from './image-scope';
 
+interface RowOf<Kind extends string> {
+  readonly kind: Kind;
+  /** Unique within a list; it stays with its content for life. */
+  readonly id: string;
+}
+
 export type UserRowPart =
   | { readonly type: 'text'; readonly text: string }
   | { readonly type: 'image'; readonly uri: string; readonly name?: string | undefined; readonly image?: RegisteredImage | undefined }
@@ -22,9 +28,7 @@ export type UserRowPart =
   | { readonly type: 'sent'; readonly name: string; readonly isPicture: boolean };
 
 /** A user's message, or a send that the engine does not show yet. At most one of the three marks is set. */
-export interface UserRow {
-  readonly kind: 'user';
-  readonly id: string;
+export interface UserRow extends RowOf<'user'> {
   readonly parts: readonly UserRowPart[];
   /** The phone cannot tell whether the engine received it. */
   readonly unconfirmed?: true | undefined;
@@ -35,9 +39,7 @@ export interface UserRow {
 }
 
 /** One text of an answer. */
-export interface AssistantRow {
-  readonly kind: 'assistant';
-  readonly id: string;
+export interface AssistantRow extends RowOf<'assistant'> {
   readonly text: string;
   /** Only on the last text of a message that is still arriving. */
   readonly streaming: boolean;
@@ -71,9 +73,7 @@ export interface ToolGroupItem {
 }
 
 /** Consecutive tool calls and thinking blocks. */
-export interface ToolGroupRow {
-  readonly kind: 'tool-group';
-  readonly id: string;
+export interface ToolGroupRow extends RowOf<'tool-group'> {
   readonly status: ActivityStatus;
   readonly count: number;
   /** The last two items. */
@@ -90,9 +90,7 @@ interface ImageGroupTool {
 }
 
 /** Images that tool calls showed to the model. */
-export interface ImageGroupRow {
-  readonly kind: 'image-group';
-  readonly id: string;
+export interface ImageGroupRow extends RowOf<'image-group'> {
   readonly sessionId: string;
   readonly images: readonly RegisteredImage[];
   readonly tools: readonly ImageGroupTool[];
@@ -100,9 +98,7 @@ export interface ImageGroupRow {
 
 type AskOutcome = 'answered' | 'timed_out' | 'cancelled' | 'redirected' | 'unavailable' | 'error';
 
-export interface QuestionRow {
-  readonly kind: 'question';
-  readonly id: string;
+export interface QuestionRow extends RowOf<'question'> {
   readonly question: string;
   readonly answered: boolean;
   /** Only when a tool call asked. */
@@ -111,18 +107,14 @@ export interface QuestionRow {
 }
 
 /** The list that one todo call wrote. */
-export interface TodoRow {
-  readonly kind: 'todo';
-  readonly id: string;
+export interface TodoRow extends RowOf<'todo'> {
   readonly items: readonly TodoItem[];
   /** What changed, or what the call is doing. */
   readonly delta?: string | undefined;
 }
 
 /** A call that spawned subagents; their rows follow it. */
-export interface TaskSpawnRow {
-  readonly kind: 'task-spawn';
-  readonly id: string;
+export interface TaskSpawnRow extends RowOf<'task-spawn'> {
   readonly status: ActivityStatus;
   readonly title: string;
   readonly count: number;
@@ -145,18 +137,14 @@ interface SubagentWork {
 }
 
 /** Its identity stands there only when it says more than the nickname. */
-export interface SubagentRow extends SubagentWork {
-  readonly kind: 'subagent';
-  readonly id: string;
+export interface SubagentRow extends RowOf<'subagent'>, SubagentWork {
   readonly status: ActivityStatus | 'aborted';
   readonly task: string;
   /** Never while it runs. */
   readonly summary?: string | undefined;
 }
 
-export interface CompactRow {
-  readonly kind: 'compact';
-  readonly id: string;
+export interface CompactRow extends RowOf<'compact'> {
   /** 0 when unknown, as `toTokens`. */
   readonly fromTokens: number;
   readonly toTokens: number;
@@ -165,18 +153,14 @@ export interface CompactRow {
 }
 
 /** What a compaction left in the place of older messages. */
-export interface CompactionSummaryRow {
-  readonly kind: 'compaction-summary';
-  readonly id: string;
+export interface CompactionSummaryRow extends RowOf<'compaction-summary'> {
   readonly summary: string;
   readonly tokensBefore?: number | undefined;
   readonly compactionId?: string | undefined;
 }
 
 /** A line of session information. */
-export interface NoticeRow {
-  readonly kind: 'notice';
-  readonly id: string;
+export interface NoticeRow extends RowOf<'notice'> {
   readonly text: string;
   /** "notice.info", "notice.warning", "notice.error", "todo.reminder", "command.output", "branch.summary" or "role:system". */
   readonly noticeKey?: string | undefined;
@@ -185,23 +169,17 @@ export interface NoticeRow {
   readonly details?: unknown;
 }
 
-export interface JobRow {
-  readonly kind: 'job';
-  readonly id: string;
+export interface JobRow extends RowOf<'job'> {
   readonly jobs: readonly NoticeJob[];
   readonly segments: readonly NoticeSegment[];
 }
 
-export interface PermissionRow {
-  readonly kind: 'permission';
-  readonly id: string;
+export interface PermissionRow extends RowOf<'permission'> {
   readonly tool: string;
   readonly decision: 'allow' | 'always' | 'deny';
 }
 
-export interface ErrorRow {
-  readonly kind: 'error';
-  readonly id: string;
+export interface ErrorRow extends RowOf<'error'> {
   readonly cls: ErrorClass;
   readonly text: string;
   readonly providerId?: string | undefined;
@@ -211,9 +189,7 @@ export interface ErrorRow {
 }
 
 /** A message that waits: at the engine, or on the phone. */
-export interface HeldRow {
-  readonly kind: 'held';
-  readonly id: string;
+export interface HeldRow extends RowOf<'held'> {
   readonly text: string;
   /** "steer" or "followUp" at the engine, "sending" or "confirming" on the phone; absent when unknown. */
   readonly queue?: string | undefined;
@@ -221,18 +197,14 @@ export interface HeldRow {
   readonly parts?: readonly UserRowPart[] | undefined;
 }
 
-export interface ImageRow {
-  readonly kind: 'image';
-  readonly id: string;
+export interface ImageRow extends RowOf<'image'> {
   readonly uri: string;
   readonly image?: RegisteredImage | undefined;
   readonly name?: string | undefined;
 }
 
 /** Content that has no row of its own. */
-export interface FallbackRow {
-  readonly kind: 'fallback';
-  readonly id: string;
+export interface FallbackRow extends RowOf<'fallback'> {
   readonly rawType: string;
   readonly text: string;
 }
