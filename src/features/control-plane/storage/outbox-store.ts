@@ -5,7 +5,7 @@ import { abortError } from '../../../../lib/coded-error';
 import { sha256HexOfText } from '../../../../lib/sha256';
 import type { ContentCache } from '../../../platform/content-cache/port';
 import type { OutboxScope } from '../core/owner-keys';
-import { acknowledge, addEntry, bindSession, requireEntry, removeEntry } from '../prompts/model/outbox-changes';
+import { acknowledge, addEntry, bindSession, requireEntry, dropEntry } from '../prompts/model/outbox-changes';
 import type { Outbox } from '../prompts/model/outbox-changes';
 import { decodeOutbox } from '../prompts/model/outbox-entry';
 import type { OutboxEntry } from '../prompts/model/outbox-entry';
@@ -54,7 +54,7 @@ export function createOutboxStore(store: Pick<RawKeys, 'read' | 'write'>, takeTu
     },
 
     async removeOutboxEntry(clientRequestId: string): Promise<void> {
-      await change((outbox) => removeEntry(outbox, clientRequestId));
+      await change((outbox) => dropEntry(outbox, clientRequestId));
     },
 
     /** Reads once more. A list that is there and makes no sense is put aside as it is, and a new one begins. */

@@ -92,7 +92,7 @@ function mergeAcceptance(known: PromptAcceptance | undefined, news: PromptAccept
   };
 }
 
-export function removeEntry(outbox: Outbox, clientRequestId: string): Outbox {
+export function dropEntry(outbox: Outbox, clientRequestId: string): Outbox {
   const left = outbox.filter((entry) => entry.clientRequestId !== clientRequestId);
   return left.length === outbox.length ? outbox : left;
 }
