@@ -43,6 +43,8 @@ export const AskField = memo(function AskField({ at, question, entry, showPrompt
   const folds = control === 'select' && !several;
   const isTouched = entry.text !== '' || entry.chosen.length > 0;
   const error = refused || isTouched ? entryError(question, entry) : undefined;
+  // The focus goes to the first fault: there one hears what it is.
+  const spoken = refused && error !== undefined ? `${prompt}，${error}` : prompt;
   const write = (text: string) => {
     on.onChange(at, (now) => entryWithText(question, now, text));
   };
@@ -50,7 +52,7 @@ export const AskField = memo(function AskField({ at, question, entry, showPrompt
     on.onPlace(at, place);
   };
   return (
-    <View {...(choices ? { ref, tabIndex: -1, role: several ? 'group' : 'radiogroup', 'aria-label': prompt } : {})} style={styles.field}>
+    <View {...(choices ? { ref, tabIndex: -1, role: several ? 'group' : 'radiogroup', 'aria-label': spoken } : {})} style={styles.field}>
       {showGroup && (
         <Text variant="reading" role="heading" style={styles.group}>
           {group}
@@ -102,7 +104,7 @@ export const AskField = memo(function AskField({ at, question, entry, showPrompt
       {!choices && (
         <AnswerInput
           ref={ref}
-          aria-label={prompt}
+          aria-label={spoken}
           placeholder={placeholder ?? (control === 'date' ? texts.datePattern : '')}
           inputMode={(control && inputModes[control]) ?? 'text'}
           multiline={control === 'textarea'}
