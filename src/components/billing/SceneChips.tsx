@@ -18,7 +18,7 @@ export function SceneChips({ scenes, chosen, onChoose }: SceneChipsProps) {
     <Chip
       key={key}
       aria-label={spoken}
-      aria-pressed={chosen === key}
+      aria-selected={chosen === key}
       onPress={() => {
         onChoose(key);
       }}

@@ -103,7 +103,7 @@ function RequestRow({ request, direction, busy, holdsUp, onAnswer }: RequestRowP
             <FriendButton
               key={answer}
               title={f(answer)}
-              selected={answer === 'accept'}
+              lit={answer === 'accept'}
               busy={busy === `${request.id} ${answer}`}
               disabled={holdsUp}
               onPress={() => {

@@ -69,7 +69,7 @@ export function GroupList({ lists, onOpen, onCreate }: GroupListProps) {
             <Text variant="line" tone="quiet" style={styles.title}>
               {texts.title}
             </Text>
-            <FriendButton selected icon="plus" title={texts.create} onPress={onCreate} />
+            <FriendButton lit icon="plus" title={texts.create} onPress={onCreate} />
           </View>
           {trouble !== null && (
             <View style={styles.trouble}>

@@ -34,7 +34,7 @@ export function InviteCard({ invite, busy, onAnswer }: InviteCardProps) {
           <FriendButton
             key={answer}
             title={texts[answer]}
-            selected={answer === 'accept'}
+            lit={answer === 'accept'}
             busy={busy === answer}
             onPress={() => {
               onAnswer(answer);

@@ -45,7 +45,7 @@ const Mention = memo(function Mention({ member, chosen, onMention }: MentionProp
     <Chip
       {...keepFocus}
       aria-label={label}
-      aria-pressed={chosen}
+      aria-selected={chosen}
       onPress={() => {
         onMention(member);
       }}

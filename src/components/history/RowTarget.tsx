@@ -1,8 +1,10 @@
 import type { ReactNode } from 'react';
 import type { StyleProp, ViewStyle } from 'react-native';
 import { makeStyles } from '../../theme/make-styles';
+import { holdable } from '../ui/holdable';
 import { Pressable } from '../ui/Pressable';
 import type { RowTaps } from './row-taps';
+import { historyTexts } from './texts';
 
 interface RowTargetProps {
   readonly taps: RowTaps;
@@ -25,6 +27,7 @@ export function RowTarget({ taps, tapKey, spoken, expanded, style, children, onP
   };
   return (
     <Pressable
+      {...(onLongPress && holdable(onLongPress, historyTexts.actions))}
       role="button"
       aria-label={spoken}
       {...(expanded === undefined ? {} : { 'aria-expanded': expanded })}

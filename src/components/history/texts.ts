@@ -18,6 +18,7 @@ export const historyTexts = {
   loading: '正在加载历史会话…',
 
   unnamed: '未命名会话',
+  actions: '更多操作',
   pinned: '置顶',
   current: '当前',
   workspaceSpoken: (name: string, count: number, isCurrent: boolean) => `工作区 ${name}，${count} 个会话${isCurrent ? '，当前工作区' : ''}`,

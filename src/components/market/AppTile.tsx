@@ -1,11 +1,11 @@
 import { useWindowDimensions, View } from 'react-native';
 import type { AppIcon as Picture, ExtItem } from '../../features/control-plane/clients/model/mini-app-records';
 import { makeStyles } from '../../theme/make-styles';
+import { holdable } from '../ui/holdable';
 import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
 import { AppIcon } from './AppIcon';
 import { HOLD_MS } from './hold-time';
-import { holdable } from './holdable';
 import { NewsDot } from './NewsDot';
 import { appsTexts as texts, marketTexts } from './texts';
 
@@ -34,11 +34,9 @@ export function AppTile({ app, icon, outdated, favorite, onPress, onHold }: AppT
   const hold = favorite ? texts.holdToRemove : texts.holdToAdd;
   return (
     <Pressable
-      {...holdable(toggle)}
+      {...holdable(toggle, favorite ? texts.remove : texts.add)}
       role="button"
       aria-label={`${marketTexts.open(app.name)}${isPrivate ? marketTexts.privateSpoken : ''}${hold}`}
-      accessibilityActions={[{ name: 'longpress', label: favorite ? texts.remove : texts.add }]}
-      onAccessibilityAction={toggle}
       delayLongPress={HOLD_MS}
       onLongPress={toggle}
       onPress={onPress}

@@ -3,13 +3,13 @@ import type { AppIcon as Picture, ExtItem } from '../../features/control-plane/c
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { createMotion } from '../ui/create-motion';
+import { holdable } from '../ui/holdable';
 import { Icon } from '../ui/Icon';
 import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
 import { AppIcon } from './AppIcon';
 import type { GridDrag } from './grid-drag';
 import { HOLD_MS } from './hold-time';
-import { holdable } from './holdable';
 import { NewsDot } from './NewsDot';
 import { favoritesTexts as texts, marketTexts } from './texts';
 
@@ -78,7 +78,7 @@ export function FavoriteTile({
   return (
     <View {...touches} style={[place, lifted && styles.lifted]}>
       <Pressable
-        {...holdable(arrange)}
+        {...holdable(arrange, texts.arrange)}
         {...(arranging ? arrangingKeys({ columns, drag, onStep, onRemove, onDone: onArrange }) : undefined)}
         role="button"
         aria-label={arranging ? texts.edit(name) : marketTexts.open(name)}

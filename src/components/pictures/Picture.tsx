@@ -2,6 +2,7 @@ import { useContext, useState } from 'react';
 import { Image, StyleSheet, View, type StyleProp, type ViewStyle } from 'react-native';
 import { deviceCopy } from '../../features/control-plane/core/copy/copy';
 import { makeStyles } from '../../theme/make-styles';
+import { holdable } from '../ui/holdable';
 import { Pressable } from '../ui/Pressable';
 import type { PictureSource } from './copy-picture';
 import { Drawing } from './Drawing';
@@ -35,6 +36,9 @@ export function Picture({ svg, style, fit = 'cover', color, onError = () => unde
   const close = () => {
     setOpen(null);
   };
+  const showMenu = () => {
+    setOpen('menu');
+  };
   if (isQuiet && revealed !== uri)
     return (
       <FileButton
@@ -49,15 +53,14 @@ export function Picture({ svg, style, fit = 'cover', color, onError = () => unde
   return (
     <>
       <Pressable
+        {...holdable(showMenu, texts.keepOrShare)}
         role="button"
         aria-label={texts.spoken(name || texts.picture)}
         delayLongPress={380}
         onPress={() => {
           setOpen('view');
         }}
-        onLongPress={() => {
-          setOpen('menu');
-        }}
+        onLongPress={showMenu}
         style={[styles.place, style]}
       >
         {/* A browser would open its own menu for a picture that is held down. */}

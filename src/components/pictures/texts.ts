@@ -7,6 +7,7 @@ export const pictureTexts = {
   failed: '图片加载失败，点击重试',
   notDrawn: '此图无法在这里显示，长按可保存或分享',
   spoken: (name: string) => `${name}，短按查看大图，长按保存或分享`,
+  keepOrShare: '保存或分享',
   closeView: '关闭大图',
   closeMenu: '关闭菜单',
   save: '保存到相册',

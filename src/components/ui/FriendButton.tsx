@@ -13,15 +13,26 @@ interface FriendButtonProps {
   readonly disabled?: boolean;
   /** It has begun something: it shows so in its place and takes no press. */
   readonly busy?: boolean;
-  /** The chosen one of several, or the one that agrees. */
+  /** Whether it is the chosen one of several. */
   readonly selected?: boolean;
+  /** Looks like a chosen one: it agrees, or begins something. */
+  readonly lit?: boolean;
   /** As wide as its share of the line. */
   readonly grows?: boolean;
   readonly onPress: () => void;
 }
 
 /** One of several things that can be done with a person, a request or a list. */
-export function FriendButton({ title, icon, disabled = false, busy = false, selected = false, grows = false, onPress }: FriendButtonProps) {
+export function FriendButton({
+  title,
+  icon,
+  disabled = false,
+  busy = false,
+  selected,
+  lit = selected === true,
+  grows = false,
+  onPress,
+}: FriendButtonProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   return (
@@ -34,9 +45,9 @@ export function FriendButton({ title, icon, disabled = false, busy = false, sele
       onPress={onPress}
       style={[styles.target, grows && styles.grows, disabled && !busy && styles.disabled]}
     >
-      <View style={[styles.button, grows && styles.narrow, selected && styles.selected]}>
-        {icon !== undefined && <Icon name={icon} size={15} color={selected ? colors.accentBright : colors.text1} />}
-        <Text variant="caption" tone={selected ? 'accent' : 'plain'} style={[styles.title, busy && styles.hidden]}>
+      <View style={[styles.button, grows && styles.narrow, lit && styles.selected]}>
+        {icon !== undefined && <Icon name={icon} size={15} color={lit ? colors.accentBright : colors.text1} />}
+        <Text variant="caption" tone={lit ? 'accent' : 'plain'} style={[styles.title, busy && styles.hidden]}>
           {title}
         </Text>
         {busy && (

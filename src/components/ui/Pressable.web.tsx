@@ -11,7 +11,7 @@ export function Pressable(props: PressableProps) {
       endWithoutClick();
       onLongPress(event);
     };
-  if (role === undefined || role === 'button') return <LibraryPressable {...look} />;
+  if (role === undefined || role === 'button') return <LibraryPressable {...look} {...chosen(props)} />;
   const missing = role === 'link' ? 'Enter' : ' ';
   const byKeyboard = {
     onKeyDown(event: KeyboardEvent<HTMLElement>) {
@@ -22,6 +22,10 @@ export function Pressable(props: PressableProps) {
   };
   return <LibraryPressable {...look} {...byKeyboard} />;
 }
+
+/** Browsers know no selected buttons, only pressed ones. */
+const chosen = ({ 'aria-selected': isChosen }: PressableProps) =>
+  isChosen === undefined ? {} : { 'aria-selected': undefined, 'aria-pressed': isChosen };
 
 /** Where some browsers click when a finger is lifted, there stands by now what holding it down has opened: it would close again. */
 function endWithoutClick(): void {

@@ -1,4 +1,4 @@
-import { memo } from 'react';
+import { memo, useId } from 'react';
 import { View, type TextInputProps } from 'react-native';
 import { type AskControl, type AskDialogQuestion, optionValue } from '../../../features/control-plane/prompts/model/ask/ask-dialog';
 import { useTheme } from '../../../theme/AppThemeProvider';
@@ -36,6 +36,7 @@ const inputModes: Partial<Record<AskControl, TextInputProps['inputMode']>> = { e
 /** One field of a form, with its own check below it. */
 export const AskField = memo(function AskField({ at, question, entry, showPrompt, showGroup, refused, open, ...on }: AskFieldProps) {
   const styles = useStyles();
+  const fault = useId();
   const { control, question: prompt, group, multi, required, options, placeholder, maxLength } = question;
   if (control === 'hidden') return null;
   const several = multi === true;
@@ -44,7 +45,7 @@ export const AskField = memo(function AskField({ at, question, entry, showPrompt
   const isTouched = entry.text !== '' || entry.chosen.length > 0;
   const error = refused || isTouched ? entryError(question, entry) : undefined;
   // The focus goes to the first fault: there one hears what it is.
-  const spoken = refused && error !== undefined ? `${prompt}，${error}` : prompt;
+  const described = error === undefined ? {} : { 'aria-describedby': fault };
   const write = (text: string) => {
     on.onChange(at, (now) => entryWithText(question, now, text));
   };
@@ -52,7 +53,10 @@ export const AskField = memo(function AskField({ at, question, entry, showPrompt
     on.onPlace(at, place);
   };
   return (
-    <View {...(choices ? { ref, tabIndex: -1, role: several ? 'group' : 'radiogroup', 'aria-label': spoken } : {})} style={styles.field}>
+    <View
+      {...(choices ? { ref, tabIndex: -1, role: several ? 'group' : 'radiogroup', 'aria-label': prompt, ...described } : {})}
+      style={styles.field}
+    >
       {showGroup && (
         <Text variant="reading" role="heading" style={styles.group}>
           {group}
@@ -104,7 +108,8 @@ export const AskField = memo(function AskField({ at, question, entry, showPrompt
       {!choices && (
         <AnswerInput
           ref={ref}
-          aria-label={spoken}
+          {...described}
+          aria-label={prompt}
           placeholder={placeholder ?? (control === 'date' ? texts.datePattern : '')}
           inputMode={(control && inputModes[control]) ?? 'text'}
           multiline={control === 'textarea'}
@@ -114,7 +119,7 @@ export const AskField = memo(function AskField({ at, question, entry, showPrompt
         />
       )}
       {error !== undefined && (
-        <Text variant="caption" tone="danger" aria-live="polite">
+        <Text id={fault} variant="caption" tone="danger" aria-live="polite">
           {error}
         </Text>
       )}
