@@ -33,9 +33,10 @@ export function useSessionPage(id: string, quiet: boolean) {
   const directory = conversation?.directory ?? '';
   const vcs = useApp(({ vcsByWorkspace }) => entryOf(vcsByWorkspace, directory));
   const probeVcs = useApp((state) => state.probeWorkspaceVcs);
+  const connected = useApp((state) => state.connectionState === 'connected');
   useEffect(() => {
     if (directory !== '' && live) void probeVcs(directory);
-  }, [directory, live, probeVcs]);
+  }, [directory, live, connected, probeVcs]);
 
   const known = useSessionRows(id);
   const kept = entryOf(
@@ -47,7 +48,6 @@ export function useSessionPage(id: string, quiet: boolean) {
   );
   const rows = known.length > 0 || kept === undefined ? known : previewRows(kept);
   const isAtWork = useApp((state) => state.activeSessionId === id && state.activeTailStatus !== null);
-  const connected = useApp((state) => state.connectionState === 'connected');
   const isLoadingOlder = useApp(({ loadingOlderBySession }) => entryOf(loadingOlderBySession, id) === true);
   const draft = useApp(useShallow((state) => sessionDraft(state, id)));
   const { selection, restore } = useSessionSelection(id, draft);

@@ -105,9 +105,12 @@ describe('workspaces', () => {
   });
 });
 
-it('hears of the version control of a workspace although another session is opened meanwhile', async () => {
+it('hears of the version control of a workspace although the first question is lost, and another session opened meanwhile', async () => {
   const { clock, world, phone, resting } = await connectedPhone();
   const directory = phone.state().conversations.find(({ id }) => id === resting[0])?.directory ?? '';
+  const mend = world.faults.add({ path: 'vcs', lose: 'request' });
+  await phone.finish(phone.state().probeWorkspaceVcs(directory));
+  mend();
   world.faults.add({ path: 'vcs', replyMs: 500, times: 1 });
   const probe = phone.state().probeWorkspaceVcs(directory);
   await clock.advance(100);

@@ -20,6 +20,12 @@ export type WorkspaceMetaPatch = { readonly [Mark in keyof WorkspaceMetaEntry]?:
 const SUPERSEDED = 'workspace_selection_superseded';
 const NOT_KEPT = '工作区私有缓存持久化失败（本轮未落盘）';
 
+/** An older computer cannot say; whoever did not answer is asked again on the next road. */
+const noneUnlessLost = (error: unknown): readonly unknown[] => {
+  if (typeof fieldsOf(error)['status'] !== 'number') throw error;
+  return [];
+};
+
 export function createWorkspaces(core: Core, ask: Ask<'computer' | 'checkpoints', 'conversations'>) {
   const { domains, read, submit, reading, active, authentication, cacheOwner, gates, log, deps } = core;
   const { workspace } = domains;
@@ -107,7 +113,7 @@ export function createWorkspaces(core: Core, ask: Ask<'computer' | 'checkpoints'
       let isCutOff = false;
       try {
         const job = reading();
-        const found = await ask.computer.read((calls) => calls.getWorkspaceVcs(directory).catch(() => []));
+        const found = await ask.computer.read((calls) => calls.getWorkspaceVcs(directory).catch(noneUnlessLost));
         const entries = listOf(job.take(found)).flatMap(versionControlOf);
         await submit([
           workspace.update(({ vcsByWorkspace }) => ({ vcsByWorkspace: withEntry(vcsByWorkspace, directory, entries) }), job.isCurrent),
