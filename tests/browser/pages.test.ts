@@ -63,6 +63,24 @@ it('begins in the theme that was chosen, not in another one first', async () => 
   }
 });
 
+it('shows its sign before the host has said anything', async () => {
+  const page = await open();
+  let answer = () => {};
+  await page.route('**/settings.js', async (route) => {
+    await new Promise<void>((resolve) => (answer = resolve));
+    await route.continue();
+  });
+  try {
+    await page.reload({ waitUntil: 'commit' });
+    await expect.poll(() => page.evaluate(() => performance.getEntriesByName('first-contentful-paint').length)).toBe(1);
+    expect(await page.getByText('手机是壳，电脑是脑').count()).toBe(0);
+    answer();
+    await page.getByText('手机是壳，电脑是脑').waitFor();
+  } finally {
+    await page.unroute('**/settings.js');
+  }
+});
+
 it('says that it cannot start, and starts when it can', async () => {
   const page = await open();
   await page.route('**/settings.js', (route) =>

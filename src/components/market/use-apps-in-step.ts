@@ -1,9 +1,12 @@
 import { useEffect, useEffectEvent, useSyncExternalStore } from 'react';
 import { resolveTransportCapabilities } from '../../features/control-plane/connection/model/transport-capabilities';
 import { appState } from '../../platform/app-state';
+import { clock } from '../../platform/clock';
 import { sites } from '../../platform/sites';
 import { useRead } from '../page-work/use-read';
 import { useApp } from '../shell/app-core';
+
+const SOON_MS = 300;
 
 /**
  * While it is `wanted`, the list of apps is asked for again whenever it may have changed: the computer is there, or says that its apps
@@ -22,10 +25,10 @@ export function useAppsInStep(wanted = true) {
   }, false);
   const begin = useEffectEvent(() => void again());
   useEffect(() => {
-    if (!wanted || !inFront) return;
-    // The user may tap one of them now.
-    sites.prepare();
+    if (!wanted || !inFront) return undefined;
     begin();
+    // The user may tap one of them soon, but sees them first.
+    return clock.schedule(sites.prepare, SOON_MS);
   }, [wanted, inFront, connected, direct, version]);
   return {
     loading,
