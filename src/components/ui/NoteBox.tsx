@@ -47,7 +47,10 @@ export function NoteBox({ kind, text, hint, children, role }: NoteBoxProps) {
 const useStyles = makeStyles(({ colors, spacing, radius }) => ({
   box: {
     flexDirection: 'row',
+    // With large text the button goes below.
+    flexWrap: 'wrap',
     alignItems: 'center',
+    justifyContent: 'flex-end',
     gap: spacing.sm,
     paddingHorizontal: spacing.md,
     paddingVertical: spacing.sm,
@@ -57,5 +60,5 @@ const useStyles = makeStyles(({ colors, spacing, radius }) => ({
   ok: { backgroundColor: colors.okSoft },
   error: { backgroundColor: colors.dangerSoft },
   notice: { backgroundColor: colors.inputFill },
-  words: { flex: 1, gap: spacing.xs },
+  words: { flexGrow: 1, flexShrink: 1, flexBasis: 80, gap: spacing.xs },
 }));
