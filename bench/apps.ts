@@ -41,13 +41,23 @@ const noteTap = () => {
   );
 };
 
+/** When a page lay in front first: one may be drawn before that, beneath all others. */
+const inFrontAt = (page: Page): Promise<number> =>
+  page.evaluate(async () => {
+    while (document.elementFromPoint(150, 120)?.tagName !== 'IFRAME') await new Promise(requestAnimationFrame);
+    // The frame of this change is drawn first.
+    await new Promise((resolve) => setTimeout(resolve));
+    return performance.timeOrigin + performance.now();
+  });
+
 async function tap(page: Page, name: string): Promise<number> {
   const button = page.getByRole('button', { name }).first();
   await button.waitFor();
   await page.waitForTimeout(1500);
   await slowDown(page);
+  const inFront = inFrontAt(page);
   await button.click();
-  const drawn = await drawnAt(page);
+  const drawn = Math.max(await drawnAt(page), await inFront);
   const took = drawn - Number(await page.evaluate('tappedAt'));
   await page.close();
   return took;

@@ -4,6 +4,8 @@ import { clock } from '../clock';
 /** What is not here would let a page take the whole app away, or open others beside it. */
 const ALLOWED = 'allow-scripts allow-same-origin allow-forms allow-downloads';
 
+const filling = 'border: 0; width: 100%; height: 100%';
+
 /** `task` is "#" and the path of a page, or what else the loader is to do. */
 function createFrame(origin: string, task: string): HTMLIFrameElement {
   const frame = document.createElement('iframe');
@@ -11,14 +13,17 @@ function createFrame(origin: string, task: string): HTMLIFrameElement {
   // Nothing that a page stores by the web's own means outlives this visit. Else it could leave cookies for the app's name, too, and
   // with many of them no server would answer the app again.
   frame.setAttribute('credentialless', '');
-  frame.style.cssText = 'border: 0; width: 100%; height: 100%';
+  frame.style.cssText = filling;
   frame.src = `${origin}/~site/index.html${task}`;
   return frame;
 }
 
 const MOST_MS = 5000;
 
-/** Has a loader work where nobody sees it, and calls `done` afterwards. Of one that says nothing no frame is left. */
+/**
+ * Has a loader work beneath everything else, where nobody sees it or gets to it, and calls `done` afterwards. Of one that says nothing
+ * no frame is left.
+ */
 export function workUnseen(origin: string, task: string, done: (frame: HTMLIFrameElement, line?: MessagePort) => void): void {
   const frame = createFrame(origin, task);
   const hear = ({ source, ports: [line] }: MessageEvent) => {
@@ -35,7 +40,9 @@ export function workUnseen(origin: string, task: string, done: (frame: HTMLIFram
     frame.remove();
   }, MOST_MS);
   addEventListener('message', hear);
-  frame.hidden = true;
+  frame.inert = true;
+  // A page draws itself only where it has room: then it is there as soon as it is shown.
+  frame.style.cssText = `${filling}; position: fixed; inset: 0; z-index: -1`;
   document.body.append(frame);
 }
 
@@ -74,7 +81,8 @@ export function showPage(place: HTMLElement, origin: string, path: string, allow
   begun.delete(origin + path);
   if (ready !== undefined) {
     place.moveBefore(ready.frame, null);
-    ready.frame.hidden = false;
+    ready.frame.inert = false;
+    ready.frame.style.cssText = filling;
     ready.line.postMessage('heard');
     return ready.frame;
   }
