@@ -73,7 +73,7 @@ function MonthCard({ read, month }: Pick<StatementHeaderProps, 'read' | 'month'>
       </View>
       <View style={styles.scenes}>
         {byScene.map(({ key, label, count, net }) => (
-          <View key={key} style={styles.line}>
+          <View key={key} accessible style={styles.line}>
             <Text variant="line">{label}</Text>
             <Text variant="line" tone="faint" style={styles.grows}>
               {texts.count(count)}
@@ -104,7 +104,7 @@ function Total({
 }) {
   const styles = useStyles();
   return (
-    <View style={styles.grows}>
+    <View accessible style={styles.grows}>
       <Text variant="caption" tone="quiet">
         {label}
       </Text>

@@ -11,7 +11,7 @@ export const StatementRow = memo(function StatementRow({ entry, now }: { readonl
   const styles = useStyles();
   const { scene, occurredAt, amount, balanceAfter, reason, app } = entry;
   return (
-    <View style={styles.row}>
+    <View accessible style={styles.row}>
       <View style={styles.words}>
         <View style={styles.line}>
           <Text variant="reading" numberOfLines={1} style={styles.shrinks}>

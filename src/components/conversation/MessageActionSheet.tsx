@@ -45,7 +45,7 @@ export function MessageActionSheet({ row, onSelect, onClose }: MessageActionShee
           style={[styles.menu, { marginBottom: Math.max(16, bottom) }]}
         >
           {timing !== undefined && (
-            <Text variant="caption" tone="faint" onPress={onClose} style={styles.note}>
+            <Text role="note" variant="caption" tone="faint" onPress={onClose} style={styles.note}>
               {rowTexts.turnTook(formatTurnDuration(timing.durationMs))}
             </Text>
           )}

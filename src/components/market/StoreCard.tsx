@@ -28,7 +28,7 @@ export function StoreCard({ row, own, first, onInstall }: StoreCardProps) {
   const isPrivate = row.visibility === 'private';
   return (
     <View style={[styles.card, !first && styles.divided, isTall && styles.tall]}>
-      <View style={styles.about}>
+      <View accessible style={styles.about}>
         <AppIcon size={48} icon={useAppIcon(id)} address={iconUrl} />
         <View style={styles.words}>
           <View style={styles.line}>

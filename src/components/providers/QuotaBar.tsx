@@ -8,7 +8,7 @@ import { accountTexts as texts } from './texts';
 export function QuotaBar({ quota: { label, used, amount, level, resets } }: { readonly quota: ProviderAccount['quotas'][number] }) {
   const styles = useStyles();
   return (
-    <View style={styles.quota}>
+    <View accessible style={styles.quota}>
       <View style={styles.line}>
         <Text variant="caption" tone="quiet" numberOfLines={1} style={styles.label}>
           {label}

@@ -11,6 +11,7 @@ import { InlineText } from './InlineText';
 import type { Block, Inline, ListItem } from './parse-markdown';
 import { SaidPicture } from './SaidPicture';
 import { TableBlock } from './TableBlock';
+import { TASK } from './texts';
 
 /** What is nested deeper moves no further to the right: there would be no room left for its words. */
 const DEEPEST = 6;
@@ -111,7 +112,7 @@ const ListItemView = memo(function ListItemView({ item, sign, depth }: ListItemV
           {sign}
         </Text>
       ) : (
-        <View role="checkbox" aria-checked={item.done} aria-disabled tabIndex={-1} style={styles.tick}>
+        <View accessible role="checkbox" aria-label={TASK} aria-checked={item.done} aria-disabled tabIndex={-1} style={styles.tick}>
           <Icon name={item.done ? 'check-square' : 'square'} size={16} color={colors.text2} />
         </View>
       )}

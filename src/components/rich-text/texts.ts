@@ -5,3 +5,6 @@ export const pictureTexts = {
   loading: '正在加载图片…',
   broken: (label: string) => `${label}：图片无法显示`,
 } as const;
+
+/** What a screen reader calls the box in front of one. */
+export const TASK = '任务';

@@ -45,7 +45,7 @@ function Figure({ value, name, wide = false }: { readonly value: string; readonl
   const styles = useStyles();
   const isRoomy = useIsRoomy();
   return (
-    <View style={isRoomy ? [styles.figure, wide && styles.wide] : styles.line}>
+    <View accessible style={isRoomy ? [styles.figure, wide && styles.wide] : styles.line}>
       <Text variant="heading" numberOfLines={1} adjustsFontSizeToFit style={styles.number}>
         {value}
       </Text>
@@ -63,7 +63,7 @@ function ModelRow({ entry, total }: { readonly entry: UsageStats['byModel'][numb
   const slash = Math.max(0, model.indexOf('/'));
   const share = total > 0 ? Math.round((tokens / total) * 100) : 0;
   return (
-    <View style={[styles.model, !isRoomy && styles.stacked]}>
+    <View accessible style={[styles.model, !isRoomy && styles.stacked]}>
       <View style={[styles.words, !isRoomy && styles.whole]}>
         <Text numberOfLines={1}>{slash === 0 ? model : model.slice(slash + 1)}</Text>
         <Text variant="caption" tone="quiet">

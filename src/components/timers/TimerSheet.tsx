@@ -59,7 +59,7 @@ export function TimerSheet({ timer: known, onClose }: TimerSheetProps) {
           {texts.runs}
         </Text>
         {runs.map(({ time, outcome }, place) => (
-          <View key={place} style={styles.run}>
+          <View key={place} accessible style={styles.run}>
             <Text variant="caption" tone="faint" style={styles.time}>
               {time}
             </Text>
@@ -76,7 +76,7 @@ export function TimerSheet({ timer: known, onClose }: TimerSheetProps) {
 function Fact({ name, children }: { readonly name: string; readonly children: ReactNode }) {
   const styles = useStyles();
   return (
-    <View style={styles.fact}>
+    <View accessible style={styles.fact}>
       <Text variant="line" tone="quiet">
         {name}
       </Text>

@@ -1,7 +1,11 @@
 import { StyleSheet, Text, type TextProps } from 'react-native';
 
 /** Words for a screen reader alone: what the place of something, its colour or a sign tells the eye. */
-export const Spoken = (text: Pick<TextProps, 'role' | 'children'>) => <Text {...text} numberOfLines={1} style={styles.unseen} />;
+export const Spoken = ({ role, children }: Pick<TextProps, 'role' | 'children'>) => (
+  <Text role={role} aria-level={role === 'heading' ? 2 : undefined} numberOfLines={1} style={styles.unseen}>
+    {children}
+  </Text>
+);
 
 const styles = StyleSheet.create({
   // Whatever is transparent as a whole a phone takes for absent.

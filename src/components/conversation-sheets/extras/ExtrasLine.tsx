@@ -24,7 +24,7 @@ export function ExtrasLine({ icon, color, done = false, state, first, tag, child
   const styles = useStyles();
   const { ink } = useTheme();
   return (
-    <View style={[styles.line, !first && styles.divided]}>
+    <View accessible style={[styles.line, !first && styles.divided]}>
       <Icon name={icon} size={18} color={color ?? ink.faint} />
       <Text variant="reading" numberOfLines={2} tone={done ? 'faint' : 'plain'} style={[styles.text, done && styles.done]}>
         {children}

@@ -46,7 +46,13 @@ export function ListRow({ icon, title, subtitle, spoken = title, right, onPress,
     </>
   );
   const look = [rows.row, !first && rows.divided, disabled && rows.disabled];
-  if (onPress === undefined) return <View style={look}>{content}</View>;
+  if (onPress === undefined) {
+    return (
+      <View accessible={right === undefined} style={look}>
+        {content}
+      </View>
+    );
+  }
   return (
     <Pressable
       role="button"

@@ -1,13 +1,10 @@
 import { makeStyles } from '../../../theme/make-styles';
 import { Text } from '../Text';
 
-/** Browsers know headings of several ranks. */
-const belowTitle = { 'aria-level': 2 };
-
 export function SectionTitle({ title }: { readonly title: string }) {
   const styles = useStyles();
   return (
-    <Text variant="label" tone="faint" role="heading" {...belowTitle} style={styles.title}>
+    <Text variant="label" tone="faint" role="heading" aria-level={2} style={styles.title}>
       {title}
     </Text>
   );
