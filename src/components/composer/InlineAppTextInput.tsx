@@ -34,7 +34,7 @@ export function InlineAppTextInput({ editor, isShown, placeholder, editable, sen
   const [offset, setOffset] = useState(0);
   const projection = projectMentionEditor(raw);
   const { onMentionKey, onFocus, onBlur } = handlers;
-  const input = useInput({ editor, projection, moved, focused, onMentionKey });
+  const input = useInput({ editor, projection, moved, focused, onMentionKey, onBlur });
   const hasMentions = projection.mentions.length > 0;
   const isEmpty = raw === '';
   return (

@@ -10,6 +10,8 @@ export interface InputSide {
   readonly focused: boolean;
   /** Offers a key to the list of apps; answers whether it was taken. */
   readonly onMentionKey: (key: string) => boolean;
+  /** Nobody writes any more. */
+  readonly onBlur: () => void;
 }
 
 /** Takes over what the input holds now. Answers whether the input has to show something else. */

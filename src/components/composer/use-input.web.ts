@@ -12,7 +12,7 @@ import type { InputSide } from './take-edit';
 /** How many texts with mentions are kept for undoing. */
 const REMEMBERED = 50;
 
-export function useInput({ editor, projection, moved, focused, onMentionKey }: InputSide) {
+export function useInput({ editor, projection, moved, focused, onMentionKey, onBlur }: InputSide) {
   const input = useRef<TextInput>(null);
   /** What the input holds: asking it for a long text takes longer than everything else. */
   const held = useRef('');
@@ -62,6 +62,8 @@ export function useInput({ editor, projection, moved, focused, onMentionKey }: I
       const element = elementOf();
       if (isComposing === true || element === null) return;
       if (onMentionKey(key)) event.preventDefault();
+      // It leads to what stands beside the input only while nobody writes.
+      else if (key === 'Tab') onBlur();
       else if (key === 'Backspace' || key === 'Delete') selectMentionAt(element, editor.store.getState().text, key);
     },
   } satisfies TextInputProps & { readonly ref: unknown };
