@@ -4,7 +4,7 @@ import type { Clock } from '../../../lib/clock';
 
 const ANSWER_MS = 400;
 
-interface BackRequests {
+export interface BackRequests {
   /** False while another one waits. */
   begin(): boolean;
   /** The page has answered, also late; without a number it answers whatever waits. False for another request's number. */
