@@ -31,7 +31,7 @@ export interface HomeState {
   readonly selection: DraftSelection | null;
   readonly modelLabel: string | null;
   readonly modelError: string | null;
-  /** The computer is being asked for the model, or told of a new one: nothing can be sent before it answers. */
+  /** The computer is about to say what the model is, or told of a new one: nothing can be sent before it answers. */
   readonly isModelAwaited: boolean;
 }
 
@@ -52,7 +52,8 @@ export function homeStateOf(facts: HomeFacts): HomeState {
     modelLabel: model?.modelId ?? null,
     modelError: error,
     isModelAwaited:
-      status === 'saving' || (draft !== null && status === 'loading' && model === null && facts.connectionState === 'connected'),
+      status === 'saving' ||
+      (draft !== null && status === 'loading' && model === null && ['connecting', 'connected'].includes(facts.connectionState)),
   };
 }
 

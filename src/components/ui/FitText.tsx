@@ -1,16 +1,9 @@
 import { useState } from 'react';
-import { Text, View, type TextStyle } from 'react-native';
+import { Text, View } from 'react-native';
 import { makeStyles } from '../../theme/make-styles';
+import type { FitTextProps } from './fit-text-props';
 
-interface FitTextProps {
-  readonly children: string;
-  /** With its full size. The letters do not follow the system's. */
-  readonly style: TextStyle & { readonly fontSize: number };
-  /** The smallest part of that size. */
-  readonly least: number;
-}
-
-/** One line, written as large as its place allows. Browsers cannot do this by themselves, and their letters do not shrink evenly. */
+/** One line, written as large as its place allows. Letters do not shrink evenly, so each size is tried. */
 export function FitText({ children, style, least }: FitTextProps) {
   const styles = useStyles();
   const [place, setPlace] = useState(0);
