@@ -84,10 +84,20 @@ it('talks in groups: what is typed meanwhile stays, nothing of one reaches anoth
     await page.waitForTimeout(500);
     expect([await message.boundingBox(), await field.inputValue()]).toEqual([place, '还有颜色']);
 
+    // What is on its way arrives, whatever one looks at meanwhile.
+    faults.add({ path: '/messages', method: 'POST', times: 1, delayMs: 500 });
+    await button(page, '发送').click();
+    await page.getByRole('tab', { name: '好友', exact: true }).click();
+    await page.waitForTimeout(1000);
+    await page.getByRole('tab', { name: '群聊', exact: true }).click();
+    await page.getByText('还有颜色').last().waitFor();
+    expect(await field.inputValue()).toBe('');
+    await field.fill('再说一句');
+
     society.groups.leave(group, xiaohe);
     await button(page, '发送').click();
     await page.getByText('你已不在群里').waitFor();
-    expect(await field.inputValue()).toBe('还有颜色');
+    expect(await field.inputValue()).toBe('再说一句');
     await page.goBack();
     await page.getByText('我的群聊 (1)').waitFor();
   } finally {

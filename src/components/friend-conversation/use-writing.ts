@@ -13,12 +13,12 @@ export function useWriting() {
     isSending,
     isReady: text !== '' && !isSending,
     send(begin: (text: string) => Promise<void>, failed: (error: unknown) => void) {
-      void press('send', () => begin(text), {
-        done() {
-          setDraft((now) => withoutSent(now, text));
-        },
-        failed,
-      });
+      const sendOut = async () => {
+        await begin(text);
+        // Also when the user looks at something else by now, and the press has ended with that.
+        setDraft((now) => withoutSent(now, text));
+      };
+      void press('send', sendOut, { failed });
     },
   };
 }
