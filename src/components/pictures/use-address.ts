@@ -46,7 +46,11 @@ export function useAddress({ assetId, mime, size }: Pick<RegisteredImage, 'asset
         if (isWanted) setResult({ of: assetId, found });
       },
       () => {
-        if (isWanted) setResult({ of: assetId, found: null, on });
+        if (!isWanted) return;
+        const now = roadForFiles(store.getState());
+        // The next road may be there before the failure on the last one is known.
+        if (now !== on && carriesFiles(now)) again();
+        else setResult({ of: assetId, found: null, on });
       },
     );
     return () => {
