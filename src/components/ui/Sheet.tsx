@@ -57,8 +57,12 @@ export function Sheet({
   const { bottom, top } = useSafeAreaInsets();
   // It has stood there before, so it stands there until it is known to lack the room.
   const [room, setRoom] = useState(Infinity);
-  const { ground, sheet, sink } = useRising();
+  const { ground, sheet, sink, isSinking } = useRising();
   const { head, offset } = useSwipeDown(dismiss && sink(dismiss.onPress));
+  useLayoutEffect(() => {
+    // Pulled down and not closed, it rises to its own place.
+    if (!isSinking) offset.setValue(0);
+  }, [isSinking, offset]);
   const end = Math.max(bottom + 16, 32);
   return (
     <View style={[styles.window, dismiss === undefined && styles.opaque, { paddingTop: top }]}>
@@ -171,6 +175,7 @@ function useRising() {
   }, [sinksTo]);
   const from = (start: number, end: number) => share.interpolate({ inputRange: [0, 1], outputRange: [start, end] });
   return {
+    isSinking: sinksTo !== null,
     ground: { opacity: share },
     sheet: { opacity: isStill ? share : from(1, 1), translateY: isStill ? from(0, 0) : from(height, 0) },
     sink: (close: () => void) => () => {
