@@ -123,7 +123,7 @@ it('keeps the app itself, its address and what is typed in it from the page of a
     const said: unknown[] = [];
     addEventListener('message', ({ data }) => said.push(data));
     const script = 'parent.parent.postMessage(origin,"*")';
-    for (const path of [`~site/index.html#javascript:${script}`, '~site/', '~site/index.html?prepare']) {
+    for (const path of [`~site/index.html#javascript:${script}`, '~site/', '~site/index.html?wait']) {
       const frame = document.createElement('iframe');
       const loaded = new Promise((resolve) => (frame.onload = resolve));
       frame.src = `${app}/${path}`;

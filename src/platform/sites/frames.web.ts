@@ -68,6 +68,10 @@ export type FileAhead = readonly [path: string, reply: { readonly status: number
 export function beginPage(waiting: WaitingFrame, address: string, path: string, files: readonly FileAhead[]): void {
   waiting.line.postMessage({ path, files });
   begun.set(address, waiting);
+  // Its app may have been refused or removed meanwhile. One that is shown later begins anew.
+  clock.schedule(() => {
+    forgetPage(address);
+  }, MOST_MS);
 }
 
 export function forgetPage(address: string): void {

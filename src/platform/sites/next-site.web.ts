@@ -19,9 +19,11 @@ export function prepareSite(): void {
   if (next !== undefined || document.hidden) return;
   const origin = localStorage.getItem(KEY) ?? newOrigin();
   localStorage.removeItem(KEY);
-  next = { origin };
+  const own: NextSite = { origin };
+  next = own;
   workUnseen(origin, '?wait', (frame, line) => {
-    if (canMove && line !== undefined && next?.origin === origin) next = { origin, waiting: { frame, line } };
+    // Who has been away and is back has the same name made ready once more.
+    if (canMove && line !== undefined && next === own) next = { origin, waiting: { frame, line } };
     else frame.remove();
   });
 }
