@@ -1,3 +1,1 @@
-import { lazyPage } from '../../src/components/shell/lazy-page';
-
-export default lazyPage(async () => (await import('../../src/components/market/pages')).AppsScreen);
+export { Apps as default } from '../../src/components/market/market-pages';

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { open, openProfile, signIn } from './app';
+import { here, open, openProfile, signIn } from './app';
 
 it('opens a page by its address, with the home page beneath it', async () => {
   const page = await open();
@@ -95,6 +95,27 @@ it('says that it cannot start, and starts when it can', async () => {
   await page.getByRole('button', { name: '重新加载' }).click();
   await page.getByText('手机是壳，电脑是脑').waitFor();
   expect(await page.getByText('暂时无法打开 Orvo').count()).toBe(0);
+});
+
+it('goes on with the next build where the host has lost a page of this one', async () => {
+  const page = await open();
+  await page.getByText('手机是壳，电脑是脑').waitFor();
+  let isNext = false;
+  await page.route('**/_expo/static/**', (route) => (isNext ? route.continue() : route.fulfill({ status: 404 })));
+  await page.route(here().app, async (route) => {
+    isNext = true;
+    await route.fulfill({ body: '<script src="/_expo/static/js/web/index-next.js"></script>' });
+  });
+  try {
+    await page.evaluate(() => {
+      history.pushState(null, '', '/billing');
+      dispatchEvent(new PopStateEvent('popstate'));
+    });
+    await page.getByText('登录后查看积分账单').waitFor();
+    expect(new URL(page.url()).pathname).toBe('/billing');
+  } finally {
+    await page.unrouteAll();
+  }
 });
 
 it('says that saved data cannot be read, and goes on when it can', async () => {

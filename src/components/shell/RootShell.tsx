@@ -8,6 +8,7 @@ import { useTheme, useThemeContext } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { ConversationPage } from '../conversation/ConversationPage';
 import { WorkTab } from '../history/HistoryDrawer';
+import { Apps, Store } from '../market/market-pages';
 import { usePageColors } from '../mini-apps/use-page-colors';
 import { computerList } from '../profile/computer-list';
 import { Profile } from '../profile/Profile';
@@ -34,7 +35,19 @@ const PRELOAD_AFTER_MS = 1000;
 const pagesOfApps = {
   load: () => Promise.all([import('../../features/mini-apps/boot-script'), import('../../features/mini-apps/unpack')]),
 };
-const later = [WorkTab, ConversationPage, WorkspacePage, Profile, AppViewHost, pagesOfApps, AppMenu, OwnFailureHistory, TimerList];
+const later = [
+  WorkTab,
+  ConversationPage,
+  WorkspacePage,
+  Profile,
+  Apps,
+  Store,
+  AppViewHost,
+  pagesOfApps,
+  AppMenu,
+  OwnFailureHistory,
+  TimerList,
+];
 const preload = () =>
   clock.schedule(() => {
     for (const { load } of later) (load() as Promise<unknown>).catch(() => undefined);

@@ -1,6 +1,8 @@
 import { Stack } from 'expo-router';
 import { useEffect, useLayoutEffect, useState, type ComponentType } from 'react';
 import { View } from 'react-native';
+import { reloadApp } from '../../platform/reload';
+import { isReplaced } from '../../platform/reload/is-replaced';
 import { makeStyles } from '../../theme/make-styles';
 import { usePreparationNotice } from '../status/use-preparation-notice';
 import { ScreenState, type ScreenStateProps } from '../ui/ScreenState';
@@ -20,15 +22,21 @@ export function lazyPage(read: () => Promise<ComponentType>) {
     const [Page, show] = useState(() => page);
     const [isMissing, setMissing] = useState(false);
     useLayoutEffect(() => {
-      if (page !== undefined || isMissing) return;
+      if (page !== undefined || isMissing) return undefined;
+      let isWanted = true;
       load().then(
         (loaded) => {
           show(() => loaded);
         },
-        () => {
-          setMissing(true);
+        async () => {
+          const isGone = await isReplaced();
+          if (isWanted && isGone) reloadApp();
+          else setMissing(true);
         },
       );
+      return () => {
+        isWanted = false;
+      };
     }, [isMissing]);
     if (Page !== undefined) return <Page />;
     if (!isMissing) return <Coming />;
