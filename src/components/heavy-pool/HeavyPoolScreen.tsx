@@ -87,6 +87,7 @@ function Body() {
           <WebPage
             origin={film}
             path="/"
+            name={heavy.play}
             isInFront
             plays
             selectionMenu={noEntries}

@@ -157,23 +157,24 @@ export function RemoveBadge({ name, place: { left, top, width }, onPress }: Remo
     <Pressable
       role="button"
       aria-label={texts.remove(name)}
-      hitSlop={8}
       onPress={onPress}
-      style={[styles.badge, { left: left + width / 2 - 38, top: top - 10 }]}
+      style={[styles.corner, { left: left + width / 2 - 46, top: top - 18 }]}
     >
-      <Icon name="x" size={14} color={colors.text1} />
+      <View style={styles.badge}>
+        <Icon name="x" size={14} color={colors.text1} />
+      </View>
     </Pressable>
   );
 }
 
-const useStyles = makeStyles(({ colors }) => ({
+const useStyles = makeStyles(({ colors, size }) => ({
   lifted: { opacity: 0 },
   still: { pointerEvents: 'none' },
   face: { alignItems: 'center', gap: 6, userSelect: 'none' },
   dot: { left: '50%', right: undefined, marginLeft: 20 },
   name: { maxWidth: 74, textAlign: 'center', pointerEvents: 'none' },
+  corner: { position: 'absolute', width: size.touchMin, height: size.touchMin, alignItems: 'center', justifyContent: 'center' },
   badge: {
-    position: 'absolute',
     width: 28,
     height: 28,
     borderRadius: 14,

@@ -91,6 +91,7 @@ function RunningApp({ id, isInFront, app }: AppViewProps & { readonly app: OpenA
           key={origin}
           origin={origin}
           path={APP_PAGE}
+          name={name}
           isInFront={isInFront}
           selectionMenu={selectionMenu.length === 0 ? selectionMenu : [copyEntry, ...selectionMenu]}
           onPage={app.attach}

@@ -34,14 +34,16 @@ function useThief(place: RefObject<HTMLElement | null>, isInFront: boolean): boo
   return isThief;
 }
 
-export const WebPage: Page = ({ origin, path, isInFront, plays = false, onPage, onMessage }) => {
+export const WebPage: Page = ({ origin, path, name, isInFront, plays = false, onPage, onMessage }) => {
   const place = useRef<HTMLDivElement>(null);
   const isThief = useThief(place, isInFront);
+  const nameNow = useEffectEvent(() => name);
   const tellPage = useEffectEvent(onPage);
   const tellMessage = useEffectEvent(onMessage);
   useLayoutEffect(() => {
     if (isThief || place.current === null) return;
     const frame = showPage(place.current, origin, path, plays ? 'autoplay; fullscreen' : '');
+    frame.title = nameNow();
     const hear = ({ data, source }: MessageEvent<Told | null>) => {
       if (source === frame.contentWindow && data?.site === 'page' && typeof data.text === 'string') tellMessage(data.text);
     };

@@ -17,6 +17,8 @@ interface WebPageProps {
   readonly origin: string;
   /** Where the page lies there. */
   readonly path: string;
+  /** What a screen reader calls the place where it stands. */
+  readonly name: string;
   /** Whether its user sees it. */
   readonly isInFront: boolean;
   /** The user has asked for it to play: it may begin by itself. */
