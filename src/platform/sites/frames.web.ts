@@ -21,24 +21,20 @@ function createFrame(origin: string, task: string): HTMLIFrameElement {
 const MOST_MS = 5000;
 
 /**
- * Has a loader work beneath everything else, where nobody sees it or gets to it, and calls `done` afterwards. Of one that says nothing
- * no frame is left.
+ * Has a loader work beneath everything else, where nobody sees it or gets to it. Calls `done` afterwards, with the line to a loader that
+ * waits, or when it has said nothing for too long.
  */
 export function workUnseen(origin: string, task: string, done: (frame: HTMLIFrameElement, line?: MessagePort) => void): void {
   const frame = createFrame(origin, task);
   const hear = ({ source, ports: [line] }: MessageEvent) => {
-    if (source !== frame.contentWindow) return;
-    end();
-    done(frame, line);
+    if (source === frame.contentWindow) end(line);
   };
-  const end = () => {
+  const end = (line?: MessagePort) => {
     stop();
     removeEventListener('message', hear);
+    done(frame, line);
   };
-  const stop = clock.schedule(() => {
-    end();
-    frame.remove();
-  }, MOST_MS);
+  const stop = clock.schedule(end, MOST_MS);
   addEventListener('message', hear);
   frame.inert = true;
   // A page draws itself only where it has room: then it is there as soon as it is shown.

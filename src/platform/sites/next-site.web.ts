@@ -23,8 +23,14 @@ export function prepareSite(): void {
   next = own;
   workUnseen(origin, '?wait', (frame, line) => {
     // Who has been away and is back has the same name made ready once more.
-    if (canMove && line !== undefined && next === own) next = { origin, waiting: { frame, line } };
-    else frame.remove();
+    const isWanted = next === own;
+    if (isWanted && line !== undefined && canMove) {
+      next = { origin, waiting: { frame, line } };
+      return;
+    }
+    frame.remove();
+    // It has said nothing, perhaps for want of a network: the next time it is tried anew.
+    if (isWanted && line === undefined) next = undefined;
   });
 }
 
