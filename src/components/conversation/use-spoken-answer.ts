@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useRef } from 'react';
+import { useEffect, useRef } from 'react';
 import { Platform } from 'react-native';
 import { capText } from '../../../lib/cut-text';
 import type { ChatRow } from '../../features/control-plane/sessions/model/rows/chat-row';
@@ -19,13 +19,17 @@ function outcomeOf(rows: readonly ChatRow[]): string {
 
 /** Reads an answer out when it is complete: live words that grow would be read anew with each of them. */
 export function useSpokenAnswer(isAtWork: boolean, isInFront: boolean, rows: readonly ChatRow[]): void {
-  const wasAtWork = useRef(isAtWork);
-  const onEnd = useEffectEvent(() => {
-    const outcome = isInFront ? outcomeOf(rows) : '';
-    if (outcome !== '') screenReader.say(capText(outcome, LONGEST));
-  });
+  const isAwaited = useRef(false);
   useEffect(() => {
-    if (wasAtWork.current && !isAtWork) onEnd();
-    wasAtWork.current = isAtWork;
-  }, [isAtWork]);
+    if (isAtWork || !isInFront) {
+      isAwaited.current = isAtWork && isInFront;
+      return;
+    }
+    if (!isAwaited.current) return;
+    // On a slow line the last words come after the work has ended.
+    const outcome = outcomeOf(rows);
+    if (outcome === '') return;
+    isAwaited.current = false;
+    screenReader.say(capText(outcome, LONGEST));
+  }, [isAtWork, isInFront, rows]);
 }
