@@ -31,7 +31,7 @@ export function DeactivateSection() {
           setOpen(true);
         }}
       />
-      <StatusModal visible={open} transparent animationType="fade" onRequestClose={close}>
+      <StatusModal visible={open} transparent onRequestClose={close}>
         {open && <DeactivateDialog onClose={close} />}
       </StatusModal>
     </>

@@ -50,7 +50,7 @@ export function MyCard({ onClose }: { readonly onClose: () => void }) {
     });
   };
   return (
-    <StatusModal transparent animationType="fade" onRequestClose={onClose}>
+    <StatusModal transparent onRequestClose={onClose}>
       <DialogCard label={f('myCard')} beside={{ onPress: onClose }} style={styles.card}>
         <ScrollView style={styles.scroll} contentContainerStyle={styles.content}>
           <View style={styles.words}>

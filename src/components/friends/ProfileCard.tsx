@@ -30,7 +30,7 @@ export function ProfileCard({ userId, isOpenAlready = false, onClose }: ProfileC
   );
   const name = personName(remark, nickname, userId);
   return (
-    <StatusModal transparent animationType="fade" onRequestClose={onClose}>
+    <StatusModal transparent onRequestClose={onClose}>
       <DialogCard label={data === null ? f('details') : name} beside={{ label: f('close'), onPress: onClose }} style={styles.card}>
         {data !== null ? (
           <>

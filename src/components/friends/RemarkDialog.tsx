@@ -25,7 +25,7 @@ export function RemarkDialog({ remark, isSaving, onSave, onClose }: RemarkDialog
     onSave(text);
   };
   return (
-    <StatusModal transparent animationType="fade" onRequestClose={onClose}>
+    <StatusModal transparent onRequestClose={onClose}>
       <DialogCard forWriting label={f('remark')} beside={{ onPress: onClose }}>
         <Text variant="title" role="heading">
           {f('remark')}

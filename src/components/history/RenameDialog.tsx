@@ -23,7 +23,7 @@ export function RenameDialog({ title, busy, onSave, onClose }: RenameDialogProps
   const [text, setText] = useState(title);
   const save = () => void onSave(text);
   return (
-    <StatusModal transparent animationType="fade" onRequestClose={onClose}>
+    <StatusModal transparent onRequestClose={onClose}>
       <DialogCard forWriting label={texts.renameTitle}>
         <Text variant="title" role="heading">
           {texts.renameTitle}

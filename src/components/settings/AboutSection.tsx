@@ -43,7 +43,7 @@ export function AboutSection() {
           }}
         />
       </RowGroup>
-      <StatusModal visible={open} transparent animationType="fade" onRequestClose={close}>
+      <StatusModal visible={open} transparent onRequestClose={close}>
         <DialogCard label={texts.row} beside={{ label: texts.closeSpoken, onPress: close }} style={styles.card}>
           <BrandMark size={64} />
           <Text variant="heading" role="heading" style={styles.centred}>

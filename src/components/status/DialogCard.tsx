@@ -2,6 +2,7 @@ import type { ReactNode } from 'react';
 import { StyleSheet, View, type StyleProp, type ViewStyle } from 'react-native';
 import { makeStyles } from '../../theme/make-styles';
 import { useKeyboardDock } from '../shell/use-keyboard-dock';
+import { createMotion } from '../ui/create-motion';
 import { Pressable } from '../ui/Pressable';
 
 interface DialogCardProps {
@@ -15,15 +16,22 @@ interface DialogCardProps {
   readonly children: ReactNode;
 }
 
-/** A few words or one question, in the middle of the room that the keyboard leaves. The modal around it is the caller's. */
+const Dimming = createMotion({ ms: 180, once: true, frames: [{ opacity: 0 }, { opacity: 1 }] });
+/** Sooner than its ground: nobody reads two texts at the same place. */
+const Appearing = createMotion({ ms: 90, once: true, frames: [{ opacity: 0 }, { opacity: 1 }] });
+
+/** A few words or one question, in the middle of the room that the keyboard leaves. The modal around it is the caller's, and does not move. */
 export function DialogCard({ role = 'dialog', label, beside, forWriting = false, style, children }: DialogCardProps) {
   const styles = useStyles();
   const { host, onLayout, keyboardBottom } = useKeyboardDock(0);
   return (
     <View ref={host} onLayout={onLayout} style={[styles.window, { paddingBottom: keyboardBottom + EDGE }]}>
-      <View role={role} aria-modal aria-label={label} {...(!forWriting && { tabIndex: -1 })} style={[styles.card, style]}>
-        {children}
-      </View>
+      <Dimming style={styles.ground} />
+      <Appearing style={styles.place}>
+        <View role={role} aria-modal aria-label={label} {...(!forWriting && { tabIndex: -1 })} style={[styles.card, style]}>
+          {children}
+        </View>
+      </Appearing>
       {beside !== undefined && (
         <Pressable
           {...(beside.label === undefined ? { accessible: false, 'aria-hidden': true, tabIndex: -1 } : { role: 'button' })}
@@ -39,13 +47,12 @@ export function DialogCard({ role = 'dialog', label, beside, forWriting = false,
 const EDGE = 20;
 
 const useStyles = makeStyles(({ colors, spacing, radius }) => ({
-  window: { flex: 1, alignItems: 'center', justifyContent: 'center', padding: EDGE, backgroundColor: colors.overlay },
+  window: { flex: 1, alignItems: 'center', justifyContent: 'center', padding: EDGE },
+  ground: { ...StyleSheet.absoluteFill, backgroundColor: colors.overlay },
+  place: { zIndex: 1, flexShrink: 1, width: '100%', maxWidth: 334 },
   card: {
-    zIndex: 1,
     outlineWidth: 0,
     flexShrink: 1,
-    width: '100%',
-    maxWidth: 334,
     gap: spacing.lg,
     padding: spacing.xl,
     borderRadius: radius.sheet,

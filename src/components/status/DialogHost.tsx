@@ -38,7 +38,7 @@ export function DialogHost({ dialogs = appDialogs }: { readonly dialogs?: Dialog
   const isLed = buttons.some(({ style }) => style === 'primary');
   const isPair = buttons.length === 2 && !isLed;
   return (
-    <Modal key={id} transparent animationType="fade" onRequestClose={back}>
+    <Modal key={id} transparent onRequestClose={back}>
       <InFront />
       <DialogCard role="alertdialog" label={title} beside={{ onPress: dismiss }}>
         <ScrollView style={styles.words} contentContainerStyle={styles.wordsContent}>
