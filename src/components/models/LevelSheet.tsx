@@ -22,7 +22,7 @@ interface LevelSheetProps {
 /** The thinking levels of a model, to choose one. */
 export function LevelSheet({ model, chosen, onClose, onChoose }: LevelSheetProps) {
   useOpenModal('thinking');
-  const hasFailed = useFreshCatalog();
+  const hasFailed = useFreshCatalog() !== null;
   const isAwaited = useApp(({ agentCatalog }) => agentCatalog === null) && !hasFailed;
   const known = useApp(({ agentCatalog }) => agentCatalog?.models.find((one) => isSameModel(one, model))?.capabilities.reasoningLevels);
   return (

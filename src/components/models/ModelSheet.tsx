@@ -8,6 +8,7 @@ import { useApp } from '../shell/app-core';
 import { useKeyboardDock } from '../shell/use-keyboard-dock';
 import { useOpenModal } from '../shell/use-open-modal';
 import { SheetModal } from '../status/SheetModal';
+import { Button } from '../ui/Button';
 import { Text } from '../ui/Text';
 import { TextField } from '../ui/TextField';
 import { modelLines, usableModels } from './model-list';
@@ -52,7 +53,7 @@ function OpenSheet(sheet: OpenSheetProps) {
   const dock = useKeyboardDock(0);
   useOpenModal('model');
   const catalog = useApp((state) => state.agentCatalog);
-  const hasFailed = useFreshCatalog();
+  const loadAgain = useFreshCatalog();
   const speeds = useModelSpeeds();
   const lines = catalog === null ? [] : modelLines(catalog, { search, chosen, opened, provider });
   const title =
@@ -81,7 +82,8 @@ function OpenSheet(sheet: OpenSheetProps) {
         />
         {children}
       </View>
-      {catalog === null && !hasFailed && <Awaited />}
+      {catalog === null && loadAgain === null && <Awaited />}
+      {catalog === null && loadAgain !== null && <Button kind="quiet" label={texts.loadAgain} onPress={loadAgain} />}
       {catalog !== null && (
         <FlatList
           data={lines}

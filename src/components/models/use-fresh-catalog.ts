@@ -4,8 +4,8 @@ import { useApp, useCore } from '../shell/app-core';
 import { useChatStatusNotice } from '../status/use-chat-status-notice';
 import { modelTexts as texts } from './texts';
 
-/** Asks the computer for its models as somebody begins to look at them. Answers whether that has failed. */
-export function useFreshCatalog(): boolean {
+/** Asks the computer for its models as somebody begins to look at them. Answers how to ask once more; null unless that has failed. */
+export function useFreshCatalog(): (() => void) | null {
   const { store } = useCore();
   const isConnected = useApp((state) => state.connectionState === 'connected');
   const isEmpty = useApp((state) => state.agentCatalog === null);
@@ -34,5 +34,5 @@ export function useFreshCatalog(): boolean {
   const problem = { kind: 'error', text: texts.unavailable, actions: [{ label: texts.loadAgain, onPress: loadAgain }] } as const;
   const progress = { kind: 'progress', text: texts.loading } as const;
   useChatStatusNotice(isEmpty ? (hasFailed ? problem : progress) : null, { surface: 'model-loading', active: true });
-  return hasFailed;
+  return hasFailed ? loadAgain : null;
 }
