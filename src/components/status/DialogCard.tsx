@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import { StyleSheet, View, type StyleProp, type ViewStyle } from 'react-native';
 import { makeStyles } from '../../theme/make-styles';
 import { useKeyboardDock } from '../shell/use-keyboard-dock';
-import { createMotion } from '../ui/create-motion';
+import { Appearing, Dimming } from '../ui/appearing';
 import { Pressable } from '../ui/Pressable';
 
 interface DialogCardProps {
@@ -15,10 +15,6 @@ interface DialogCardProps {
   readonly style?: StyleProp<ViewStyle>;
   readonly children: ReactNode;
 }
-
-const Dimming = createMotion({ ms: 180, once: true, frames: [{ opacity: 0 }, { opacity: 1 }] });
-/** Sooner than its ground: nobody reads two texts at the same place. */
-const Appearing = createMotion({ ms: 90, once: true, frames: [{ opacity: 0 }, { opacity: 1 }] });
 
 /** A few words or one question, in the middle of the room that the keyboard leaves. The modal around it is the caller's, and does not move. */
 export function DialogCard({ role = 'dialog', label, beside, forWriting = false, style, children }: DialogCardProps) {

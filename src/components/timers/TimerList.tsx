@@ -5,6 +5,7 @@ import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { useOpenModal } from '../shell/use-open-modal';
 import { StatusModal } from '../status/StatusModal';
+import { Appearing, Dimming } from '../ui/appearing';
 import { Icon } from '../ui/Icon';
 import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
@@ -29,30 +30,33 @@ export default function TimerList({ timers: told, hasFailed, onClose }: TimerLis
   if (chosen !== null) return <TimerSheet timer={chosen} onClose={onClose} />;
   const instead = timers === null ? (hasFailed ? texts.notRead : texts.reading) : timers.length === 0 ? texts.none : null;
   return (
-    <StatusModal transparent animationType="fade" onRequestClose={onClose}>
+    <StatusModal transparent onRequestClose={onClose}>
       <View style={[styles.window, { paddingTop: top + BELOW_THE_BELL, paddingBottom: bottom + 16 }]}>
-        <View role="dialog" aria-modal aria-label={texts.title} tabIndex={-1} style={styles.panel}>
-          <View style={styles.head}>
-            <Text variant="title" role="heading">
-              {texts.title}
-            </Text>
-            {timers !== null && (
-              <Text variant="title" tone="faint" style={styles.count}>
-                {timers.length}
+        <Dimming style={styles.ground} />
+        <Appearing style={styles.place}>
+          <View role="dialog" aria-modal aria-label={texts.title} tabIndex={-1} style={styles.panel}>
+            <View style={styles.head}>
+              <Text variant="title" role="heading">
+                {texts.title}
+              </Text>
+              {timers !== null && (
+                <Text variant="title" tone="faint" style={styles.count}>
+                  {timers.length}
+                </Text>
+              )}
+            </View>
+            {instead !== null && (
+              <Text tone="quiet" style={styles.instead}>
+                {instead}
               </Text>
             )}
+            <ScrollView style={styles.list}>
+              {timers?.map((timer) => (
+                <TimerRow key={timer.id} timer={timer} onChoose={choose} />
+              ))}
+            </ScrollView>
           </View>
-          {instead !== null && (
-            <Text tone="quiet" style={styles.instead}>
-              {instead}
-            </Text>
-          )}
-          <ScrollView style={styles.list}>
-            {timers?.map((timer) => (
-              <TimerRow key={timer.id} timer={timer} onChoose={choose} />
-            ))}
-          </ScrollView>
-        </View>
+        </Appearing>
         <Pressable role="button" aria-label={texts.closeList} onPress={onClose} style={StyleSheet.absoluteFill} />
       </View>
     </StatusModal>
@@ -90,14 +94,12 @@ function TimerRow({ timer, onChoose }: { readonly timer: Timer; readonly onChoos
 }
 
 const useStyles = makeStyles(({ colors, spacing, radius, size }) => ({
-  window: { flex: 1, paddingHorizontal: spacing.lg, backgroundColor: colors.overlay },
+  window: { flex: 1, paddingHorizontal: spacing.lg },
+  ground: { ...StyleSheet.absoluteFill, backgroundColor: colors.overlay },
+  place: { zIndex: 1, flexShrink: 1, width: '100%', maxWidth: 560, alignSelf: 'center' },
   panel: {
-    zIndex: 1,
     outlineWidth: 0,
     flexShrink: 1,
-    width: '100%',
-    maxWidth: 560,
-    alignSelf: 'center',
     paddingVertical: spacing.sm,
     borderRadius: radius.xl,
     borderWidth: 1,
