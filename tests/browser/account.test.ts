@@ -46,7 +46,12 @@ it('buys credits, keeps what was chosen, and ends the account only when the user
   await button(page, '注销账号').click();
   await button(page, '发送验证码').click();
   await page.getByText('验证码已发送，请查收短信').waitFor();
-  await page.getByRole('textbox', { name: '短信验证码' }).fill(await newestCode());
+  const code = page.getByRole('textbox', { name: '短信验证码' });
+  const sent = await newestCode();
+  await code.fill(sent === '000000' ? '000001' : '000000');
+  await button(page, '确认注销').click();
+  await page.getByText('验证码不正确，请核对后重试。').waitFor();
+  await code.fill(sent);
   await button(page, '确认注销').click();
   await page.getByText('注销申请已提交').waitFor();
   expect(await button(page, '退出登录').count()).toBe(1);

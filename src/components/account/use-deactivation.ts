@@ -1,12 +1,13 @@
 // Proves the account's own phone number by text message and asks for the end of the account.
 import { useState } from 'react';
-import { enterpriseRestriction } from '../../features/control-plane/clients/model/account-messages';
+import { enterpriseRestriction, refusedCodeMessage } from '../../features/control-plane/clients/model/account-messages';
 import { failureText } from '../../features/control-plane/core/failure-text';
 import { showDialog } from '../../platform/dialog';
 import { useApp, useCore } from '../shell/app-core';
 import { deactivateTexts as texts } from './texts';
 
-const reasonOf = (error: unknown, fallback: string) => enterpriseRestriction(error) ?? failureText(error, fallback);
+const reasonOf = (error: unknown, fallback: string) =>
+  enterpriseRestriction(error) ?? refusedCodeMessage(error) ?? failureText(error, fallback);
 
 export function useDeactivation(onClose: () => void) {
   const { store, accountClient } = useCore();

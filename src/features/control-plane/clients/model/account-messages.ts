@@ -21,6 +21,9 @@ const authMessages = new Map([
   ['sms_send_failed', '短信暂时发送失败，请稍后重试。'],
 ]);
 
+/** What the service's own name for a refusal means; nothing for a failure without a known one. */
+export const refusedCodeMessage = (error: unknown): string | undefined => authMessages.get(textOr(fieldsOf(error)['code'], ''));
+
 export function accountAuthErrorMessage(status: number, code?: string): string {
   const known = code === undefined ? undefined : authMessages.get(code);
   if (known !== undefined) return known;
