@@ -1,5 +1,7 @@
 import { lazy, useState, type ComponentType } from 'react';
 import { clock } from '../../platform/clock';
+import { reloadApp } from '../../platform/reload';
+import { isReplaced } from '../../platform/reload/is-replaced';
 
 const PAUSE_MS = 2000;
 
@@ -15,6 +17,7 @@ export function lazyPart<Props extends object>(read: () => Promise<{ readonly de
       try {
         return { default: await load() };
       } catch {
+        if (await isReplaced()) reloadApp();
         await new Promise<void>((resolve) => void clock.schedule(resolve, PAUSE_MS));
       }
     }

@@ -1,0 +1,3 @@
+export const reloadApp = (): void => {
+  location.reload();
+};
