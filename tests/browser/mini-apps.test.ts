@@ -199,3 +199,19 @@ it('opens what the name of an app leads to, in an answer and while one is writin
   await page.getByText('泡茶计时', { exact: true }).last().click();
   await expect.poll(async () => (await pageOf(page)).locator('h1').textContent(), patience).toBe('泡茶计时');
 });
+
+it('says that an app did not open when the host of its frame is out of reach, and opens it the next time', async () => {
+  const page = await open();
+  await page.context().route('**/~site/**', (route) => route.abort());
+  await signIn(page, '13800138001');
+  await page.getByRole('button', { name: /晓禾的工作电脑/ }).click();
+  await page.getByText('lantern-shop').first().waitFor();
+  await openHistory(page);
+  await button(page, '应用').click();
+  await button(page, /^打开应用 泡茶计时/).click();
+  await page.getByText('网络不太稳定').waitFor();
+  await page.context().unroute('**/~site/**');
+  await button(page, '返回').last().click();
+  await button(page, /^打开应用 泡茶计时/).click();
+  await expect.poll(async () => (await pageOf(page)).locator('h1').textContent(), patience).toBe('泡茶计时');
+});

@@ -9,6 +9,9 @@ interface Told {
   readonly text?: unknown;
 }
 
+/** A loader speaks as soon as it is there. */
+const SILENCE_MS = 500;
+
 /**
  * Browsers let every frame take the focus, also one that nobody sees, and with it what is being typed. Such a page is away until it is in
  * front again.
@@ -34,26 +37,38 @@ function useThief(place: RefObject<HTMLElement | null>, isInFront: boolean): boo
   return isThief;
 }
 
-export const WebPage: Page = ({ origin, path, name, isInFront, plays = false, onPage, onMessage }) => {
+export const WebPage: Page = ({ origin, path, name, isInFront, plays = false, onPage, onMessage, onFailure }) => {
   const place = useRef<HTMLDivElement>(null);
   const isThief = useThief(place, isInFront);
   const nameNow = useEffectEvent(() => name);
   const tellPage = useEffectEvent(onPage);
   const tellMessage = useEffectEvent(onMessage);
+  const tellFailure = useEffectEvent(onFailure);
   useLayoutEffect(() => {
     if (isThief || place.current === null) return;
     const frame = showPage(place.current, origin, path, plays ? 'autoplay; fullscreen' : '');
     frame.title = nameNow();
+    let isThere = false;
+    let stopWaiting = () => undefined as void;
     const hear = ({ data, source }: MessageEvent<Told | null>) => {
-      if (source === frame.contentWindow && data?.site === 'page' && typeof data.text === 'string') tellMessage(data.text);
+      if (source !== frame.contentWindow) return;
+      isThere = true;
+      if (data?.site === 'page' && typeof data.text === 'string') tellMessage(data.text);
     };
     addEventListener('message', hear);
+    // Where the loader did not come, for want of a network, the browser has loaded a page of its own.
+    frame.onload = () => {
+      stopWaiting = clock.schedule(() => {
+        if (!isThere) tellFailure(undefined, 'network');
+      }, SILENCE_MS);
+    };
     tellPage({
       run(script) {
         frame.contentWindow?.postMessage({ run: script }, origin);
       },
     });
     return () => {
+      stopWaiting();
       removeEventListener('message', hear);
       tellPage(null);
       frame.remove();
