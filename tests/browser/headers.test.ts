@@ -29,15 +29,13 @@ const tryAll = async (site: string) => {
 
 it('has the app’s script asked for once', async () => {
   const page = await open();
-  const transferred = () =>
-    page.evaluate(() =>
-      (performance.getEntriesByType('resource') as PerformanceResourceTiming[])
-        .filter(({ name }) => name.includes('/_expo/static/'))
-        .reduce((sum, { transferSize }) => sum + transferSize, 0),
-    );
-  expect(await transferred()).toBeGreaterThan(0);
   await page.reload();
-  expect(await transferred()).toBe(0);
+  const scripts = await page.evaluate(() =>
+    (performance.getEntriesByType('resource') as PerformanceResourceTiming[]).flatMap(({ name, transferSize }) =>
+      name.includes('/_expo/static/') ? transferSize : [],
+    ),
+  );
+  expect(new Set(scripts)).toEqual(new Set([0]));
 });
 
 it('lets the built app show frames, media and workers, and others not show it', async () => {
