@@ -1,8 +1,10 @@
+import { openPages } from '../other-pages/index.web';
 import { browserDatabases } from '../text-store/indexed-db.web';
 import { createBrowserFiles } from './indexed-db.web';
 
 export const files = createBrowserFiles({
   databases: browserDatabases,
+  pages: openPages('orvo.mobile.files'),
   now: () => Date.now(),
   newId: () => crypto.randomUUID(),
   async estimateFreeBytes() {

@@ -1,5 +1,6 @@
 import { IDBFactory, IDBKeyRange, IDBObjectStore } from 'fake-indexeddb';
 import { expect, it, vi } from 'vitest';
+import { createListeners } from '../../../lib/listeners';
 import { createBrowserFiles } from './indexed-db.web';
 
 it('saves nothing by halves when the disk refuses, says so, and tries again', async () => {
@@ -34,4 +35,39 @@ it('saves nothing by halves when the disk refuses, says so, and tries again', as
   await files.flushed();
   const next = await start();
   expect([next.readText(one), next.readText(two)]).toEqual(['1', '2']);
+});
+
+it('follows what the app’s other pages save, and keeps what it has changed itself since', async () => {
+  vi.stubGlobal('IDBKeyRange', IDBKeyRange);
+  const disk = new IDBFactory();
+  const listeners = [createListeners<string>(), createListeners<string>()] as const;
+  let time = 0;
+  const [one, other] = await Promise.all(
+    listeners.map(async (own, at) => {
+      const files = createBrowserFiles({
+        databases: () => disk,
+        pages: { tell: (word) => listeners[1 - at]?.tell(word), subscribe: own.add },
+        now: () => ++time,
+        newId: () => `${at} ${++time}`,
+        estimateFreeBytes: () => Promise.resolve(1),
+      });
+      await files.ready();
+      return files;
+    }),
+  );
+  if (one === undefined || other === undefined) throw new Error('no pages');
+  const uri = `${one.documentDirectory}list`;
+  one.writeText(uri, 'first');
+  await one.flushed();
+  await expect.poll(() => other.info(uri)?.size).toBe(5);
+  expect(other.readText(uri)).toBe('first');
+
+  one.writeText(uri, 'second');
+  const saved = one.flushed();
+  other.writeText(uri, 'the newest');
+  await Promise.all([saved, other.flushed()]);
+  await expect.poll(() => one.readText(uri)).toBe('the newest');
+  expect(other.readText(uri)).toBe('the newest');
+  other.delete(uri);
+  await expect.poll(() => one.info(uri)).toBe(null);
 });

@@ -1,6 +1,8 @@
 // The file tree of the browser: in memory, and behind it in a database. One transaction saves all that has changed since the
-// last one, so the disk always holds the tree as it was at some moment.
+// last one, so the disk always holds the tree as it was at some moment. The app's other pages are told of it, and follow.
+import { listOf, parseJson } from '../../../lib/json';
 import { createSerialQueue } from '../../../lib/serial-queue';
+import type { OtherPages } from '../other-pages/port';
 import { answered, committed, type Databases, openLater, piecesOf } from '../text-store/indexed-db.web';
 import { createFileTree, directories, makeDirectories, PIECE_BYTES, type FileEntries, type FileEntry } from './file-tree';
 import type { Files } from './port';
@@ -9,6 +11,7 @@ type SavedEntry = Omit<FileEntry, 'pieces'>;
 
 interface BrowserFilesOptions {
   readonly databases: Databases;
+  readonly pages?: OtherPages;
   readonly now: () => number;
   readonly newId: () => string;
   readonly estimateFreeBytes: () => Promise<number>;
@@ -23,7 +26,7 @@ function abandon(transaction: IDBTransaction): void {
   }
 }
 
-export function createBrowserFiles({ databases, now, newId, estimateFreeBytes }: BrowserFilesOptions): Files {
+export function createBrowserFiles({ databases, pages, now, newId, estimateFreeBytes }: BrowserFilesOptions): Files {
   const open = openLater(databases, 'files', ['entries', 'pieces']);
   const entries: FileEntries = new Map();
   /** Which entry the disk has for a path. */
@@ -79,6 +82,7 @@ export function createBrowserFiles({ databases, now, newId, estimateFreeBytes }:
     }
     for (const path of paths) savedIds.delete(path);
     for (const [path, id] of kept) savedIds.set(path, id);
+    pages?.tell(JSON.stringify(paths));
     freeBytes = await estimateFreeBytes();
   };
   const save = () => (waiting ??= queue.run(write));
@@ -94,23 +98,43 @@ export function createBrowserFiles({ databases, now, newId, estimateFreeBytes }:
     },
   });
 
+  const adopt = async (path: string, entry: SavedEntry, savedPieces: IDBObjectStore) => {
+    const pieces = entry.size === 0 ? [] : await answered<Uint8Array<ArrayBuffer>[]>(savedPieces.getAll(piecesOf(entry.id)));
+    // What has changed here meanwhile is the newer.
+    if (changedPaths.has(path)) return;
+    savedIds.set(path, entry.id);
+    entries.set(path, { ...entry, pieces });
+  };
   const fill = async () => {
     const transaction = (await open()).transaction(['entries', 'pieces']);
     const savedEntries = transaction.objectStore('entries');
     const savedPieces = transaction.objectStore('pieces');
     const [paths, found] = await Promise.all([answered(savedEntries.getAllKeys()), answered<SavedEntry[]>(savedEntries.getAll())]);
-    await Promise.all(
-      found.map(async (entry, at) => {
-        const path = paths[at] as string;
-        savedIds.set(path, entry.id);
-        const pieces = entry.size === 0 ? [] : await answered<Uint8Array<ArrayBuffer>[]>(savedPieces.getAll(piecesOf(entry.id)));
-        entries.set(path, { ...entry, pieces });
-      }),
-    );
+    await Promise.all(found.map((entry, at) => adopt(paths[at] as string, entry, savedPieces)));
     makeDirectories(tree);
     freeBytes = await estimateFreeBytes();
   };
+  /** Another page has saved these. */
+  const follow = async (paths: readonly string[]) => {
+    const transaction = (await open()).transaction(['entries', 'pieces']);
+    const savedEntries = transaction.objectStore('entries');
+    const savedPieces = transaction.objectStore('pieces');
+    const read = async (path: string) => {
+      const entry = await answered<SavedEntry | undefined>(savedEntries.get(path));
+      if (entry !== undefined) await adopt(path, entry, savedPieces);
+      else if (!changedPaths.has(path)) {
+        entries.delete(path);
+        savedIds.delete(path);
+      }
+    };
+    await Promise.all(paths.map(read));
+  };
   let filled: Promise<void> | undefined;
+  pages?.subscribe((word) => {
+    const paths = listOf(parseJson(word)).map(String);
+    // Nobody has asked for a file yet: then all of them are still to be read.
+    void filled?.then(() => queue.run(() => follow(paths))).catch(() => undefined);
+  });
 
   return {
     ...directories,

@@ -44,20 +44,28 @@ function check(key: string): void {
 function createStore(files: Files, directory: string, name: string): Store {
   const uri = directory + encodeURIComponent(name);
   let known: ReadonlyMap<string, string> | undefined;
+  /** Of the file that `known` was read from: another page of the app may have written it since. */
+  let stamp = '';
   let size = 0;
   let waiting: Change[] = [];
   let writing: Promise<void> | undefined;
   let isOver = false;
 
+  const stampNow = () => {
+    const info = files.info(uri);
+    return `${info?.size} ${info?.modifiedAt}`;
+  };
   const load = async (): Promise<ReadonlyMap<string, string>> => {
     await files.ready();
     if (isOver) throw abortError('app_scope_changed');
-    if (known !== undefined) return known;
+    const found = stampNow();
+    if (known !== undefined && stamp === found) return known;
     const text = loadStateFile(files, uri);
     const values = text === null ? {} : parseJson(text);
     if (!isRecord(values) || !Object.values(values).every(isText))
       throw tellUser('KV文件损坏，保留原件，禁止空库覆盖', { code: 'storage_corrupt' });
     known = new Map(Object.entries(values as Readonly<Record<string, string>>));
+    stamp = found;
     size = [...known].reduce((sum, [key, value]) => sum + bytesOf(key, value), 0);
     return known;
   };
@@ -82,6 +90,7 @@ function createStore(files: Files, directory: string, name: string): Store {
       files.makeDirectory(directory);
       saveStateFile(files, uri, JSON.stringify(Object.fromEntries(next)));
       known = next;
+      stamp = stampNow();
       size = nextSize;
       await files.flushed();
     }
