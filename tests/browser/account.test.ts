@@ -23,6 +23,10 @@ it('buys credits, keeps what was chosen, and ends the account only when the user
   await page.getByRole('tablist').waitFor({ state: 'detached' });
 
   await page.goto(`${home}recharge`);
+  await button(page, '查询已有订单').click();
+  await page.getByRole('textbox', { name: '原订单号' }).fill('no such order');
+  await button(page, '查询原单状态').click();
+  await page.getByText('订单信息与当前账号不匹配').waitFor();
   await page.getByRole('radio', { name: /^常用包/ }).click();
   await button(page, '立即支付 · ¥30.00').dblclick();
   await page.getByRole('img', { name: '支付二维码' }).waitFor();

@@ -1,5 +1,6 @@
 // Asks the service how an order stands, the one in hand or one whose number is typed in.
 import { useState } from 'react';
+import { fieldsOf } from '../../../lib/json';
 import { lastingRead } from '../../../lib/lasting-read';
 import { failureText } from '../../features/control-plane/core/failure-text';
 import { usePress } from '../page-work/use-press';
@@ -26,7 +27,8 @@ export function useOrderLookup(orderId: string | undefined) {
         setMessage(isOwn ? paymentOrderStatusText(order) : texts.notYours);
       },
       failed(error) {
-        setMessage(failureText(error, texts.failed));
+        // Most likely a slip in the number.
+        setMessage(fieldsOf(error)['status'] === 404 ? texts.notYours : failureText(error, texts.failed));
       },
     });
   };
