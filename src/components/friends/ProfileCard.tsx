@@ -29,12 +29,16 @@ export function ProfileCard({ userId, isOpenAlready = false, onClose }: ProfileC
     textOr(data?.[name], ''),
   );
   const name = personName(remark, nickname, userId);
+  // Nothing moves below a finger when the answer comes.
+  const isComing = data !== null || loading;
   return (
     <StatusModal transparent onRequestClose={onClose}>
       <DialogCard label={data === null ? f('details') : name} beside={{ label: f('close'), onPress: onClose }} style={styles.card}>
-        {data !== null ? (
-          <>
-            <View style={styles.person}>
+        <View style={styles.person}>
+          {data === null ? (
+            <ListNote kind={loading ? 'waiting' : 'nothing'} text={f(loading ? 'loading' : 'unavailable')} />
+          ) : (
+            <>
               <FriendAvatar avatar={avatar} name={nickname} size={48} />
               <View style={styles.words}>
                 <Text variant="title" role="heading" numberOfLines={2}>
@@ -44,16 +48,15 @@ export function ProfileCard({ userId, isOpenAlready = false, onClose }: ProfileC
                   {personName(orvoId, userId)}
                 </Text>
               </View>
-            </View>
-            <Text tone="quiet">{f('permissionsHint')}</Text>
-          </>
-        ) : (
-          <ListNote kind={loading ? 'waiting' : 'nothing'} text={f(loading ? 'loading' : 'unavailable')} />
-        )}
+            </>
+          )}
+        </View>
+        {isComing && <Text tone="quiet">{f('permissionsHint')}</Text>}
         <View>
-          {data !== null && (
+          {isComing && (
             <Button
               label={f('send')}
+              disabled={data === null}
               onPress={() => {
                 onClose();
                 if (!isOpenAlready) openConversation({ peerId: userId, nickname, avatar, remark });
@@ -69,7 +72,7 @@ export function ProfileCard({ userId, isOpenAlready = false, onClose }: ProfileC
 
 const useStyles = makeStyles(({ spacing, size }) => ({
   card: { gap: spacing.md, paddingBottom: spacing.sm },
-  person: { flexDirection: 'row', alignItems: 'center', gap: 14 },
+  person: { minHeight: 48, flexDirection: 'row', alignItems: 'center', gap: 14 },
   words: { flex: 1 },
   close: { minHeight: size.inputPill },
 }));
