@@ -5,7 +5,7 @@ import { askSandbox, button, open, openHistory, openProfile, signIn } from './ap
 const press = (name: string) => askSandbox('POST', `switches/${name}`);
 /** A sandbox beside other tests takes its time. */
 const patience = { timeout: 8000 };
-const isPage = (frame: Frame) => new URL(frame.url()).pathname === '/index.html';
+const isPage = (frame: Frame) => /^http:..[^/]+\/index\.html/.test(frame.url());
 
 /** The app's page that was opened last. */
 async function pageOf(page: Page): Promise<Frame> {
@@ -202,7 +202,20 @@ it('opens what the name of an app leads to, in an answer and while one is writin
 
 it('says that an app did not open when the host of its frame is out of reach, and opens it the next time', async () => {
   const page = await open();
-  await page.context().route('**/~site/**', (route) => route.abort());
+  await page.evaluate(() => {
+    const create = document.createElement.bind(document);
+    document.createElement = (name: string) => {
+      const made = create(name);
+      // Nobody listens there.
+      if (name === 'iframe')
+        Object.defineProperty(made, 'src', {
+          set: (address: string) => {
+            made.setAttribute('src', address.replace(/:\d+/, ':9'));
+          },
+        });
+      return made;
+    };
+  });
   await signIn(page, '13800138001');
   await page.getByRole('button', { name: /晓禾的工作电脑/ }).click();
   await page.getByText('lantern-shop').first().waitFor();
@@ -210,7 +223,7 @@ it('says that an app did not open when the host of its frame is out of reach, an
   await button(page, '应用').click();
   await button(page, /^打开应用 泡茶计时/).click();
   await page.getByText('网络不太稳定').waitFor();
-  await page.context().unroute('**/~site/**');
+  await page.evaluate(() => Reflect.deleteProperty(document, 'createElement'));
   await button(page, '返回').last().click();
   await button(page, /^打开应用 泡茶计时/).click();
   await expect.poll(async () => (await pageOf(page)).locator('h1').textContent(), patience).toBe('泡茶计时');
