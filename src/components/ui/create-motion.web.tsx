@@ -1,21 +1,41 @@
-import type { ReactNode } from 'react';
+import { useLayoutEffect, useRef, useState, type ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 import type { MotionFrame, MotionPlan, MotionProps } from './motion-plan';
 import { useReducedMotion } from './use-reduced-motion';
 
 /** A view that moves without the script's help. Who wants things to stand still sees its first frame, or how it ends. */
 export function createMotion({ ms, once = false, steady = false, frames }: MotionPlan): (props: MotionProps) => ReactNode {
+  const easing = steady ? 'linear' : 'ease-in-out';
   const styles = StyleSheet.create({
     still: lookOf(frames.at(once ? -1 : 0) ?? {}),
     moving: {
       animationDuration: `${ms}ms`,
-      animationIterationCount: once ? 1 : 'infinite',
-      animationTimingFunction: steady ? 'linear' : 'ease-in-out',
+      animationIterationCount: 'infinite',
+      animationTimingFunction: easing,
       animationKeyframes: Object.fromEntries(frames.map((frame, index) => [`${(100 * index) / (frames.length - 1)}%`, lookOf(frame)])),
     } as object,
   });
-  return function Motion({ style, children }) {
-    return <View style={[style, useReducedMotion() ? styles.still : styles.moving]}>{children}</View>;
+  if (!once)
+    return function Motion({ style, children }) {
+      return <View style={[style, useReducedMotion() ? styles.still : styles.moving]}>{children}</View>;
+    };
+  // A style would move again whenever another page has covered this one for a while.
+  return function MotionOnce({ style, children }) {
+    const view = useRef<View>(null);
+    const [isStill] = useState(useReducedMotion());
+    useLayoutEffect(() => {
+      if (isStill) return;
+      const element = view.current as unknown as HTMLElement;
+      element.animate(
+        frames.map((frame) => ({ ...lookOf(frame), easing })),
+        ms,
+      );
+    }, [isStill]);
+    return (
+      <View ref={view} style={[style, styles.still]}>
+        {children}
+      </View>
+    );
   };
 }
 
