@@ -36,8 +36,9 @@ export function ConversationFrame({ ref, onLayout, onBack, bar, tools, children,
       <View style={styles.body}>
         {children(dockHeight + lift + GAP)}
         <View
-          onLayout={({ nativeEvent }) => {
-            setDockHeight(nativeEvent.layout.height);
+          onLayout={({ nativeEvent: { layout } }) => {
+            // Behind another page it has no size.
+            if (layout.height > 0) setDockHeight(layout.height);
           }}
           style={[styles.dock, { bottom: lift }]}
         >
