@@ -6,6 +6,7 @@ import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { rowTexts } from '../conversation-rows/texts';
 import { StatusModal } from '../status/StatusModal';
+import { Dimming } from '../ui/appearing';
 import { createMotion } from '../ui/create-motion';
 import { Icon } from '../ui/Icon';
 import { Pressable } from '../ui/Pressable';
@@ -19,7 +20,6 @@ interface MessageActionSheetProps {
   readonly onClose: () => void;
 }
 
-const Appearing = createMotion({ ms: 180, once: true, frames: [{ opacity: 0 }, { opacity: 1 }] });
 const Rising = createMotion({ ms: 200, once: true, frames: [{ translateY: 240 }, { translateY: 0 }] });
 
 const icons = { copy: 'copy', select: 'type', drain: 'send', recall: 'x-circle' } as const;
@@ -34,7 +34,7 @@ export function MessageActionSheet({ row, onSelect, onClose }: MessageActionShee
   const timing = row.kind === 'assistant' ? row.turnTiming : undefined;
   return (
     <StatusModal transparent onRequestClose={onClose}>
-      <Appearing style={[StyleSheet.absoluteFill, styles.ground]} />
+      <Dimming style={[StyleSheet.absoluteFill, styles.ground]} />
       <Rising style={styles.window}>
         <Pressable role="button" aria-label={texts.closeMenu} onPress={onClose} style={StyleSheet.absoluteFill} />
         <View
