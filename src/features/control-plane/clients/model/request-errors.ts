@@ -1,10 +1,13 @@
 // How a call to the computer or to a service fails.
 import { UserError } from '../../../../../lib/coded-error';
-import { fieldsOf } from '../../../../../lib/json';
+import { fieldsOf, parseJson, textOr } from '../../../../../lib/json';
 
 /** The reason within a reply's body. Pages of proxies, and what only programs read, hold none. */
 function reasonIn(body: string): string {
-  const reason = body.trim();
+  const { error, message } = fieldsOf(parseJson(body));
+  const told = textOr(fieldsOf(error)['message'], textOr(message, ''));
+  // What is meant for the user is in the user's language.
+  const reason = (/\p{Script=Han}/u.test(told) ? told : body).trim();
   return reason.length <= 180 && !/^[[{]|<|[\n\r]/.test(reason) ? reason : '';
 }
 
