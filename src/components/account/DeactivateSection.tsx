@@ -108,6 +108,6 @@ const useStyles = makeStyles(({ spacing }) => ({
   phone: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'space-between', marginTop: spacing.xs },
   // Kept free, so that the buttons stay where they are when something is said.
   said: { minHeight: 17, gap: spacing.xxs },
-  buttons: { flexDirection: 'row', gap: spacing.md },
-  button: { flex: 1 },
+  buttons: { flexDirection: 'row', flexWrap: 'wrap', gap: spacing.md },
+  button: { flexGrow: 1, flexBasis: 110 },
 }));

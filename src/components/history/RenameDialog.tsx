@@ -49,6 +49,7 @@ export function RenameDialog({ title, busy, onSave, onClose }: RenameDialogProps
 }
 
 const useStyles = makeStyles(({ spacing }) => ({
-  buttons: { flexDirection: 'row', gap: spacing.sm },
-  button: { flex: 1 },
+  // With large letters one goes below the other.
+  buttons: { flexDirection: 'row', flexWrap: 'wrap', gap: spacing.sm },
+  button: { flexGrow: 1, flexBasis: 110 },
 }));

@@ -2,6 +2,7 @@ import { View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { makeStyles } from '../../theme/make-styles';
 import { Button } from '../ui/Button';
+import { useIsRoomy } from '../ui/use-is-roomy';
 import { workspaceTexts as texts } from './texts';
 import type { BrowserState, WorkspaceBrowser } from './workspace-browser';
 
@@ -15,6 +16,7 @@ interface BrowserDockProps {
 /** What can be done with the directory that is shown. */
 export function BrowserDock({ state: { listing, switching, creating }, browser, connected, currentPath }: BrowserDockProps) {
   const styles = useStyles();
+  const isRoomy = useIsRoomy();
   const { bottom } = useSafeAreaInsets();
   const isCurrent = listing?.path === currentPath;
   return (
@@ -22,7 +24,7 @@ export function BrowserDock({ state: { listing, switching, creating }, browser, 
       <Button
         kind="secondary"
         size="small"
-        icon="folder-plus"
+        {...(isRoomy && { icon: 'folder-plus' })}
         label={texts.create}
         spoken={texts.createHere}
         disabled={!connected || creating || listing === null}

@@ -52,6 +52,7 @@ export function NewFolderSheet({ state: { listing, folderName, creating, error }
 }
 
 const useStyles = makeStyles(({ spacing }) => ({
-  buttons: { flexDirection: 'row', gap: spacing.sm },
-  button: { flex: 1 },
+  // With large letters one goes below the other.
+  buttons: { flexDirection: 'row', flexWrap: 'wrap', gap: spacing.sm },
+  button: { flexGrow: 1, flexBasis: 110 },
 }));
