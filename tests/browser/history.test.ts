@@ -24,4 +24,11 @@ it('finds an earlier session, renames it and opens it, though the phone has kept
   await page.getByText('低的嫩绿，高的墨绿').waitFor();
   expect(page.url()).toContain('history=1');
   await page.getByRole('button', { name: '关闭抽屉' }).waitFor({ state: 'detached' });
+
+  // What the drawer leads to lies over the session, not in its place.
+  await page.getByRole('button', { name: '打开历史会话抽屉' }).click();
+  await page.getByRole('button', { name: '打开我的页面' }).click();
+  await page.getByRole('heading', { name: '我的' }).waitFor();
+  await page.getByRole('button', { name: '返回' }).click();
+  await page.getByText('低的嫩绿，高的墨绿').waitFor();
 });

@@ -27,6 +27,8 @@ export function TabsLayout() {
   return (
     <View {...swipes} style={{ flex: 1 }}>
       <Tabs
+        // To where one came from: that may be a conversation, which lies beneath them all.
+        backBehavior="history"
         tabBar={noBar}
         screenLayout={inReach}
         screenOptions={{ headerShown: false, sceneStyle: { backgroundColor: colors.bgElevated } }}
