@@ -1,4 +1,4 @@
-import { Suspense, useEffect, useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { ScrollView, useWindowDimensions, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { makeStyles } from '../../theme/make-styles';
@@ -45,21 +45,19 @@ export function LoginConsole() {
 
   if (resetting) {
     return (
-      <Suspense fallback={null}>
-        <PasswordResetPanel
-          key={accountBaseUrl}
-          baseUrl={accountBaseUrl}
-          initialPhone={signIn.phone}
-          onCancel={() => {
-            setResetting(false);
-            signIn.setAlert(null);
-          }}
-          onComplete={(phone) => {
-            setResetting(false);
-            signIn.completeReset(phone);
-          }}
-        />
-      </Suspense>
+      <PasswordResetPanel
+        key={accountBaseUrl}
+        baseUrl={accountBaseUrl}
+        initialPhone={signIn.phone}
+        onCancel={() => {
+          setResetting(false);
+          signIn.setAlert(null);
+        }}
+        onComplete={(phone) => {
+          setResetting(false);
+          signIn.completeReset(phone);
+        }}
+      />
     );
   }
   return (
@@ -78,9 +76,7 @@ export function LoginConsole() {
           <Segments tabs choices={signInTexts.modes} chosen={signIn.mode} onChoose={signIn.switchMode} />
         </View>
         {signIn.mode === 'qr' ? (
-          <Suspense fallback={null}>
-            <QrLoginPanel onSwitchMode={signIn.switchMode} />
-          </Suspense>
+          <QrLoginPanel onSwitchMode={signIn.switchMode} />
         ) : (
           <SignInForm
             signIn={signIn}

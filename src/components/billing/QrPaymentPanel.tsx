@@ -1,4 +1,3 @@
-import { Suspense } from 'react';
 import { View } from 'react-native';
 import { makeStyles } from '../../theme/make-styles';
 import { lazyPart } from '../shell/lazy-part';
@@ -48,9 +47,7 @@ export function QrPaymentPanel({ order, channel, waiting, onCancel, onBack }: Qr
           {order.amount}
         </Text>
         <View role="img" aria-label={texts.code} style={styles.code}>
-          <Suspense fallback={null}>
-            <QrCode value={order.qrCodeUrl} size={CODE_SIZE} />
-          </Suspense>
+          <QrCode value={order.qrCodeUrl} size={CODE_SIZE} />
         </View>
         <Text variant="caption" tone="quiet" style={styles.note}>
           {texts.guide(app, texts.albums[channel])}

@@ -1,4 +1,4 @@
-import { Suspense, useState } from 'react';
+import { useState } from 'react';
 import { ScrollView, useWindowDimensions, View } from 'react-native';
 import { fieldsOf, isNumber, isText } from '../../../lib/json';
 import { inviteLink, inviteToken } from '../../../shared/friends/invite-token';
@@ -14,7 +14,10 @@ import { useIsRoomy } from '../ui/use-is-roomy';
 import { tellFriendFailure, useFriendAction } from './use-friend-action';
 import { dateAndTime, mobileFriendText as f } from './words';
 
-const QrCode = lazyPart(() => import('../ui/QrCode'));
+const QrCode = lazyPart(
+  () => import('../ui/QrCode'),
+  ({ size }) => <View style={{ width: size, height: size }} />,
+);
 
 const CODE_SIZE = 190;
 /** Of the window and the card beside the code. */
@@ -64,9 +67,7 @@ export function MyCard({ onClose }: { readonly onClose: () => void }) {
           {invitation !== null && (
             <View style={styles.code}>
               <View style={styles.paper}>
-                <Suspense fallback={<View style={{ width: size, height: size }} />}>
-                  <QrCode value={invitation.link} size={size} />
-                </Suspense>
+                <QrCode value={invitation.link} size={size} />
               </View>
               <Text variant="caption" tone="quiet">
                 {dateAndTime(invitation.expiresAt)}

@@ -1,5 +1,5 @@
 import { router, useIsFocused, type Href } from 'expo-router';
-import { Suspense, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { Animated, StyleSheet, useWindowDimensions, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useTheme } from '../../theme/AppThemeProvider';
@@ -18,7 +18,14 @@ import { firstView, type HistoryView } from './history-view';
 import { historyTexts as texts } from './texts';
 import { useSlide } from './use-slide';
 
-export const WorkTab = lazyPart(() => import('./WorkTab'));
+const WorkTab = lazyPart(
+  () => import('./WorkTab'),
+  () => <View style={{ flex: 1 }} />,
+);
+/** The first screen does not wait for it, but a finger is not quicker. */
+const loadAhead = () => {
+  WorkTab.load().catch(() => undefined);
+};
 
 interface HistoryDrawerProps {
   readonly open: boolean;
@@ -38,6 +45,7 @@ export function HistoryDrawer({ open, onClose }: HistoryDrawerProps) {
   const slide = useSlide(open, width, isSwiped ? onClose : undefined);
   const opening = useOpening(open);
   const [view, setView] = useState(firstView);
+  useEffect(loadAhead, []);
   if (!slide.isShown) return null;
 
   const changeView = (change: Partial<HistoryView>) => {
@@ -86,9 +94,7 @@ export function HistoryDrawer({ open, onClose }: HistoryDrawerProps) {
           />
         )}
         {view.tab === 'work' && (
-          <Suspense fallback={<View style={styles.coming} />}>
-            <WorkTab key={`${opening} ${owner}`} open={open} view={view} changeView={changeView} openSession={openSession} />
-          </Suspense>
+          <WorkTab key={`${opening} ${owner}`} open={open} view={view} changeView={changeView} openSession={openSession} />
         )}
         <DrawerFooter
           openProfile={() => {
@@ -141,5 +147,4 @@ const useStyles = makeStyles(({ colors, spacing }) => ({
   head: { flexDirection: 'row', alignItems: 'center', paddingLeft: spacing.lg, paddingRight: spacing.xxs, marginBottom: 6 },
   title: { flex: 1 },
   tabs: { marginHorizontal: spacing.md },
-  coming: { flex: 1 },
 }));

@@ -1,4 +1,3 @@
-import { Suspense } from 'react';
 import { ScrollView, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { deviceConnectionLocale } from '../../features/control-plane/core/copy/copy';
@@ -70,9 +69,7 @@ export function ProfilePage({ balance, buildStamp, onBack, onDiagnostics, ...dev
           <RowGroup>
             <LinkRow first icon="activity" {...texts.diagnosticsEntry} onPress={onDiagnostics} />
           </RowGroup>
-          <Suspense fallback={null}>
-            <ScenarioField />
-          </Suspense>
+          <ScenarioField />
         </>
       )}
       <ThemeSection />

@@ -1,5 +1,5 @@
 import { DarkTheme, DefaultTheme, router, Stack, ThemeProvider, usePathname } from 'expo-router';
-import { Suspense, useEffect, useMemo, useRef, type ReactNode } from 'react';
+import { useEffect, useMemo, useRef, type ReactNode } from 'react';
 import { StatusBar, View } from 'react-native';
 import { LINK_METRICS_VIEW, type AppViews } from '../../features/app-shell/app-view-pool';
 import { incomingDestinations, prepareNativeNavigation } from '../../features/app-shell/native-destination';
@@ -7,7 +7,6 @@ import { clock } from '../../platform/clock';
 import { useTheme, useThemeContext } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { ConversationPage } from '../conversation/ConversationPage';
-import { WorkTab } from '../history/HistoryDrawer';
 import { Apps, Store } from '../market/market-pages';
 import { usePageColors } from '../mini-apps/use-page-colors';
 import { computerList } from '../profile/computer-list';
@@ -35,19 +34,7 @@ const PRELOAD_AFTER_MS = 1000;
 const pagesOfApps = {
   load: () => Promise.all([import('../../features/mini-apps/boot-script'), import('../../features/mini-apps/unpack')]),
 };
-const later = [
-  WorkTab,
-  ConversationPage,
-  WorkspacePage,
-  Profile,
-  Apps,
-  Store,
-  AppViewHost,
-  pagesOfApps,
-  AppMenu,
-  OwnFailureHistory,
-  TimerList,
-];
+const later = [ConversationPage, WorkspacePage, Profile, Apps, Store, AppViewHost, pagesOfApps, AppMenu, OwnFailureHistory, TimerList];
 const preload = () =>
   clock.schedule(() => {
     for (const { load } of later) (load() as Promise<unknown>).catch(() => undefined);
@@ -88,24 +75,12 @@ export function RootShell() {
       {activeView !== LINK_METRICS_VIEW && needsComputer && (
         <DeviceSelectionGate websiteUrl={websiteUrl} onFailureHistory={openFailureHistory} />
       )}
-      {hasApps && (
-        <Suspense fallback={null}>
-          <AppViewHost />
-        </Suspense>
-      )}
-      {activeView === LINK_METRICS_VIEW && (
-        <Suspense fallback={null}>
-          <OwnFailureHistory />
-        </Suspense>
-      )}
+      {hasApps && <AppViewHost />}
+      {activeView === LINK_METRICS_VIEW && <OwnFailureHistory />}
       <GlobalHealthSource chooseDevice={chooseDevice(appViews, path)} />
       <StatusHost />
       <DialogHost />
-      {hasAppMenu && (
-        <Suspense fallback={null}>
-          <AppMenu />
-        </Suspense>
-      )}
+      {hasAppMenu && <AppMenu />}
     </View>
   );
 }

@@ -1,4 +1,4 @@
-import { Suspense, useState } from 'react';
+import { useState } from 'react';
 import { abortError } from '../../../lib/coded-error';
 import { canStartAutomaticRead } from '../../features/control-plane/connection/model/healthy-road';
 import { BellButton } from '../home/BellButton';
@@ -41,15 +41,13 @@ function OfComputer() {
         }}
       />
       {open && (
-        <Suspense fallback={null}>
-          <TimerList
-            timers={timers}
-            hasFailed={error !== null}
-            onClose={() => {
-              setOpen(false);
-            }}
-          />
-        </Suspense>
+        <TimerList
+          timers={timers}
+          hasFailed={error !== null}
+          onClose={() => {
+            setOpen(false);
+          }}
+        />
       )}
     </>
   );

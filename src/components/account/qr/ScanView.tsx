@@ -1,4 +1,3 @@
-import { Suspense } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { makeStyles } from '../../../theme/make-styles';
 import { lazyPart } from '../../shell/lazy-part';
@@ -27,11 +26,7 @@ export function ScanView({ running, camera, onCode }: ScanViewProps) {
   const still = useReducedMotion();
   return (
     <>
-      {running && camera && (
-        <Suspense fallback={null}>
-          <QrScannerView onCode={onCode} />
-        </Suspense>
-      )}
+      {running && camera && <QrScannerView onCode={onCode} />}
       <View style={[styles.centre, !running && styles.faint]}>
         <View style={styles.frame}>
           {running && <View style={styles.shade} />}
