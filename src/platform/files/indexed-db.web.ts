@@ -99,11 +99,10 @@ export function createBrowserFiles({ databases, pages, now, newId, estimateFreeB
   });
 
   const adopt = async (path: string, entry: SavedEntry, savedPieces: IDBObjectStore) => {
+    savedIds.set(path, entry.id);
     const pieces = entry.size === 0 ? [] : await answered<Uint8Array<ArrayBuffer>[]>(savedPieces.getAll(piecesOf(entry.id)));
     // What has changed here meanwhile is the newer.
-    if (changedPaths.has(path)) return;
-    savedIds.set(path, entry.id);
-    entries.set(path, { ...entry, pieces });
+    if (!changedPaths.has(path)) entries.set(path, { ...entry, pieces });
   };
   const fill = async () => {
     const transaction = (await open()).transaction(['entries', 'pieces']);
@@ -121,11 +120,9 @@ export function createBrowserFiles({ databases, pages, now, newId, estimateFreeB
     const savedPieces = transaction.objectStore('pieces');
     const read = async (path: string) => {
       const entry = await answered<SavedEntry | undefined>(savedEntries.get(path));
-      if (entry !== undefined) await adopt(path, entry, savedPieces);
-      else if (!changedPaths.has(path)) {
-        entries.delete(path);
-        savedIds.delete(path);
-      }
+      if (entry !== undefined) return adopt(path, entry, savedPieces);
+      savedIds.delete(path);
+      if (!changedPaths.has(path)) entries.delete(path);
     };
     await Promise.all(paths.map(read));
   };
