@@ -1,6 +1,6 @@
-import { useIsFocused } from 'expo-router';
+import { useIsFocused, useNavigation, useRoute } from 'expo-router';
 import { Tabs } from 'expo-router/js-tabs';
-import type { ReactElement } from 'react';
+import { useState, type ReactElement } from 'react';
 import { View } from 'react-native';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { useTabsEdgeBack } from './back/use-edge-back';
@@ -24,11 +24,14 @@ const inReach = ({ children }: { readonly children: ReactElement }) => <InReach>
 export function TabsLayout() {
   const { colors } = useTheme();
   const swipes = useTabsEdgeBack();
+  const { key } = useRoute();
+  const { getState } = useNavigation();
+  const [isBottom] = useState(() => getState()?.routes[0]?.key === key);
   return (
     <View {...swipes} style={{ flex: 1 }}>
       <Tabs
-        // To where one came from: that may be a conversation, which lies beneath them all.
-        backBehavior="history"
+        // Home lies beneath the others, unless they were opened over a conversation: that is where they lead back to.
+        backBehavior={isBottom ? 'firstRoute' : 'history'}
         tabBar={noBar}
         screenLayout={inReach}
         screenOptions={{ headerShown: false, sceneStyle: { backgroundColor: colors.bgElevated } }}
