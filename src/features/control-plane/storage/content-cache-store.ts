@@ -13,7 +13,7 @@ export const OUTBOX_KEY = 'orvo.mobile.outbox.v1';
 /** Begins the names of lists that could not be understood. */
 export const OUTBOX_ASIDE = 'orvo.mobile.outbox-aside.';
 
-const contentKeys: readonly string[] = [OUTBOX_KEY, 'orvo.mobile.snapshot-index.v1'];
+const contentKeys: readonly string[] = [OUTBOX_KEY, 'orvo.mobile.snapshot-index.v1', 'orvo.mobile.app-icons'];
 const contentPrefixes: readonly string[] = [
   OUTBOX_ASIDE,
   'orvo.mobile.conv-list.',

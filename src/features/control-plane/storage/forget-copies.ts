@@ -1,12 +1,13 @@
-// What the phone has copied from its users' computers: sessions, their lists, catalogs, the work history. The computers still have
-// all of it. What exists only here stays: drafts, unsent prompts, chats in the cloud, and which computer an account has chosen.
+// What the phone has copied from its users' computers: sessions, their lists, catalogs, the work history, icons of apps. The
+// computers still have all of it. What exists only here stays: drafts, unsent prompts, chats in the cloud, and which computer an
+// account has chosen.
 import type { ContentCache } from '../../../platform/content-cache/port';
 import type { Files } from '../../../platform/files/port';
 import { CHECKPOINT_SELECTIONS } from './model/checkpoint-selections';
 import { indexText, manifestKeyOf, parseIndex, SNAPSHOT_INDEX_KEY, type SnapshotRecords } from './model/snapshot-format';
 import { createSnapshotIO, type SnapshotIO } from './snapshots/snapshot-io';
 
-const COPY = /^orvo\.mobile\.(?:snapshot\.v1\.(?!cloud-chat\.)|snapshot-manifest\.v1\.|conv-list\.|session-page\.|agent-catalog\.)/;
+const COPY = /^orvo\.mobile\.(?:snapshot\.v1\.(?!cloud-chat\.)|snapshot-manifest\.v1\.|conv-list\.|session-page\.|agent-catalog\.|app-icons$)/;
 
 async function readChoices(io: SnapshotIO): Promise<SnapshotRecords> {
   try {
