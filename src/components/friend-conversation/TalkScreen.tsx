@@ -122,7 +122,7 @@ function Conversation({ to, claimed }: { readonly to: ConversationWith; readonly
               // Nobody carries cards between the user and their own computer.
               if (talk.isOwn && !isConnected) throw tellUser(texts.unreadable);
               const reply = await send(text, way, data?.kind === 'cards' ? data.cards : null);
-              talk.change((now) => now.data && withSent(now.data, way, text, reply, clock.wall()));
+              talk.keep((now) => now.data && withSent(now.data, way, text, reply, clock.wall()));
               list.current?.toNewest();
               void talk.again();
             }}

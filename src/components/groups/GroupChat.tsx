@@ -68,7 +68,7 @@ export function GroupChat({ groupId, listed, onBack, onLeft }: GroupChatProps) {
     setFailure(null);
     const sent = await sendText(text, targets, messages);
     if (messages === undefined) void talk.again();
-    else talk.change((now) => now.data && withMessage(now.data, sent));
+    else talk.keep((now) => now.data && withMessage(now.data, sent));
     list.current?.toNewest();
   };
   const leave = () => {

@@ -34,7 +34,7 @@ export function GroupsTab() {
             setOpen(null);
           }}
           onLeft={() => {
-            lists.change(({ data }) => data && { ...data, groups: data.groups.filter(({ groupId }) => groupId !== open) });
+            lists.keep(({ data }) => data && { ...data, groups: data.groups.filter(({ groupId }) => groupId !== open) });
             setOpen(null);
           }}
         />

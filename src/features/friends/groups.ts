@@ -1,6 +1,7 @@
 // Groups as a page reads them, and what the user does in them. The service knows no key by which it could tell that a message or a
 // new group comes again: so after a try without an answer somebody looks first whether it was done.
 import { lastingRead } from '../../../lib/lasting-read';
+import { createSingleFlight } from '../../../lib/single-flight';
 import type { GroupMessage } from '../../../shared/friends/group-records';
 import type { SignedInCalls } from '../control-plane/account/account-calls';
 import type { NewGroupMember } from '../control-plane/clients/account-calls/groups';
@@ -61,18 +62,23 @@ interface WriteOnce<Done> extends Pick<Write<Done>, 'write'> {
   readonly find: (before: ReadonlySet<string>) => Promise<Done | undefined>;
 }
 
-/** Remembers the last try, and what there was before it, until it is known how that ended. */
+/**
+ * Remembers the last try, and what there was before it, until it is known how that ended. Whoever presses again meanwhile, as after a
+ * look at another page, waits for the same one.
+ */
 function createWriteOnce<Done>() {
+  const flights = createSingleFlight<string>();
   let open: { readonly key: string; readonly before: ReadonlySet<string> } | null = null;
-  return async (key: string, { known, write, find }: WriteOnce<Done>): Promise<Done> => {
+  const begin = async (key: string, { known, write, find }: WriteOnce<Done>): Promise<Done> => {
     const isAgain = open?.key === key;
     const attempt = isAgain && open !== null ? open : { key, before: new Set(await known()) };
     open = attempt;
     const look = () => find(attempt.before);
     const done = (isAgain ? await lastingRead(look, () => false) : undefined) ?? (await writeOrFind({ write, find: look }));
-    open = null;
+    if (open === attempt) open = null;
     return done;
   };
+  return (key: string, work: WriteOnce<Done>) => flights.join(key, () => begin(key, work));
 }
 
 interface Owner {

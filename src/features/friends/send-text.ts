@@ -1,5 +1,6 @@
 // Sends what the user has written to a friend or to a computer's assistant, once, however often it is pressed.
 import { fieldsOf, isNumber, type JsonRecord } from '../../../lib/json';
+import { createSingleFlight } from '../../../lib/single-flight';
 import type { FriendOperation } from '../../../shared/friends/friend-commands';
 import type { AskBridge } from './letters';
 import type { AccountCard } from './model/account-card';
@@ -34,6 +35,8 @@ export const wasRefused = (error: unknown): boolean => {
 /** Remembers the last try until it is known how that ended. */
 export function createTextSender({ to, askBridge, bridgeCommand, sendCard, readCards, makeKey }: SenderOptions) {
   const person = to.kind === 'person' ? to.person : to.owner;
+  /** Whoever leaves the page and comes back may press again while it is on its way. */
+  const flights = createSingleFlight<string>();
   let open: Try | null = null;
 
   const hasArrived = async ({ text, before }: Try) => {
@@ -47,11 +50,7 @@ export function createTextSender({ to, askBridge, bridgeCommand, sendCard, readC
     return askBridge('reception/send', instruction(`${to.owner}/${to.device}`, text, key));
   };
 
-  /**
-   * `shown`: the cards that the page has read. Without them they are read first, so that a new one can be told from those.
-   * Answers the reply; null when an earlier try had arrived.
-   */
-  return async (text: string, way: Way, shown: readonly AccountCard[] | null): Promise<unknown> => {
+  const sendOnce = async (text: string, way: Way, shown: readonly AccountCard[] | null): Promise<unknown> => {
     const isAgain = open?.text === text && open.way === way;
     const begin = async () => ({ text, way, key: makeKey(), before: way === 'letters' ? [] : (shown ?? (await readCards(person))) });
     const attempt = isAgain && open !== null ? open : await begin();
@@ -60,13 +59,19 @@ export function createTextSender({ to, askBridge, bridgeCommand, sendCard, readC
     const isThere = isAgain && way === 'cards' && (await hasArrived(attempt));
     try {
       const reply = isThere ? null : await send(text, way, attempt.key);
-      open = null;
+      if (open === attempt) open = null;
       return reply;
     } catch (error) {
-      if (wasRefused(error)) open = null;
+      if (wasRefused(error) && open === attempt) open = null;
       throw error;
     }
   };
+
+  /**
+   * `shown`: the cards that the page has read. Without them they are read first, so that a new one can be told from those.
+   * Answers the reply; null when an earlier try had arrived.
+   */
+  return (text: string, way: Way, shown: readonly AccountCard[] | null) => flights.join(`${way} ${text}`, () => sendOnce(text, way, shown));
 }
 
 /** Each one begins a conversation of its own with the assistant. */

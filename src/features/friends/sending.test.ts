@@ -48,6 +48,19 @@ describe('what the user writes', () => {
     expect(phone.sendCard).toHaveBeenCalledTimes(1);
   });
 
+  it('goes out once when it is pressed again on its way, and keeps the key of another text', async () => {
+    const phone = start();
+    let arrive: (reply: unknown) => void = () => undefined;
+    phone.sendCard.mockImplementationOnce(() => new Promise((resolve) => (arrive = resolve)));
+    const presses = [phone.send('好', 'cards', []), phone.send('好', 'cards', [])];
+    phone.bridgeCommand.mockImplementationOnce(lost);
+    await expect(phone.send('行', 'letters', null)).rejects.toThrow('request_timeout');
+    arrive(null);
+    await Promise.all(presses);
+    await phone.send('行', 'letters', null);
+    expect([phone.sendCard.mock.calls.length, ...keysOf(phone)]).toEqual([1, 'key 2', 'key 2']);
+  });
+
   it('is no second card when the first has arrived after all', async () => {
     const phone = start();
     const before = [cardOf('old', '好')];

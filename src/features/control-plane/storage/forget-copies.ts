@@ -7,7 +7,8 @@ import { CHECKPOINT_SELECTIONS } from './model/checkpoint-selections';
 import { indexText, manifestKeyOf, parseIndex, SNAPSHOT_INDEX_KEY, type SnapshotRecords } from './model/snapshot-format';
 import { createSnapshotIO, type SnapshotIO } from './snapshots/snapshot-io';
 
-const COPY = /^orvo\.mobile\.(?:snapshot\.v1\.(?!cloud-chat\.)|snapshot-manifest\.v1\.|conv-list\.|session-page\.|agent-catalog\.|app-icons$)/;
+const COPY =
+  /^orvo\.mobile\.(?:snapshot\.v1\.(?!cloud-chat\.)|snapshot-manifest\.v1\.|conv-list\.|session-page\.|agent-catalog\.|app-icons$)/;
 
 async function readChoices(io: SnapshotIO): Promise<SnapshotRecords> {
   try {
