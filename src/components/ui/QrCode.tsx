@@ -1,10 +1,8 @@
 import { DARK, qrCodePath } from './qr-code';
 import { Path, Svg } from './svg';
 
-export { qrCodePng } from './qr-code';
-
-/** A code for another phone's camera. Loaded when it is shown. */
-export default function QrCode({ value, size }: { readonly value: string; readonly size: number }) {
+/** A code for another phone's camera. */
+export function QrCode({ value, size }: { readonly value: string; readonly size: number }) {
   const code = qrCodePath(value);
   return (
     <Svg width={size} height={size} viewBox={`0 0 ${code.size} ${code.size}`} aria-hidden>

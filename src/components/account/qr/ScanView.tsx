@@ -4,7 +4,7 @@ import { lazyPart } from '../../shell/lazy-part';
 import { createMotion } from '../../ui/create-motion';
 import { useReducedMotion } from '../../ui/use-reduced-motion';
 
-const QrScannerView = lazyPart(() => import('../../../platform/camera/QrScannerView'));
+const QrScannerView = lazyPart(async () => ({ default: (await import('../../ui/camera-codes')).QrScannerView }));
 
 const FRAME = 216;
 const SHADE = 200;
