@@ -5,6 +5,7 @@ import type { ChatRow } from '../../features/control-plane/sessions/model/rows/c
 import { screenReader } from '../../platform/screen-reader';
 import { rowTexts } from '../conversation-rows/texts';
 import { plainText } from '../rich-text/plain-text';
+import { conversationTexts } from './texts';
 
 /** Who wants to hear more reads on in the conversation. */
 const LONGEST = 600;
@@ -17,15 +18,17 @@ function outcomeOf(rows: readonly ChatRow[]): string {
   return '';
 }
 
-/** Reads an answer out when it is complete: live words that grow would be read anew with each of them. */
+/** Says that an answer is awaited, and reads it out when it is complete: live words that grow would be read anew with each of them. */
 export function useSpokenAnswer(isAtWork: boolean, isInFront: boolean, rows: readonly ChatRow[]): void {
   const isAwaited = useRef(false);
   useEffect(() => {
+    const wasAwaited = isAwaited.current;
     if (isAtWork || !isInFront) {
       isAwaited.current = isAtWork && isInFront;
+      if (isAwaited.current && !wasAwaited) screenReader.say(conversationTexts.waiting);
       return;
     }
-    if (!isAwaited.current) return;
+    if (!wasAwaited) return;
     // On a slow line the last words come after the work has ended.
     const outcome = outcomeOf(rows);
     if (outcome === '') return;
