@@ -136,6 +136,7 @@ export function createMemoryRuntime(
     networkInfo,
     device: createMemoryDeviceIdentity(),
     files: savedFiles,
+    takeTurn: contentCache.takeTurn,
     sites,
     proofs: null,
     largeFiles,

@@ -2,7 +2,6 @@
 // written last: whenever the process ends, it is there whole or not at all, and until then the one before it is.
 import { fieldsOf, isText, listOf, type Optional, parseJson, present, textOr } from '../../../lib/json';
 import { lastingRead } from '../../../lib/lasting-read';
-import { createKeyedQueue } from '../../../lib/serial-queue';
 import { saveStateFile } from '../../../lib/state-file';
 import { placeOf } from '../../platform/files/place-of';
 import type { ExtItem } from '../control-plane/clients/model/mini-app-records';
@@ -30,9 +29,10 @@ interface Packages {
 const FETCH_MS = 35_000;
 
 export function createPackages({ deps, clock, signal }: Core, ask: Ask<'computer'>): Packages {
-  const { files } = deps.platform;
+  const { files, takeTurn } = deps.platform;
   const root = `${files.documentDirectory}apps/`;
-  const installs = createKeyedQueue<string>();
+  /** What another page of the app has installed in the same browser is there by then, and so is what this one has. */
+  const settled = () => files.flushed().catch(() => undefined);
   const directoryOf = (appId: string) => `${placeOf(root, appFolder(appId))}/`;
 
   /** Of one app, whole ones only. */
@@ -132,7 +132,13 @@ export function createPackages({ deps, clock, signal }: Core, ask: Ask<'computer
       await files.ready();
       return newestOf(appId);
     },
-    install: (app) => installs.run(app.id, () => install(app)),
+    install: (app) =>
+      takeTurn(`orvo.mobile.apps.${app.id}`, async () => {
+        await settled();
+        const installed = await install(app);
+        await settled();
+        return installed;
+      }),
     async amend(appId, changes) {
       await files.ready();
       for (const { directory, record } of packagesOf(appId)) saveRecord(directory, { ...record, ...changes } as PackageRecord);

@@ -6,6 +6,7 @@ import type { AppConfig } from '../../../platform/app-config/port';
 import type { AppState } from '../../../platform/app-state/port';
 import type { Cipher } from '../../../platform/cipher/port';
 import type { Clipboard } from '../../../platform/clipboard/port';
+import type { ContentCache } from '../../../platform/content-cache/port';
 import type { DeviceIdentity } from '../../../platform/device-identity/port';
 import type { ShowDialog } from '../../../platform/dialog/port';
 import type { Digest } from '../../../platform/digest/port';
@@ -50,6 +51,7 @@ interface RuntimePlatform {
   readonly device: DeviceIdentity;
   readonly digest: Digest;
   readonly files: Files;
+  readonly takeTurn: ContentCache['takeTurn'];
   readonly sites: Sites;
   readonly proofs: NativeProofs | null;
   readonly largeFiles: LargeFiles;

@@ -58,6 +58,7 @@ export function createProcessServices(): ProcessServices {
     device: deviceIdentity,
     digest,
     files,
+    takeTurn: contentCache.takeTurn,
     sites,
     proofs: nativeProofs,
     largeFiles,
