@@ -1,5 +1,6 @@
 import { useEffect, useReducer, useRef, useState } from 'react';
-import { carriesFiles, roadForFiles, type RoadForFiles } from '../../features/control-plane/connection/model/road-for-files';
+import { carriesFiles, roadForFiles } from '../../features/control-plane/connection/model/road-for-files';
+import type { RuntimeData } from '../../features/control-plane/core/state';
 import type { RegisteredImage } from '../../features/control-plane/sessions/model/projection/session-records';
 import { useApp, useCore } from '../shell/app-core';
 import { usePreparationNotice } from '../status/use-preparation-notice';
@@ -14,27 +15,41 @@ interface Address {
   readonly retry: () => void;
 }
 
+/** Numbers the roads that a file can take, also the same one when it is back; 0 while there is none. */
+function createRoadNumber() {
+  let road = '';
+  let number = 0;
+  return (state: RuntimeData): number => {
+    const kind = roadForFiles(state);
+    const now = carriesFiles(kind) ? `${kind} ${state.realtimeHealth === 'live'}` : '';
+    if (now !== road) number++;
+    road = now;
+    return now === '' ? 0 : number;
+  };
+}
+
 /** Under which address a picture of the computer is seen now. What failed on one road is asked for again on the next. */
 export function useAddress({ assetId, mime, size }: Pick<RegisteredImage, 'assetId' | 'mime' | 'size'>, wanted: boolean): Address {
   const ask = useApp((state) => state.assetAddress);
   const fetchFile = useApp((state) => state.assetFile);
   const openOriginal = useApp((state) => state.openOriginal);
   const { store } = useCore();
-  const road = useApp(roadForFiles);
-  const [result, setResult] = useState<{ readonly of: string; readonly found: Shown | null; readonly on?: RoadForFiles } | null>(null);
+  const [roadNumber] = useState(createRoadNumber);
+  const road = useApp(roadNumber);
+  const [result, setResult] = useState<{ readonly of: string; readonly found: Shown | null; readonly on?: number } | null>(null);
   const [attempt, again] = useReducer((count: number) => count + 1, 0);
   const hasAskedAgain = useRef(false);
   /** The user wants it, whatever way there is. */
   const isAskedFor = useRef(false);
   const hasFailed = result?.of === assetId && result.found === null;
   /** Turns anew with the first road after a failure. */
-  const mayTry = !hasFailed || (result.on !== road && carriesFiles(road));
+  const mayTry = !hasFailed || (road !== 0 && result.on !== road);
 
   useEffect(() => {
     if (!wanted || !mayTry) return undefined;
     let isWanted = true;
     const left = new AbortController();
-    const on = roadForFiles(store.getState());
+    const on = roadNumber(store.getState());
     const find = async (): Promise<Shown> => {
       const options = { signal: left.signal, confirm: askToDownload };
       if (isAskedFor.current) return showFile(await openOriginal({ assetId, mime, size }, options), mime);
@@ -47,9 +62,9 @@ export function useAddress({ assetId, mime, size }: Pick<RegisteredImage, 'asset
       },
       () => {
         if (!isWanted) return;
-        const now = roadForFiles(store.getState());
+        const now = roadNumber(store.getState());
         // The next road may be there before the failure on the last one is known.
-        if (now !== on && carriesFiles(now)) again();
+        if (now !== 0 && now !== on) again();
         else setResult({ of: assetId, found: null, on });
       },
     );
@@ -57,7 +72,7 @@ export function useAddress({ assetId, mime, size }: Pick<RegisteredImage, 'asset
       isWanted = false;
       left.abort();
     };
-  }, [assetId, mime, size, wanted, mayTry, attempt, ask, fetchFile, openOriginal, store]);
+  }, [assetId, mime, size, wanted, mayTry, attempt, ask, fetchFile, openOriginal, store, roadNumber]);
 
   return {
     found: result?.of === assetId ? result.found : null,
