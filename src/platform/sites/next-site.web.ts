@@ -9,7 +9,8 @@ interface NextSite {
 }
 
 const canMove = 'moveBefore' in Element.prototype;
-const KEY = 'orvo-spare-site';
+/** Another name whenever loader and worker speak otherwise than before: a worker that was kept would not understand the new loader. */
+const KEY = 'orvo-next-site';
 
 let next: NextSite | undefined;
 
