@@ -100,6 +100,16 @@ it('keeps what the user marks in two pages of the app', async () => {
   expect(favoriteIds(engine.state)).toEqual(['tea', 'coffee', 'milk']);
 });
 
+it('keeps the places of apps while the phone cannot read what it has saved', async () => {
+  const { start, shown, storage } = openFavorites({ [scope]: ['tea', 'milk'] });
+  const favorites = await start();
+  await favorites.moveFavorite('tea', 5);
+  storage.loadFavoriteView = () => Promise.resolve({ ids: [], layout: {} });
+  storage.loadFavoriteSyncCache = () => Promise.resolve(null);
+  await favorites.setFavorite('coffee', true);
+  expect(shown()?.layout).toEqual({ tea: 5, milk: 1, coffee: 0 });
+});
+
 it('gives nobody what was asked or marked for the account before', async () => {
   const { start, engine, shown, read, core } = openFavorites();
   const favorites = await start();

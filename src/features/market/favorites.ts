@@ -56,13 +56,14 @@ export function createFavorites({ clock, deps, domains, read, submit, subscribe 
     return accountUser === null ? '' : `${runtimeConfig.environment}.${accountUser.id}`;
   };
 
-  /** `known`: what stands for a cache that nobody has saved yet. */
-  const load = async (scope: string, known?: FavoritesCache): Promise<Held> => {
+  /** `known`: what stands for what nobody has saved yet, or cannot be read now. */
+  const load = async (scope: string, known?: Held): Promise<Held> => {
     const [saved, before] = await Promise.all([storage.loadFavoriteSyncCache(scope), storage.loadFavoriteView(scope)]);
     const clientId = `mobile-${clock.wall()}-${platform.random().toString(36).slice(2)}`;
-    const found = readFavoritesCache(saved) ?? known ?? freshFavorites(clientId);
+    const found = readFavoritesCache(saved) ?? known?.cache ?? freshFavorites(clientId);
     const cache = found.imported ? found : withImport(found, before.ids);
-    return { scope, cache, layout: layoutOf(favoriteIds(cache.state), before.layout) };
+    const layout = Object.keys(before.layout).length === 0 ? (known?.layout ?? {}) : before.layout;
+    return { scope, cache, layout: layoutOf(favoriteIds(cache.state), layout) };
   };
   const hold = async (): Promise<Held> => {
     const scope = scopeNow();
@@ -93,8 +94,7 @@ export function createFavorites({ clock, deps, domains, read, submit, subscribe 
   /** A changed favourite counts once it is on disk; a changed place is seen under the finger. It is meant for one account alone. */
   const change = (update: (now: Held) => Partial<Held>, meant = scopeNow()) =>
     storage.takeFavoritesTurn(meant, async () => {
-      const { cache: known } = await hold();
-      const now = await load(meant, known);
+      const now = await load(meant, await hold());
       if (scopeNow() !== meant) throw leftBehind();
       const { scope, cache, layout } = { ...now, ...update(now) };
       const ids = favoriteIds(cache.state);
