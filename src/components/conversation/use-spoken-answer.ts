@@ -1,14 +1,10 @@
 import { useEffect, useRef } from 'react';
 import { Platform } from 'react-native';
-import { capText } from '../../../lib/cut-text';
 import type { ChatRow } from '../../features/control-plane/sessions/model/rows/chat-row';
 import { screenReader } from '../../platform/screen-reader';
 import { rowTexts } from '../conversation-rows/texts';
 import { plainText } from '../rich-text/plain-text';
 import { conversationTexts } from './texts';
-
-/** Who wants to hear more reads on in the conversation. */
-const LONGEST = 600;
 
 function outcomeOf(rows: readonly ChatRow[]): string {
   const last = rows.findLast(({ kind }) => kind === 'user' || kind === 'assistant' || kind === 'error');
@@ -33,6 +29,6 @@ export function useSpokenAnswer(isAtWork: boolean, isInFront: boolean, rows: rea
     const outcome = outcomeOf(rows);
     if (outcome === '') return;
     isAwaited.current = false;
-    screenReader.say(capText(outcome, LONGEST));
+    screenReader.say(outcome);
   }, [isAtWork, isInFront, rows]);
 }

@@ -1,8 +1,9 @@
 import { AccessibilityInfo } from 'react-native';
-import type { ScreenReader } from './port';
+import { capText } from '../../../lib/cut-text';
+import { LONGEST_SAID, type ScreenReader } from './port';
 
 export const screenReader: ScreenReader = {
   say(text) {
-    AccessibilityInfo.announceForAccessibilityWithOptions(text, { queue: true });
+    AccessibilityInfo.announceForAccessibilityWithOptions(capText(text, LONGEST_SAID), { queue: true });
   },
 };

@@ -1,5 +1,6 @@
+import { capText } from '../../../lib/cut-text';
 import { clock } from '../clock';
-import type { ScreenReader } from './port';
+import { LONGEST_SAID, type ScreenReader } from './port';
 
 /** A place that is new with its words is not read, only one whose words change. */
 const SPEAKS_AFTER_MS = 100;
@@ -25,7 +26,7 @@ export const screenReader: ScreenReader = {
     const speaker = (place ??= makePlace());
     speaker.textContent = '';
     stop = clock.schedule(() => {
-      speaker.textContent = text;
+      speaker.textContent = capText(text, LONGEST_SAID);
       stop = clock.schedule(() => {
         speaker.textContent = '';
       }, FORGETS_AFTER_MS);
