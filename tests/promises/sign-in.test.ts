@@ -347,8 +347,8 @@ describe('a token that has expired', () => {
     const home = await signIn();
     home.world.faults.add({ path: '/oauth/token', replyMs: 12_000 });
     await refresh(home);
+    expect(home.phone.state().deviceRefreshState).toBe('error');
     await home.clock.advance(10_000);
-    await refresh(home);
     expect([home.phone.state().accountUser?.id, home.phone.state().deviceRefreshState]).toEqual([xiaohe.id, 'success']);
     home.phone.host.dispose();
   });

@@ -28,7 +28,7 @@ const isRefused = (answer: Answer) =>
   'failure' in answer && answer.failure instanceof OrvoRequestError && [401, 403].includes(answer.failure.status);
 
 export function createDeviceRoster(core: Core) {
-  const { calls, read, active, authentication, log } = core;
+  const { calls, read, active, authentication, log, subscribe } = core;
   const { device } = core.domains;
   const { storage, platform, cloudChat } = core.deps;
   const commits = createDeviceCommits(core);
@@ -80,7 +80,13 @@ export function createDeviceRoster(core: Core) {
     return end(roster, 'success', buildDeviceRefreshMessage(roster) + failure, null);
   };
 
-  return {
+  // On a slow line the list is given up before the login is renewed that it needs.
+  subscribe(({ accountAccessToken: token, deviceRefreshState }, before) => {
+    const isRenewed = token !== null && before.accountAccessToken !== null && token !== before.accountAccessToken;
+    if (isRenewed && deviceRefreshState === 'error') roster.refreshAvailableDevices().catch(() => undefined);
+  });
+
+  const roster = {
     /** Those who ask at the same time share one look. Services that fail are told in the list, not to the caller. */
     async refreshAvailableDevices(): Promise<void> {
       const { accountAccessToken: token, runtimeConfig, selectedDeviceId } = read();
@@ -100,4 +106,5 @@ export function createDeviceRoster(core: Core) {
       }
     },
   };
+  return roster;
 }
