@@ -56,18 +56,6 @@ it('shows, enlarges and saves what an answer draws, also after a start that find
   await askSandbox('DELETE', 'faults');
 });
 
-it('asks again for a picture when the road is back on which it has failed', async () => {
-  const page = await atHome();
-  await askSandbox('POST', 'faults', { path: '/agent/asset', answer: { status: 503, headers: {}, body: '' } });
-  await send(page, '画图表');
-  await page.getByText('图片加载失败，点击重试').first().waitFor();
-  await askSandbox('DELETE', 'faults');
-  await page.context().setOffline(true);
-  await page.waitForTimeout(500);
-  await page.context().setOffline(false);
-  await expect.poll(() => button(page, '每周销量，短按查看大图，长按保存或分享').count(), { timeout: 10_000 }).toBe(1);
-});
-
 it('fetches nothing of a session that is only looked up, before the user asks for it', async () => {
   const page = await atHome();
   await openHistory(page);

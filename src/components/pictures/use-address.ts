@@ -62,6 +62,8 @@ export function useAddress({ assetId, mime, size }: Pick<RegisteredImage, 'asset
       },
       () => {
         if (!isWanted) return;
+        // It may be that the user would not pay for it: nobody asks that again by himself.
+        isAskedFor.current = false;
         const now = roadNumber(store.getState());
         // The next road may be there before the failure on the last one is known.
         if (now !== 0 && now !== on) again();
