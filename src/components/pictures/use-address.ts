@@ -62,7 +62,7 @@ export function useAddress({ assetId, mime, size }: Pick<RegisteredImage, 'asset
       },
       () => {
         if (!isWanted) return;
-        // It may be that the user would not pay for it: nobody asks that again by himself.
+        // The user may have declined to pay for it: then only the user begins that again.
         isAskedFor.current = false;
         const now = roadNumber(store.getState());
         // The next road may be there before the failure on the last one is known.
