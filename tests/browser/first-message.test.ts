@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { afterEach, expect, it } from 'vitest';
-import { askSandbox, open, openHistory, openProfile, signIn } from './app';
+import { askSandbox, open, openHistory, openProfile, setOffline, signIn } from './app';
 
 const input = (page: Page) => page.getByLabel('消息输入框');
 const send = (page: Page) => page.getByRole('button', { name: '发送', exact: true });
@@ -76,11 +76,11 @@ it('becomes a session behind the history that was opened meanwhile', async () =>
 it('has the text back when there is no network, to be changed or sent as it was', async () => {
   const page = await arrive();
   await input(page).pressSequentially('离线写的话');
-  await page.context().setOffline(true);
+  await setOffline(true);
   await send(page).click();
   await page.getByText('发送失败').waitFor();
   await expect.poll(() => input(page).inputValue()).toBe('离线写的话');
-  await page.context().setOffline(false);
+  await setOffline(false);
   await page.reload();
   await expect.poll(() => input(page).inputValue()).toBe('离线写的话');
   await send(page).click();

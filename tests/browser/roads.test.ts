@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
-import { askSandbox, open, openHistory, openProfile, signIn } from './app';
+import { askSandbox, open, openHistory, openProfile, setOffline, signIn } from './app';
 
 const COMPUTER = 'pc-studio';
 const doorsOf = async (path: string): Promise<readonly string[]> => {
@@ -23,8 +23,8 @@ it('talks to the computer over the network at home, and directly from elsewhere'
 
   await askSandbox('POST', `switches/${COMPUTER}-lan`);
   try {
-    await page.context().setOffline(true);
-    await page.context().setOffline(false);
+    await setOffline(true);
+    await setOffline(false);
     await arrive(page, 'P2P 直连');
     await askSandbox('DELETE', 'requests');
     await openHistory(page);
