@@ -1,0 +1,38 @@
+import { spawn } from 'node:child_process';
+import { text } from 'node:stream/consumers';
+import { expect, it } from 'vitest';
+import { listen } from '../../sandbox/serve/listen';
+import { button, open, openHistory, signIn } from './app';
+
+const freePort = async () => {
+  const { origin, close } = await listen();
+  await close();
+  return new URL(origin).port;
+};
+
+it('opens with npm start, and so do the pages that come later', { timeout: 90_000 }, async () => {
+  const [PORT, SANDBOX_PORT] = [await freePort(), await freePort()];
+  const program = spawn(process.execPath, ['--import', 'tsx', 'scripts/start.ts'], {
+    env: { ...process.env, PORT, SANDBOX_PORT, NODE_ENV: 'development' },
+  });
+  const failed = text(program.stderr).then((words) => {
+    throw new Error(words);
+  });
+  try {
+    const ready = new Promise<void>((resolve) => {
+      program.stdout.on('data', (said: Buffer) => {
+        if (said.includes('Ctrl-C ends everything')) resolve();
+      });
+    });
+    await Promise.race([ready, failed]);
+    const page = await open(`http://orvo.localhost:${PORT}`);
+    await signIn(page, '13800138001');
+    await page.getByRole('button', { name: /晓禾的工作电脑/ }).click();
+    await openHistory(page);
+    await button(page, '应用').click();
+    await expect.poll(() => page.getByRole('button', { name: /泡茶计时/ }).isVisible()).toBe(true);
+  } finally {
+    program.kill();
+    await failed.catch(() => undefined);
+  }
+});
