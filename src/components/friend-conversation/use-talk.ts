@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useRef } from 'react';
+import { isInReach } from '../../features/control-plane/connection/model/is-in-reach';
 import { personKey, deviceKey, type ConversationWith } from '../../features/friends/model/conversation-key';
 import { readTalk, type Talk } from '../../features/friends/read-conversation';
 import type { Way } from '../../features/friends/send-text';
@@ -11,7 +12,7 @@ import { useFocusedForeground } from '../shell/use-focused-foreground';
 export function useTalk(to: ConversationWith) {
   const { displayReads } = useCore();
   const me = useApp((state) => state.accountUser?.id ?? '');
-  const isConnected = useApp((state) => state.connectionState === 'connected' && Boolean(state.accessToken));
+  const isConnected = useApp(isInReach);
   const askBridge = useApp((state) => state.askBridge);
   const bridgeCommand = useApp((state) => state.bridgeCommand);
   const askAccount = useApp((state) => state.askAccount);

@@ -1,5 +1,6 @@
 import { ScrollView, View } from 'react-native';
 import { fieldsOf } from '../../../lib/json';
+import { isInReach } from '../../features/control-plane/connection/model/is-in-reach';
 import { deviceKey } from '../../features/friends/model/conversation-key';
 import { personName } from '../../features/friends/model/person-name';
 import {
@@ -105,7 +106,7 @@ export function DevicesTab() {
 /** While the computer is away its owner's are known by the account service; what was read before stays until then. */
 function useComputers() {
   const isSeen = useFocusedForeground();
-  const hasComputer = useApp((state) => state.connectionState === 'connected' && Boolean(state.accessToken));
+  const hasComputer = useApp(isInReach);
   const friendCommand = useApp((state) => state.friendCommand);
   const bridgeCommand = useApp((state) => state.bridgeCommand);
   const askBridge = useApp((state) => state.askBridge);

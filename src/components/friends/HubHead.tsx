@@ -1,5 +1,6 @@
 import { useLayoutEffect, useRef, useState } from 'react';
 import { Animated, ScrollView, useWindowDimensions, View } from 'react-native';
+import { isInReach } from '../../features/control-plane/connection/model/is-in-reach';
 import { makeStyles } from '../../theme/make-styles';
 import { useApp } from '../shell/app-core';
 import { Pressable } from '../ui/Pressable';
@@ -102,7 +103,7 @@ function useBar(chosen: string) {
 
 function BridgePill() {
   const styles = useStyles();
-  const isBridged = useApp((state) => state.connectionState === 'connected' && Boolean(state.accessToken));
+  const isBridged = useApp(isInReach);
   const text = isBridged ? texts.bridged : texts.account;
   const isNarrow = useWindowDimensions().width < 240;
   return (

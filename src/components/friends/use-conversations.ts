@@ -1,4 +1,5 @@
 import { useMemo } from 'react';
+import { isInReach } from '../../features/control-plane/connection/model/is-in-reach';
 import type { DisplayReadRequest } from '../../features/control-plane/storage/display/display-read-repository';
 import { isCardConversations, type CardConversation } from '../../features/control-plane/storage/model/display-payloads';
 import { cardSummaryText } from '../../features/friends/model/account-card';
@@ -28,7 +29,7 @@ export interface ConversationLine {
 /** Letters of the user's computer while it is there, else the cards that the account service has carried. */
 export function useConversations() {
   const isSeen = useFocusedForeground();
-  const isConnected = useApp((state) => state.connectionState === 'connected' && Boolean(state.accessToken));
+  const isConnected = useApp(isInReach);
   const me = useApp((state) => state.accountUser?.id);
   const bridgeCommand = useApp((state) => state.bridgeCommand);
   const askAccount = useApp((state) => state.askAccount);

@@ -1,4 +1,5 @@
 import { router } from 'expo-router';
+import { isInReach } from '../../features/control-plane/connection/model/is-in-reach';
 import { failureText } from '../../features/control-plane/core/failure-text';
 import { clock } from '../../platform/clock';
 import { showDialog } from '../../platform/dialog';
@@ -14,7 +15,7 @@ import { dataTexts as texts } from './texts';
 
 /** Where the computer works, and a conversation to take along. */
 export function DataSection() {
-  const connected = useApp((state) => state.connectionState === 'connected' && Boolean(state.accessToken));
+  const connected = useApp(isInReach);
   const path = useApp((state) => state.runtimeConfig.workspacePath);
   const sessionId = useApp((state) => state.activeSessionId ?? state.conversations[0]?.id ?? null);
   const [exporting, share] = useExport(sessionId);

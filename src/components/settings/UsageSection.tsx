@@ -1,5 +1,6 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
 import { View } from 'react-native';
+import { isInReach } from '../../features/control-plane/connection/model/is-in-reach';
 import { snapshotOwnerFromState } from '../../features/control-plane/core/snapshot-owner';
 import type { DisplayReadRequest } from '../../features/control-plane/storage/display/display-read-repository';
 import { isUsageStats, type UsageStats } from '../../features/control-plane/storage/model/display-payloads';
@@ -27,7 +28,7 @@ export function UsageSection() {
   const [range, setRange] = useState<UsageStats['range']>('week');
   /** A range was chosen here, so the way back to another one has to stay. */
   const [hasChosen, setHasChosen] = useState(false);
-  const connected = useApp((state) => state.connectionState === 'connected' && Boolean(state.accessToken));
+  const connected = useApp(isInReach);
   const { data, loading, error } = useUsage(range, connected);
   /** Of the figures shown last: another range takes their room, so that nothing below moves twice. */
   const [room, setRoom] = useState(0);
