@@ -73,8 +73,6 @@ export const shareTexts = {
   phoneHint: '请输入 11 位手机号',
   password: '账号密码',
   passwordHint: '请输入当前账号密码',
-  showPassword: '显示密码',
-  hidePassword: '隐藏密码',
   cancel: '取消',
   submit: '验证并确认共享',
   offline: '当前未连接已配对电脑，无法完成设备签名共享',
