@@ -1,6 +1,7 @@
 import { useRef, useState } from 'react';
 import { isAbort } from '../../../lib/coded-error';
 import { encodeShareRequestCard, encodeShareResultCard } from '../../../shared/friends/share-card';
+import { defaultShareDevice } from '../../features/friends/model/share-devices';
 import { computersOf, type OwnComputer } from '../../features/friends/read-computers';
 import { wasRefused } from '../../features/friends/send-text';
 import { clock } from '../../platform/clock';
@@ -86,7 +87,7 @@ export function useRequests(person: string, isConnected: boolean, readAgain: () 
       const read = async () => (known.length > 0 ? known : computersOf(await askBridge('chat/me'), clock.wall()));
       void press('share', read, {
         done(own) {
-          const computer = own.find(({ local, canShare }) => local && canShare) ?? own[0];
+          const computer = defaultShareDevice(own);
           if (computer === undefined) showDialog(texts.nothingToShare);
           else offer(computer);
         },

@@ -7,9 +7,14 @@ interface Shareable {
   readonly revoked?: boolean;
 }
 
-export function selectDefaultShareDevices(devices: readonly Shareable[]): readonly string[] {
+/** The one at hand if it can be shared, else the first. */
+export function defaultShareDevice<Device extends Shareable>(devices: readonly Device[]): Device | undefined {
   const open = devices.filter(({ revoked }) => revoked !== true);
-  const chosen = open.find(({ local, canShare }) => local && canShare) ?? open[0];
+  return open.find(({ local, canShare }) => local && canShare) ?? open[0];
+}
+
+export function selectDefaultShareDevices(devices: readonly Shareable[]): readonly string[] {
+  const chosen = defaultShareDevice(devices);
   return chosen === undefined ? [] : [chosen.deviceId];
 }
 
