@@ -4,7 +4,7 @@ import { makeStyles } from '../../theme/make-styles';
 import { useAppLink } from '../mini-apps/use-app-link';
 import { FeedbackText } from '../ui/link-wave/FeedbackText';
 import { Text } from '../ui/Text';
-import { inputText } from './input-text';
+import { inputLetters } from './input-text';
 import { type AppInText, namePartsOf, type Paragraph } from './mentions/paragraphs';
 import { ParagraphText } from './ParagraphText';
 
@@ -84,14 +84,11 @@ function NameBox({ app: { id, href }, name, part, box }: NameBoxProps) {
   );
 }
 
-const useStyles = makeStyles(({ colors }) => {
-  const { paddingVertical: _v, paddingLeft: _l, paddingRight: _r, ...letters } = inputText;
-  return {
-    open: { pointerEvents: 'box-none' },
-    closed: { pointerEvents: 'none' },
-    scale: { position: 'absolute', opacity: 0, width: 20_000, flexDirection: 'row' },
-    letters,
-    box: { position: 'absolute' },
-    light: { ...letters, color: `${colors.accentBright}00` },
-  };
-});
+const useStyles = makeStyles(({ colors }) => ({
+  open: { pointerEvents: 'box-none' },
+  closed: { pointerEvents: 'none' },
+  scale: { position: 'absolute', opacity: 0, width: 20_000, flexDirection: 'row' },
+  letters: inputLetters,
+  box: { position: 'absolute' },
+  light: { ...inputLetters, color: `${colors.accentBright}00` },
+}));

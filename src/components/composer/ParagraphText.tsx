@@ -2,7 +2,7 @@ import type { ComponentType, ReactNode } from 'react';
 import type { TextProps } from 'react-native';
 import { makeStyles } from '../../theme/make-styles';
 import { Text } from '../ui/Text';
-import { inputText } from './input-text';
+import { inputLetters } from './input-text';
 import type { AppInText, Paragraph } from './mentions/paragraphs';
 
 interface ParagraphTextProps extends Pick<TextProps, 'onTextLayout'> {
@@ -35,12 +35,9 @@ export function ParagraphText({ paragraph, Name, onTextLayout }: ParagraphTextPr
   );
 }
 
-const useStyles = makeStyles(({ colors }) => {
-  const { paddingVertical: _, paddingLeft: _left, paddingRight: _right, ...letters } = inputText;
-  return {
-    line: { ...letters, minHeight: letters.lineHeight, color: colors.text1 },
-    name: { ...letters, textDecorationLine: 'underline' },
-    installed: { color: colors.accentBright },
-    missing: { color: colors.text2 },
-  };
-});
+const useStyles = makeStyles(({ colors }) => ({
+  line: { ...inputLetters, minHeight: inputLetters.lineHeight, color: colors.text1 },
+  name: { ...inputLetters, textDecorationLine: 'underline' },
+  installed: { color: colors.accentBright },
+  missing: { color: colors.text2 },
+}));

@@ -2,10 +2,10 @@
 const MAX_TEXT_HEIGHT = 132;
 export const PADDING = 14;
 
+export const inputLetters = { fontSize: 16, lineHeight: 22, includeFontPadding: false } as const;
+
 export const inputText = {
-  fontSize: 16,
-  lineHeight: 22,
-  includeFontPadding: false,
+  ...inputLetters,
   paddingVertical: PADDING,
   paddingLeft: 18,
   paddingRight: 18,

@@ -5,7 +5,6 @@ export const archiveTexts = {
   retry: '重试',
   pressToRetry: '点击重试',
   start: '已到会话开头',
-  loadingOlder: '加载更早消息…',
   failures: {
     not_found: '找不到这次压缩的归档原文（会话或压缩记录已不存在）',
     unavailable: '当前连接方式暂不支持查看归档原文，请切换到 Wi-Fi 局域网或 P2P 直连后重试',
