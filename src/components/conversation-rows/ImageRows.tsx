@@ -56,21 +56,15 @@ export const ImageGroupRow = memo(function ImageGroupRow({ row }: { readonly row
         <View style={styles.content}>
           <PictureGrid images={images.slice(0, limit)} />
           {images.length > limit && (
-            <Button
-              kind="quiet"
-              size="small"
+            <Action
               label={texts.moreImages}
-              style={styles.action}
               onPress={() => {
                 change({ open, limit: limit + PICTURE_PAGE });
               }}
             />
           )}
-          <Button
-            kind="quiet"
-            size="small"
+          <Action
             label={texts.callDetails}
-            style={styles.action}
             onPress={() => {
               hold(() => {
                 setShowsCalls(!showsCalls);
@@ -83,6 +77,10 @@ export const ImageGroupRow = memo(function ImageGroupRow({ row }: { readonly row
     </View>
   );
 });
+
+const Action = (button: { readonly label: string; readonly onPress: () => void }) => (
+  <Button kind="quiet" size="small" {...button} style={{ alignSelf: 'flex-start', paddingHorizontal: 0 }} />
+);
 
 function Call({ title = '', durationMs, args = '', result = '' }: GroupRow['tools'][number]) {
   const styles = useStyles();
@@ -120,7 +118,6 @@ const useStyles = makeStyles(({ colors, radius, size, spacing, monoFont }) => ({
   headline: { minHeight: size.touchMin, paddingHorizontal: 14, flexDirection: 'row', alignItems: 'center', gap: 9 },
   fill: { flex: 1 },
   content: { gap: spacing.xs, paddingLeft: 37, paddingRight: 14, paddingBottom: spacing.sm },
-  action: { alignSelf: 'flex-start', paddingHorizontal: 0 },
   call: { gap: spacing.xs, paddingBottom: spacing.sm },
   said: { padding: 10, borderRadius: radius.sm, backgroundColor: colors.bgPanel, fontFamily: monoFont, lineHeight: 19 },
   single: { alignItems: 'flex-start' },
