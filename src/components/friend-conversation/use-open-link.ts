@@ -1,31 +1,20 @@
 import { useEffect, useRef } from 'react';
 import { normalizeFriendExternalUrl } from '../../features/friends/model/external-link';
-import { showDialog } from '../../platform/dialog';
+import { askInDialog, showDialog } from '../../platform/dialog';
 import { links } from '../../platform/links';
 import { mobileFriendText as f } from '../friends/words';
 import { useCore } from '../shell/app-core';
 import { cardTexts as texts } from './texts';
 
-const ask = (subject: string, isStillWanted: () => boolean) =>
-  new Promise<boolean>((resolve) => {
-    const no = () => {
-      resolve(false);
-    };
-    showDialog({
-      title: f('externalSiteTitle'),
-      message: f('externalSitePrompt'),
-      subject,
-      buttons: [
-        {
-          text: f('openLink'),
-          style: 'primary',
-          onPress: () => {
-            resolve(isStillWanted());
-          },
-        },
-        { text: f('cancel'), style: 'cancel', onPress: no },
-      ],
-    });
+const ask = (subject: string) =>
+  askInDialog({
+    title: f('externalSiteTitle'),
+    message: f('externalSitePrompt'),
+    subject,
+    buttons: [
+      { text: f('openLink'), style: 'primary' },
+      { text: f('cancel'), style: 'cancel' },
+    ],
   });
 
 /** Opens the address that somebody else has sent, once the user has seen where it leads. */
@@ -45,7 +34,7 @@ export function useOpenLink() {
       showDialog({ title: texts.noLink, message: withoutLink });
       return;
     }
-    if (!(await ask(new URL(url).hostname, () => isThere.current && store.getState().accountAccessToken === login))) return;
+    if (!(await ask(new URL(url).hostname)) || !isThere.current || store.getState().accountAccessToken !== login) return;
     await links.open(url).catch(() => {
       showDialog({ title: texts.noLink, message: texts.notOpened });
     });
