@@ -1,6 +1,5 @@
 // What people read where apps are found: the apps page, the store, the app menu and the favourites at home.
 export const marketTexts = {
-  back: '返回',
   private: ' 🔒',
   privateSpoken: '，私有应用',
   open: (name: string) => `打开应用 ${name}`,
