@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import type { GestureResponderEvent } from 'react-native';
 import { clock } from '../../platform/clock';
+import { HOLD_MS } from '../market/hold-time';
 
-const HOLD_MS = 350;
 /** A finger that goes so far wants something else. */
 const FAR = 10;
 
