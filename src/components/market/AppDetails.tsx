@@ -1,9 +1,8 @@
 import { useState } from 'react';
 import { View } from 'react-native';
-import { isAbort, tellUser } from '../../../lib/coded-error';
+import { tellUser } from '../../../lib/coded-error';
 import type { AppDeepLink } from '../../../shared/app-links/app-deep-link';
 import type { MobileApp } from '../../features/control-plane/clients/model/mini-app-records';
-import { failureText } from '../../features/control-plane/core/failure-text';
 import { clipboard } from '../../platform/clipboard';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
@@ -17,8 +16,9 @@ import { RowGroup } from '../ui/rows/RowGroup';
 import { Text } from '../ui/Text';
 import { AppIcon } from './AppIcon';
 import type { Task } from './AppMenu';
-import { marketTexts, menuTexts as texts } from './texts';
+import { menuTexts as texts } from './texts';
 import { useAppIcon } from './use-app-icons';
+import { useFavoriteSync } from './use-favorite-sync';
 
 interface AppDetailsProps {
   readonly id: string;
@@ -35,15 +35,14 @@ interface AppDetailsProps {
 export function AppDetails({ id, link, app, isBusy, run, tell, onClose, onShow }: AppDetailsProps) {
   const styles = useStyles();
   const favorite = useApp((state) => state.favorites?.ids.includes(id) ?? false);
-  const { setFavorite, syncFavorites, installApp } = useActions();
+  const setFavorite = useApp((state) => state.setFavorite);
+  const installApp = useApp((state) => state.installApp);
   const openAppLink = useApp((state) => state.openAppLink);
   const [copied, setCopied] = useState(false);
+  const sync = useFavoriteSync(tell);
   const mark = async () => {
     await setFavorite(id, !favorite);
-    // It is kept on the phone; whether the computer has it comes later.
-    syncFavorites().catch((error: unknown) => {
-      if (!isAbort(error)) tell(marketTexts.waits(failureText(error, '')));
-    });
+    sync();
   };
   const isInstalled = app?.installed === true;
   return (
@@ -119,12 +118,6 @@ export function AppDetails({ id, link, app, isBusy, run, tell, onClose, onShow }
     </>
   );
 }
-
-const useActions = () => ({
-  setFavorite: useApp((state) => state.setFavorite),
-  syncFavorites: useApp((state) => state.syncFavorites),
-  installApp: useApp((state) => state.installApp),
-});
 
 interface MenuRowProps {
   readonly icon: IconName;

@@ -26,9 +26,10 @@ import { Text } from '../ui/Text';
 import { useToast } from '../ui/use-toast';
 import { AppTile } from './AppTile';
 import { RoadLine } from './RoadLine';
-import { appsTexts as texts, marketTexts } from './texts';
+import { appsTexts as texts } from './texts';
 import { useAppIcons } from './use-app-icons';
 import { useAppsInStep } from './use-apps-in-step';
+import { useFavoriteSync } from './use-favorite-sync';
 
 /** The computer's apps that have a page for the phone. A long press puts one on the home page. */
 export function AppsScreen() {
@@ -93,10 +94,10 @@ function Nothing({ list, isKnown }: { readonly list: ReturnType<typeof useAppsIn
   return isKnown && <ScreenState kind="empty" icon="grid" title={texts.none} details={texts.noneDetails} />;
 }
 
-/** A change counts on the phone at once. Whether the computer has it, too, is told when that is known. */
+/** One change of an app at a time. */
 function useToggle(tell: (text: string) => void) {
   const setFavorite = useApp((state) => state.setFavorite);
-  const sync = useApp((state) => state.syncFavorites);
+  const sync = useFavoriteSync(tell);
   const [underWay] = useState(() => new Set<string>());
   return async (id: string, favorite: boolean) => {
     if (underWay.has(id)) return;
@@ -110,9 +111,7 @@ function useToggle(tell: (text: string) => void) {
     } finally {
       underWay.delete(id);
     }
-    sync().catch((error: unknown) => {
-      if (!isAbort(error)) tell(marketTexts.waits(failureText(error, '')));
-    });
+    sync();
   };
 }
 
