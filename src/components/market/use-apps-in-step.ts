@@ -1,10 +1,10 @@
-import { useEffect, useEffectEvent, useSyncExternalStore } from 'react';
+import { useEffect, useEffectEvent } from 'react';
 import { resolveTransportCapabilities } from '../../features/control-plane/connection/model/transport-capabilities';
-import { appState } from '../../platform/app-state';
 import { clock } from '../../platform/clock';
 import { sites } from '../../platform/sites';
 import { useRead } from '../page-work/use-read';
 import { useApp } from '../shell/app-core';
+import { useForeground } from '../shell/use-foreground';
 
 const SOON_MS = 300;
 
@@ -18,7 +18,7 @@ export function useAppsInStep(wanted = true) {
   const connected = useApp((state) => state.connectionState === 'connected');
   const direct = useApp((state) => resolveTransportCapabilities(state).appRpcCapable);
   const version = useApp((state) => state.extCatalogVersion);
-  const inFront = useSyncExternalStore(appState.subscribe, () => appState.current() === 'active');
+  const inFront = useForeground();
   const { loading, error, again } = useRead(async () => {
     await refresh();
     return true;

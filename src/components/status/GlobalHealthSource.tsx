@@ -1,8 +1,8 @@
-import { useEffect, useRef, useState, useSyncExternalStore } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { useShallow } from 'zustand/react/shallow';
 import { deviceCopy } from '../../features/control-plane/core/copy/copy';
-import { appState } from '../../platform/app-state';
 import { useApp, useAppViews, useCore } from '../shell/app-core';
+import { useForeground } from '../shell/use-foreground';
 import { chatStatusOwner } from './chat-status-owner';
 import { healthFactsOf } from './health-notice';
 import { useChatStatusNotice } from './use-chat-status-notice';
@@ -16,7 +16,7 @@ export function GlobalHealthSource({ chooseDevice }: { readonly chooseDevice: ()
   const facts = useApp(useShallow(healthFactsOf));
   const owner = useApp(chatStatusOwner);
   const appInFront = useAppViews((pool) => pool.activeId !== null);
-  const foreground = useSyncExternalStore(appState.subscribe, () => appState.current() === 'active');
+  const foreground = useForeground();
   const [ownerRevision, setOwnerRevision] = useState(0);
   useEffect(
     () =>
