@@ -1,8 +1,6 @@
-import { useState } from 'react';
 import { ScrollView, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { clipboard } from '../../platform/clipboard';
-import { clock } from '../../platform/clock';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { StatusModal } from '../status/StatusModal';
@@ -10,6 +8,7 @@ import { Icon } from '../ui/Icon';
 import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
 import { TopBar } from '../ui/TopBar';
+import { useBriefly } from '../ui/use-briefly';
 import { conversationTexts as texts } from './texts';
 
 const COPIED_MS = 2000;
@@ -18,13 +17,10 @@ const COPIED_MS = 2000;
 export function TextSelectSheet({ text, onClose }: { readonly text: string; readonly onClose: () => void }) {
   const styles = useStyles();
   const { top, bottom } = useSafeAreaInsets();
-  const [copied, setCopied] = useState(false);
+  const [copied, sayCopied] = useBriefly<true>();
   const copy = async () => {
     await clipboard.setText(text);
-    setCopied(true);
-    clock.schedule(() => {
-      setCopied(false);
-    }, COPIED_MS);
+    sayCopied(true, COPIED_MS);
   };
   if (text === '') return null;
   return (
@@ -33,7 +29,7 @@ export function TextSelectSheet({ text, onClose }: { readonly text: string; read
         <TopBar
           title={texts.selectText}
           back={{ label: texts.back, onPress: onClose }}
-          end={<CopyButton copied={copied} onPress={() => void copy().catch(() => undefined)} />}
+          end={<CopyButton copied={copied === true} onPress={() => void copy().catch(() => undefined)} />}
         />
         <ScrollView contentContainerStyle={{ paddingBottom: bottom + 24 }}>
           <Text variant="caption" tone="faint" style={styles.hint}>

@@ -4,9 +4,9 @@ import { showDialog } from '../../platform/dialog';
 import { sharing } from '../../platform/sharing';
 import { usePress } from '../page-work/use-press';
 import { useApp } from '../shell/app-core';
+import { useBriefly } from '../ui/use-briefly';
 import { LongButton } from './LongButton';
 import { pageTexts as texts } from './page-texts';
-import { useBriefly } from './use-briefly';
 
 const DONE_MS = 2000;
 const SENT_MS = 4000;

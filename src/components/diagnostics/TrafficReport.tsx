@@ -8,11 +8,11 @@ import { usePress } from '../page-work/use-press';
 import { useCore } from '../shell/app-core';
 import { Button } from '../ui/Button';
 import { Text } from '../ui/Text';
+import { useBriefly } from '../ui/use-briefly';
 import { EgressComparison } from './EgressComparison';
 import { HeatMap } from './HeatMap';
 import { trafficTexts as texts } from './page-texts';
 import { minutesOf, surfaceLabel } from './traffic-view';
-import { useBriefly } from './use-briefly';
 
 const SHOWN_SAMPLES = 5;
 const SHOWN_HEAD = 60;
