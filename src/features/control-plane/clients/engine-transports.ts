@@ -46,12 +46,12 @@ export interface DcStreamHandlers {
   onError(code: string): void;
 }
 
-/** What calls need of the data channel. */
 export interface FrameXray {
   readonly envelopes: Readonly<Record<string, number>>;
   readonly sseTypes: Readonly<Record<string, number>>;
 }
 
+/** What calls need of the data channel. */
 export interface DataChannelTransport {
   readonly isAlive: boolean;
   readonly isDirect: boolean;
