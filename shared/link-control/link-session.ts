@@ -2,6 +2,7 @@
 //
 //   connecting ──ready──▶ ready, as long as pings come ──▶ ended, for one reason and for good
 import { fieldsOf, isName, isNumber, isRecord, isText, isWhole, type JsonRecord, numberOr, parseJson, textOr } from '../../lib/json';
+import { utf8ByteLength } from '../../lib/utf8';
 
 /** Why a line has ended. */
 export type LinkEnd =
@@ -67,7 +68,6 @@ const LONGEST_PAYLOAD = 49_152;
 
 const isId = (value: unknown): value is string => isText(value) && /^[A-Za-z0-9._:-]{1,128}$/.test(value);
 const isSpoken = (value: unknown): value is string => isName(value) && value.trim() !== '';
-const bytesOf = (text: string) => new TextEncoder().encode(text).length;
 
 export const openLinkSession = (deviceId: string, grantExpiresAt: number, now: number): LinkSession => ({
   deviceId,
@@ -124,7 +124,7 @@ function hear(session: LinkSession, ready: Ready, frame: JsonRecord, now: number
 /** What the service says. A frame that means nothing changes nothing. */
 export function receiveLinkFrame(before: LinkSession, text: string, now: number): Step {
   const session = checkDeadline(before, now);
-  const frame = bytesOf(text) > LONGEST_FRAME ? undefined : parseJson(text);
+  const frame = utf8ByteLength(text) > LONGEST_FRAME ? undefined : parseJson(text);
   if (session.end !== null || !isRecord(frame)) return { session };
   const { type } = frame;
   const { ready } = session;
@@ -152,6 +152,6 @@ export function linkSignalFrame(
   if (now >= session.deadline) return { refused: 'lease-expired' };
   const names = { to_device_id: toDeviceId, to_role: 'pc', attempt_id: attemptId, signal_id: signalId };
   const text = JSON.stringify({ type: 'signal', ...names, generation: ready.generation, expires_at: expiresAt, payload });
-  const isSound = [toDeviceId, attemptId, signalId].every(isId) && bytesOf(JSON.stringify(payload)) <= LONGEST_PAYLOAD;
-  return isSound && bytesOf(text) <= LONGEST_FRAME ? { text } : { refused: 'invalid-signal' };
+  const isSound = [toDeviceId, attemptId, signalId].every(isId) && utf8ByteLength(JSON.stringify(payload)) <= LONGEST_PAYLOAD;
+  return isSound && utf8ByteLength(text) <= LONGEST_FRAME ? { text } : { refused: 'invalid-signal' };
 }
