@@ -11,8 +11,7 @@ import { pcIdentityOf } from '../core/owner-keys';
 import { DraftIntegrityError } from '../prompts/model/draft-integrity-error';
 import { inlineRelaySmallImage } from '../prompts/model/inline-image';
 import type { ComposerAttachment } from '../prompts/model/prompt-attachment';
-import { isOnComputer } from '../prompts/model/refused-attachments';
-import { MEDIUM_RELAY_STAGING_REF, S5_STAGING_REF, SMALL_IMAGE_MAX_BYTES } from '../prompts/model/small-prompt-image';
+import { isStagingRef, MEDIUM_RELAY_STAGING_REF, S5_STAGING_REF, SMALL_IMAGE_MAX_BYTES } from '../prompts/model/small-prompt-image';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import { MediumRelayUploadInterrupted } from './allowance';
@@ -155,7 +154,7 @@ export function createAttachments(core: Core, ask: Ask<'reach' | 'assets' | 'poo
       const { localRef } = attachment;
       if (localRef !== undefined && localRef.ownerKey !== ownerKey) throw new DraftIntegrityError('draft_attachment_owner');
       if (localRef === undefined || isThere(attachment)) {
-        const refusal = isOnComputer(attachment.stagingId) ? directRefusal(core.carrying().road, read().networkType) : undefined;
+        const refusal = isStagingRef(attachment.stagingId) ? directRefusal(core.carrying().road, read().networkType) : undefined;
         if (refusal !== undefined) throw tellUser(refusal);
         return attachment;
       }
@@ -176,7 +175,7 @@ export function createAttachments(core: Core, ask: Ask<'reach' | 'assets' | 'poo
     async stageAgain(attachments: readonly ComposerAttachment[], signal: AbortSignal): Promise<void> {
       for (const { localRef, stagingId, name, mime, size } of attachments) {
         const isFromPool = MEDIUM_RELAY_STAGING_REF.test(stagingId) && size <= SMALL_IMAGE_MAX_BYTES;
-        if (localRef === undefined || !(isFromPool || isOnComputer(stagingId))) continue;
+        if (localRef === undefined || !(isFromPool || isStagingRef(stagingId))) continue;
         const { uri, sha256 } = await deps.drafts.resolveDraftAttachmentBytes(localRef, false);
         const file = { uri, name, mime, size, sha256 };
         // Paid for as long as the pool has it. A new order would give it another name.

@@ -11,7 +11,8 @@ import type { Ask } from '../runtime/services';
 import type { Intent } from './intent-scope';
 import type { OutboxEntry } from './model/outbox-entry';
 import { readPromptReply } from './model/prompt-reply';
-import { isInCloud, isOnComputer, refusedAttachments } from './model/refused-attachments';
+import { isInCloud, refusedAttachments } from './model/refused-attachments';
+import { isStagingRef } from './model/small-prompt-image';
 import { promptTexts } from './texts';
 
 /** Answers what the computer has said; undefined when it has taken the prompt without a word. */
@@ -22,7 +23,7 @@ export function createDeliver({ calls, carrying, domains, read, submit }: Core, 
     if (read().networkType === 'none') throw tellUser(promptTexts.offline);
     const refusal = refusedAttachments(attachments);
     if (refusal !== undefined) throw tellUser(promptTexts[refusal]);
-    const needsDirect = attachments.some((one) => 'stagingRef' in one && isOnComputer(one.stagingRef));
+    const needsDirect = attachments.some((one) => 'stagingRef' in one && isStagingRef(one.stagingRef));
     const lacking = needsDirect ? directRefusal(carrying().road, read().networkType) : undefined;
     if (lacking !== undefined) throw tellUser(lacking);
     if (attachments.some(isInCloud) && read().accountAccessToken === null) throw tellUser(promptTexts.accountChanged);
