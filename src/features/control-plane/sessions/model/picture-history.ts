@@ -63,16 +63,13 @@ export function withPage(known: PictureHistory, page: JsonRecord, isNewest: bool
   const before = known.view !== '' && view !== '' && known.view !== view ? NO_HISTORY : known;
   const fresh = listOf(page['messages']).flatMap(thinMessage);
   const ids = new Set(fresh.map(({ id }) => id));
-  const others = before.messages.filter(({ id }) => !ids.has(id));
   const meets = before.messages.findIndex(({ id }) => ids.has(id));
   const isAfter = isNewest && before.isLoaded;
   // A newest page that meets nothing known leaves a gap: what lies behind it is read anew.
   const isApart = isAfter && meets < 0;
-  const messages = !isAfter
-    ? [...fresh, ...others]
-    : isApart
-      ? fresh
-      : [...before.messages.slice(0, meets).filter(({ id }) => !ids.has(id)), ...fresh];
+  const messages = isAfter
+    ? [...before.messages.slice(0, Math.max(0, meets)), ...fresh]
+    : [...fresh, ...before.messages.filter(({ id }) => !ids.has(id))];
   const tools = new Map(isApart ? [] : before.tools);
   for (const one of listOf(page['tools'])) {
     const call = readToolRecord(one);
