@@ -9,12 +9,12 @@ import { useApp, useCore } from '../shell/app-core';
 import { chosenComputerOf } from '../shell/chosen-computer';
 import { Chevron } from '../ui/Chevron';
 import { Fold } from '../ui/Fold';
-import { Icon } from '../ui/Icon';
 import { IconButton } from '../ui/IconButton';
 import { Pressable } from '../ui/Pressable';
 import { useRowStyles } from '../ui/rows/use-row-styles';
 import { Spinner } from '../ui/Spinner';
 import { Text } from '../ui/Text';
+import { TickBox } from '../ui/TickBox';
 import { useIsRoomy } from '../ui/use-is-roomy';
 import { offeredModelsOf, type OfferedModel } from './provider-records';
 import { refusalText } from './refusal-text';
@@ -175,13 +175,7 @@ function ModelChoice({ model: { id, label, selected }, busy, disabled, onPress }
       onPress={onPress}
       style={styles.model}
     >
-      <View style={styles.column}>
-        {busy ? (
-          <Spinner size={20} />
-        ) : (
-          <View style={[styles.box, selected && styles.ticked]}>{selected && <Icon name="check" size={14} color="#FFFFFF" />}</View>
-        )}
-      </View>
+      <View style={styles.column}>{busy ? <Spinner size={20} /> : <TickBox ticked={selected} />}</View>
       <View style={styles.words}>
         <Text variant="line" numberOfLines={1} style={styles.id}>
           {id}
@@ -196,7 +190,7 @@ function ModelChoice({ model: { id, label, selected }, busy, disabled, onPress }
   );
 }
 
-const useStyles = makeStyles(({ colors, ink, spacing, radius, size, monoFont }) => ({
+const useStyles = makeStyles(({ colors, spacing, radius, size, monoFont }) => ({
   head: { minHeight: 60, flexDirection: 'row', alignItems: 'center', paddingRight: spacing.xs },
   stacked: { flexWrap: 'wrap', justifyContent: 'flex-end' },
   whole: { flexBasis: '100%' },
@@ -217,7 +211,5 @@ const useStyles = makeStyles(({ colors, ink, spacing, radius, size, monoFont }) 
   panel: { paddingBottom: spacing.sm },
   sum: { paddingLeft: 62, paddingRight: spacing.lg, paddingBottom: spacing.xs },
   model: { minHeight: 48, flexDirection: 'row', alignItems: 'center', gap: spacing.md, paddingHorizontal: spacing.lg },
-  box: { width: 20, height: 20, alignItems: 'center', justifyContent: 'center', borderRadius: 6, borderWidth: 1.5, borderColor: ink.faint },
-  ticked: { borderColor: colors.accentDeep, backgroundColor: colors.accentDeep },
   id: { fontFamily: monoFont },
 }));
