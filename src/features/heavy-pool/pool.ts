@@ -57,8 +57,10 @@ export function createPool(core: Core) {
     const own = listOf(transfers).flatMap((one) => readTransfer(one) ?? []);
     return { own: own.filter(({ deviceId }) => deviceId === access.deviceId), spaceRemainingBytes };
   };
+  const quote = (bytes: number, signal?: AbortSignal): Promise<HeavyQuoteView> => readHeavyQuote(captureHeavyAccess(core), bytes, signal);
+
   return {
-    quote: (bytes: number, signal?: AbortSignal): Promise<HeavyQuoteView> => readHeavyQuote(captureHeavyAccess(core), bytes, signal),
+    quote,
     agreeToPrice,
     /** Whether a file that this phone has sent lies there still. */
     async holds(sha256: string, signal?: AbortSignal): Promise<boolean> {
@@ -87,8 +89,7 @@ export function createPool(core: Core) {
     },
 
     actions: {
-      readHeavyQuote: (bytes: number, signal?: AbortSignal): Promise<HeavyQuoteView> =>
-        readHeavyQuote(captureHeavyAccess(core), bytes, signal),
+      readHeavyQuote: quote,
 
       /** Answers when the order stands; the file goes on its way by itself. What is made of a video belongs to a session. */
       startPickedHeavyUpload(file: PickedUpload, signal?: AbortSignal): Promise<string> {
