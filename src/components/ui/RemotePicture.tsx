@@ -1,10 +1,5 @@
 import { Image } from 'react-native';
-
-interface RemotePictureProps {
-  readonly address: string;
-  readonly headers: Readonly<Record<string, string>>;
-  readonly onError: () => void;
-}
+import type { RemotePictureProps } from './remote-picture-props';
 
 /** A picture that has to be asked for in somebody's name. It fills its place. */
 export const RemotePicture = ({ address, headers, onError }: RemotePictureProps) => (

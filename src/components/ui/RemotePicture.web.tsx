@@ -2,12 +2,7 @@ import { useEffect, useEffectEvent, useState } from 'react';
 import { Image } from 'react-native';
 import { abortError } from '../../../lib/coded-error';
 import { http } from '../../platform/http';
-
-interface RemotePictureProps {
-  readonly address: string;
-  readonly headers: Readonly<Record<string, string>>;
-  readonly onError: () => void;
-}
+import type { RemotePictureProps } from './remote-picture-props';
 
 const fill = { width: '100%', height: '100%' } as const;
 
