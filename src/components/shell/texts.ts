@@ -1,17 +1,6 @@
 export const shellTexts = {
   back: '返回',
-  tabs: { home: '会话', profile: '我的', apps: '应用', store: '商店' },
-  pages: {
-    home: '新会话',
-    workspace: '工作区',
-    share: '接收文件',
-    messages: '消息',
-    invite: '好友邀请',
-    app: '应用',
-    billing: '账单',
-    recharge: '充值',
-    conversation: '会话',
-  },
+  tabs: { home: '会话', profile: '我的' },
   notFound: {
     title: '未找到页面',
     heading: '这个页面不属于 Orvo 移动端。',
