@@ -5,14 +5,13 @@ import { isAbort } from '../../../lib/coded-error';
 import type { MarketItem } from '../../features/control-plane/clients/model/mini-app-records';
 import { resolveTransportCapabilities } from '../../features/control-plane/connection/model/transport-capabilities';
 import { failureText } from '../../features/control-plane/core/failure-text';
-import { pcCacheOwner } from '../../features/control-plane/core/owner-keys';
-import { identityOf } from '../../features/control-plane/core/snapshot-owner';
 import { onceEach } from '../../features/market/model/store-card';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { useRead } from '../page-work/use-read';
 import { useApp } from '../shell/app-core';
 import { useSafeBack } from '../shell/back/use-safe-back';
+import { chosenComputerOf } from '../shell/chosen-computer';
 import { TitledPage } from '../shell/TitledPage';
 import { useFocusedForeground } from '../shell/use-focused-foreground';
 import { useSurfaceTag } from '../shell/use-surface-tag';
@@ -29,7 +28,7 @@ import { useAppsInStep } from './use-apps-in-step';
 export function StoreScreen() {
   useSurfaceTag('store');
   const goBack = useSafeBack();
-  const owner = useApp((state) => pcCacheOwner(identityOf(state)));
+  const owner = useApp(chosenComputerOf);
   return <Store key={owner} goBack={goBack} />;
 }
 

@@ -2,13 +2,12 @@ import { Stack, useIsFocused } from 'expo-router';
 import { useEffect, useRef, useState, useSyncExternalStore } from 'react';
 import { ScrollView, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { pcCacheOwner } from '../../features/control-plane/core/owner-keys';
-import { identityOf } from '../../features/control-plane/core/snapshot-owner';
 import { useBackButton } from '../../platform/back-button';
 import { makeStyles } from '../../theme/make-styles';
 import { SignedIn } from '../account/SignedIn';
 import { useApp, useCore } from '../shell/app-core';
 import { useSafeBack } from '../shell/back/use-safe-back';
+import { chosenComputerOf } from '../shell/chosen-computer';
 import { useSurfaceTag } from '../shell/use-surface-tag';
 import { Button } from '../ui/Button';
 import { PathText } from '../ui/PathText';
@@ -25,7 +24,7 @@ import { createWorkspaceBrowser, currentPathOf } from './workspace-browser';
 
 /** Where the computer works: where it is, where it was, and the way to another place. */
 export function WorkspaceScreen() {
-  const owner = useApp((state) => pcCacheOwner(identityOf(state)));
+  const owner = useApp(chosenComputerOf);
   useSurfaceTag('workspace');
   return (
     <SignedIn>
