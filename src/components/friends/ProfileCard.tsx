@@ -1,9 +1,6 @@
 import { View } from 'react-native';
-import { fieldsOf, textOr } from '../../../lib/json';
 import { personName } from '../../features/friends/model/person-name';
 import { makeStyles } from '../../theme/make-styles';
-import { useKeptRead } from '../page-work/use-kept-read';
-import { useApp } from '../shell/app-core';
 import { DialogCard } from '../status/DialogCard';
 import { StatusModal } from '../status/StatusModal';
 import { Button } from '../ui/Button';
@@ -11,6 +8,7 @@ import { Text } from '../ui/Text';
 import { FriendAvatar } from './FriendAvatar';
 import { ListNote } from './ListNote';
 import { openConversation } from './open-conversation';
+import { usePerson } from './use-person';
 import { mobileFriendText as f } from './words';
 
 interface ProfileCardProps {
@@ -23,11 +21,8 @@ interface ProfileCardProps {
 /** Who somebody is, a friend or not, and the way to write to them. Drawn under the person's id. */
 export function ProfileCard({ userId, isOpenAlready = false, onClose }: ProfileCardProps) {
   const styles = useStyles();
-  const ask = useApp((state) => state.friendCommand);
-  const { data, loading } = useKeptRead(`person ${userId}`, async () => fieldsOf(await ask('show', { peer: userId })), true);
-  const [nickname = '', avatar = '', remark = '', orvoId = ''] = ['nickname', 'avatar', 'remark', 'orvoId'].map((name) =>
-    textOr(data?.[name], ''),
-  );
+  const { data, loading } = usePerson(userId, true);
+  const { nickname = '', avatar = '', remark = '', orvoId = '' } = data ?? {};
   const name = personName(remark, nickname, userId);
   // Nothing moves below a finger when the answer comes.
   const isComing = data !== null || loading;

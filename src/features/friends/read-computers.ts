@@ -2,6 +2,7 @@
 import { fieldsOf, isName, isTime, listOf, textOr, type JsonRecord } from '../../../lib/json';
 import type { FriendOperation } from '../../../shared/friends/friend-commands';
 import type { AskBridge } from './letters';
+import { readPerson, type Person } from './model/person';
 
 export type Command = (operation: FriendOperation, params?: JsonRecord) => Promise<unknown>;
 
@@ -15,12 +16,8 @@ export interface OwnComputer {
   readonly shares: number;
 }
 
-export interface FriendsComputers {
+export interface FriendsComputers extends Person {
   readonly userId: string;
-  readonly nickname: string;
-  readonly remark: string;
-  readonly orvoId: string;
-  readonly avatar: string;
   readonly devices: readonly { readonly deviceId: string; readonly name: string; readonly hasAgent: boolean }[];
 }
 
@@ -95,10 +92,7 @@ export async function readFriendsComputers(
           ? [{ deviceId, name: textOr(name, '') || deviceId, hasAgent: fieldsOf(reception)['capability'] === 'agent.session' }]
           : [],
       );
-      const [nickname = '', remark = '', orvoId = '', avatar = ''] = ['nickname', 'remark', 'orvoId', 'avatar'].map((name) =>
-        textOr(friend[name], ''),
-      );
-      if (devices.length > 0) found.push({ userId, nickname, remark, orvoId, avatar, devices });
+      if (devices.length > 0) found.push({ userId, ...readPerson(friend), devices });
     } catch (error) {
       failures.push(error);
       found.push(...known.filter((other) => other.userId === userId));

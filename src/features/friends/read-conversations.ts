@@ -1,19 +1,16 @@
 // With whom the user has written lately, as their computer knows it.
 import { fieldsOf, listOf, numberOr, textOr } from '../../../lib/json';
 import { readConversationKey } from './model/conversation-key';
+import { readPerson, type Person } from './model/person';
 import { formatMobileConversationPreview } from './model/preview';
 import type { Command } from './read-computers';
 
-export interface LetterConversation {
+export interface LetterConversation extends Person {
   readonly key: string;
   /** The other person, or whoever owns the computer. */
   readonly person: string;
   /** The computer whose assistant it is with; null for a person. */
   readonly device: string | null;
-  readonly nickname: string;
-  readonly remark: string;
-  readonly orvoId: string;
-  readonly avatar: string;
   readonly preview: string;
   readonly at: unknown;
   readonly unread: number;
@@ -25,13 +22,7 @@ export async function readLetterConversations(bridgeCommand: Command): Promise<r
     bridgeCommand('conversations.list', { limit: 50 }),
     bridgeCommand('list', { limit: 100 }).catch(() => null),
   ]);
-  const known = new Map(
-    listOf(fieldsOf(friends)['items']).map((friend) => {
-      const { userId, nickname, remark, orvoId, avatar } = fieldsOf(friend);
-      const names = { nickname: textOr(nickname, ''), remark: textOr(remark, ''), orvoId: textOr(orvoId, ''), avatar: textOr(avatar, '') };
-      return [textOr(userId, ''), names] as const;
-    }),
-  );
+  const known = new Map(listOf(fieldsOf(friends)['items']).map((friend) => [fieldsOf(friend)['userId'], friend]));
   return listOf(fieldsOf(conversations)['items']).flatMap((item) => {
     const { conversation, createdAt, unread } = fieldsOf(item);
     const to = readConversationKey(conversation);
@@ -42,7 +33,7 @@ export async function readLetterConversations(bridgeCommand: Command): Promise<r
         key: textOr(conversation, ''),
         person,
         device: to.kind === 'device' ? to.device : null,
-        ...(known.get(person) ?? { nickname: '', remark: '', orvoId: '', avatar: '' }),
+        ...readPerson(known.get(person)),
         preview: formatMobileConversationPreview(item),
         at: createdAt,
         unread: numberOr(unread, 0),
