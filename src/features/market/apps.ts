@@ -150,11 +150,14 @@ export function createApps(core: Core, ask: Ask<'computer' | 'packages'>): Apps 
     if (!ok) throw tellUser(error || '安装失败');
   };
 
+  /** Begins as soon as the computer is known; the start asks for it, too, and waits. */
   const restore = async () => {
     const owner = cacheOwner();
     if (owner === null || read().computerApps !== null) return;
-    const saved = await deps.storage.loadAppsPageCache(owner);
-    if (saved !== null) await publish(owner, readRemembered(saved.rows), new Set(Object.keys(saved.flags)), true);
+    await flights.join(`restore ${owner}`, async () => {
+      const saved = await deps.storage.loadAppsPageCache(owner);
+      if (saved !== null) await publish(owner, readRemembered(saved.rows), new Set(Object.keys(saved.flags)), true);
+    });
   };
   let known = cacheOwner();
   subscribe(() => {

@@ -48,6 +48,7 @@ const leftBehind = () => abortError('favorites_owner_changed');
 export function createFavorites({ clock, deps, domains, read, submit, subscribe }: Core, ask: Ask<'computer'>): Favorites {
   const { platform, storage } = deps;
   const loading = createSingleFlight<string>();
+  const restoring = createSingleFlight<string>();
   const sending = createSingleFlight<string>();
   let held: Held | null = null;
 
@@ -141,9 +142,11 @@ export function createFavorites({ clock, deps, domains, read, submit, subscribe 
     sync().catch(() => undefined);
   };
 
-  const restore = async () => {
-    await publish(await hold());
-  };
+  /** Begins as soon as the account is known; the start asks for it, too, and waits. */
+  const restore = () =>
+    restoring.join(scopeNow(), async () => {
+      await publish(await hold());
+    });
 
   subscribe((state, previous) => {
     const { accountUser, runtimeConfig } = state;
