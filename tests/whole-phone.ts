@@ -62,6 +62,15 @@ export function startPhone(
   host.start();
   const state = host.store.getState;
   void state().hydrate();
+  /** Lets time pass until the work has ended; its result or its failure. */
+  const finish = async <T>(work: Promise<T>): Promise<PromiseSettledResult<T> | undefined> => {
+    let outcome: PromiseSettledResult<T> | undefined;
+    void Promise.allSettled([work]).then(([result]) => {
+      outcome = result;
+    });
+    for (let waited = 0; outcome === undefined && waited < 60_000; waited += 100) await clock.advance(100);
+    return outcome;
+  };
   return {
     host,
     state,
@@ -77,14 +86,12 @@ export function startPhone(
       if (services === undefined) throw new Error('no generation');
       return services;
     },
-    /** Lets time pass until the work has ended; its result or its failure. */
-    async finish<T>(work: Promise<T>): Promise<PromiseSettledResult<T> | undefined> {
-      let outcome: PromiseSettledResult<T> | undefined;
-      void Promise.allSettled([work]).then(([result]) => {
-        outcome = result;
-      });
-      for (let waited = 0; outcome === undefined && waited < 60_000; waited += 100) await clock.advance(100);
-      return outcome;
+    finish,
+    /** The same for work that has to succeed: fails as it does. */
+    async answer<T>(work: Promise<T>): Promise<T> {
+      const result = await finish(work);
+      if (result?.status !== 'fulfilled') throw result?.reason ?? new Error('no answer');
+      return result.value;
     },
   };
 }

@@ -11,12 +11,7 @@ const phones = { [xiaohe]: '13800138001', [mara]: '13800138002' };
 
 async function meet(world: World, clock: ManualClock, person: keyof typeof phones) {
   const me = String(person);
-  const { state, finish } = startPhone(world, clock);
-  const wait = async <Reply>(question: Promise<Reply>): Promise<Reply> => {
-    const result = await finish(question);
-    if (result?.status !== 'fulfilled') throw result?.reason ?? new Error('no answer');
-    return result.value;
-  };
+  const { state, answer: wait } = startPhone(world, clock);
   await wait(state().loginToAccount(phones[person], 'Orvo2027'));
   const ask = state().askAccount;
   return {

@@ -20,12 +20,7 @@ type Person = typeof mara;
 const codeOf = (error: unknown) => fieldsOf(error)['code'];
 
 async function meet(world: World, clock: ReturnType<typeof createManualClock>, me: Person, friend: Person) {
-  const { state, finish } = startPhone(world, clock);
-  const ask = async <Reply>(question: Promise<Reply>): Promise<Reply> => {
-    const result = await finish(question);
-    if (result?.status !== 'fulfilled') throw result?.reason ?? new Error('no answer');
-    return result.value;
-  };
+  const { state, answer: ask } = startPhone(world, clock);
   await ask(state().loginToAccount(me.phone, 'Orvo2027'));
   await ask(state().connectToDevice(me.computer));
   const { askBridge, bridgeCommand, askAccount } = state();

@@ -3,11 +3,11 @@ import { createSeededRandom } from '../../lib/random';
 import { sha256Hex } from '../../lib/sha256';
 import type { HeavyRow } from '../../src/features/heavy-pool/pool';
 import { openComposer } from '../composer';
+import { sampleBytes } from '../sample-bytes';
 import { connectedPhone, startPhone, type WholePhone } from '../whole-phone';
 import type { Scenario, Stage } from './scenario';
 
 const MB = 1_048_576;
-const bytesOf = (size: number, seed = 7) => Uint8Array.from({ length: size }, (_, at) => (at * 31 + seed) % 251);
 
 type Home = Awaited<ReturnType<typeof connectedPhone>>;
 
@@ -35,7 +35,7 @@ async function uploadDocument({ say }: Stage) {
   await leaveHome(home);
   const { picking, taken, told, inBox, quotes, user } = openComposer(phone, session);
   await clock.advance(500);
-  taken.push([{ name: '图纸.pdf', mime: 'application/pdf', bytes: bytesOf(3 * MB) }]);
+  taken.push([{ name: '图纸.pdf', mime: 'application/pdf', bytes: sampleBytes(3 * MB) }]);
   const ease = world.faults.add({ path: '/parts/', method: 'PUT', delayMs: 2000 });
   await phone.finish(picking.pick('document', false));
   deepEqual([told, inBox(), user.poolOpened, quotes.length], [[], [], 1, 1]);
@@ -67,7 +67,7 @@ async function sendDocument({ say }: Stage) {
   await leaveHome(home);
   const { editor, attaching, told, quotes, user, send, inBox } = openComposer(phone, session);
   await clock.advance(500);
-  const bytes = bytesOf(150_000);
+  const bytes = sampleBytes(150_000);
   const { context } = editor.desk.props();
   ok(context !== null);
   const uri = `${phone.files.cacheDirectory}shared.pdf`;
@@ -112,7 +112,7 @@ async function sendDocument({ say }: Stage) {
 async function playResult({ say }: Stage) {
   const home = await connectedPhone();
   const { phone, clock, world } = home;
-  const bytes = bytesOf(5 * MB + 17);
+  const bytes = sampleBytes(5 * MB + 17);
   const uri = `${phone.files.cacheDirectory}film`;
   phone.files.writeBytes(uri, 0, bytes);
   await phone.finish(phone.state().startPickedHeavyUpload({ uri, name: '灯笼.mp4', mime: 'video/mp4', size: bytes.length }));
@@ -155,7 +155,7 @@ async function cutAndKill({ say }: Stage) {
   let promised = 0;
   let kills = 0;
   for (let round = 0; round < ROUNDS; round++) {
-    const bytes = bytesOf(100_000 + Math.floor(chance() * 90_000), round);
+    const bytes = sampleBytes(100_000 + Math.floor(chance() * 90_000), round);
     const uri = `${phone.files.documentDirectory}round-${round}`;
     phone.files.writeBytes(uri, 0, bytes);
     const file = { uri, name: `${round}.pdf`, mime: 'application/pdf', size: bytes.length, sha256: sha256Hex(bytes) };

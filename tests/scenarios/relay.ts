@@ -4,10 +4,9 @@ import { createSeededRandom } from '../../lib/random';
 import { sha256Hex } from '../../lib/sha256';
 import { createWorld, type World } from '../../sandbox/world';
 import { openComposer } from '../composer';
+import { sampleBytes } from '../sample-bytes';
 import { newPhone, startPhone } from '../whole-phone';
 import type { Scenario, Stage } from './scenario';
-
-const bytesOf = (size: number, seed = 7) => Uint8Array.from({ length: size }, (_, at) => (at * 31 + seed) % 251);
 
 /** A phone that reaches its computer through a relay only. `named`: its build knows a link service. */
 async function behindRelay(named = true) {
@@ -39,7 +38,7 @@ async function sendOverRelay({ say }: Stage) {
   await clock.advance(500);
   const { manners } = world.account.relay;
   const before = manners.left;
-  taken.push([{ name: '一.pdf', mime: 'application/pdf', bytes: bytesOf(1_500_000) }]);
+  taken.push([{ name: '一.pdf', mime: 'application/pdf', bytes: sampleBytes(1_500_000) }]);
   await phone.finish(picking.pick('document', false));
   deepEqual([told, inBox(), before - manners.left], [[], ['一.pdf'], 1_500_000]);
   say(`1.5 MB go over the relay: ${manners.left} bytes are left today`);
@@ -47,7 +46,7 @@ async function sendOverRelay({ say }: Stage) {
   const stop = world.faults.add({ door: 'channel', path: '/relay-attachment', silent: true });
   // The beginning and three pieces still pass.
   world.faults.add({ door: 'channel', path: '/relay-attachment', silent: false, times: 4 });
-  taken.push([{ name: '二.pdf', mime: 'application/pdf', bytes: bytesOf(1_600_000, 9) }]);
+  taken.push([{ name: '二.pdf', mime: 'application/pdf', bytes: sampleBytes(1_600_000, 9) }]);
   await phone.finish(picking.pick('document', false));
   stop();
   deepEqual([told, inBox(), before - manners.left], [[], ['一.pdf', '二.pdf'], 1_500_000]);
@@ -70,7 +69,7 @@ async function renewMeanwhile({ say }: Stage) {
   await clock.advance(565_000);
   const before = grants();
   world.faults.add({ door: 'channel', path: '/relay-attachment', delayMs: 2000 });
-  taken.push([{ name: '一.pdf', mime: 'application/pdf', bytes: bytesOf(1_500_000) }]);
+  taken.push([{ name: '一.pdf', mime: 'application/pdf', bytes: sampleBytes(1_500_000) }]);
   await phone.finish(picking.pick('document', false));
   deepEqual([told, inBox(), grants() - before, world.heavyPool.money.bills(204_811).length], [[], ['一.pdf'], 1, 0]);
   say('an upload goes on while its grant is renewed');
@@ -80,7 +79,7 @@ async function renewMeanwhile({ say }: Stage) {
 /** Two originals of 1 MB, opened right one after the other. */
 async function openOriginals({ say }: Stage) {
   const { world, phone, session, clock, start } = await behindRelay();
-  const files = [bytesOf(1_000_000, 1), bytesOf(1_000_000, 2)];
+  const files = [sampleBytes(1_000_000, 1), sampleBytes(1_000_000, 2)];
   const { picking, editor, taken, send } = openComposer(phone, session);
   await clock.advance(500);
   for (const bytes of files) {
@@ -108,7 +107,7 @@ async function openOriginals({ say }: Stage) {
     await clock.advance(3000);
   };
   // All 16 pieces arrive, and the computer never hears so.
-  const unheard = bytesOf(1_000_000, 4);
+  const unheard = sampleBytes(1_000_000, 4);
   await sendOne('第四.pdf', unheard);
   const mute = world.faults.add({ door: 'channel', path: '/relay-attachment/download', silent: true });
   world.faults.add({ door: 'channel', path: '/relay-attachment/download', silent: false, times: 16 });
@@ -121,7 +120,7 @@ async function openOriginals({ say }: Stage) {
   say('one that has arrived opens although the computer has not heard so: nobody is asked to pay for it');
 
   // All 16 pieces arrive, and what the phone says of it does not.
-  const bytes = bytesOf(1_000_000, 3);
+  const bytes = sampleBytes(1_000_000, 3);
   await sendOne('第三.pdf', bytes);
   const silence = world.faults.add({ door: 'channel', path: '/relay-attachment/download', silent: true });
   world.faults.add({ door: 'channel', path: '/relay-attachment/download', silent: false, times: 16 });

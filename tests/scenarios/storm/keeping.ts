@@ -2,11 +2,11 @@
 // and in the paid pool.
 import { sha256Hex } from '../../../lib/sha256';
 import { openComposer } from '../../composer';
+import { sampleBytes } from '../../sample-bytes';
 import { people, type Day, type Use } from './day';
 
 const [owner] = people;
 const APPS = ['echo', 'links', 'lantern-stock', 'workbench'];
-const bytesOf = (size: number, seed: number) => Uint8Array.from({ length: size }, (_, at) => (at * 31 + seed) % 251);
 
 /** Values that are set again and again. Each is the last one that was confirmed, or one that was asked for since. */
 function createWishes<Value>(first: Value) {
@@ -77,7 +77,7 @@ export function files({ world, clock, phone, user, begin, words, upTo }: Day): U
         await clock.advance(500);
         if (inBox().length === 0 && editor.store.getState().text === '') {
           const text = words('文件');
-          const bytes = bytesOf(50_000 + upTo(200_000), text.length);
+          const bytes = sampleBytes(50_000 + upTo(200_000), text.length);
           taken.push([{ name: `${text}.pdf`, mime: 'application/pdf', bytes }]);
           await Promise.race([begin(`picks ${text}`, picking.pick('document', false)), clock.advance(20_000)]);
           if (inBox().length > 0) prompts.set(text, sha256Hex(bytes));
@@ -89,7 +89,7 @@ export function files({ world, clock, phone, user, begin, words, upTo }: Day): U
       'uploads to the pool': () => {
         if (user() !== owner || phone().state().selectedDeviceId === null) return;
         const name = words('视频');
-        const bytes = bytesOf(1_100_000 + upTo(1_500_000), name.length);
+        const bytes = sampleBytes(1_100_000 + upTo(1_500_000), name.length);
         const uri = `${phone().files.cacheDirectory}${name}`;
         try {
           phone().files.writeBytes(uri, 0, bytes);
