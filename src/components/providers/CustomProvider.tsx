@@ -1,7 +1,6 @@
 import { useState } from 'react';
 import { View } from 'react-native';
 import type { MobileProviderSummary } from '../../../shared/agent-contract/mobile-sync/catalog';
-import { showDialog } from '../../platform/dialog';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { usePress } from '../page-work/use-press';
@@ -16,6 +15,7 @@ import { Spinner } from '../ui/Spinner';
 import { Text } from '../ui/Text';
 import { TickBox } from '../ui/TickBox';
 import { useIsRoomy } from '../ui/use-is-roomy';
+import { askFirst } from './ask-first';
 import { offeredModelsOf, type OfferedModel } from './provider-records';
 import { refusalText } from './refusal-text';
 import { customTexts as texts, providerTexts } from './texts';
@@ -82,11 +82,7 @@ export function CustomProvider({ provider, first, connected, selecting, refreshi
     void removing.press('remove', change, { failed: tell });
   };
   const askToRemove = () => {
-    const buttons = [
-      { text: providerTexts.cancel, style: 'cancel' },
-      { text: providerTexts.remove, style: 'destructive', onPress: remove },
-    ] as const;
-    showDialog({ title: texts.removeTitle, message: texts.removeQuestion(name), buttons });
+    askFirst(texts.removeTitle, texts.removeQuestion(name), { text: providerTexts.remove, style: 'destructive', onPress: remove });
   };
   return (
     <View style={!first && rows.divided}>

@@ -1,7 +1,6 @@
 import { useState } from 'react';
 import { View } from 'react-native';
 import type { MobileProviderSummary } from '../../../shared/agent-contract/mobile-sync/catalog';
-import { showDialog } from '../../platform/dialog';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { useApp } from '../shell/app-core';
@@ -10,6 +9,7 @@ import { FriendButton } from '../ui/FriendButton';
 import { Pressable } from '../ui/Pressable';
 import { Tag } from '../ui/Tag';
 import { Text } from '../ui/Text';
+import { askFirst } from './ask-first';
 import { EntryCard } from './EntryCard';
 import { ListStart } from './ListStart';
 import { accountsOf, type ProviderAccount } from './provider-records';
@@ -35,11 +35,7 @@ export function ProviderAccounts({ provider: { id, name } }: { readonly provider
   const [current] = active;
 
   const ask = (title: string, message: string, onPress: () => void) => {
-    const buttons = [
-      { text: providerTexts.cancel, style: 'cancel' },
-      { text: providerTexts.confirm, style: 'destructive', onPress },
-    ] as const;
-    showDialog({ title, message, buttons });
+    askFirst(title, message, { text: providerTexts.confirm, style: 'destructive', onPress });
   };
   return (
     <ProviderFold

@@ -1,14 +1,13 @@
 import { useState } from 'react';
 import { View } from 'react-native';
 import type { MobileProviderSummary } from '../../../shared/agent-contract/mobile-sync/catalog';
-import { showDialog } from '../../platform/dialog';
-import type { DialogButton } from '../../platform/dialog/port';
 import { makeStyles } from '../../theme/make-styles';
 import { useApp } from '../shell/app-core';
 import { FriendButton } from '../ui/FriendButton';
 import { Tag } from '../ui/Tag';
 import { Text } from '../ui/Text';
 import { AddKey } from './AddKey';
+import { askFirst } from './ask-first';
 import { EntryCard } from './EntryCard';
 import { ListStart } from './ListStart';
 import { keysOf, type ApiKey } from './provider-records';
@@ -31,21 +30,18 @@ export function ProviderKeys({ provider: { id, name } }: { readonly provider: Mo
   const { entries } = list;
   const current = entries?.find(({ isCurrent }) => isCurrent);
 
-  const ask = (title: string, message: string, button: DialogButton) => {
-    showDialog({ title, message, buttons: [{ text: providerTexts.cancel, style: 'cancel' }, button] });
-  };
   const askToUse = (key: ApiKey) => {
     const onPress = () => {
       act(key.id, () => activate(id, key.id), texts.notSwitched);
     };
-    ask(texts.switchTitle, texts.switchQuestion(key.label || key.preview), { text: texts.switch, style: 'primary', onPress });
+    askFirst(texts.switchTitle, texts.switchQuestion(key.label || key.preview), { text: texts.switch, style: 'primary', onPress });
   };
   const askToRemove = (key: ApiKey) => {
     const onPress = () => {
       act(key.id, () => remove(id, key.id), texts.notRemoved);
     };
     const question = texts.removeQuestion(key.label || key.preview, key.isCurrent);
-    ask(texts.removeTitle, question, { text: providerTexts.remove, style: 'destructive', onPress });
+    askFirst(texts.removeTitle, question, { text: providerTexts.remove, style: 'destructive', onPress });
   };
   return (
     <ProviderFold
