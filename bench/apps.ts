@@ -5,7 +5,7 @@ import type { Frame, Page } from 'playwright-core';
 import { startSandbox } from '../sandbox/main';
 import { middle } from '../tests/middle';
 import type { Benchmark } from './benchmark';
-import { buildApp, launchBrowser, slowDown } from './browser';
+import { buildApp, launchBrowser, phoneScreen, slowDown } from './browser';
 import { signIn } from './start';
 
 /** It did not come from the market, so nobody is asked who may open it. */
@@ -80,7 +80,7 @@ export const benchmark: Benchmark = {
         .end(text);
     }).listen(0);
     try {
-      const context = await browser.newContext({ viewport: { width: 390, height: 844 }, locale: 'zh-CN', hasTouch: true });
+      const context = await browser.newContext({ ...phoneScreen, hasTouch: true });
       await context.addInitScript(noteTap);
       const url = sandbox.addressOf('orvo');
       await signIn(context, { ...sandbox, url });

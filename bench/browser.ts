@@ -10,6 +10,9 @@ export function buildApp(output: string, settings: Readonly<Record<string, strin
   return output;
 }
 
+/** What a page is opened with to be a phone's. */
+export const phoneScreen = { viewport: { width: 390, height: 844 }, locale: 'zh-CN' } as const;
+
 export const launchBrowser = async (): Promise<Browser> =>
   chromium.launch({ executablePath: await browserPath(), args: ['--disable-gpu'] });
 

@@ -3,11 +3,11 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import type { Browser, BrowserContext } from 'playwright-core';
+import type { BrowserContext } from 'playwright-core';
 import { startSandbox } from '../sandbox/main';
 import { middle } from '../tests/middle';
 import type { Benchmark } from './benchmark';
-import { buildApp, launchBrowser } from './browser';
+import { buildApp, launchBrowser, phoneScreen } from './browser';
 import { signIn, workOfStart } from './start';
 
 const FAVORITES = 24;
@@ -34,8 +34,6 @@ async function shiftOf(context: BrowserContext, url: string): Promise<number> {
   return shift;
 }
 
-const personWith = (browser: Browser) => browser.newContext({ viewport: { width: 390, height: 844 }, locale: 'zh-CN' });
-
 export const benchmark: Benchmark = {
   about: 'what the browser works until the home page stands with 24 favourite apps, beside the same page without any',
   heavy: true,
@@ -46,12 +44,12 @@ export const benchmark: Benchmark = {
     try {
       const { apps } = sandbox.world.computer('pc-studio').engine;
       apps.mark('tea-timer', false);
-      const without = await personWith(browser);
+      const without = await browser.newContext(phoneScreen);
       await signIn(without, sandbox);
       apps.addMany();
       const ids = apps.all().flatMap(({ id, hasMobileUi }) => (hasMobileUi === false ? [] : [id]));
       for (const id of ids.slice(0, FAVORITES)) apps.mark(id, true);
-      const withThem = await personWith(browser);
+      const withThem = await browser.newContext(phoneScreen);
       await signIn(withThem, sandbox);
       const page = await withThem.newPage();
       await page.goto(sandbox.url);

@@ -9,11 +9,10 @@ import type { Browser, Page } from 'playwright-core';
 import { startSandbox, type Sandbox } from '../sandbox/main';
 import { middle } from '../tests/middle';
 import type { Benchmark, Measuring } from './benchmark';
-import { buildApp, launchBrowser } from './browser';
+import { buildApp, launchBrowser, phoneScreen } from './browser';
 import { signIn, workUntilText } from './start';
 
 const MB = 1_048_576;
-const screen = { viewport: { width: 390, height: 844 }, locale: 'zh-CN' } as const;
 
 /** Milliseconds of one POST, with nobody who does more than read it. */
 async function sendBare(page: Page, bytes: number): Promise<number> {
@@ -86,7 +85,7 @@ const fillShelf = (page: Page, megabytes: number) =>
   }, megabytes);
 
 async function measureStart(browser: Browser, sandbox: Sandbox, { size, report }: Measuring) {
-  const [full, empty] = [await browser.newContext(screen), await browser.newContext(screen)];
+  const [full, empty] = [await browser.newContext(phoneScreen), await browser.newContext(phoneScreen)];
   for (const context of [full, empty]) await signIn(context, sandbox);
   const page = await full.newPage();
   await page.goto(sandbox.url);
@@ -120,7 +119,7 @@ export const benchmark: Benchmark = {
     const browser = await launchBrowser();
     const sandbox = await startSandbox({ app, seed: 1 });
     try {
-      const context = await browser.newContext(screen);
+      const context = await browser.newContext(phoneScreen);
       await signIn(context, sandbox);
       const page = await context.newPage();
       await page.goto(sandbox.url);

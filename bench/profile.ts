@@ -5,7 +5,7 @@ import { startSandbox } from '../sandbox/main';
 import { openHistory, signIn } from '../tests/browser/app';
 import { middle } from '../tests/middle';
 import type { Benchmark } from './benchmark';
-import { buildApp, launchBrowser, slowDown } from './browser';
+import { buildApp, launchBrowser, phoneScreen, slowDown } from './browser';
 
 /** Runs in the page: the time of the next press until the frame that holds the page's last button. */
 const timeOfTap = `new Promise((resolve) => {
@@ -42,7 +42,7 @@ export const benchmark: Benchmark = {
     try {
       sandbox.world.computer('pc-studio').engine.crowdModels(20_000);
       const start = async (hasSection: boolean) => {
-        const page = await browser.newPage({ viewport: { width: 390, height: 844 }, locale: 'zh-CN' });
+        const page = await browser.newPage(phoneScreen);
         if (!hasSection) await page.route(/\/ModelSection-/, (route) => route.abort());
         await page.goto(sandbox.addressOf(hasSection ? 'orvo' : 'mara'));
         await signIn(page, '13800138001');

@@ -7,7 +7,7 @@ import type { Browser, BrowserContext } from 'playwright-core';
 import { startSandbox, type Sandbox } from '../sandbox/main';
 import { middle } from '../tests/middle';
 import type { Benchmark } from './benchmark';
-import { buildApp, launchBrowser } from './browser';
+import { buildApp, launchBrowser, phoneScreen } from './browser';
 
 /** What the page itself asks for. */
 const scriptKilobytes = (folder: string) =>
@@ -90,7 +90,7 @@ export const benchmark: Benchmark = {
     const browser = await launchBrowser();
     const sandboxes = [await startSandbox({ app: ours, seed: 1 }), await startSandbox({ app: fixed })] as const;
     try {
-      const context = await browser.newContext({ viewport: { width: 390, height: 844 }, locale: 'zh-CN' });
+      const context = await browser.newContext(phoneScreen);
       await signIn(context, sandboxes[0]);
       sandboxes[0].world.faults.add({ silent: true });
       const times = { ours: [] as number[], fixed: [] as number[] };

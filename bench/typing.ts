@@ -3,7 +3,7 @@
 import type { CDPSession, Page } from 'playwright-core';
 import { serveGallery } from '../tests/browser/serve-gallery';
 import type { Benchmark } from './benchmark';
-import { launchBrowser, slowDown } from './browser';
+import { launchBrowser, phoneScreen, slowDown } from './browser';
 
 const paragraph = `${'读一读 and answer. '.repeat(36)}[茶](orvo-app://tea-timer)\n`;
 
@@ -66,7 +66,7 @@ export const benchmark: Benchmark = {
     const gallery = await serveGallery('production');
     const browser = await launchBrowser();
     try {
-      const page = await browser.newPage({ viewport: { width: 390, height: 844 }, locale: 'zh-CN' });
+      const page = await browser.newPage(phoneScreen);
       const devtools = await page.context().newCDPSession(page);
       await devtools.send('Performance.enable');
       await gallery.show(page, 'composer');
