@@ -173,11 +173,12 @@ function useRising() {
       for (const stop of stops) stop();
     };
   }, [sinksTo]);
-  const from = (start: number, end: number) => share.interpolate({ inputRange: [0, 1], outputRange: [start, end] });
   return {
     isSinking: sinksTo !== null,
     ground: { opacity: share },
-    sheet: { opacity: isStill ? share : from(1, 1), translateY: isStill ? from(0, 0) : from(height, 0) },
+    sheet: isStill
+      ? { opacity: share, translateY: 0 }
+      : { opacity: 1, translateY: share.interpolate({ inputRange: [0, 1], outputRange: [height, 0] }) },
     sink: (close: () => void) => () => {
       setSinksTo((known) => known ?? { close });
     },
