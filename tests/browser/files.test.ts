@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
-import { askSandbox, button, openAtHome, openHistory } from './app';
+import { askSandbox, button, open, openHistory, signIn } from './app';
 
 /** One dot. */
 const photo = (name: string) => ({
@@ -10,7 +10,9 @@ const photo = (name: string) => ({
 });
 
 async function atHome(): Promise<Page> {
-  const page = await openAtHome();
+  const page = await open();
+  await signIn(page, '13800138001');
+  await page.getByText('晓禾的工作电脑').click();
   // A picked file waits for the road only so long.
   await page.getByLabel(/^当前模型 tidewater-3/).waitFor();
   return page;

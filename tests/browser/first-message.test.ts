@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { afterEach, expect, it } from 'vitest';
-import { askSandbox, openAtHome, openHistory, openProfile, setOffline } from './app';
+import { askSandbox, open, openHistory, openProfile, setOffline, signIn } from './app';
 
 const input = (page: Page) => page.getByLabel('消息输入框');
 const send = (page: Page) => page.getByRole('button', { name: '发送', exact: true });
@@ -11,7 +11,9 @@ afterEach(async () => {
 
 /** On the home page, which knows its model. */
 async function arrive() {
-  const page = await openAtHome();
+  const page = await open();
+  await signIn(page, '13800138001');
+  await page.getByRole('button', { name: /晓禾的工作电脑/ }).click();
   await page.getByLabel(/^当前模型 tidewater-3/).waitFor();
   return page;
 }

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { startSandbox } from '../../sandbox/main';
 import { xiaohe } from '../../sandbox/people/who';
-import { button, openAtHome } from './app';
+import { button, open, signIn } from './app';
 
 const samples = /打样小组/;
 
@@ -9,7 +9,9 @@ it('talks in groups: what is typed meanwhile stays, nothing of one reaches anoth
   const sandbox = await startSandbox({ app: 'dist-web', seed: 1 });
   const { faults, society } = sandbox.world;
   try {
-    const page = await openAtHome(sandbox.addressOf('orvo'));
+    const page = await open(sandbox.addressOf('orvo'));
+    await signIn(page, '13800138001');
+    await page.getByText('晓禾的工作电脑').first().click();
     await page.getByRole('button', { name: /^好友通知/ }).click();
     await page.getByRole('tab', { name: '群聊', exact: true }).click();
     const field = page.getByRole('textbox', { name: /^发群消息/ });

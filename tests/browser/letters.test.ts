@@ -4,7 +4,7 @@ import { startSandbox, type Sandbox } from '../../sandbox/main';
 import { withPerson } from '../../sandbox/people/post';
 import { mara, xiaohe, zhou } from '../../sandbox/people/who';
 import { encodeShareRequestCard } from '../../shared/friends/share-card';
-import { button, open, openAtHome, signIn } from './app';
+import { button, open, signIn } from './app';
 
 /** A world of its own: here computers fall asleep and people take other names. */
 let sandbox: Sandbox;
@@ -88,7 +88,9 @@ it('tells a friend that a computer is theirs until they have heard it', async ()
 });
 
 it('reads the cards where some proxy answers for the computer, and shows nothing of its page', async () => {
-  const page = await openAtHome(sandbox.addressOf('orvo'));
+  const page = await open(sandbox.addressOf('orvo'));
+  await signIn(page, '13800138001');
+  await page.getByText('晓禾的工作电脑').first().click();
   await page.getByRole('button', { name: /^好友通知/ }).waitFor();
   const answer = { status: 502, headers: { 'content-type': 'text/html' }, body: '<h1>Bad gateway</h1>' };
   const end = sandbox.world.faults.add({ path: '/agent/frends/command', answer });

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { afterEach, expect, it } from 'vitest';
-import { askSandbox, openAtHome, openHistory } from './app';
+import { askSandbox, open, openHistory, signIn } from './app';
 
 /** The name that stands on the page in front. */
 const modelOn = (page: Page) =>
@@ -23,7 +23,9 @@ async function choose(page: Page, search: string, label: string) {
 }
 
 it('changes the model of the next session, and of one that exists; a refusal brings the old one back and says why', async () => {
-  const page = await openAtHome();
+  const page = await open();
+  await signIn(page, '13800138001');
+  await page.getByRole('button', { name: /晓禾的工作电脑/ }).click();
   await page.getByLabel(/^当前模型 tidewater-3/).waitFor();
   await page.getByLabel(/^当前模型/).click();
   await page.getByRole('slider').press('ArrowLeft');

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { here, open, openAtHome, openProfile } from './app';
+import { here, open, openProfile, signIn } from './app';
 
 it('opens a page by its address, with the home page beneath it', async () => {
   const page = await open();
@@ -42,7 +42,9 @@ it('keeps the button above the keyboard', async () => {
 });
 
 it('begins in the theme that was chosen, not in another one first', async () => {
-  const page = await openAtHome();
+  const page = await open();
+  await signIn(page, '13800138001');
+  await page.getByRole('button', { name: /晓禾的工作电脑/ }).click();
   await openProfile(page);
   await page.getByRole('radio', { name: '浅色' }).click();
   const watch = `colors = new Set(); (function look() {

@@ -1,11 +1,13 @@
 import { expect, it } from 'vitest';
-import { askSandbox, button, openAtHome } from './app';
+import { askSandbox, button, open, signIn } from './app';
 
 const press = (id: string) => askSandbox('POST', `switches/${id}`);
 const away = ['pc-studio-lan', 'pc-studio-no-direct', 'slow-pool'];
 
 it('uploads a document that was agreed to, also when the page is loaded anew meanwhile', async () => {
-  const page = await openAtHome();
+  const page = await open();
+  await signIn(page, '13800138001');
+  await page.getByText('晓禾的工作电脑').click();
   await button(page, '添加附件').waitFor();
   for (const id of away) await press(id);
   try {

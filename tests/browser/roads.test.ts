@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
-import { askSandbox, openAtHome, openHistory, openProfile, setOffline } from './app';
+import { askSandbox, open, openHistory, openProfile, setOffline, signIn } from './app';
 
 const COMPUTER = 'pc-studio';
 const doorsOf = async (path: string): Promise<readonly string[]> => {
@@ -16,7 +16,9 @@ async function arrive(page: Page, road: string) {
 }
 
 it('talks to the computer over the network at home, and directly from elsewhere', async () => {
-  const page = await openAtHome();
+  const page = await open();
+  await signIn(page, '13800138001');
+  await page.getByRole('button', { name: /晓禾的工作电脑/ }).click();
   await arrive(page, '局域网直连');
 
   await askSandbox('POST', `switches/${COMPUTER}-lan`);

@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process';
 import { text } from 'node:stream/consumers';
 import { expect, it } from 'vitest';
 import { listen } from '../../sandbox/serve/listen';
-import { button, openAtHome, openHistory } from './app';
+import { button, open, openHistory, signIn } from './app';
 
 const freePort = async () => {
   const { origin, close } = await listen();
@@ -25,7 +25,9 @@ it('opens with npm start, and so do the pages that come later', { timeout: 90_00
       });
     });
     await Promise.race([ready, failed]);
-    const page = await openAtHome(`http://orvo.localhost:${PORT}`);
+    const page = await open(`http://orvo.localhost:${PORT}`);
+    await signIn(page, '13800138001');
+    await page.getByRole('button', { name: /晓禾的工作电脑/ }).click();
     await openHistory(page);
     await button(page, '应用').click();
     await expect.poll(() => page.getByRole('button', { name: /泡茶计时/ }).isVisible()).toBe(true);
