@@ -1,17 +1,11 @@
 import { spawn } from 'node:child_process';
 import { text } from 'node:stream/consumers';
 import { expect, it } from 'vitest';
-import { listen } from '../../sandbox/serve/listen';
+import { freePort } from '../../scripts/free-port';
 import { button, open, openHistory, signIn } from './app';
 
-const freePort = async () => {
-  const { origin, close } = await listen();
-  await close();
-  return new URL(origin).port;
-};
-
 it('opens with npm start, and so do the pages that come later', { timeout: 90_000 }, async () => {
-  const [PORT, SANDBOX_PORT] = [await freePort(), await freePort()];
+  const [PORT, SANDBOX_PORT] = [String(await freePort()), String(await freePort())];
   const program = spawn(process.execPath, ['--import', 'tsx', 'scripts/start.ts'], {
     env: { ...process.env, PORT, SANDBOX_PORT, NODE_ENV: 'development' },
   });
