@@ -13,7 +13,6 @@ const newestCode = async () => (await seen()).messages.find(({ phone }) => phone
 it('buys credits, keeps what was chosen, and ends the account only when the user has read what that means', async () => {
   const page = await open();
   const home = page.url();
-  // Somebody of their own: nobody else's account may end here.
   await page.getByRole('tab', { name: '验证码登录' }).click();
   await page.getByRole('textbox', { name: '手机号' }).fill(PHONE);
   await page.getByRole('checkbox').press('Space');

@@ -1,11 +1,9 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
-import { askSandbox, button, open, openHistory, signIn } from './app';
+import { askSandbox, button, openAtHome, openHistory } from './app';
 
 async function home(): Promise<Page> {
-  const page = await open();
-  await signIn(page, '13800138001');
-  await page.getByRole('button', { name: /晓禾的工作电脑/ }).click();
+  const page = await openAtHome();
   await button(page, '打开应用 泡茶计时').waitFor();
   return page;
 }

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
-import { open, signIn } from './app';
+import { openAtHome } from './app';
 
 const inFocus = (page: Page) =>
   page.evaluate(() => {
@@ -17,9 +17,7 @@ async function tabTo(page: Page, name: string) {
 }
 
 it('has everything answered that an assistant may ask, by thumb and by keyboard', { timeout: 90_000 }, async () => {
-  const page = await open();
-  await signIn(page, '13800138001');
-  await page.getByRole('button', { name: /晓禾的工作电脑/ }).click();
+  const page = await openAtHome();
   await page.getByLabel(/^当前模型 tidewater-3/).waitFor();
   const composer = page.getByLabel('消息输入框');
   await composer.pressSequentially('每一种问题');

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
-import { askSandbox, button, open, openHistory, signIn } from './app';
+import { askSandbox, button, openAtHome, openHistory } from './app';
 
 /** One dot. */
 const photo = (name: string) => ({
@@ -10,9 +10,7 @@ const photo = (name: string) => ({
 });
 
 async function atHome(): Promise<Page> {
-  const page = await open();
-  await signIn(page, '13800138001');
-  await page.getByText('晓禾的工作电脑').click();
+  const page = await openAtHome();
   // A picked file waits for the road only so long.
   await page.getByLabel(/^当前模型 tidewater-3/).waitFor();
   return page;
@@ -53,7 +51,6 @@ it('shows, enlarges and saves what an answer draws, also after a start that find
   await askSandbox('POST', 'faults', { path: '/mobile/devices', delayMs: 1000 });
   await page.reload();
   await chart.waitFor();
-  await askSandbox('DELETE', 'faults');
 });
 
 it('fetches nothing of a session that is only looked up, before the user asks for it', async () => {

@@ -1,19 +1,13 @@
 import type { Page } from 'playwright-core';
-import { afterEach, expect, it } from 'vitest';
-import { askSandbox, open, openHistory, openProfile, setOffline, signIn } from './app';
+import { expect, it } from 'vitest';
+import { askSandbox, openAtHome, openHistory, openProfile, setOffline } from './app';
 
 const input = (page: Page) => page.getByLabel('消息输入框');
 const send = (page: Page) => page.getByRole('button', { name: '发送', exact: true });
 
-afterEach(async () => {
-  await askSandbox('DELETE', 'faults');
-});
-
 /** On the home page, which knows its model. */
 async function arrive() {
-  const page = await open();
-  await signIn(page, '13800138001');
-  await page.getByRole('button', { name: /晓禾的工作电脑/ }).click();
+  const page = await openAtHome();
   await page.getByLabel(/^当前模型 tidewater-3/).waitFor();
   return page;
 }
@@ -76,6 +70,8 @@ it('becomes a session behind the history that was opened meanwhile', async () =>
 it('has the text back when there is no network, to be changed or sent as it was', async () => {
   const page = await arrive();
   await input(page).pressSequentially('离线写的话');
+  // The page of a conversation comes a moment after the first one.
+  await page.waitForFunction(() => performance.getEntriesByType('resource').some(({ name }) => name.includes('later-pages')));
   await setOffline(true);
   await send(page).click();
   await page.getByText('发送失败').waitFor();

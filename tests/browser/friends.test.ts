@@ -1,10 +1,8 @@
 import { expect, it } from 'vitest';
-import { askSandbox, button, open, signIn } from './app';
+import { askSandbox, button, openAtHome } from './app';
 
 it('makes a friend of somebody who asks, under a name of one’s own, and leaves them again', async () => {
-  const page = await open();
-  await signIn(page, '13800138001');
-  await page.getByText('晓禾的工作电脑').first().click();
+  const page = await openAtHome();
   const tab = (name: string) => page.getByRole('tab', { name, exact: true }).click();
   const jonas = page.getByRole('group', { name: /Jonas|测绘/ });
   await askSandbox('POST', 'switches/stranger-asks');
@@ -32,9 +30,7 @@ it('makes a friend of somebody who asks, under a name of one’s own, and leaves
 });
 
 it('asks before an invitation is claimed that some website has opened', async () => {
-  const page = await open();
-  await signIn(page, '13800138001');
-  await page.getByText('晓禾的工作电脑').first().click();
+  const page = await openAtHome();
   await page.getByRole('button', { name: /^好友通知/ }).waitFor();
   const claims: string[] = [];
   page.on('request', (request) => {

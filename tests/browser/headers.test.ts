@@ -40,13 +40,13 @@ it('has the app’s script asked for once', async () => {
 
 it('lets the built app show frames, media and workers, and others not show it', async () => {
   const page = await open();
-  const site = here().app.replace('//', '//a1b2c3.');
+  const site = here().addressOf('orvo').replace('//', '//a1b2c3.');
   expect(await page.evaluate(tryAll, `${site}/~site/index.html`)).toEqual({ refused: [], kept: 'kept', worked: 'worked' });
   const frame = page.frames().find((one) => one.url().startsWith(site));
   expect(await frame?.evaluate(() => navigator.serviceWorker.register('/settings.js').then(({ scope }) => scope))).toBe(`${site}/`);
 
   // Under another name it is a stranger.
-  await page.goto(here().sandbox);
+  await page.goto(here().url);
   await page.evaluate(
     (app) =>
       new Promise((resolve) => {
@@ -55,7 +55,7 @@ it('lets the built app show frames, media and workers, and others not show it', 
         frame.src = app;
         document.body.append(frame);
       }),
-    here().app,
+    here().addressOf('orvo'),
   );
   expect(page.frames()[1]?.url()).toBe('chrome-error://chromewebdata/');
 });

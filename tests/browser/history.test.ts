@@ -1,10 +1,8 @@
 import { expect, it } from 'vitest';
-import { open, signIn } from './app';
+import { openAtHome } from './app';
 
 it('finds an earlier session, renames it and opens it, though the phone has kept nothing of it', async () => {
-  const page = await open();
-  await signIn(page, '13800138001');
-  await page.getByRole('button', { name: /晓禾的工作电脑/ }).click();
+  const page = await openAtHome();
   // The second tap of a double tap falls beside the drawer.
   await page.getByRole('button', { name: '打开历史会话抽屉' }).dblclick();
   await page.getByRole('textbox', { name: '搜索历史会话…' }).fill('海拔');

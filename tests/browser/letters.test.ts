@@ -1,20 +1,12 @@
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, it } from 'vitest';
-import { startSandbox, type Sandbox } from '../../sandbox/main';
+import { expect, it } from 'vitest';
 import { withPerson } from '../../sandbox/people/post';
 import { mara, xiaohe, zhou } from '../../sandbox/people/who';
 import { encodeShareRequestCard } from '../../shared/friends/share-card';
-import { button, open, signIn } from './app';
-
-/** A world of its own: here computers fall asleep and people take other names. */
-let sandbox: Sandbox;
-beforeAll(async () => {
-  sandbox = await startSandbox({ app: 'dist-web' });
-});
-afterAll(() => sandbox.stop());
+import { askSandbox, button, here, open, openAtHome, signIn } from './app';
 
 async function openTalks(computer = '晓禾的工作电脑'): Promise<Page> {
-  const page = await open(sandbox.addressOf('orvo'));
+  const page = await open();
   await signIn(page, '13800138001');
   await page.getByText(computer).first().click();
   await page.getByRole('button', { name: /^好友通知/ }).click();
@@ -22,7 +14,7 @@ async function openTalks(computer = '晓禾的工作电脑'): Promise<Page> {
   return page;
 }
 const field = (page: Page) => page.getByRole('textbox', { name: '发送消息…' });
-const press = (id: string) => fetch(`${sandbox.url}/sandbox/switches/${id}`, { method: 'POST' });
+const press = (id: string) => askSandbox('POST', `switches/${id}`);
 
 it('goes on with cards while the computer sleeps, and keeps what is being written', async () => {
   const page = await openTalks();
@@ -54,7 +46,7 @@ it('writes by cards where the computer knows no friends', async () => {
   await page.getByText('在旧电脑上写的').last().waitFor();
 
   // The answer to an invitation is lost: what leads into the room is there all the same.
-  const { faults, society } = sandbox.world;
+  const { faults, society } = here().world;
   const payload = JSON.stringify({ name: '灯会', url: 'https://rooms.orvo.example/7' });
   society.cards.send({ from: zhou, to: [xiaohe], type: 'app-invite', text: '', payload, lastsMs: 0 });
   faults.add({ path: '/accept', times: 1, lose: 'reply' });
@@ -67,7 +59,7 @@ it('writes by cards where the computer knows no friends', async () => {
 
 it('tells a friend that a computer is theirs until they have heard it', async () => {
   const page = await openTalks();
-  const { faults, society } = sandbox.world;
+  const { faults, society } = here().world;
   society.post.write(mara, xiaohe, encodeShareRequestCard({ id: 'req-unheard' }));
   await page.getByRole('button', { name: /^Mara Lindqvist，/ }).click();
   await button(page, '同意').click();
@@ -88,12 +80,10 @@ it('tells a friend that a computer is theirs until they have heard it', async ()
 });
 
 it('reads the cards where some proxy answers for the computer, and shows nothing of its page', async () => {
-  const page = await open(sandbox.addressOf('orvo'));
-  await signIn(page, '13800138001');
-  await page.getByText('晓禾的工作电脑').first().click();
+  const page = await openAtHome();
   await page.getByRole('button', { name: /^好友通知/ }).waitFor();
   const answer = { status: 502, headers: { 'content-type': 'text/html' }, body: '<h1>Bad gateway</h1>' };
-  const end = sandbox.world.faults.add({ path: '/agent/frends/command', answer });
+  const end = here().world.faults.add({ path: '/agent/frends/command', answer });
   await page.getByRole('button', { name: /^好友通知/ }).click();
   await page.getByRole('tab', { name: '设备' }).click();
   await page.getByText('加载设备失败').waitFor();
@@ -109,13 +99,13 @@ it('reads the cards where some proxy answers for the computer, and shows nothing
   end();
   await button(page, '发送').click();
   await expect.poll(() => field(page).inputValue()).toBe('');
-  expect(sandbox.world.log.find({ door: 'account', body: '只给你看' })).toEqual([]);
+  expect(here().world.log.find({ door: 'account', body: '只给你看' })).toEqual([]);
 });
 
 it('asks a service that is down once a visit', async () => {
   const page = await openTalks();
   await page.getByText('暂无好友申请').waitFor();
-  const end = sandbox.world.faults.add({ path: '/api/v1/user/friends?', answer: { status: 503 } });
+  const end = here().world.faults.add({ path: '/api/v1/user/friends?', answer: { status: 503 } });
   let asked = 0;
   page.on('request', (request) => {
     if (request.url().includes('/api/v1/user/friends?')) asked++;

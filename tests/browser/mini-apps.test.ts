@@ -1,6 +1,6 @@
 import type { Frame, Page } from 'playwright-core';
 import { expect, it } from 'vitest';
-import { askSandbox, button, open, openHistory, openProfile, signIn } from './app';
+import { askSandbox, button, open, openAtHome, openHistory, openProfile, signIn } from './app';
 
 const press = (name: string) => askSandbox('POST', `switches/${name}`);
 /** A sandbox beside other tests takes its time. */
@@ -16,9 +16,7 @@ async function pageOf(page: Page): Promise<Frame> {
 }
 
 it('keeps a mini app where it was left, hands it what came meanwhile, and lets it reach nothing else', async () => {
-  const page = await open();
-  await signIn(page, '13800138001');
-  await page.getByRole('button', { name: /晓禾的工作电脑/ }).click();
+  const page = await openAtHome();
   await page.getByText('lantern-shop').first().waitFor();
   const back = page.getByRole('button', { name: '返回', exact: true }).last();
   const enter = async () => {
@@ -102,13 +100,10 @@ it('keeps a mini app where it was left, hands it what came meanwhile, and lets i
 
   await press('app-remove');
   await page.getByText('当前电脑未安装此应用').waitFor();
-  await press('app-install');
 });
 
 it('keeps the app itself, its address and what is typed in it from the page of a mini app', async () => {
-  const page = await open();
-  await signIn(page, '13800138001');
-  await page.getByRole('button', { name: /晓禾的工作电脑/ }).click();
+  const page = await openAtHome();
   await page.getByText('lantern-shop').first().waitFor();
   await openHistory(page);
   await button(page, '应用').click();
@@ -172,9 +167,7 @@ it('keeps the app itself, its address and what is typed in it from the page of a
 });
 
 it('opens what the name of an app leads to, in an answer and while one is writing', async () => {
-  const page = await open();
-  await signIn(page, '13800138001');
-  await page.getByRole('button', { name: /晓禾的工作电脑/ }).click();
+  const page = await openAtHome();
   const input = page.getByRole('textbox', { name: '消息输入框' });
   await page.getByText('lantern-shop').first().waitFor();
   await input.fill('给我几个链接');

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
-import { afterEach, expect, it } from 'vitest';
-import { askSandbox, open, openHistory, signIn } from './app';
+import { expect, it } from 'vitest';
+import { askSandbox, openAtHome, openHistory } from './app';
 
 /** The name that stands on the page in front. */
 const modelOn = (page: Page) =>
@@ -8,10 +8,6 @@ const modelOn = (page: Page) =>
     .getByLabel(/^当前模型/)
     .last()
     .innerText();
-
-afterEach(async () => {
-  await askSandbox('DELETE', 'faults');
-});
 
 async function choose(page: Page, search: string, label: string) {
   await page
@@ -23,9 +19,7 @@ async function choose(page: Page, search: string, label: string) {
 }
 
 it('changes the model of the next session, and of one that exists; a refusal brings the old one back and says why', async () => {
-  const page = await open();
-  await signIn(page, '13800138001');
-  await page.getByRole('button', { name: /晓禾的工作电脑/ }).click();
+  const page = await openAtHome();
   await page.getByLabel(/^当前模型 tidewater-3/).waitFor();
   await page.getByLabel(/^当前模型/).click();
   await page.getByRole('slider').press('ArrowLeft');

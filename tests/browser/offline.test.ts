@@ -27,5 +27,4 @@ it('shows after a reload without a network what was there before', async () => {
   // One that was never read says so.
   await page.getByText('商品图片换成哪种格式').click();
   await page.getByText('手机里还没有这个会话的内容').waitFor();
-  await page.unrouteAll();
 });

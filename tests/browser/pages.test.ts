@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { here, open, openProfile, signIn } from './app';
+import { here, open, openAtHome, openProfile } from './app';
 
 it('opens a page by its address, with the home page beneath it', async () => {
   const page = await open();
@@ -30,21 +30,14 @@ it('opens what a link leads to by keyboard', async () => {
 it('keeps the button above the keyboard', async () => {
   const page = await open();
   await page.getByLabel('密码', { exact: true }).click();
-  const whole = page.viewportSize();
   // What a phone's browser does when its keyboard comes up.
   await page.setViewportSize({ width: 390, height: 500 });
-  try {
-    const button = page.getByRole('button', { name: '登录', exact: true });
-    await expect.poll(async () => ((await button.boundingBox())?.y ?? 999) + 52).toBeLessThan(500);
-  } finally {
-    if (whole !== null) await page.setViewportSize(whole);
-  }
+  const button = page.getByRole('button', { name: '登录', exact: true });
+  await expect.poll(async () => ((await button.boundingBox())?.y ?? 999) + 52).toBeLessThan(500);
 });
 
 it('begins in the theme that was chosen, not in another one first', async () => {
-  const page = await open();
-  await signIn(page, '13800138001');
-  await page.getByRole('button', { name: /晓禾的工作电脑/ }).click();
+  const page = await openAtHome();
   await openProfile(page);
   await page.getByRole('radio', { name: '浅色' }).click();
   const watch = `colors = new Set(); (function look() {
@@ -53,14 +46,10 @@ it('begins in the theme that was chosen, not in another one first', async () => 
     requestAnimationFrame(look);
   })()`;
   await page.route('**/settings.js', (route) => route.fulfill({ contentType: 'text/javascript', body: watch }));
-  try {
-    await page.reload();
-    await page.getByRole('heading').first().waitFor();
-    await page.waitForTimeout(300);
-    expect(await page.evaluate('[...colors]')).toHaveLength(1);
-  } finally {
-    await page.unroute('**/settings.js');
-  }
+  await page.reload();
+  await page.getByRole('heading').first().waitFor();
+  await page.waitForTimeout(300);
+  expect(await page.evaluate('[...colors]')).toHaveLength(1);
 });
 
 it('shows its sign before the host has said anything', async () => {
@@ -70,15 +59,11 @@ it('shows its sign before the host has said anything', async () => {
     await new Promise<void>((resolve) => (answer = resolve));
     await route.continue();
   });
-  try {
-    await page.reload({ waitUntil: 'commit' });
-    await expect.poll(() => page.evaluate(() => performance.getEntriesByName('first-contentful-paint').length)).toBe(1);
-    expect(await page.getByText('手机是壳，电脑是脑').count()).toBe(0);
-    answer();
-    await page.getByText('手机是壳，电脑是脑').waitFor();
-  } finally {
-    await page.unroute('**/settings.js');
-  }
+  await page.reload({ waitUntil: 'commit' });
+  await expect.poll(() => page.evaluate(() => performance.getEntriesByName('first-contentful-paint').length)).toBe(1);
+  expect(await page.getByText('手机是壳，电脑是脑').count()).toBe(0);
+  answer();
+  await page.getByText('手机是壳，电脑是脑').waitFor();
 });
 
 it('says that it cannot start, and starts when it can', async () => {
@@ -86,12 +71,9 @@ it('says that it cannot start, and starts when it can', async () => {
   await page.route('**/settings.js', (route) =>
     route.fulfill({ contentType: 'text/javascript', body: 'orvoSettings = { get environment() { throw Error("damaged"); } }' }),
   );
-  try {
-    await page.reload();
-    await page.getByText('暂时无法打开 Orvo').waitFor();
-  } finally {
-    await page.unroute('**/settings.js');
-  }
+  await page.reload();
+  await page.getByText('暂时无法打开 Orvo').waitFor();
+  await page.unroute('**/settings.js');
   await page.getByRole('button', { name: '重新加载' }).click();
   await page.getByText('手机是壳，电脑是脑').waitFor();
   expect(await page.getByText('暂时无法打开 Orvo').count()).toBe(0);
@@ -102,37 +84,29 @@ it('goes on with the next build where the host has lost a page of this one', asy
   await page.getByText('手机是壳，电脑是脑').waitFor();
   let isNext = false;
   await page.route('**/_expo/static/**', (route) => (isNext ? route.continue() : route.fulfill({ status: 404 })));
-  await page.route(here().app, async (route) => {
+  await page.route(here().addressOf('orvo'), async (route) => {
     isNext = true;
     await route.fulfill({ body: '<script src="/_expo/static/js/web/index-next.js"></script>' });
   });
-  try {
-    await page.evaluate(() => {
-      history.pushState(null, '', '/billing');
-      dispatchEvent(new PopStateEvent('popstate'));
-    });
-    await page.getByText('登录后查看积分账单').waitFor();
-    expect(new URL(page.url()).pathname).toBe('/billing');
-  } finally {
-    await page.unrouteAll();
-  }
+  await page.evaluate(() => {
+    history.pushState(null, '', '/billing');
+    dispatchEvent(new PopStateEvent('popstate'));
+  });
+  await page.getByText('登录后查看积分账单').waitFor();
+  expect(new URL(page.url()).pathname).toBe('/billing');
 });
 
 it('says that saved data cannot be read, and goes on when it can', async () => {
   const page = await open();
   const damage = 'healthy = IDBFactory.prototype.open; IDBFactory.prototype.open = () => { throw Error("damaged"); }';
   await page.route('**/settings.js', (route) => route.fulfill({ contentType: 'text/javascript', body: damage }));
-  try {
-    await page.reload();
-    const readAgain = page.getByRole('button', { name: '重新读取本地数据' });
-    await readAgain.waitFor();
-    // The app tries again by itself for a while.
-    await page.waitForTimeout(2000);
-    await page.evaluate('IDBFactory.prototype.open = healthy');
-    await readAgain.click();
-    await page.getByText('手机是壳，电脑是脑').waitFor();
-    expect(await readAgain.count()).toBe(0);
-  } finally {
-    await page.unroute('**/settings.js');
-  }
+  await page.reload();
+  const readAgain = page.getByRole('button', { name: '重新读取本地数据' });
+  await readAgain.waitFor();
+  // The app tries again by itself for a while.
+  await page.waitForTimeout(2000);
+  await page.evaluate('IDBFactory.prototype.open = healthy');
+  await readAgain.click();
+  await page.getByText('手机是壳，电脑是脑').waitFor();
+  expect(await readAgain.count()).toBe(0);
 });

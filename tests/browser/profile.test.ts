@@ -1,12 +1,8 @@
 import type { Page } from 'playwright-core';
-import { afterEach, expect, it } from 'vitest';
+import { expect, it } from 'vitest';
 import { askSandbox, button, open, openProfile, signIn } from './app';
 
 const SECRET = 'hh-the-users-own-secret';
-
-afterEach(async () => {
-  await askSandbox('DELETE', 'faults');
-});
 
 async function atHome(computer = /晓禾的工作电脑/): Promise<Page> {
   const page = await open();
@@ -102,17 +98,13 @@ it('goes on with what it knows on the train, and the bell comes back with its nu
   const place = async () => (await page.getByRole('heading', { name: '新会话' }).boundingBox())?.x;
   const before = await place();
   await askSandbox('POST', 'switches/offline');
-  try {
-    await expect.poll(() => button(page, /^定时任务，/).count(), { timeout: 15_000 }).toBe(0);
-    expect(await place()).toBe(before);
-    await openProfile(page);
-    await page.getByText('离线，显示上次读取的模型配置').waitFor();
-    await button(page, /^Orvo 云模型，已连接，2 个模型/).waitFor();
-    await button(page, '重试连接').waitFor();
-  } finally {
-    await askSandbox('POST', 'switches/offline');
-  }
+  await expect.poll(() => button(page, /^定时任务，/).count(), { timeout: 15_000 }).toBe(0);
+  expect(await place()).toBe(before);
+  await openProfile(page);
+  await page.getByText('离线，显示上次读取的模型配置').waitFor();
+  await button(page, /^Orvo 云模型，已连接，2 个模型/).waitFor();
   await button(page, '重试连接').click();
+  await askSandbox('POST', 'switches/offline');
   await expect.poll(() => page.getByText('离线，显示上次读取的模型配置').count(), { timeout: 15_000 }).toBe(0);
   await button(page, '返回会话首页').click();
   await button(page, /^定时任务，5 条/).waitFor();

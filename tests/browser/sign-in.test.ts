@@ -43,16 +43,12 @@ it('signs in, chooses a computer and is there again after a reload', async () =>
 it('signs in and out on all pages of the browser', async () => {
   const page = await open();
   const other = await page.context().newPage();
-  try {
-    await other.goto(page.url());
-    await signIn(page, '13800138001');
-    await other.getByText('林晓禾').waitFor();
-    await button(page, '退出登录').click();
-    await button(page, '退出').click();
-    await signIn(other, '13800138002');
-    await page.getByText('Mara Lindqvist').waitFor();
-    expect(await page.getByText('林晓禾').count()).toBe(0);
-  } finally {
-    await other.close();
-  }
+  await other.goto(page.url());
+  await signIn(page, '13800138001');
+  await other.getByText('林晓禾').waitFor();
+  await button(page, '退出登录').click();
+  await button(page, '退出').click();
+  await signIn(other, '13800138002');
+  await page.getByText('Mara Lindqvist').waitFor();
+  expect(await page.getByText('林晓禾').count()).toBe(0);
 });

@@ -2,9 +2,9 @@
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { chromium, type Browser, type Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, it } from 'vitest';
-import { askSandbox, button, here, signIn } from './app';
+import { chromium, type Page } from 'playwright-core';
+import { expect, it, onTestFinished } from 'vitest';
+import { askSandbox, button, newWorld, signIn } from './app';
 import { browserPath } from './browser-path';
 
 const RATE = 16_000;
@@ -29,13 +29,12 @@ function speech(): Buffer {
   return Buffer.concat([head, Buffer.from(samples.buffer)]);
 }
 
-const folder = mkdtempSync(join(tmpdir(), 'speech-'));
-let browser: Browser;
-let page: Page;
-
-beforeAll(async () => {
+/** The app in a browser with that microphone. */
+async function openWithVoice(): Promise<Page> {
+  const { addressOf } = await newWorld();
+  const folder = mkdtempSync(join(tmpdir(), 'speech-'));
   writeFileSync(join(folder, 'speech.wav'), speech());
-  browser = await chromium.launch({
+  const browser = await chromium.launch({
     executablePath: await browserPath(),
     args: [
       '--disable-gpu',
@@ -44,21 +43,22 @@ beforeAll(async () => {
       `--use-file-for-fake-audio-capture=${join(folder, 'speech.wav')}`,
     ],
   });
-  page = await browser.newPage({ viewport: { width: 390, height: 844 }, locale: 'zh-CN', hasTouch: true });
-  await page.goto(here().app);
-  await signIn(page, '13800138001');
-  await page.getByText('晓禾的工作电脑').first().click();
-});
-afterAll(async () => {
-  await browser.close();
-  rmSync(folder, { recursive: true });
-});
+  onTestFinished(async () => {
+    await browser.close();
+    rmSync(folder, { recursive: true });
+  });
+  const page = await browser.newPage({ viewport: { width: 390, height: 844 }, locale: 'zh-CN', hasTouch: true });
+  await page.goto(addressOf('orvo'));
+  return page;
+}
 
 /** How many pieces of speech the computer has written down. */
 const written = async () => ((await (await askSandbox('GET', 'requests?path=/agent/asr')).json()) as readonly unknown[]).length;
 
 it('writes down each sentence while the next is spoken, wherever the finger goes', async () => {
-  await askSandbox('DELETE', 'requests');
+  const page = await openWithVoice();
+  await signIn(page, '13800138001');
+  await button(page, /晓禾的工作电脑/).click();
   await button(page, '切换语音输入').click();
   await askSandbox('POST', 'switches/refuse-speech');
   const box = await button(page, '按住说话').boundingBox();

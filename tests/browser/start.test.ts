@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process';
 import { text } from 'node:stream/consumers';
 import { expect, it } from 'vitest';
 import { freePort } from '../../scripts/free-port';
-import { button, open, openHistory, signIn } from './app';
+import { button, openBrowser, openHistory, signIn } from './app';
 
 it('opens with npm start, and so do the pages that come later', { timeout: 90_000 }, async () => {
   const [PORT, SANDBOX_PORT] = [String(await freePort()), String(await freePort())];
@@ -19,7 +19,8 @@ it('opens with npm start, and so do the pages that come later', { timeout: 90_00
       });
     });
     await Promise.race([ready, failed]);
-    const page = await open(`http://orvo.localhost:${PORT}`);
+    const page = await openBrowser();
+    await page.goto(`http://orvo.localhost:${PORT}`);
     await signIn(page, '13800138001');
     await page.getByRole('button', { name: /晓禾的工作电脑/ }).click();
     await openHistory(page);
