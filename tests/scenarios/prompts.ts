@@ -89,6 +89,18 @@ const hasNoNetwork: Story = async (stage) => {
   deepEqual([shown('继续'), taken('继续'), await saved()], [['there'], 1, []]);
 };
 
+const keepsItsText: Story = async (stage) => {
+  const home = await enter(stage, 'There is no network:');
+  const { phone, state, finish, session, shown, saved, clock } = home;
+  const { isSafe, isThere, ...draft } = await writeDraft(home, '继续', session);
+  phone().networkInfo.set({ type: 'none', connected: false });
+  await clock.advance(100);
+  await finish(state().sendPrompt(session, '继续', [], draft));
+  tell(stage, home, '继续');
+  deepEqual([shown('继续'), isSafe(), await isThere(), await saved()], [[], false, true, []]);
+  equal(state().notice?.text, '手机当前没有网络，消息未发送，草稿已保留');
+};
+
 const answersOddly: Story = async (stage) => {
   for (const [what, body] of [
     ['speaks of another prompt', { messageId: 'u_m_1', clientRequestId: 'cr_other' }],
@@ -488,6 +500,7 @@ export const scenario: Scenario = {
       losesTheReply,
       leavesItOpen,
       hasNoNetwork,
+      keepsItsText,
       answersOddly,
       refuses,
       sendsTheSameTwice,

@@ -37,7 +37,7 @@ export function createSend(
   ask: Ask<'attachments' | 'outbox' | 'computer' | 'workHistory', 'conversations' | 'readiness'>,
   underWay: Set<string>,
 ) {
-  const { deps, domains, submit } = core;
+  const { deps, domains, read, submit } = core;
   const bubbles = createBubbles(core);
   const deliver = createDeliver(core, ask);
   const report = (text: string, guard: () => boolean) => submit([domains.ui.notice('prompt', text, 'failure', guard)]);
@@ -54,7 +54,7 @@ export function createSend(
       if (options === undefined) await bubbles.show(prompt, isCurrent);
       const alignment = await ask.workHistory.align(sessionId, intent);
       if (alignment !== 'aligned') {
-        const why = deviceCopy().workHistory[unaligned[alignment]];
+        const why = read().networkType === 'none' ? promptTexts.offline : deviceCopy().workHistory[unaligned[alignment]];
         // A text is in one place: in the composer until it is saved here.
         if (!isInComposer) {
           await ask.outbox.keep(prompt);
