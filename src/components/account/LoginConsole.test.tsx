@@ -111,3 +111,17 @@ it('sets a new password and comes back with the number filled in', async () => {
   expect(forms.resetPassword).toHaveBeenLastCalledWith('http://account.example', '13900139000', '123456', 'Abcdefg1');
   expect([alert(), page.named('手机号').getAttribute('value')]).toEqual(['密码已设置，请使用新密码登录。', '13900139000']);
 });
+
+it('offers another code for a new password after a minute, also when the phone’s clock was set back', async () => {
+  open();
+  await page.type('手机号', '13800138000');
+  await page.press('设置 / 忘记密码');
+  const press = () => page.press('获取设置密码验证码');
+  await press();
+  vi.setSystemTime(Date.now() - 3_600_000);
+  for (let second = 0; second < 60; second++) {
+    await page.after(1000);
+    await press();
+  }
+  expect(forms.sendResetPasswordCode.mock.calls.length).toBe(2);
+});

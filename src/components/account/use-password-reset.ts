@@ -30,7 +30,8 @@ export function usePasswordReset({ baseUrl, initialPhone, onCancel, onComplete }
   useEffect(() => {
     if (countdown === 0) return undefined;
     return clock.schedule(() => {
-      setCountdown(Math.max(0, Math.ceil((resendAt - clock.wall()) / 1000)));
+      // Also when the phone's clock was set back.
+      setCountdown(Math.max(0, Math.min(countdown - 1, Math.ceil((resendAt - clock.wall()) / 1000))));
     }, 1000);
   }, [countdown, resendAt]);
 
@@ -76,7 +77,7 @@ export function usePasswordReset({ baseUrl, initialPhone, onCancel, onComplete }
     setConfirmation,
     /** Settles with whether a code is on its way. */
     async sendCode(): Promise<boolean> {
-      if (!isReady() || resendAt > clock.wall()) return false;
+      if (!isReady() || countdown > 0) return false;
       let sent = false;
       await run(
         'code',
