@@ -42,6 +42,12 @@ it('shows what was chosen last, whatever is read or refused meanwhile', async ()
   await page.press(normal);
   expect(chosen()).toEqual([never]);
   expect(page.text()).toContain(texts.notSet);
+  for (const realtimeHealth of ['reconnecting', 'live'] as const)
+    await page.after(() => {
+      store.setState({ realtimeHealth });
+    });
+  await page.after(3000);
+  expect(page.text()).not.toContain(texts.notSet);
 });
 
 it('says no more that it could not be read once the user has chosen', async () => {

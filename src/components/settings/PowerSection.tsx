@@ -32,32 +32,32 @@ interface Power {
   readonly supported: boolean;
   /** Choices that are on their way to it. */
   readonly underWay: number;
+  /** Why it did not take the last one. */
+  readonly failure: string | null;
 }
 
-const unread: Power = { mode: 'default', kept: 'default', supported: true, underWay: 0 };
+const unread: Power = { mode: 'default', kept: 'default', supported: true, underWay: 0, failure: null };
 
 /** A choice shows at once. */
-function useChoice({ change, error }: Reading<Power>) {
+function useChoice({ change, data, error }: Reading<Power>) {
   const setPcPowerMode = useApp((state) => state.setPcPowerMode);
   // The computer keeps what comes last, so that has to be what was chosen last.
   const [writes] = useState(createSerialQueue);
-  const [failure, setFailure] = useState<string | null>(null);
   /** Why a read has failed that the user has answered by choosing. */
   const [answered, setAnswered] = useState<unknown>(null);
   const choose = async (mode: Mode) => {
-    setFailure(null);
     setAnswered(error);
-    change(({ data }) => ({ ...(data ?? unread), mode, underWay: (data?.underWay ?? 0) + 1 }));
+    change(({ data }) => ({ ...(data ?? unread), mode, underWay: (data?.underWay ?? 0) + 1, failure: null }));
     try {
       await writes.run(() => setPcPowerMode(mode));
-      change(({ data }) => data && { ...data, kept: mode, underWay: data.underWay - 1 });
+      change(({ data }) => data && { ...data, kept: mode, underWay: data.underWay - 1, failure: null });
     } catch (error) {
-      change(({ data }) => data && { ...data, mode: data.underWay > 1 ? data.mode : data.kept, underWay: data.underWay - 1 });
-      setFailure(reasonOf(error, texts.notSet));
+      const failure = reasonOf(error, texts.notSet);
+      change(({ data }) => data && { ...data, mode: data.underWay > 1 ? data.mode : data.kept, underWay: data.underWay - 1, failure });
     }
   };
   const isTold = error !== null && error !== answered;
-  return { choose, problem: failure ?? (isTold ? reasonOf(error, texts.notRead) : null) };
+  return { choose, problem: data?.failure ?? (isTold ? reasonOf(error, texts.notRead) : null) };
 }
 
 function SleepChoice() {
@@ -67,7 +67,7 @@ function SleepChoice() {
   const getPcPowerMode = useApp((state) => state.getPcPowerMode);
   const reading = useRead<Power>(async (_signal, shown) => {
     const power = await getPcPowerMode();
-    return shown !== null && shown.underWay > 0 ? shown : { ...power, kept: power.mode, underWay: 0 };
+    return shown !== null && shown.underWay > 0 ? shown : { ...power, kept: power.mode, underWay: 0, failure: null };
   }, readable);
   const { data } = reading;
   const { choose, problem } = useChoice(reading);
