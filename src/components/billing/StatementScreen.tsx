@@ -47,7 +47,7 @@ function Body() {
   const { bottom } = useSafeAreaInsets();
   const [now] = useState(() => new Date(clock.wall()));
   const [scene, setScene] = useState<string | null>(null);
-  const { read, error, loadingMore, reload, loadMore } = useStatement();
+  const { read, error, loadingMore, loadMore, retry } = useStatement();
   const entries = filterByScene(read?.items ?? [], scene);
 
   const lacks = read !== null && read.hasMore && read.nextCursor !== '' && entries.length < ENOUGH_ENTRIES;
@@ -59,7 +59,7 @@ function Body() {
     return error === null ? (
       <ScreenState kind="loading" />
     ) : (
-      <ScreenState kind="error" title={error} action={{ label: texts.retry, spoken: texts.retrySpoken, onPress: reload }} />
+      <ScreenState kind="error" title={error} action={{ label: texts.retry, spoken: texts.retrySpoken, onPress: retry }} />
     );
   }
   return (
@@ -77,7 +77,7 @@ function Body() {
           onScene={setScene}
         />
       }
-      ListFooterComponent={<StatementFooter hasMore={read.hasMore} loading={loadingMore} error={error} onRetry={loadMore} />}
+      ListFooterComponent={<StatementFooter hasMore={read.hasMore} loading={loadingMore} error={error} onRetry={retry} />}
       onEndReached={loadMore}
       onEndReachedThreshold={0.4}
       showsVerticalScrollIndicator={false}

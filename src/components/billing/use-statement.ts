@@ -14,8 +14,8 @@ interface Statement {
   readonly read: MergedStatement | null;
   readonly loadingMore: boolean;
   readonly error: string | null;
-  reload(): void;
   loadMore(): void;
+  retry(): void;
 }
 
 /** Drawn under the key of the account: another one's statement begins anew. */
@@ -24,16 +24,16 @@ export function useStatement(): Statement {
   const readPage = async (shown: readonly StatementEntry[], cursor?: string) =>
     mergeStatementPage(shown, await askAccount((calls) => calls.getBillingStatement({ limit: PAGE_SIZE, cursor })));
   const first = useKeptRead('statement', () => readPage([]), useIsFocused());
-  const { busy, error, refresh, more } = usePages(first, ({ items, nextCursor }) => readPage(items, nextCursor));
+  const { busy, error, more, retry } = usePages(first, ({ items, nextCursor }) => readPage(items, nextCursor));
   const { data: read } = first;
   const failure = first.loading ? null : (error ?? first.error);
   return {
     read,
     loadingMore: busy === 'more',
     error: failure === null ? null : failureText(failure, texts.failed),
-    reload: () => void refresh(),
     loadMore() {
       if (read?.hasMore === true && read.nextCursor !== '') void more();
     },
+    retry: () => void retry(),
   };
 }

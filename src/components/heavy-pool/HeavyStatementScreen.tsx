@@ -34,7 +34,7 @@ function Body() {
   const { heavy } = deviceCopy();
   const readHeavyStatement = useApp((state) => state.readHeavyStatement);
   const first = useRead((signal) => readHeavyStatement(undefined, signal), useIsFocused());
-  const { busy, error, refresh, more } = usePages(first, async (shown) => {
+  const { busy, error, more, retry } = usePages(first, async (shown) => {
     const next = await readHeavyStatement(shown.nextCursor);
     return { ...next, entries: [...shown.entries, ...next.entries] };
   });
@@ -88,7 +88,7 @@ function Body() {
           size="large"
           label={failure === null ? heavy.more : heavy.retry}
           onPress={() => {
-            void (statement?.nextCursor === undefined ? refresh() : more());
+            void (failure === null ? more() : retry());
           }}
         />
       )}

@@ -12,34 +12,41 @@ interface Held<Pages> extends Answer<Pages> {
 /** A list that grows by pages. To refresh it and to make it longer are one press: the newest counts. */
 export function usePages<Pages>(held: Held<Pages>, lengthen: (shown: Pages) => Promise<Pages>) {
   const { busy, press } = usePress<'refresh' | 'more'>();
-  const [error, setError] = useState<unknown>(null);
+  const [failure, setFailure] = useState<{ readonly shown: Pages; readonly error: unknown } | null>(null);
+
+  const refresh = async () => {
+    setFailure(null);
+    await press('refresh', held.again, { takesOver: true });
+  };
+  const more = async () => {
+    const { data: shown, loading } = held;
+    if (shown === null || loading || busy !== null) return;
+    setFailure(null);
+    await press(
+      'more',
+      (signal) =>
+        lastingRead(
+          () => lengthen(shown),
+          () => signal.aborted,
+        ),
+      {
+        done(longer) {
+          // Read anew meanwhile, the list has another end.
+          held.change((now) => (now.data === shown && !now.loading ? longer : now.data));
+        },
+        failed(error) {
+          setFailure({ shown, error });
+        },
+      },
+    );
+  };
   return {
     busy,
-    /** Why there is no further page; why there is no first one is told by `held`. */
-    error,
-    async refresh() {
-      setError(null);
-      await press('refresh', held.again, { takesOver: true });
-    },
-    async more() {
-      const { data: shown, loading } = held;
-      if (shown === null || loading || busy !== null) return;
-      setError(null);
-      await press(
-        'more',
-        (signal) =>
-          lastingRead(
-            () => lengthen(shown),
-            () => signal.aborted,
-          ),
-        {
-          done(longer) {
-            // Read anew meanwhile, the list has another end.
-            held.change((now) => (now.data === shown && !now.loading ? longer : now.data));
-          },
-          failed: setError,
-        },
-      );
-    },
+    /** Why there is no further page; why there is no first one is told by `held`. A list that was read anew knows nothing of it. */
+    error: failure !== null && failure.shown === held.data ? failure.error : null,
+    refresh,
+    more,
+    /** Does again what has failed. */
+    retry: () => (held.error === null ? more() : refresh()),
   };
 }
