@@ -160,8 +160,10 @@ async function holdLine({ say }: Stage) {
   say('20 minutes: the grant of 10 minutes was renewed twice, half a minute early');
   linkLines.end('revoked');
   await clock.advance(600_000);
-  deepEqual([opened(), phone.state().selectedDeviceId], [0, null]);
-  say('revoked: no computer is chosen, and the line stays quiet');
+  const { selectedDeviceId, deviceSelectionState, connectionState, availableDevices } = phone.state();
+  deepEqual([opened(), selectedDeviceId, deviceSelectionState, connectionState], [0, null, 'required', 'needs-setup']);
+  ok(availableDevices.length > 0);
+  say('revoked: the user is asked to choose a computer, and the line stays quiet');
   await phone.finish(phone.state().logoutAccount());
   await phone.finish(phone.state().loginToAccount('13800138001', 'Orvo2027'));
   await clock.advance(5000);

@@ -59,7 +59,7 @@ export function createAccountCommits({ domains, submit, authentication, calls }:
 }
 
 export function createDeviceCommits({ domains, submit }: Core) {
-  const { device, workspace, connection, ui } = domains;
+  const { device, workspace, connection, mobileSync, ui } = domains;
   return {
     /** With `notice` the app tells it too; null takes away what was told. */
     discovery: (command: Command, notice?: string | null) =>
@@ -72,8 +72,17 @@ export function createDeviceCommits({ domains, submit }: Core) {
       submit([command, workspace.configureHint(workspacePath), connection.deviceSelected(), ui.notice('device', null)], {
         givesUp: 'computer',
       }),
-    /** Everything that works with the computer stops, and none is chosen. */
-    noChoice: () => submit([device.clearBinding(true), workspace.clearBinding(), connection.deviceSelected()], { givesUp: 'computer' }),
+    /** Everything that works with the computer stops, and the user may choose one anew. */
+    noChoice: () =>
+      submit(
+        [
+          device.restoreSelection({ deviceId: '', pcBaseUrl: '' }),
+          workspace.clearBinding(),
+          connection.loginReset(),
+          mobileSync.publishStatus('idle'),
+        ],
+        { givesUp: 'computer' },
+      ),
     failedChoice: (command: Command, notice: string) => submit([command, ui.notice('device', notice)]),
   };
 }

@@ -155,6 +155,7 @@ export function createDeviceChoice(core: Core, ask: Ask<'workspaces' | 'conversa
     /** The link service has taken back the phone's right to work with it. The next start asks anew. */
     async forgetChosenDevice(): Promise<void> {
       await commits.noChoice();
+      core.deps.turnCredentials.forget();
     },
 
     async connectSelectedDevice(): Promise<void> {
