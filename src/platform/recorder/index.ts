@@ -40,8 +40,9 @@ async function end(recorder: AudioRecorder): Promise<string> {
     await recorder.stop();
     const { hasError = false } = await last;
     const { uri } = recorder;
-    if (uri === null || files.info(uri) === null) throw codedError('recording_failed');
-    if (!hasError) return uri;
+    const info = uri === null ? null : files.info(uri);
+    if (uri === null || info === null) throw codedError('recording_failed');
+    if (!hasError && info.size > 0) return uri;
     files.delete(uri);
     throw codedError('recording_failed');
   } finally {

@@ -32,9 +32,11 @@ it('records for one app at a time, and keeps what could not be sent for another 
   await expect(start('other', life().signal)).rejects.toThrow('bad_state');
   await expect(stop('other', () => Promise.resolve())).rejects.toThrow('bad_state');
   await expect(stop('echo', () => Promise.reject(new Error('no road')))).rejects.toThrow('no road');
+  await start('other', life().signal);
+  await expect(start('echo', life().signal)).rejects.toThrow('bad_state');
+  await stop('other', () => Promise.resolve());
   expect(await stop('echo', ({ name, mime }) => Promise.resolve([name, mime]))).toEqual(['voice-7.m4a', 'audio/mp4']);
   expect(left()).toEqual([]);
-  await start('other', life().signal);
 });
 
 it('ends with the app, even if the user allows it only then', async () => {

@@ -28,10 +28,14 @@ interface Run {
 
 export function createAppRecorder({ clock, deps }: Pick<Core, 'clock' | 'deps'>): AppRecorder {
   const { recorder, files } = deps.platform;
-  let run: Run | undefined;
+  /** By their apps. What one could not send keeps nobody else from the microphone. */
+  const runs = new Map<string, Run>();
 
+  const forget = (ended: Run) => {
+    if (runs.get(ended.appId) === ended) runs.delete(ended.appId);
+  };
   const drop = async (ended: Run) => {
-    if (run === ended) run = undefined;
+    forget(ended);
     const { recording, uri } = ended;
     if (uri !== undefined && files.info(uri) !== null) files.delete(uri);
     else if (uri === undefined) await recording?.discard();
@@ -39,30 +43,31 @@ export function createAppRecorder({ clock, deps }: Pick<Core, 'clock' | 'deps'>)
 
   return {
     async start(appId, life) {
-      // What was never sent gives way.
-      if (run !== undefined && (run.appId !== appId || run.uri === undefined)) throw new Refusal('bad_state');
-      if (run !== undefined) await drop(run);
+      if ([...runs.values()].some(({ uri }) => uri === undefined)) throw new Refusal('bad_state');
+      const unsent = runs.get(appId);
       const own: Run = { appId, name: `voice-${clock.wall()}.m4a` };
-      run = own;
+      runs.set(appId, own);
       life.addEventListener('abort', () => void drop(own).catch(() => undefined), { once: true });
       try {
+        // What was never sent gives way.
+        if (unsent !== undefined) await drop(unsent);
         own.recording = await recorder.start(life);
       } catch (error) {
         await drop(own);
         throw new Refusal(fieldsOf(error)['code'] === MICROPHONE_REFUSED ? 'permission_denied' : 'recorder_error');
       }
-      if (run !== own) {
+      if (runs.get(appId) !== own) {
         await own.recording.discard();
         throw codedError('app_not_installed');
       }
     },
     async stop(appId, send) {
-      const own = run;
-      if (own?.appId !== appId || (own.recording === undefined && own.uri === undefined)) throw new Refusal('bad_state');
+      const own = runs.get(appId);
+      if (own === undefined || (own.recording === undefined && own.uri === undefined)) throw new Refusal('bad_state');
       try {
         own.uri ??= await own.recording?.stop();
       } catch {
-        run = undefined;
+        forget(own);
       }
       if (own.uri === undefined) throw new Refusal('bad_state');
       const sent = await send({ uri: own.uri, name: own.name, mime: RECORDING_TYPE });
