@@ -78,7 +78,7 @@ async function renewMeanwhile({ say }: Stage) {
 
 /** Two originals of 1 MB, opened right one after the other. */
 async function openOriginals({ say }: Stage) {
-  const { world, phone, session, clock, start } = await behindRelay();
+  const { world, computer, phone, session, clock, start } = await behindRelay();
   const files = [sampleBytes(1_000_000, 1), sampleBytes(1_000_000, 2)];
   const { picking, editor, taken, send } = openComposer(phone, session);
   await clock.advance(500);
@@ -118,6 +118,12 @@ async function openOriginals({ say }: Stage) {
   ok(here?.status === 'fulfilled', String(here?.status === 'rejected' && here.reason));
   deepEqual([world.heavyPool.money.bills(204_811).length, phone.hands.told.length], [0, 0]);
   say('one that has arrived opens although the computer has not heard so: nobody is asked to pay for it');
+  const receipts = () => world.log.find({ path: '/relay-attachment/download', body: '"receipt"' }).length;
+  const before = receipts();
+  computer.direct.cut();
+  await clock.advance(20_000);
+  deepEqual([receipts() - before, phone.hands.told.length], [1, 0]);
+  say('the computer hears so on the next channel, and the user is not told again');
 
   // All 16 pieces arrive, and what the phone says of it does not.
   const bytes = sampleBytes(1_000_000, 3);

@@ -8,7 +8,7 @@ import { RequestBudget } from '../../../../lib/request-budget';
 import { linkOrigin, type LinkGrant } from '../connection/model/link-address';
 import { deviceCopy } from '../core/copy/copy';
 import type { Core } from '../runtime/core';
-import { refusedSnapshot, relayLimitNotice, relayQuotaSnapshot, type RelayQuotaFacts, type RelayQuotaSnapshot } from './model/relay-facts';
+import { refusedSnapshot, relayLimitText, relayQuotaSnapshot, type RelayQuotaFacts, type RelayQuotaSnapshot } from './model/relay-facts';
 
 interface Binding {
   readonly origin: string;
@@ -137,8 +137,9 @@ export function createAllowance({ calls, clock, own }: Core) {
         if (status === 429) {
           const refused = refusedSnapshot(data, clock.wall());
           show(refused, bound, order);
-          const { title, detail } = relayLimitNotice(refused.facts, clock.wall());
-          throw tellUser(`${title} · ${detail}`, { code: refused.facts.congestion === undefined ? 'medium_quota' : 'relay_congested' });
+          throw tellUser(relayLimitText(refused.facts, clock.wall()), {
+            code: refused.facts.congestion === undefined ? 'medium_quota' : 'relay_congested',
+          });
         }
         if (status !== 200) throw tellUser(words().quotaReservationFailed, { code: 'medium_quota' });
         const { id, bytes: reserved } = fieldsOf(data['reservation']);

@@ -16,6 +16,7 @@ import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import { MediumRelayUploadInterrupted } from './allowance';
 import { chooseWay, type FileFacts, type Way } from './model/choose-way';
+import { relayLackText, relayLimitText } from './model/relay-facts';
 import { directRefusal, refusalText } from './model/way-words';
 import { sendOverRelay } from './send-over-relay';
 
@@ -53,7 +54,7 @@ const isThere = ({ submitted, localRef, stagingId, needsRestage }: ComposerAttac
   submitted === true || localRef === undefined || (stagingId !== '' && (needsRestage !== true || MEDIUM_RELAY_STAGING_REF.test(stagingId)));
 
 export function createAttachments(core: Core, ask: Ask<'reach' | 'assets' | 'pool' | 'allowance'>) {
-  const { cacheOwner, calls, deps, read } = core;
+  const { cacheOwner, calls, clock, deps, read } = core;
   const runs = createSingleFlight<string>({ abortWhenLeft: true });
   const words = () => deviceCopy().attachments;
 
@@ -119,11 +120,15 @@ export function createAttachments(core: Core, ask: Ask<'reach' | 'assets' | 'poo
   /** Which way each of them goes now; fails with the reason when one cannot go. `images`: those that the prompt holds already. */
   const admitFiles = (files: readonly FileFacts[], images = 0): readonly Way[] => {
     const { road } = core.carrying();
-    const congested = ask.allowance.getRelayQuotaFacts()?.congestion !== undefined;
+    const facts = ask.allowance.getRelayQuotaFacts();
+    const congested = facts?.congestion !== undefined;
     let before = images;
     return files.map((file) => {
       const choice = chooseWay(file, { road, images: before, congested });
-      if ('refused' in choice) throw tellUser(refusalText(choice.refused));
+      if ('refused' in choice)
+        throw tellUser(
+          choice.refused === 'congested' && facts !== null ? relayLimitText(facts, clock.wall()) : refusalText(choice.refused),
+        );
       if (file.isImage) before++;
       return choice.way;
     });
@@ -145,7 +150,7 @@ export function createAttachments(core: Core, ask: Ask<'reach' | 'assets' | 'poo
       if (needed === 0) return;
       const facts = ask.allowance.getRelayQuotaFacts();
       if (facts === null) throw tellUser(words().quotaUnknown);
-      if (needed > facts.mediumRemainingBytes) throw tellUser(words().quotaInsufficient(`${(needed / 1_000_000).toFixed(1)} MB`));
+      if (needed > facts.mediumRemainingBytes) throw tellUser(relayLackText(facts, needed, clock.wall()));
     },
 
     /** Answers the attachment with what names it in a prompt. The draft is the caller's to change. */

@@ -76,6 +76,13 @@ export function createOriginals(core: Core, ask: Ask<'computer' | 'assets' | 'po
     return null;
   };
 
+  /** As far as the link service says. In a build that names none the pool brings them. */
+  const isCarried = async (size: number, signal: AbortSignal): Promise<boolean> => {
+    if (ask.allowance.getRelayQuotaFacts() === null) await ask.allowance.refreshRelayQuota(signal);
+    const facts = ask.allowance.getRelayQuotaFacts();
+    return facts !== null && facts.congestion === undefined && size <= facts.mediumRemainingBytes;
+  };
+
   return {
     /** Answers where it lies on the phone, or a small picture as a data URL. Its failures are texts for the user. */
     async openOriginal({ assetId, mime, size: known }: OriginalFile, options: OpenOptions): Promise<string> {
@@ -93,8 +100,10 @@ export function createOriginals(core: Core, ask: Ask<'computer' | 'assets' | 'po
       if (!isWhole(size) || size === 0 || facts['mime'] !== mime) throw lacking();
       const choice = chooseWay({ size, isImage: mime.startsWith('image/') }, { road: job.road, images: 0 });
       if ('refused' in choice) throw tellUser(refusalText(choice.refused));
-      if (choice.way !== 'small')
-        return (choice.way === 'relay' ? await overRelay(assetId, signal) : null) ?? throughPool(assetId, size, core.carrying(), options);
+      if (choice.way !== 'small') {
+        const sent = choice.way === 'relay' && (await isCarried(size, signal)) ? await overRelay(assetId, signal) : null;
+        return sent ?? throughPool(assetId, size, core.carrying(), options);
+      }
 
       const bytes = new Uint8Array(size);
       for (let offset = 0; offset < size; offset += PIECE_BYTES) {

@@ -28,6 +28,8 @@ interface Entry {
 interface Awaited {
   readonly outcome: Promise<Delivery>;
   readonly until: number;
+  /** It may be offered again, and what was saved is confirmed on the next channel. */
+  hasFailed: boolean;
   /** Somebody opens it as soon as it is there. */
   isWanted: boolean;
 }
@@ -66,6 +68,7 @@ export function createPushedFiles(core: Core, ask: Ask<'allowance'>) {
       saveStateFile(files, `${place}pending.json`, JSON.stringify(entries));
       await files.flushed();
     });
+  const isTaken = ({ reservationId }: RelayAttachmentOffer) => deliveries.get(reservationId)?.hasFailed === false;
   const forget = (id: string) => change((entries) => entries.filter(({ file }) => file.reservationId !== id));
 
   const announce = ({ name, mime, sha256 }: RelayAttachmentOffer, owner: string, title: 'received' | 'pending') => {
@@ -155,7 +158,7 @@ export function createPushedFiles(core: Core, ask: Ask<'allowance'>) {
 
   const settle = async (transport: DataChannelTransport, owner: string) => {
     for (const { file, offered, owner: whose } of await journal()) {
-      if (whose !== owner || deliveries.has(file.reservationId)) continue;
+      if (whose !== owner || isTaken(file)) continue;
       try {
         if ((await shelf.probe(file.sha256)) !== null) {
           await over(transport, file.reservationId).confirm(file);
@@ -179,12 +182,16 @@ export function createPushedFiles(core: Core, ask: Ask<'allowance'>) {
     if (transport === null || transport.isDirect || owner === null) return;
     transport.onRelayAttachmentOffer = (offer) => {
       const file = readOffer(offer);
-      if (file === null || deliveries.has(file.reservationId) || cacheOwner() !== owner) return;
+      if (file === null || isTaken(file) || cacheOwner() !== owner) return;
       const now = clock.wall();
       for (const [id, { until }] of deliveries) if (until <= now) deliveries.delete(id);
       const outcome = inTurn.run(() => receive(file, transport, owner)).catch((): Delivery => 'unknown');
-      deliveries.set(file.reservationId, { outcome, until: now + KNOWN_MS, isWanted: false });
-      void outcome.then(() => ask.allowance.refreshRelayQuota());
+      const delivery: Awaited = { outcome, until: now + KNOWN_MS, hasFailed: false, isWanted: false };
+      deliveries.set(file.reservationId, delivery);
+      void outcome.then((end) => {
+        delivery.hasFailed = end !== 'received';
+        return ask.allowance.refreshRelayQuota();
+      });
     };
     inTurn.run(() => settle(transport, owner)).catch(() => undefined);
   };

@@ -73,3 +73,16 @@ export function relayLimitNotice(facts: RelayQuotaFacts, now: number): { readonl
     detail: words.detail(isDaily, recovery, words.alternatives.wait, true) + (isDaily ? words.remaining(left) : ''),
   };
 }
+
+/** The whole of it in one text. */
+export function relayLimitText(facts: RelayQuotaFacts, now: number): string {
+  const { title, detail } = relayLimitNotice(facts, now);
+  return `${title} · ${detail}`;
+}
+
+/** Why so many bytes do not fit into what is left today. */
+export function relayLackText(facts: RelayQuotaFacts, bytes: number, now: number): string {
+  if (facts.mediumRemainingBytes === 0) return relayLimitText(facts, now);
+  const size = bytes >= 1_000_000 ? `${(bytes / 1_000_000).toFixed(1)} MB` : `${Math.ceil(bytes / 1000)} KB`;
+  return `${deviceCopy().attachments.quotaInsufficient(size)} ${relayLimitNotice(facts, now).detail}`;
+}
