@@ -196,7 +196,7 @@ export const choir: Project = {
               args: { command: 'lp -n 40 programme.pdf' },
               fails: 'printer is out of paper after 31 copies',
             },
-            { fail: 'The connection to the model was lost. Please try again.', type: 'stream_interrupted' },
+            { fail: 'The socket connection was closed unexpectedly. Please try again.' },
           ],
         },
       ],

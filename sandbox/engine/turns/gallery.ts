@@ -68,7 +68,7 @@ export const gallery: readonly Step[] = [
   },
   { hold: [{ text: '这一条会丢失', queue: 'followUp' }], until: 'lost' },
   { compact: '用户在优化灯笼店首页。图片已换成新格式，字体待办。', from: 120_000, to: 12_000 },
-  { fail: 'stream ended before the answer was complete', type: 'stream_interrupted', survives: true },
+  { fail: 'stream stalled before the answer was complete', survives: true },
   { mark: 'fallbacks', entry: { label: 'terminal:interrupted', data: { message: '终端输出在这里中断' } } },
   { mark: 'branchSummaries', entry: { summary: '另一条思路：改用静态页面。试过，收益不大。' } },
   { part: { kind: 'command', command: 'speed home' } },

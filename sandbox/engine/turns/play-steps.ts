@@ -1,4 +1,5 @@
 // Plays the steps of a turn into a session.
+import { projectProviderError } from '../../../shared/agent-contract/provider-error';
 import { compact, giveNotice, hold, reportJobs, retry, tell } from './notice-steps';
 import { askForm, choose } from './question-steps';
 import { createScribe, type OpenMessage, type Player } from './scribe';
@@ -46,12 +47,10 @@ export function* playSteps(steps: readonly Step[], player: Player): Turn {
   return { reason: 'completed', last: scribe.last() };
 }
 
-function fail({ fail: message, type, provider, unnamed = false }: FailStep, { pen }: Player, close: (fields: object) => string): void {
-  const error = {
-    message,
-    providerId: provider ?? pen.read().model.providerId,
-    ...(type === undefined ? {} : { fennErrorType: type }),
-  };
+function fail(step: FailStep, { pen }: Player, close: (fields: object) => string): void {
+  const { fail: errorMessage, status: errorStatus, type, provider, unnamed = false } = step;
+  const failed = { stopReason: 'error', errorMessage, errorStatus, provider };
+  const error = { ...projectProviderError(failed, pen.read().model.providerId), ...(type === undefined ? {} : { fennErrorType: type }) };
   const messageId = close({ finishReason: 'error', error });
   pen.note({}, { type: 'session.error', data: { ...error, ...(unnamed ? {} : { messageId }) } });
 }

@@ -101,7 +101,9 @@ export interface HoldStep {
 
 export interface FailStep {
   readonly fail: string;
-  /** "provider_quota", "credits_required" and so on. */
+  /** Of the request to the model's provider. */
+  readonly status?: number;
+  /** "provider_quota" and so on, in place of what follows from the rest. */
   readonly type?: string;
   readonly provider?: string;
   /** The event does not say which message failed. */
