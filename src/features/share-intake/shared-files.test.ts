@@ -43,6 +43,9 @@ function phone() {
     handOverAgain() {
       isWaiting = true;
     },
+    loseCopies() {
+      for (const path of files.keys()) if (path.endsWith('.bin')) files.delete(path);
+    },
   };
 }
 
@@ -79,4 +82,20 @@ it('keeps a file for the workspace that it began to go to, and gives up what is 
   await shared.remove(plan);
   await shared.importInto(other, target, always);
   expect([await shared.list(), await inDraft()]).toEqual([[], ['未命名文件']]);
+});
+
+it('lets go of what was handed over only when the copy in the draft is whole', async () => {
+  const { start, loseCopies } = phone();
+  let isInDraft = false;
+  const { shared } = start((place) => {
+    isInDraft ||= place.startsWith('orvo.mobile.draft.v1.');
+    return isInDraft && place.includes('shared-files.json') ? 'fail' : undefined;
+  });
+  const [plan] = await shared.list();
+  if (plan === undefined) throw new Error('nothing was received');
+  await expect(shared.importInto(plan, target, always)).rejects.toThrow('文件已加入草稿');
+  loseCopies();
+  const next = start().shared;
+  await expect(next.importInto(plan, target, always)).rejects.toThrow('draft_attachment_missing_or_changed');
+  expect((await next.list()).map(({ name }) => name)).toContain('plan.pdf');
 });

@@ -108,7 +108,11 @@ export function createSharedFiles({ received, files, largeFiles, drafts }: Share
       const attachment = { stagingId: '', name, mime, size, kind: 'file', localRef, shareImportId } as const;
       await drafts.changeComposerDraft(ownerKey, key, { kind: 'attachment', attachment });
     } else if (known.localRef === undefined) throw codedError('draft_attachment_missing_or_changed');
-    await forget(file);
+    // What was handed over goes with the next line: the draft's own copy must be whole.
+    else await drafts.resolveDraftAttachmentBytes(known.localRef);
+    await forget(file).catch((cause: unknown) => {
+      throw tellUser('文件已加入草稿，接收记录稍后重试清理', { cause });
+    });
   };
 
   return {
