@@ -20,7 +20,7 @@ const tiles = async (page: Page) =>
 
 it('puts an app that is held on the home page, where dragging it opens no history and outlasts the app', async () => {
   const page = await home();
-  await leadTo(page, '应用');
+  await leadTo(page, '打开应用桌面');
   await button(page, /^打开应用 灯笼库存/).click({ delay: 500 });
   await page.getByText('已收藏,已添加到首页').waitFor();
   await button(page, '返回').first().click();
@@ -52,7 +52,7 @@ it('shows what the last search has found, and installs it; no stranger hears who
     await new Promise((resolve) => setTimeout(resolve, 1500));
     await route.continue();
   });
-  await leadTo(page, '商店');
+  await leadTo(page, '打开应用商店');
   await button(page, /^打开 /)
     .first()
     .waitFor();

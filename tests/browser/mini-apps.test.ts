@@ -21,7 +21,7 @@ it('keeps a mini app where it was left, hands it what came meanwhile, and lets i
   const back = page.getByRole('button', { name: '返回', exact: true }).last();
   const enter = async () => {
     await openHistory(page);
-    await button(page, '应用').click();
+    await button(page, '打开应用桌面').click();
     await button(page, /^打开应用 回声/).click();
   };
   /** Out of the app, and of the list of apps. */
@@ -106,7 +106,7 @@ it('keeps the app itself, its address and what is typed in it from the page of a
   const page = await openAtHome();
   await page.getByText('lantern-shop').first().waitFor();
   await openHistory(page);
-  await button(page, '应用').click();
+  await button(page, '打开应用桌面').click();
   await button(page, /^打开应用 回声/).click();
   await (await pageOf(page)).locator('h1').waitFor();
   const address = page.url();
@@ -213,7 +213,7 @@ it('says that an app did not open when the host of its frame is out of reach, an
   await page.getByRole('button', { name: /晓禾的工作电脑/ }).click();
   await page.getByText('lantern-shop').first().waitFor();
   await openHistory(page);
-  await button(page, '应用').click();
+  await button(page, '打开应用桌面').click();
   await button(page, /^打开应用 泡茶计时/).click();
   await page.getByText('网络不太稳定').waitFor();
   await page.evaluate(() => Reflect.deleteProperty(document, 'createElement'));

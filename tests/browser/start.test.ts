@@ -24,7 +24,7 @@ it('opens with npm start, and so do the pages that come later', { timeout: 90_00
     await signIn(page, '13800138001');
     await page.getByRole('button', { name: /晓禾的工作电脑/ }).click();
     await openHistory(page);
-    await button(page, '应用').click();
+    await button(page, '打开应用桌面').click();
     await expect.poll(() => page.getByRole('button', { name: /泡茶计时/ }).isVisible()).toBe(true);
   } finally {
     program.kill();

@@ -42,24 +42,31 @@ export function DrawerFooter({ openProfile, openApps, openStore }: DrawerFooterP
       </Pressable>
       {isLow ? (
         <>
-          <IconButton icon="grid" label={texts.apps} onPress={openApps} />
-          <IconButton icon="bag" label={texts.store} onPress={openStore} />
+          <IconButton icon="grid" label={texts.openApps} onPress={openApps} />
+          <IconButton icon="bag" label={texts.openStore} onPress={openStore} />
         </>
       ) : (
         <>
-          <Way icon="grid" title={texts.apps} onPress={openApps} />
-          <Way icon="bag" title={texts.store} onPress={openStore} />
+          <Way icon="grid" title={texts.apps} spoken={texts.openApps} onPress={openApps} />
+          <Way icon="bag" title={texts.store} spoken={texts.openStore} onPress={openStore} />
         </>
       )}
     </View>
   );
 }
 
-function Way({ icon, title, onPress }: { readonly icon: IconName; readonly title: string; readonly onPress: () => void }) {
+interface WayProps {
+  readonly icon: IconName;
+  readonly title: string;
+  readonly spoken: string;
+  readonly onPress: () => void;
+}
+
+function Way({ icon, title, spoken, onPress }: WayProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   return (
-    <Pressable role="button" onPress={onPress} style={({ pressed }) => [styles.entry, pressed && styles.pressed]}>
+    <Pressable role="button" aria-label={spoken} onPress={onPress} style={({ pressed }) => [styles.entry, pressed && styles.pressed]}>
       <Icon name={icon} size={20} color={colors.text2} />
       <Text style={styles.name}>{title}</Text>
       <Icon name="chevron-right" size={16} color={colors.text3} />

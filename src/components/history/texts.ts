@@ -60,5 +60,7 @@ export const historyTexts = {
   me: '我的',
   openProfile: '打开我的页面',
   apps: '应用',
+  openApps: '打开应用桌面',
   store: '商店',
+  openStore: '打开应用商店',
 } as const;
