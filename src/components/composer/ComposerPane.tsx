@@ -101,12 +101,14 @@ export function ComposerPane(props: ComposerPaneProps) {
 
   return (
     <View style={styles.composer}>
-      <AppMentionPicker
-        editor={editor}
-        keyHandler={(handler) => {
-          keys.current = handler;
-        }}
-      />
+      {!speaks && (
+        <AppMentionPicker
+          editor={editor}
+          keyHandler={(handler) => {
+            keys.current = handler;
+          }}
+        />
+      )}
       <View style={[styles.box, disabled && styles.resting, writing && styles.writing, held && styles.held]}>
         {isShown && attachments.length > 0 && (
           <AttachmentsBar
