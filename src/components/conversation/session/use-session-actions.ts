@@ -1,7 +1,9 @@
 import { router } from 'expo-router';
 import { useState } from 'react';
+import { isAbort } from '../../../../lib/coded-error';
 import { fieldsOf } from '../../../../lib/json';
 import { deviceCopy } from '../../../features/control-plane/core/copy/copy';
+import { failureText } from '../../../features/control-plane/core/failure-text';
 import type { ChatRow } from '../../../features/control-plane/sessions/model/rows/chat-row';
 import { heldRowMessageId } from '../../../features/control-plane/sessions/model/rows/row-cache';
 import { clipboard } from '../../../platform/clipboard';
@@ -44,8 +46,8 @@ export function useSessionActions(sessionId: string, rows: readonly ChatRow[], n
     try {
       await drainMessages(sessionId);
     } catch (error) {
-      const { status, message } = fieldsOf(error);
-      fail(status === 409 ? texts.busy : texts.sendFailed(typeof message === 'string' ? message : texts.tryAgain));
+      if (isAbort(error)) return;
+      fail(fieldsOf(error)['status'] === 409 ? texts.busy : texts.sendFailed(failureText(error, texts.tryAgain)));
     }
   };
   const handlers: RowHandlers = {
