@@ -3,6 +3,7 @@ import { codedError } from '../../../../lib/coded-error';
 import { isText } from '../../../../lib/json';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
+import { displayOf } from '../sessions/model/state/workspace-state';
 import { CHECKPOINT_SELECTIONS } from '../storage/model/checkpoint-selections';
 import type { SnapshotChange } from '../storage/model/snapshot-change';
 import type { SnapshotCursor } from '../storage/model/snapshot-format';
@@ -27,7 +28,7 @@ export function liveFacts(
     { ...sessionsList, data: conversations },
     ...checkpoints.factUpdates(),
     { ...unopened, data: { dirty: true, boot, scope, throughSeq: seq }, durable: true },
-    { ...liveAux, data: { permissions, questions }, durable: true },
+    { ...liveAux, data: { permissions, questions, workspace: displayOf(state) }, durable: true },
   ];
 }
 

@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { connectedSeed, openCore } from '../../../../tests/core';
 import { connectedPhone } from '../../../../tests/whole-phone';
+import { liveFacts } from '../realtime/live-facts';
 import { createCheckpoints } from '../storage/checkpoints/checkpoints';
 import { CHECKPOINT_SELECTIONS } from '../storage/model/checkpoint-selections';
 import { createWorkspaces } from './workspaces';
@@ -96,12 +97,11 @@ describe('workspaces', () => {
     const checkpoints = createCheckpoints(core);
     const owner = core.cacheOwner() ?? '';
     const tooLong = { current: '/'.repeat(32_769), recents: [] };
-    await checkpoints.commit(owner, [
-      { domain: 'workspace', key: 'display', data: { version: 1, workspace: tooLong } },
-      { domain: 'sync', key: 'live-aux', data: { workspace: { current: '/kept', recents: ['/kept'] } } },
-    ]);
+    await checkpoints.commit(owner, liveFacts(core, { checkpoints } as never, { boot: 'b', scope: 's', seq: 1 }));
+    await checkpoints.commit(owner, [{ domain: 'workspace', key: 'display', data: { version: 1, workspace: tooLong } }]);
+    await core.submit([core.domains.workspace.display(() => ({ current: '/b', recents: [], meta: {} }))]);
     await workspaces.restore();
-    expect([read().currentWorkspacePath, await kept()]).toEqual(['/kept', { version: 1, workspace: tooLong }]);
+    expect([read().currentWorkspacePath, await kept()]).toEqual(['/a', { version: 1, workspace: tooLong }]);
   });
 });
 

@@ -31,6 +31,9 @@ export interface OptimisticUser {
 /** The message that a bubble stands for. */
 export const bubbleTarget = ({ boundMessageId, expectedMessageId }: OptimisticUser) => boundMessageId ?? expectedMessageId;
 
+/** Neither given up nor in doubt. */
+export const isOnItsWay = ({ failed, unconfirmed }: OptimisticUser) => failed !== true && unconfirmed !== true;
+
 /** Waiting bubbles of a busy or a live session show below the timeline, all others in it. */
 const keepsOutOfTimeline = (projection: SessionProjection) => projection.busy || isLive(projection);
 

@@ -4,7 +4,7 @@ import { setEntry } from '../../../../../../lib/growing-map';
 import { present } from '../../../../../../lib/json';
 import { sameFact } from '../../../../../../lib/same-fact';
 import { isHiddenConfigurationMarker } from '../projection/marker';
-import type { OptimisticUser } from '../projection/optimistic-user';
+import { isOnItsWay, type OptimisticUser } from '../projection/optimistic-user';
 import { uniqueImageContent } from '../projection/registered-image';
 import { isLive, type SessionProjection } from '../projection/session-projection';
 import type { TodoSnapshot } from '../projection/session-records';
@@ -71,10 +71,10 @@ function sendingRows(projection: SessionProjection): ChatRow[] {
   if (projection.optimistic.length === 0) return [];
   const placed = new Set(projection.timeline.map(({ id }) => id));
   return projection.optimistic.flatMap((bubble): ChatRow[] => {
-    const { localId, text, parts, failed, unconfirmed, boundMessageId } = bubble;
+    const { localId, text, parts, boundMessageId } = bubble;
     if (isShownByMessage(projection, bubble) || placed.has(bubbleEntryId(localId))) return [];
-    const isOnItsWay = failed !== true && unconfirmed !== true;
-    if (isOnItsWay && isLive(projection))
+    if (!isOnItsWay(bubble)) return [bubbleRow(bubble)];
+    if (isLive(projection))
       return [
         {
           kind: 'held',
@@ -85,7 +85,7 @@ function sendingRows(projection: SessionProjection): ChatRow[] {
         },
       ];
     // The status line lists it.
-    return isOnItsWay && projection.busy ? [] : [bubbleRow(bubble)];
+    return projection.busy ? [] : [bubbleRow(bubble)];
   });
 }
 

@@ -47,6 +47,7 @@ it.each<[string | undefined, Partial<SessionProjection>]>([
   ['新的', { tools: withTools(running(30, '新的'), running(20, '旧的')) }],
   ['正在执行工具', { tools: withTools(running(30)) }],
   ['正在发送', { optimistic: [bubble] }],
+  [undefined, { optimistic: [{ ...bubble, unconfirmed: true }] }],
   ['正在思考', writing('thinking')],
   ['正在生成', writing('text')],
   ['正在处理', { ...writing('text'), tailTurnOrigin: 60 }],

@@ -1,5 +1,6 @@
 // The line below the rows: what the session is doing right now, in a few words.
 import { capStart } from '../../../../../../lib/cut-text';
+import { isOnItsWay } from '../projection/optimistic-user';
 import type { SessionProjection } from '../projection/session-projection';
 import type { Message, ToolRecord } from '../projection/session-records';
 import { endOfLine } from '../projection/session-text';
@@ -69,7 +70,7 @@ export function deriveTailStatus(projection: SessionProjection, now: number): Ta
   const { canonicalView: view, optimistic, messages, busy, compacting, retry, lastUsage, turnStartedAt } = projection;
   if (view?.needsSync === true) return { active: true, label: '正在同步会话…' };
   const isShown = (id: string | undefined) => id !== undefined && messages.has(id);
-  const sends = optimistic.filter(({ failed }) => failed !== true);
+  const sends = optimistic.filter(isOnItsWay);
   const awaitsConfirmation =
     view?.ready === true && sends.some(({ boundMessageId }) => boundMessageId !== undefined && !isShown(boundMessageId));
   const isSending = awaitsConfirmation || sends.some(({ boundMessageId }) => boundMessageId === undefined);

@@ -1,4 +1,5 @@
 // What the toolbar of a conversation shows besides the rows.
+import { isOnItsWay } from '../projection/optimistic-user';
 import type { SessionProjection } from '../projection/session-projection';
 import type { SubagentRecord } from '../projection/session-records';
 import { messageText, truncateOneLine } from '../projection/session-text';
@@ -68,7 +69,7 @@ function changesOf(projection: SessionProjection, last: DerivedExtras | undefine
 
 export function deriveSessionExtras(projection: SessionProjection, last?: DerivedExtras): SessionExtras {
   const { busy, optimistic, queue, todos, subagents } = projection;
-  const waiting = busy ? optimistic.filter(({ failed, boundMessageId }) => failed !== true && boundMessageId === undefined) : [];
+  const waiting = busy ? optimistic.filter((bubble) => isOnItsWay(bubble) && bubble.boundMessageId === undefined) : [];
   return {
     queued: waiting.map(({ text }) => text),
     queuedEngine: queue.steering + queue.followUp,

@@ -36,7 +36,7 @@ interface Local {
 }
 
 type Shown = Pick<WorkspaceData, 'currentWorkspacePath' | 'workspaceRecents' | 'workspaceMeta'>;
-const displayOf = ({ currentWorkspacePath: current, workspaceRecents: recents, workspaceMeta: meta }: Shown): WorkspaceDisplay => ({
+export const displayOf = ({ currentWorkspacePath: current, workspaceRecents: recents, workspaceMeta: meta }: Shown): WorkspaceDisplay => ({
   current,
   recents,
   meta,
