@@ -67,7 +67,7 @@ export const appStoreTexts = {
   incomplete: 'App Store 交易数据不完整，请重试购买',
   crediting: '正在入账…',
   noResult: '入账结果为空',
-  notCredited: (reason: string) => `购买成功但入账失败：${reason}。点重试继续入账，不会重复扣费。`,
+  notCredited: (reason: string) => `购买成功但入账失败：${reason.replace(/。$/, '')}。点重试继续入账，不会重复扣费。`,
   serviceFailed: '服务异常',
   /** What the account service answers when somebody has to look at a purchase. */
   conflicts: {

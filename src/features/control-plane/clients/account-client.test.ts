@@ -74,6 +74,11 @@ describe('a refusal', () => {
       { status: 500, body: '<!DOCTYPE html><p>' },
       { body: `账号服务返回了网页内容，请检查账号服务地址是否指向 API 服务（${service}）` },
     ],
+    [
+      '/x',
+      { status: 409, body: '{"error":"sold_out","message":"套餐已售完。"}' },
+      { code: 'sold_out', text: '请求失败：409 套餐已售完。' },
+    ],
     ['/x', { status: 400, body: `{"error":" "}${'x'.repeat(250)}` }, { body: `{"error":" "}${'x'.repeat(167)}...（${service}）` }],
     ['/x', { body: 'no json' }, { message: '账号服务返回了无法识别的内容，请稍后重试。' }],
     ['/api/v1/user/search', { body: `"${'x'.repeat(262_143)}"` }, { code: 'response_too_large', status: 502 }],

@@ -4,7 +4,7 @@ import { fieldsOf, parseJson, present, textOr, trimmedOf } from '../../../../../
 import { retryAfterMs } from '../../../../../lib/retry-after';
 import type { AccountUser } from '../../account/model/account-user';
 import { accountAuthErrorMessage, ENTERPRISE_ACCOUNT_RESTRICTED, enterpriseRestrictedMessage } from './account-messages';
-import { OrvoRequestError } from './request-errors';
+import { isForUser, OrvoRequestError } from './request-errors';
 
 export interface AccountTokens {
   readonly accessToken: string;
@@ -73,8 +73,10 @@ export function accountRefusal({ status, text, retryAfter }: FailedReply, path: 
   const { error, message } = fieldsOf(parseJson(text));
   const code = trimmedOf(error) || undefined;
   const body = () => {
-    if (code === ENTERPRISE_ACCOUNT_RESTRICTED) return enterpriseRestrictedMessage(textOr(message, ''));
-    return path.startsWith('/api/v1/auth/') ? accountAuthErrorMessage(status, code) : `${summarizeResponseBody(text)}（${origin}）`;
+    const told = textOr(message, '');
+    if (code === ENTERPRISE_ACCOUNT_RESTRICTED) return enterpriseRestrictedMessage(told);
+    if (path.startsWith('/api/v1/auth/')) return accountAuthErrorMessage(status, code);
+    return isForUser(told) ? told : `${summarizeResponseBody(text)}（${origin}）`;
   };
   return new OrvoRequestError(status, body(), present({ code, retryAfter: status === 429 ? secondsToWait(retryAfter, now) : undefined }));
 }

@@ -2,12 +2,14 @@
 import { UserError } from '../../../../../lib/coded-error';
 import { fieldsOf, parseJson, textOr } from '../../../../../lib/json';
 
+/** What services write for the user is in the user's language. */
+export const isForUser = (text: string): boolean => /\p{Script=Han}/u.test(text);
+
 /** The reason within a reply's body. Pages of proxies, and what only programs read, hold none. */
 function reasonIn(body: string): string {
   const { error, message } = fieldsOf(parseJson(body));
   const told = textOr(fieldsOf(error)['message'], textOr(message, ''));
-  // What is meant for the user is in the user's language.
-  const reason = (/\p{Script=Han}/u.test(told) ? told : body).trim();
+  const reason = (isForUser(told) ? told : body).trim();
   return reason.length <= 180 && !/^[[{]|<|[\n\r]/.test(reason) ? reason : '';
 }
 
