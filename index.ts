@@ -17,6 +17,7 @@ startupTiming.routerEntryStartedAt = clock.wall();
 const { appComponent } = require('./src/components/shell/app-component') as typeof import('./src/components/shell/app-component');
 const { drawnWhen, notForLong, savedFor } =
   require('./src/components/shell/first-screen') as typeof import('./src/components/shell/first-screen');
+startupTiming.rootModuleAt = clock.wall();
 const App = drawnWhen(notForLong(savedFor(core)), appComponent(core));
 if (core === null) (require('expo') as typeof import('expo')).registerRootComponent(App);
 else {

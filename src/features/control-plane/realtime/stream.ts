@@ -49,7 +49,7 @@ export function createStream(
   core: Core,
   ask: Ask<'link' | 'computer' | 'checkpoints' | 'ledger', 'recovery' | 'conversations' | 'readiness'>,
 ): Stream {
-  const { cacheOwner, clock, domains, eventScope, log, read, resources, submit } = core;
+  const { cacheOwner, clock, deps, domains, eventScope, log, read, resources, submit } = core;
   const { connection, mobileSync } = domains;
   const watch = createLineWatch(core, ask);
   let present: Line | undefined;
@@ -89,6 +89,7 @@ export function createStream(
         const applied = cursor.feedChunk(piece);
         if (!line.isAlive && hasSpoken(cursor)) {
           line.isAlive = true;
+          deps.timing.streamOpenDispatchedAt = clock.wall();
           void submit([connection.health('live', {}, () => present === line)]);
           ask.later.readiness.note('event');
           resolve();
@@ -129,6 +130,7 @@ export function createStream(
     async open(budget) {
       const cursor = ask.ledger.cursor() ?? ask.ledger.begin();
       end()?.();
+      deps.timing.streamOpenStartedAt = clock.wall();
       const resume = cursor.begin();
       // Without a place to go on from, what lists and pages show may be old.
       if (resume === undefined) void submit([mobileSync.bumpNonce()]);

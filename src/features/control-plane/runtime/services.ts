@@ -43,6 +43,7 @@ import { createReach } from '../connection/reach';
 import { createReadiness } from '../connection/readiness';
 import { createRecovery } from '../connection/recovery';
 import { createRoads } from '../connection/roads';
+import { recordAppRequests } from '../diagnostics/record-app-requests';
 import { createTransportDiagnostics } from '../diagnostics/transport-diagnostics';
 import { createAnswers } from '../prompts/answers';
 import { createFirstMessages } from '../prompts/first-message';
@@ -149,6 +150,7 @@ export function createServices(core: Core): Services {
     Object.assign(services, { [name]: create(core, ask as never) });
   watchPlatform(core, ask);
   measureLink(core, ask);
+  recordAppRequests(core);
   return services;
 }
 

@@ -5,7 +5,6 @@ export const START_ORDER = [
   'unconfirmed-prompts',
   'token-refresh',
   'lan-transport',
-  'catalog',
   'start-stamp',
   'link-control',
   'direct-transport',

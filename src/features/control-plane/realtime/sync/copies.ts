@@ -20,7 +20,8 @@ export interface Copies {
 }
 
 export function createCopies(core: Core, ask: Ask<'checkpoints'>) {
-  const { cacheOwner, domains } = core;
+  const { cacheOwner, clock, domains } = core;
+  const { timing } = core.deps;
   const { checkpoints } = ask;
   let held: Copies | undefined;
 
@@ -82,7 +83,13 @@ export function createCopies(core: Core, ask: Ask<'checkpoints'>) {
         { ...CHECKPOINT_SELECTIONS.syncAux, data: { version: contentHead.aux } },
         ...(contentHead.globalAux === undefined ? [] : [{ ...CHECKPOINT_SELECTIONS.syncGlobalAux, data: globalAux }]),
       ];
-      await checkpoints.commit(cacheOwner() ?? '', changes, options).catch(() => undefined);
+      timing.syncFactsCommitStartedAt = clock.wall();
+      try {
+        await checkpoints.commit(cacheOwner() ?? '', changes, options);
+        timing.syncFactsCommittedAt = clock.wall();
+      } catch {
+        // Its own log says so.
+      }
     },
   };
 }

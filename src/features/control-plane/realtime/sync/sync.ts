@@ -169,6 +169,7 @@ export function createSync(core: Core, ask: Ask<'bootstrap' | 'computer' | 'chec
     ask.checkpoints.protectFacts();
     job.take(await copies.keep(own, bootstrap, upTo, [...windows, ...removals], { cursor: upTo }));
     own.auxVersion = bootstrap.contentHead.aux;
+    deps.timing.snapshotSyncCompleteAt = clock.wall();
     // With the open one this work ends as well, and begins anew without it.
     for (const id of gone) await submit(forgetSession(domains, id, job.isCurrent));
     return { ...upTo, seq };
