@@ -14,6 +14,8 @@ export const shareTexts = {
   home: '返回新会话',
   tooLarge: '文件超过当前附件大小或存储配额限制',
   notSaved: '文件未能保存到草稿，请重试；仍失败时可重新分享',
+  /** Another try finds the same. */
+  notWhole: '文件未能完整接收，请重新分享；可移除这条待接收记录',
   gates: {
     loading: { text: '正在加载 Orvo…', action: '' },
     'signed-out': { text: '请先登录，文件会保留在手机上。', action: '去登录' },

@@ -8,7 +8,13 @@ import { clock } from '../../platform/clock';
 import { useApp, useCore } from '../shell/app-core';
 import { shareTexts as texts } from './texts';
 
-const meanings = { draft_attachment_quota: texts.tooLarge, draft_attachment_size: texts.tooLarge };
+const meanings = {
+  draft_attachment_quota: texts.tooLarge,
+  draft_attachment_size: texts.tooLarge,
+  draft_copy_unverified: texts.notWhole,
+  draft_share_import_conflict: texts.notWhole,
+  draft_attachment_missing_or_changed: texts.notWhole,
+};
 
 /** Puts what was shared into the draft of the home page, as soon as there is one, and says how each file fares. */
 export function useShareImport(onAllDone: () => void) {
