@@ -82,6 +82,18 @@ it('has the text back when there is no network, to be changed or sent as it was'
   await send(page).click();
   await page.waitForURL(/conversation\/ses_/);
   expect(await arrivals('离线写的话')).toEqual({ prompts: 1, ids: 1 });
+
+  await page.getByText('本轮耗时').waitFor();
+  // The home page lies behind this one.
+  const next = page.getByRole('textbox', { name: '消息输入框' });
+  await next.pressSequentially('再说一句');
+  await setOffline(true);
+  await send(page).click();
+  const why = page.getByText('手机当前没有网络，消息未发送，草稿已保留');
+  await why.waitFor();
+  await setOffline(false);
+  await why.waitFor({ state: 'detached' });
+  expect(await next.inputValue()).toBe('再说一句');
 });
 
 it('never sends twice what may have arrived', async () => {

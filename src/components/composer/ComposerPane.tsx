@@ -3,6 +3,7 @@ import { View } from 'react-native';
 import { useStore } from 'zustand';
 import { useShallow } from 'zustand/react/shallow';
 import { makeStyles } from '../../theme/make-styles';
+import { useApp } from '../shell/app-core';
 import { AppMentionPicker, type KeyHandler } from './AppMentionPicker';
 import { AttachmentsBar } from './AttachmentsBar';
 import { AttachSheet } from './AttachSheet';
@@ -46,15 +47,18 @@ export function ComposerPane(props: ComposerPaneProps) {
   const [writing, setWriting] = useState(false);
   const [speaks, setSpeaks] = useState(false);
   const [held, setHeld] = useState(false);
-  const [failure, setFailure] = useState({ scope: '', text: '' });
+  const isOffline = useApp(({ networkType }) => networkType === 'none');
+  const [failure, setFailure] = useState({ scope: '', text: '', isOffline: false });
   const report = (text: string) => {
-    setFailure({ scope, text });
+    setFailure({ scope, text, isOffline });
   };
   const { editor, attaching, picking, progress, send, scope, mayAttach } = useComposerEditor({
     ...draft,
     focused,
     report: onError ?? report,
   });
+  // What failed for want of a network says so no longer once there is one.
+  if (failure.isOffline && !isOffline) report('');
   const voice = useVoice(editor, focused ? scope : '');
   const isWritingDown = useStore(voice.store, ({ phase }) => phase === 'transcribing');
   const { hasText, hasContent, attachments, sending, isShown, loading } = useStore(
