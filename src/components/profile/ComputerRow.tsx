@@ -15,19 +15,21 @@ interface ComputerRowProps {
   readonly computer: Computer;
   /** The phone is connected to it. */
   readonly selected: boolean;
+  /** And hears from it at once. */
+  readonly inStep: boolean;
   /** The computer that is being connected; until then no other can be chosen. */
   readonly switchingId: string | null;
   readonly onPress: () => void;
 }
 
 /** A computer that can be chosen, on a card of its own: the name is what people look for. */
-export function ComputerRow({ computer, selected, switchingId, onPress }: ComputerRowProps) {
+export function ComputerRow({ computer, selected, inStep, switchingId, onPress }: ComputerRowProps) {
   const styles = useStyles();
   const rows = useRowStyles();
   const { colors } = useTheme();
   const switching = switchingId === computer.id;
   const away = computer.status === 'offline';
-  const { text, online } = statusLabel(computer, { selected, switching, now: clock.wall() });
+  const { text, online } = statusLabel(computer, { inStep, switching, now: clock.wall() });
   return (
     <Pressable
       role="button"

@@ -42,11 +42,11 @@ export function CurrentComputer({ computers, onSwitch }: CurrentComputerProps) {
   const copy = deviceCopy();
   const { stateLine } = describeConnectionPath(path, copy);
   const pathLine = path.writable ? stateLine : `${stateLine} · ${copy.readOnlyShort}`;
-  const standing = { selected: online, switching: false, now: clock.wall() };
+  const inStep = online && path.path !== 'offline';
   const status =
     computer === undefined
-      ? texts[online ? 'connected' : 'notConnected']
-      : `${getPlatformLabel(computer.platform)} · ${statusLabel(computer, standing).text}`;
+      ? texts[inStep ? 'connected' : 'notConnected']
+      : `${getPlatformLabel(computer.platform)} · ${statusLabel(computer, { inStep, switching: false, now: clock.wall() }).text}`;
   return (
     <Card label={texts.card}>
       <View style={styles.computer}>
@@ -56,8 +56,8 @@ export function CurrentComputer({ computers, onSwitch }: CurrentComputerProps) {
             {computer?.name ?? (hasSelection ? texts.chosenMissing : texts.none)}
           </Text>
           <View style={styles.line}>
-            <View style={[styles.dot, online && styles.onlineDot]} />
-            <Text variant="caption" tone={online ? 'ok' : 'quiet'} style={styles.text}>
+            <View style={[styles.dot, inStep && styles.onlineDot]} />
+            <Text variant="caption" tone={inStep ? 'ok' : 'quiet'} style={styles.text}>
               {status}
             </Text>
           </View>

@@ -72,3 +72,18 @@ it('drops what a choice comes to when somebody else has signed in meanwhile', as
   await page.press(texts.switch);
   expect(page.text()).not.toContain('too late');
 });
+
+it('claims to be in step only while the line is live, and connects again when its computer is chosen once more', async () => {
+  const { store, connectToDevice } = open(connectedTo('mac'), false);
+  await page.press(texts.switch);
+  expect(page.text()).toContain(texts.inStep);
+  await page.press(`书房的 Mac mini，${texts.inStep}`);
+  expect(connectToDevice).not.toHaveBeenCalled();
+  await page.after(() => {
+    store.setState({ realtimeHealth: 'offline' });
+  });
+  expect(page.text()).not.toContain(texts.inStep);
+  await page.press(texts.switch);
+  await page.press(mac);
+  expect(connectToDevice).toHaveBeenCalledWith('mac');
+});

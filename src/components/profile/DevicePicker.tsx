@@ -26,6 +26,7 @@ export function DevicePicker({ computers, choice, selectionRequired, onFailureHi
   const refreshing = useApp((state) => state.deviceRefreshState === 'refreshing');
   const user = useApp((state) => state.accountUser);
   const connectedId = useApp((state) => (state.connectionState === 'connected' ? state.runtimeConfig.deviceId : ''));
+  const isLive = useApp((state) => state.realtimeHealth === 'live');
   return (
     <Sheet
       title={selectionRequired ? texts.choose : texts.switch}
@@ -48,6 +49,7 @@ export function DevicePicker({ computers, choice, selectionRequired, onFailureHi
               key={computer.id}
               computer={computer}
               selected={connectedId === computer.id}
+              inStep={connectedId === computer.id && isLive}
               switchingId={choice.switchingId}
               onPress={() => void choice.choose(computer)}
             />

@@ -13,8 +13,8 @@ it.each([
 
 it('says how a computer stands, the phone’s own business with it first', () => {
   const offline = { status: 'offline', lastSeenAt: 'some day' } as const;
-  const standing = { selected: false, switching: false, now: 0 };
+  const standing = { inStep: false, switching: false, now: 0 };
   expect(statusLabel(offline, standing)).toEqual({ text: '离线 · 最后在线 未知', online: false });
-  expect(statusLabel(offline, { ...standing, selected: true, switching: true })).toEqual({ text: '连接中', online: true });
+  expect(statusLabel(offline, { ...standing, inStep: true, switching: true })).toEqual({ text: '连接中', online: true });
   expect(statusLabel({ ...offline, status: 'running' }, standing).text).toBe('运行中');
 });

@@ -15,18 +15,18 @@ export function getPlatformLabel(platform: string): string {
 }
 
 interface ComputerStanding {
-  /** The phone is connected to this computer. */
-  readonly selected: boolean;
+  /** The phone hears from this computer at once. */
+  readonly inStep: boolean;
   readonly switching: boolean;
   readonly now: number;
 }
 
 export function statusLabel(
   { status, lastSeenAt }: Pick<Computer, 'status' | 'lastSeenAt'>,
-  { selected, switching, now }: ComputerStanding,
+  { inStep, switching, now }: ComputerStanding,
 ): { readonly text: string; readonly online: boolean } {
   if (switching) return { text: texts.connecting, online: true };
-  if (selected) return { text: texts.inStep, online: true };
+  if (inStep) return { text: texts.inStep, online: true };
   if (status === 'offline') return { text: texts.lastSeen(formatRelativeTime(lastSeenAt, now)), online: false };
   return { text: status === 'running' ? texts.running : texts.online, online: true };
 }

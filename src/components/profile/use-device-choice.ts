@@ -13,9 +13,9 @@ import { deviceTexts as texts } from './texts';
 /** For whom a choice is kept. */
 const choiceOwnerOf = (state: RuntimeData) => deviceChoiceOwner(identityOf(state));
 
-/** The phone works with this computer, and is connected to it. */
-const isConnectedTo = ({ connectionState, runtimeConfig }: RuntimeData, deviceId: string): boolean =>
-  connectionState === 'connected' && deviceId !== '' && runtimeConfig.deviceId === deviceId;
+/** The phone works with this computer, and hears from it: there is nothing to connect. */
+const isConnectedTo = ({ connectionState, realtimeHealth, runtimeConfig }: RuntimeData, deviceId: string): boolean =>
+  connectionState === 'connected' && realtimeHealth === 'live' && deviceId !== '' && runtimeConfig.deviceId === deviceId;
 
 export interface DeviceChoice {
   readonly open: boolean;
