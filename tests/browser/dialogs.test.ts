@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
-import { openAtHome } from './app';
+import { here, openAtHome } from './app';
 
 const inFocus = (page: Page) =>
   page.evaluate(() => {
@@ -96,10 +96,13 @@ it('has everything answered that an assistant may ask, by thumb and by keyboard'
   for (const row of ['已允许 bash', '已允许 deploy', '已回答 · next', '已回答 · 春天']) await page.getByText(row).last().waitFor();
 
   // The focus goes back to where it was.
+  const { pace } = here().world;
+  pace.speed = 0.1;
   await composer.last().fill('删除缓存');
   await page.getByRole('button', { name: /^发送/ }).last().click();
   await expect.poll(() => composer.last().inputValue()).toBe('');
   await composer.last().focus();
+  pace.speed = 1;
   await asks('删除 tmp/ 里的 2,310 个文件');
   await press('拒绝');
   await expect.poll(() => inFocus(page)).toBe('消息输入框');

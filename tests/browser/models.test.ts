@@ -46,5 +46,5 @@ it('changes the model of the next session, and of one that exists; a refusal bri
   await askSandbox('POST', 'faults', { path: '/model', method: 'POST', times: 1, answer: { status: 409, body: 'busy' } });
   await choose(page, 'swift', 'Tidewater 3 Swift');
   await page.getByText('请求失败：409 busy').waitFor();
-  expect(await modelOn(page)).toBe('hanhai-lite');
+  await expect.poll(() => modelOn(page)).toBe('hanhai-lite');
 });
