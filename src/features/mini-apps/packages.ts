@@ -8,6 +8,7 @@ import type { ExtItem } from '../control-plane/clients/model/mini-app-records';
 import type { Core } from '../control-plane/runtime/core';
 import type { Ask } from '../control-plane/runtime/services';
 import { appFolder, isNewer, isOutdated, packageFolder, type PackageRecord, readPackageRecord, RECORD_FILE } from './model/package-record';
+import type * as Unpacking from './unpack';
 
 export interface InstalledPackage {
   readonly record: PackageRecord;
@@ -27,6 +28,8 @@ interface Packages {
 }
 
 const FETCH_MS = 35_000;
+/** Nobody needs it whose apps are all here. */
+let unpacking: typeof Unpacking | undefined;
 
 export function createPackages({ deps, clock, signal }: Core, ask: Ask<'computer'>): Packages {
   const { files, takeTurn } = deps.platform;
@@ -86,7 +89,8 @@ export function createPackages({ deps, clock, signal }: Core, ask: Ask<'computer
     const known = newestOf(app.id);
     if (known !== null && !isOutdated(known.record, app)) return known;
     const { archive, files: declared, version, contentHash } = await fetchPackage(app);
-    const { isSafePath, readArchive, refusedPackage, unpack } = await import('./unpack');
+    unpacking ??= await import('./unpack');
+    const { isSafePath, readArchive, refusedPackage, unpack } = unpacking;
     const entries = readArchive(archive);
     if (entries.length === 0) throw refusedPackage('bundle 解包为空');
     const names = new Set(entries.map(({ name }) => name));
