@@ -14,7 +14,7 @@ import type { ComposerAttachment } from '../../features/control-plane/prompts/mo
 import { SMALL_IMAGE_MAX_PER_PROMPT } from '../../features/control-plane/prompts/model/small-prompt-image';
 import { agreeToPrice } from '../../features/heavy-pool/read-quote';
 import type { PickedFile, Pickers } from '../../platform/pickers/port';
-import { smallJpeg } from '../../platform/pickers/small-jpeg';
+import { jpegName, smallJpeg } from '../../platform/pickers/small-jpeg';
 import type { AskToPay } from './ask-to-pay';
 import type { FileActions, StageAttachment } from './bring-files';
 import type { createAttaching } from './composer-attachments';
@@ -80,7 +80,7 @@ export function createPicking({ store, desk }: ComposerEditor, attaching: Return
   };
 
   const jpegOf = async (file: PickedFile, kind: Ready['kind']): Promise<Ready> => {
-    const name = `${file.name.replace(/\.[^.]*$/, '') || `${kind === 'video' ? 'video' : 'photo'}-${now()}`}.jpg`;
+    const name = jpegName(file.name, `${kind === 'video' ? 'video' : 'photo'}-${now()}`);
     return { file: { ...(await smallJpeg(pickers, file)), name }, kind };
   };
   const checkOriginal = ({ size, mime }: PickedFile) => {

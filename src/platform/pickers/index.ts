@@ -48,6 +48,15 @@ async function tellingBack<T>(onBack: () => void = () => undefined, take: () => 
 }
 
 const asTheyAre: ImagePickerOptions = { mediaTypes: ['images', 'videos'], quality: 1, exif: false };
+const onlyPictures: ImagePickerOptions = { ...asTheyAre, mediaTypes: ['images'] };
+
+const fromLibraryOf = async (options: ImagePickerOptions, selectionLimit: number, onBack?: () => void) => {
+  const { launchImageLibraryAsync } = await images();
+  const { assets } = await tellingBack(onBack, () =>
+    launchImageLibraryAsync({ ...options, allowsMultipleSelection: true, selectionLimit, orderedSelection: true }),
+  );
+  return (assets ?? []).map(fromLibrary);
+};
 
 /** The system keeps one result, of the time before this start. */
 let hasAsked = false;
@@ -56,17 +65,12 @@ export const pickers: Pickers = {
   async prepare() {
     await Promise.all([images(), import('expo-image-manipulator'), import('expo-document-picker')]);
   },
-  async library(selectionLimit, onBack) {
-    const { launchImageLibraryAsync } = await images();
-    const { assets } = await tellingBack(onBack, () =>
-      launchImageLibraryAsync({ ...asTheyAre, allowsMultipleSelection: true, selectionLimit, orderedSelection: true }),
-    );
-    return (assets ?? []).map(fromLibrary);
-  },
+  library: (limit, onBack) => fromLibraryOf(asTheyAre, limit, onBack),
+  pictures: (limit) => fromLibraryOf(onlyPictures, limit),
   async camera(onBack) {
     const { launchCameraAsync, requestCameraPermissionsAsync } = await images();
     if (!(await requestCameraPermissionsAsync()).granted) return 'refused';
-    const { assets } = await tellingBack(onBack, () => launchCameraAsync({ ...asTheyAre, mediaTypes: ['images'] }));
+    const { assets } = await tellingBack(onBack, () => launchCameraAsync(onlyPictures));
     return assets?.[0] === undefined ? null : fromLibrary(assets[0]);
   },
   async document(onBack) {

@@ -75,13 +75,16 @@ async function drawn(source: CanvasImageSource, { width, height }: { width: numb
   return picked(await canvas.convertToBlob({ type: 'image/jpeg', quality }), name, { width, height });
 }
 
+const fromLibrary = async (accept: string, limit: number, onBack?: () => void) => {
+  const files = await choose({ accept, multiple: true });
+  onBack?.();
+  return Promise.all(files.slice(0, limit).map(read));
+};
+
 export const pickers: Pickers = {
   prepare: () => Promise.resolve(),
-  async library(limit, onBack) {
-    const files = await choose({ accept: 'image/*,video/*', multiple: true });
-    onBack?.();
-    return Promise.all(files.slice(0, limit).map(read));
-  },
+  library: (limit, onBack) => fromLibrary('image/*,video/*', limit, onBack),
+  pictures: (limit) => fromLibrary('image/*', limit),
   async camera(onBack) {
     const [photo] = await choose({ accept: 'image/*', capture: true });
     onBack?.();

@@ -25,6 +25,7 @@ export function createMemoryPickers(files: Files, { jpegBytes = 1000 } = {}) {
   const pickers: Pickers = {
     prepare: () => Promise.resolve(),
     library: (_, onBack) => several(onBack),
+    pictures: next,
     camera: one,
     document: one,
     lost: next,

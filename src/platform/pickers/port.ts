@@ -29,6 +29,8 @@ export interface Pickers {
   prepare(): Promise<void>;
   /** Pictures and videos, as they are. */
   library(limit: number, onBack?: () => void): Promise<readonly PickedFile[]>;
+  /** Pictures only. */
+  pictures(limit: number): Promise<readonly PickedFile[]>;
   /** "refused" when the user does not let the app use the camera. */
   camera(onBack?: () => void): Promise<PickedFile | 'refused' | null>;
   document(onBack?: () => void): Promise<PickedFile | null>;

@@ -10,6 +10,9 @@ const TRIES = [
   { longEdge: 1024, quality: 0.45 },
 ] as const;
 
+/** `otherwise`: how one is called that has no name. */
+export const jpegName = (name: string, otherwise: string): string => `${name.replace(/\.[^.]*$/, '') || otherwise}.jpg`;
+
 /** The first of up to four pictures that is small enough, else the smallest. Each is made from the original. */
 export async function smallJpeg(pickers: Pick<Pickers, 'toJpeg' | 'discard'>, picture: PickedFile): Promise<PickedFile> {
   let best: PickedFile | undefined;

@@ -45,7 +45,7 @@ const answers: readonly (readonly [button: string, answer: RegExp])[] = [
   ['数据版本', /"version": 2/],
   ['当前会话', /"session"/],
   ['请助手做事', /"clientRequestId": "cr_app_/],
-  ['选图片', /"stagingRef": "staging:.*"thumbDataUrl"/s],
+  ['选图片', /"name": "photo.jpg",\s*"mime": "image\/jpeg",\s*"dataBase64"/],
   ['拍照', /"dataBase64"/],
   ['选文件', /"stagingRef"/],
   ['开始录音', /"ok": true/],
@@ -72,10 +72,9 @@ export async function playPages(say: (line: string) => void): Promise<void> {
   const { phone, clock, kept, world } = await connectedPhone();
   const echo = await showApp(phone, clock, 'echo');
   const reply = () => String(echo.run('document.getElementById("reply").textContent'));
-  const sizes = { 选图片: 60_000 } as Readonly<Record<string, number>>;
   for (const [button, answer] of answers) {
     echo.run('document.getElementById("reply").textContent = ""');
-    phone.hands.taken.splice(0, 1, [{ bytes: new Uint8Array(sizes[button] ?? 100).fill(7) }]);
+    phone.hands.taken.splice(0, 1, [{ bytes: new Uint8Array(100).fill(7) }]);
     echo.press(button);
     for (let waited = 0; reply() === '' && waited < 12_000; waited += 100) await clock.advance(100);
     match(reply(), answer, button);

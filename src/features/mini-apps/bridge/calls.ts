@@ -6,6 +6,7 @@ import { decodeBase64, encodeBase64 } from '../../../../shared/mobile-net-core/b
 import type { Clipboard } from '../../../platform/clipboard/port';
 import type { Links } from '../../../platform/links/port';
 import type { PickedFile, Pickers } from '../../../platform/pickers/port';
+import { jpegName, smallJpeg } from '../../../platform/pickers/small-jpeg';
 import type { HandedFile, Sharing } from '../../../platform/sharing/port';
 import type { SelectionEntry } from '../../../platform/web-page/port';
 import type { AppData } from '../../control-plane/storage/app-data';
@@ -29,6 +30,8 @@ export interface Answering {
   readonly links: Links;
   readonly clipboard: Clipboard;
   readonly sharing: Sharing;
+  /** Milliseconds. */
+  readonly now: () => number;
   /** False when the phone has no such app. */
   readonly openApp: (id: string, intent?: Intent) => Promise<boolean>;
   readonly appLinks: {
@@ -60,7 +63,7 @@ const INLINE_BYTES = 48 * KIBIBYTE;
 const LONGEST_TEXT = KIBIBYTE * KIBIBYTE;
 const MOST_ENTRIES = 6;
 const MOST_SHARED = 20 * KIBIBYTE * KIBIBYTE;
-const THUMBNAIL = { longEdge: 320, quality: 0.6 };
+const THUMBNAIL = { longEdge: 256, quality: 0.6 };
 
 const DAEMON_PATHS: readonly unknown[] = [
   'agent/send',
@@ -127,6 +130,17 @@ async function thumbnailOf(pickers: Pickers, picture: PickedFile): Promise<JsonR
     return bytes.length > INLINE_BYTES ? {} : { thumbDataUrl: `data:image/jpeg;base64,${encodeBase64(bytes)}` };
   } catch {
     return {};
+  }
+}
+
+/** As any page can show them, and one after another: a phone has no room for several large ones at once. */
+async function jpegsOf({ pickers, now }: Answering, taken: readonly PickedFile[]): Promise<readonly PickedFile[]> {
+  const jpegs: PickedFile[] = [];
+  try {
+    for (const picture of taken) jpegs.push({ ...(await smallJpeg(pickers, picture)), name: jpegName(picture.name, `photo-${now()}`) });
+    return jpegs;
+  } finally {
+    for (const picture of taken) await pickers.discard(picture);
   }
 }
 
@@ -206,9 +220,9 @@ export const calls: ReadonlyMap<string, AnyCall> = new Map(
         const photo = isPhoto ? await who.pickers.camera() : null;
         const picked = isPhoto
           ? [photo].flatMap((one) => (one === null || one === 'refused' ? [] : one))
-          : await who.pickers.library(MOST_PICTURES);
+          : await who.pickers.pictures(MOST_PICTURES);
         demand(picked.length > 0, 'picker_canceled');
-        return { files: await Promise.all(picked.map((one) => handOver(who, one))) };
+        return { files: await Promise.all((await jpegsOf(who, picked)).map((one) => handOver(who, one))) };
       },
     }),
     pickFile: call({

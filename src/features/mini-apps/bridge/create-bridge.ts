@@ -42,6 +42,7 @@ export function createBridge(core: Core, ask: BehindBridge, app: CallingApp): Br
     links,
     clipboard,
     sharing,
+    now: core.clock.wall,
     openApp,
     appLinks: {
       open: ask.appLinks.openAppLink,

@@ -37,7 +37,12 @@ function openBridge(capabilities: readonly string[], answer: (name: string, args
     takeMail: () => Promise.resolve([{ id: '1', intent: { type: 'greeting' } }]),
   };
   const services = ['computer', 'files', 'data', 'recorder', 'pickers', 'links', 'clipboard', 'sharing', 'appLinks'];
-  const who = { app, openApp: () => Promise.resolve(false), ...Object.fromEntries(services.map((name) => [name, noting(name)])) };
+  const who = {
+    app,
+    openApp: () => Promise.resolve(false),
+    now: () => 5,
+    ...Object.fromEntries(services.map((name) => [name, noting(name)])),
+  };
   const dispatch = createDispatch(openCore().core, who as unknown as Answering);
   return {
     reached,
@@ -181,6 +186,27 @@ it('comes before its user only while it is in front: else nobody could leave it'
   for (const [method, params] of calls) expect(await ask(method, params)).toEqual({ ok: false, code: 'bad_state' });
   expect(reached).toEqual([]);
   expect(await ask('storageGet', { key: 'a' })).toEqual({ ok: true, value: null });
+});
+
+it('hands pictures over as small JPEGs, those that are still large by way of the computer', async () => {
+  const picture = (name: string, size: number) => ({ uri: name, name, mime: 'image/heic', size, width: 4000, height: 3000 });
+  const { ask, reached } = openBridge(ALL, (name, [file, options]) => {
+    const { size = 0, uri = '' } = fieldsOf(file) as { readonly size?: number; readonly uri?: string };
+    const { longEdge } = fieldsOf(options);
+    if (name === 'pickers.pictures') return [picture('海.边.HEIC', 9_000_000), picture('', 90_000)];
+    if (name === 'pickers.toJpeg') return { uri: `${uri}*`, mime: 'image/jpeg', size: longEdge === 256 ? 3 : Math.round(size / 60) };
+    if (name === 'pickers.bytes') return new Uint8Array(3);
+    return name === 'files.stage' ? { stagingRef: 'staging:1', name: fieldsOf(file)['name'] } : null;
+  });
+  expect(await ask('pickImage')).toEqual({
+    ok: true,
+    files: [
+      { stagingRef: 'staging:1', name: '海.边.jpg', thumbDataUrl: 'data:image/jpeg;base64,AAAA' },
+      { name: 'photo-5.jpg', mime: 'image/jpeg', dataBase64: 'AAAA' },
+    ],
+  });
+  const discarded = reached.flatMap(([name, file]) => (name === 'pickers.discard' ? [fieldsOf(file)['uri']] : []));
+  expect(new Set(discarded)).toEqual(new Set(['海.边.HEIC', '', '海.边.HEIC*', '*', '海.边.HEIC**']));
 });
 
 it('does a few hundred things at once for an app, and no more', async () => {
