@@ -31,7 +31,7 @@ it('sends a photo that was picked, and shows it in its message', async () => {
   await send(page, '照着改');
   const shown = button(page, '灯笼.jpg，短按查看大图，长按保存或分享');
   await expect.poll(() => shown.count()).toBe(1);
-  await page.getByText('灯笼.jpg', { exact: true }).waitFor();
+  await page.getByText('灯笼.jpg', { exact: true }).filter({ visible: true }).waitFor();
 });
 
 it('shows, enlarges and saves what an answer draws, also after a start that finds no road yet', async () => {
