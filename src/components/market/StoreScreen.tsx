@@ -5,7 +5,7 @@ import { isAbort } from '../../../lib/coded-error';
 import type { MarketItem } from '../../features/control-plane/clients/model/mini-app-records';
 import { resolveTransportCapabilities } from '../../features/control-plane/connection/model/transport-capabilities';
 import { failureText } from '../../features/control-plane/core/failure-text';
-import { onceEach } from '../../features/market/model/store-card';
+import { flattenDiscover } from '../../features/market/model/store-card';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { useRead } from '../page-work/use-read';
@@ -119,8 +119,7 @@ function useMarket(query: string) {
   useAppsInStep(inFront);
   const { data, error, loading, again } = useRead<Found>(async () => {
     if (query !== '') return { query, rows: (await ask((calls) => calls.marketSearch(query))).results };
-    const { featured, fresh, monthly } = await ask((calls) => calls.marketDiscover());
-    return { query, rows: onceEach([...featured, ...fresh, ...monthly]) };
+    return { query, rows: flattenDiscover(await ask((calls) => calls.marketDiscover())) };
   }, false);
   const begin = useEffectEvent(() => void again());
   useEffect(() => {
