@@ -51,8 +51,9 @@ it('reads the ticket of a link or a bare one', () => {
 it('takes one code of the many that the camera tells of, and signs in when the user agrees', async () => {
   const { login, asked, seen } = open();
   await login.scan('https://orvo.example/');
+  const scans = ['ticket_1', 'ticket_1', 'ticket_2'].map((code) => login.scan(code));
   expect(seen()[1]).toContain('不是 Orvo 登录二维码');
-  await Promise.all([login.scan('ticket_1'), login.scan('ticket_1'), login.scan('ticket_2')]);
+  await Promise.all(scans);
   expect([seen(), login.state.getState().ticket]).toEqual([['confirm', '', false], { id: 'ticket_1', pcName: 'Studio', scannedAt: 0 }]);
   await Promise.all([login.confirm(), login.confirm()]);
   expect([asked, seen()]).toEqual([

@@ -71,13 +71,13 @@ export function createQrLogin({ client, read }: QrLoginParts): QrLogin {
       if (id === null) fail(texts.notACode);
       else if (runtimeConfig.accountBaseUrl === '') fail(signInTexts.problems.service);
       else {
+        // What is said stays until the answer: a code that is refused is scanned again and again, and the words would blink.
         locked = true;
-        set({ alert: null });
         try {
           const { deviceName } = await ensureQrDeviceIdentity();
           const { pcName, scannedAt } = await client().scanQrTicket(runtimeConfig.accountBaseUrl, id, deviceName);
           const ticket = { id, pcName: trimmedOf(pcName) || texts.computer, scannedAt: numberOr(scannedAt, 0) };
-          set({ phase: 'confirm', ticket });
+          set({ phase: 'confirm', ticket, alert: null });
         } catch (error) {
           locked = false;
           refuse(error, texts.scannedTooOften, texts.notScanned);
