@@ -5,6 +5,7 @@ import type { Player, Scribe } from './scribe';
 import type { AskStep, ChooseStep, Pause } from './step';
 
 const DONE = '✔ Done selecting';
+const SKIPPED = '用户跳过了这个问题';
 /** Phones send the form themselves when the time is up; without a phone the engine does. */
 const GRACE_MS = 3000;
 
@@ -12,10 +13,9 @@ export function* askForm({ ask, timeout }: AskStep, { pen, interactions }: Playe
   const toolCallId = yield* scribe.call('ask', ask[0]?.question ?? '', { questions: ask });
   const request = interactions.requestAnswer(pen.read().id, toolCallId, ask, timeout);
   const answer = yield { request, ...(timeout === undefined ? {} : { patience: timeout + GRACE_MS }) };
-  pen.endTool(
-    toolCallId,
-    answer === null ? { status: 'error', error: '用户跳过了这个问题' } : { status: 'success', result: askResult(ask, answer) },
-  );
+  // Plain questions are told as they were left, with nothing chosen. The fields of a form always hold something.
+  const isLeft = answer === null && ask.some(({ control }) => control !== undefined);
+  pen.endTool(toolCallId, isLeft ? { status: 'error', error: SKIPPED } : { status: 'success', result: askResult(ask, answer) });
 }
 
 const chosenIn = (answer: unknown): readonly string[] => (isText(answer) ? [answer] : listOf(answer).filter(isText));
@@ -45,5 +45,5 @@ export function* choose(step: ChooseStep, { pen, interactions }: Player, scribe:
   } while (several && answer !== null && !given.includes(DONE));
   yield { ms: 150 };
   const result = [...selected].join('、');
-  pen.endTool(toolCallId, answer === null ? { status: 'error', error: '用户跳过了这个问题' } : { status: 'success', result });
+  pen.endTool(toolCallId, answer === null ? { status: 'error', error: SKIPPED } : { status: 'success', result });
 }
