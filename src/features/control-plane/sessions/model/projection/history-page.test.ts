@@ -90,6 +90,7 @@ it('shows once what the phone heard live and reads again, and nothing less', () 
     ['notice.message', { content: 'saved' }, 100],
     ['notice.message', { content: 'saved' }, 200],
     ['notice.message', done, 300],
+    ['compaction.end', { fenn: { compactionId: 'c', tokensBefore: 9, tokensAfter: 4 } }, 400],
     ['session.error', { message: 'no' }, 90_000],
     ['notice.message', { content: 'saved' }, 90_300],
   ] as const;
@@ -99,9 +100,10 @@ it('shows once what the phone heard live and reads again, and nothing less', () 
     { id: 'y', ts: 200, content: 'saved' },
     { id: 'z', ts: 300, ...done },
   ];
+  const compactions = [{ id: 'c', ts: 400, tokensBefore: 9 }];
   for (const page of [
-    { notices, view: view(1, false, failed) },
-    { notices, messages: [failed] },
+    { notices, compactions, view: view(1, false, failed) },
+    { notices, compactions, messages: [failed] },
   ]) {
     const isLive = 'view' in page;
     const heard = live.reduce(
@@ -109,8 +111,9 @@ it('shows once what the phone heard live and reads again, and nothing less', () 
       isLive ? createLiveProjection() : createProjectorState(),
     );
     const read = applyHistoryPage(heard, page, NOW);
-    const shown = ['a', 'err_message_a', 'nt_x', 'nt_y', 'nt_z', ...(isLive ? ['nt_5'] : [])];
+    const shown = ['a', 'err_message_a', 'nt_x', 'nt_y', 'nt_z', 'cp_c', ...(isLive ? ['nt_6'] : [])];
     expect(order(read)).toEqual(shown);
+    expect(read.markers.get('cp_c')).toMatchObject({ fromTokens: 9, toTokens: 4 });
     expect(order(applyHistoryPage(read, page, NOW))).toEqual(shown);
   }
 });

@@ -116,8 +116,9 @@ function applyLegacyPage(projection: SessionProjection, page: SessionPage, now: 
       projection.streaming.has(message.id) ? longerText(message, projection.messages.get(message.id)) : message,
     ]),
   );
-  const errors = new Map([...projection.markers].filter(([, { kind }]) => kind === 'error'));
-  const markers = joinMarkers(errors, historyMarkers(page, page.messages));
+  const history = historyMarkers(page, page.messages);
+  const kept = new Map([...projection.markers].filter(([id, { kind }]) => kind === 'error' || (kind === 'compact' && history.has(id))));
+  const markers = joinMarkers(kept, history);
   const optimistic = projection.optimistic.map((bubble) => bindBubble(bubble, page.messages));
   const timeline = optimistic
     .filter(({ placed, boundMessageId }) => placed === true && !messages.has(boundMessageId ?? ''))

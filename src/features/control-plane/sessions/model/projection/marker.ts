@@ -155,10 +155,15 @@ function isSameNews(told: Marker, known: Marker): boolean {
   return told.kind === 'job' && known.kind === 'job' && sameFact([told.jobs, told.segments], [known.jobs, known.segments]);
 }
 
+/** A history does not say what a compaction has left: whoever heard of it knows. */
+const withRest = (known: Marker, heard: Marker | undefined): Marker =>
+  known.kind === 'compact' && known.toTokens === 0 && heard?.kind === 'compact' ? { ...known, toTokens: heard.toTokens } : known;
+
 /** The markers with those that a page of history brings. What an event has told of already shows once, under the name of the history. */
 export function joinMarkers(own: ReadonlyMap<string, Marker>, history: ReadonlyMap<string, Marker>): ReadonlyMap<string, Marker> {
   const joined = new Map(own);
-  for (const [id, marker] of history) {
+  for (const [id, known] of history) {
+    const marker = withRest(known, own.get(id));
     const told = own.has(id) ? undefined : [...own.values()].find((other) => joined.has(other.id) && isSameNews(other, marker));
     if (told !== undefined) joined.delete(told.id);
     const isUntold = own.get(id)?.isUntold ?? (!own.has(id) && told === undefined);
