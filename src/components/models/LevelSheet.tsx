@@ -31,7 +31,8 @@ export function LevelSheet({ model, chosen, onClose, onChoose }: LevelSheetProps
         <Text tone="quiet">{isAwaited ? texts.preparingLevels : texts.thinkingUnsure}</Text>
       ) : (
         HOME_THINKING_LEVELS.filter((level) => level === 'off' || known.includes(level)).map((level) => (
-          <Level key={level} level={level} chosen={level === chosen} onChoose={onChoose} />
+          // A level that this model does not have counts for none.
+          <Level key={level} level={level} chosen={level === (known.includes(chosen) ? chosen : 'off')} onChoose={onChoose} />
         ))
       )}
     </SheetModal>

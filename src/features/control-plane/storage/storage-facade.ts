@@ -42,7 +42,7 @@ export function createStorageFacade({ secureStore, contentCache, files, clock }:
     ...createChatDefaults(secureStore),
     ...createConnectionRecords(store, clock),
     ...createPendingInvite(store),
-    ...createSpeedRecords(store),
+    ...createSpeedRecords(appData('orvo-host', '')),
     ...createOutboxStore(store, contentCache.takeTurn),
     ...createAppShelf({ store, clock }),
     ...createAppPageStateStorage({ files, clock }),
