@@ -24,3 +24,21 @@ it('reads again what could not be read when the app was opened', async () => {
   await shown().toBe('string');
   phone.host.dispose();
 });
+
+it('knows a private app without a network, also if the market said so while it was still on its way to the phone', async () => {
+  const { phone, world, clock } = await connectedPhone();
+  const appViews = phone.deps.appViews.getState;
+  const access = () => phone.state().openAppOf('echo')?.facts.getState().access.status;
+  const data = { allowed: true, visibility: 'private', listed: true };
+  world.faults.add({ door: 'market', answer: { status: 200, body: JSON.stringify({ ok: true, data }) } });
+  world.faults.add({ path: '/bundle', delayMs: 2000 });
+  appViews().open('echo');
+  await clock.advance(5000);
+  expect(access()).toBe('allowed');
+  world.faults.add({ door: 'market', lose: 'request' });
+  appViews().close();
+  appViews().open('echo');
+  await clock.advance(6000);
+  expect(access()).toBe('refused');
+  phone.host.dispose();
+});

@@ -15,7 +15,7 @@ import { createAppRoad } from './app-road';
 import { type BehindBridge, createBridge } from './bridge/create-bridge';
 import type { AppKnown } from './model/app-screen';
 import { wordsOfFailure } from './model/failure-words';
-import { appOfRecord, isOutdated } from './model/package-record';
+import { appOfRecord, isOutdated, type PackageRecord } from './model/package-record';
 import type { InstalledPackage } from './packages';
 
 /** What is drawn of an open app. */
@@ -89,6 +89,8 @@ export function createOpenApp(core: Core, ask: Neighbours, id: string): OpenApp 
 
   let page: AppPage | undefined;
   let installed: InstalledPackage | null = null;
+  /** What the market has said of it last. */
+  let listed: PackageRecord['visibility'];
   const end = new AbortController();
   const isOver = () => end.signal.aborted;
   /** Ends when the computer no longer has the app. Should it come back, that is another life. */
@@ -124,8 +126,16 @@ export function createOpenApp(core: Core, ask: Neighbours, id: string): OpenApp 
     if (before !== null && (before.source !== about.source || before.stage !== about.stage) && isSeen()) void access.check();
   };
 
+  /** The market may answer while the package is still on its way. */
+  const keepListed = () => {
+    if (installed === null || listed === undefined || installed.record.visibility === listed) return;
+    installed = { ...installed, record: { ...installed.record, visibility: listed } };
+    ask.packages.amend(id, { visibility: listed }).catch(() => undefined);
+  };
+
   const show = async (next: InstalledPackage, about: ExtItem) => {
     installed = next;
+    keepListed();
     note({ isGone: false });
     meet(about);
     const origin = await page?.open(next, () => known().about ?? about);
@@ -267,11 +277,10 @@ export function createOpenApp(core: Core, ask: Neighbours, id: string): OpenApp 
       await untilMet();
       return known().about;
     },
-    visibility: () => installed?.record.visibility,
+    visibility: () => listed ?? installed?.record.visibility,
     onListed(visibility) {
-      if (installed === null || installed.record.visibility === visibility) return;
-      installed = { ...installed, record: { ...installed.record, visibility } };
-      ask.packages.amend(id, { visibility }).catch(() => undefined);
+      listed = visibility;
+      keepListed();
     },
     tell(told) {
       note({ access: told });
