@@ -19,7 +19,8 @@ const zh = {
 };
 
 const en: typeof zh = {
-  section: 'Connection',
+  // The page's titles are in one language.
+  section: zh.section,
   spoken: zh.spoken,
   report: {
     title: 'Connection quality reporting',
