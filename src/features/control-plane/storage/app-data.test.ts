@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest';
+import { parseJson } from '../../../../lib/json';
 import { createMemoryFiles } from '../../../platform/files/memory';
 import { createAppData } from './app-data';
 
@@ -24,9 +25,13 @@ describe('what an app keeps on the phone', () => {
   });
 
   it('keeps what came from a computer apart from other accounts and computers', async () => {
-    const { appData, forgetAppCaches } = createAppData(createMemoryFiles());
+    const files = createMemoryFiles();
+    const { appData, forgetAppCaches } = createAppData(files);
     const key = '__orvo_cache_v1.list';
     await appData('tea', 'mine').set(key, 'secret');
+    const [name = ''] = files.list(`${root(files)}sdk-cache-v1/`);
+    const record = { version: 1, owner: 'mine', pluginId: 'tea', key: 'list', value: 'secret' };
+    expect(parseJson(files.readText(`${root(files)}sdk-cache-v1/${name}`))).toEqual({ list: JSON.stringify(record) });
     await appData('tea', 'mine').set('list', 'plain');
     const other = appData('tea', 'hers');
     expect([await other.get(key), await other.get('list'), await appData('tea', 'mine').keys()]).toEqual([null, 'plain', [key, 'list']]);

@@ -1,7 +1,7 @@
 // Small texts that mini apps keep on the phone, under keys of their own. Each file has one store for the whole life of the process:
 // two would each remember their own, and the later write would wipe the earlier one.
 import { abortError, tellUser } from '../../../../lib/coded-error';
-import { isRecord, isText, parseJson } from '../../../../lib/json';
+import { fieldsOf, isRecord, isText, parseJson, textOr } from '../../../../lib/json';
 import { sha256HexOfText } from '../../../../lib/sha256';
 import { loadStateFile, saveStateFile } from '../../../../lib/state-file';
 import { utf8ByteLength } from '../../../../lib/utf8';
@@ -137,6 +137,25 @@ function createStore(files: Files, directory: string, name: string): Store {
   };
 }
 
+/** Each value says for which app it was loaded, and for whom; whatever else is found there counts for nothing. */
+function asLoaded(store: () => Store, owner: string, pluginId: string): AppData {
+  const get = async (key: string) => {
+    const record = fieldsOf(parseJson(await store().get(key)));
+    const isOwn = record['version'] === 1 && record['owner'] === owner && record['pluginId'] === pluginId && record['key'] === key;
+    return isOwn ? textOr(record['value'], null) : null;
+  };
+  return {
+    get,
+    set: (key, value) => store().set(key, JSON.stringify({ version: 1, owner, pluginId, key, value })),
+    delete: (key) => store().delete(key),
+    async keys() {
+      const keys = await store().keys();
+      const values = await Promise.all(keys.map(get));
+      return keys.filter((_, at) => values[at] !== null);
+    },
+  };
+}
+
 export function createAppData(files: Files) {
   const root = `${files.documentDirectory}app-storage/`;
   const caches = `${root}sdk-cache-v1/`;
@@ -153,9 +172,8 @@ export function createAppData(files: Files) {
       const own = storeAt(root, `${encodeURIComponent(appId)}.json`);
       const cacheName = `${sha256HexOfText(JSON.stringify([appId, owner]))}.json`;
       /** Another one each time the caches have been forgotten. */
-      const cache = () => storeAt(caches, cacheName);
-      const placed = (key: string): readonly [AppData, string] =>
-        key.startsWith(CACHED) ? [cache(), key.slice(CACHED.length)] : [own, key];
+      const cache = asLoaded(() => storeAt(caches, cacheName), owner, appId);
+      const placed = (key: string): readonly [AppData, string] => (key.startsWith(CACHED) ? [cache, key.slice(CACHED.length)] : [own, key]);
       return {
         async get(key) {
           const [store, name] = placed(key);
@@ -170,7 +188,7 @@ export function createAppData(files: Files) {
           await store.delete(name);
         },
         async keys() {
-          const [mine, cached] = await Promise.all([own.keys(), cache().keys()]);
+          const [mine, cached] = await Promise.all([own.keys(), cache.keys()]);
           return [...mine, ...cached.map((key) => CACHED + key)].sort();
         },
       };
