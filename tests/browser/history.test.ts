@@ -1,10 +1,15 @@
 import { expect, it } from 'vitest';
-import { openAtHome } from './app';
+import { here, openAtHome } from './app';
 
 it('finds an earlier session, renames it and opens it, though the phone has kept nothing of it', async () => {
   const page = await openAtHome();
   // The second tap of a double tap falls beside the drawer.
   await page.getByRole('button', { name: '打开历史会话抽屉' }).dblclick();
+  // Nothing of the drawer lies over what it has to tell.
+  here().world.faults.add({ path: '/workspace/meta', answer: { status: 502 }, times: 1 });
+  await page.getByRole('button', { name: /^工作区 lantern-shop/ }).click();
+  await page.getByText('操作失败').click();
+  await page.getByRole('button', { name: '关闭', exact: true }).click();
   await page.getByRole('textbox', { name: '搜索历史会话…' }).fill('海拔');
   await page.getByRole('tab', { name: '按工作区' }).waitFor({ state: 'detached' });
   // The finger that has opened the menu is lifted above it.

@@ -89,5 +89,6 @@ export function StatusHost({ modal = false, active = true, depth = 0 }: StatusHo
 }
 
 const useStyles = makeStyles(() => ({
-  host: { position: 'absolute', left: 0, right: 0, alignItems: 'center', pointerEvents: 'box-none' },
+  // Also over a panel that is drawn above what closes it.
+  host: { position: 'absolute', zIndex: 2, left: 0, right: 0, alignItems: 'center', pointerEvents: 'box-none' },
 }));
