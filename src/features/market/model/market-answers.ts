@@ -1,14 +1,5 @@
 // What the market says of one app's reviews and its source. Strangers have written all of it.
-import { codedError, tellUser } from '../../../../lib/coded-error';
-import { fieldsOf, isText, type JsonRecord, listOf, textOr } from '../../../../lib/json';
-
-/** The fields of an answer, unless it says no. */
-function granted(reply: unknown): JsonRecord {
-  const fields = fieldsOf(reply);
-  if (fields['ok'] !== false) return fields;
-  const why = textOr(fields['error'], '');
-  throw why === '' ? codedError('market_refused') : tellUser(why);
-}
+import { fieldsOf, isText, listOf, textOr } from '../../../../lib/json';
 
 interface Review {
   readonly score: number;
@@ -16,7 +7,7 @@ interface Review {
 }
 
 export const readReviews = (reply: unknown): readonly Review[] =>
-  listOf(fieldsOf(granted(reply)['data'])['items']).map((item) => {
+  listOf(fieldsOf(fieldsOf(reply)['data'])['items']).map((item) => {
     const { score, comment } = fieldsOf(item);
     return { score: Math.min(5, Math.max(0, Math.round(Number(score)) || 0)), comment: textOr(comment, '') };
   });
@@ -32,7 +23,7 @@ export type Source =
   | { readonly kind: 'file'; readonly path: string; readonly content: string; readonly truncated: boolean };
 
 export function readSource(reply: unknown): Source {
-  const { kind, path, content, truncated, items, hasMore } = granted(reply);
+  const { kind, path, content, truncated, items, hasMore } = fieldsOf(reply);
   if (kind === 'file') return { kind, path: textOr(path, ''), content: textOr(content, ''), truncated: truncated === true };
   const entries = listOf(items).flatMap((item) => {
     const { name, path: place, directory } = fieldsOf(item);

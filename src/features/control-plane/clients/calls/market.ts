@@ -1,15 +1,22 @@
 // The market of mini apps, as the computer relays it.
 import { tellUser } from '../../../../../lib/coded-error';
-import { fieldsOf, numberOr, present, textOr } from '../../../../../lib/json';
+import { fieldsOf, type JsonRecord, numberOr, present, textOr } from '../../../../../lib/json';
 import { mapMarketItem, mapMarketItems } from '../model/mini-app-records';
 import { engineCalls, LONG_CALL_MS } from './engine-caller';
 
 /** For what is only shown: without a direct road it fails at once, and is asked again when there is one. */
 const atOnce = { skipDirectWait: true };
 
+/** A market that says no, or that the computer cannot reach: it would look like an empty one. */
+function granted(reply: unknown): JsonRecord {
+  const fields = fieldsOf(reply);
+  if (fields['ok'] === false) throw tellUser(textOr(fields['error'], '') || '应用市场暂不可用');
+  return fields;
+}
+
 export const marketCalls = engineCalls({
   async marketSearch(pc, q: string) {
-    const { query, total, results } = fieldsOf(await pc.direct('pcRuntimeClient.marketSearch', { q }, undefined, atOnce));
+    const { query, total, results } = granted(await pc.direct('pcRuntimeClient.marketSearch', { q }, undefined, atOnce));
     return { query: textOr(query, q), total: numberOr(total, 0), results: mapMarketItems(results) };
   },
   async marketDetail(pc, id: string) {
@@ -19,7 +26,7 @@ export const marketCalls = engineCalls({
     return item;
   },
   async marketDiscover(pc) {
-    const { ok, data } = fieldsOf(await pc.direct('pcRuntimeClient.marketDiscover', {}, undefined, atOnce));
+    const { ok, data } = granted(await pc.direct('pcRuntimeClient.marketDiscover', {}, undefined, atOnce));
     const { featured, fresh, monthly } = fieldsOf(data);
     return { ok: ok === true, featured: mapMarketItems(featured), fresh: mapMarketItems(fresh), monthly: mapMarketItems(monthly) };
   },
@@ -45,9 +52,9 @@ export const marketCalls = engineCalls({
       source: textOr(source, ''),
     };
   },
-  browseAppSource: (pc, id: string, path = '', offset = 0) =>
-    pc.direct('pcRuntimeClient.browseAppSource', { id, path, offset }, undefined, atOnce),
-  appReviews: (pc, id: string) => pc.direct('pcRuntimeClient.appReviews', { id }, undefined, atOnce),
+  browseAppSource: async (pc, id: string, path = '', offset = 0) =>
+    granted(await pc.direct('pcRuntimeClient.browseAppSource', { id, path, offset }, undefined, atOnce)),
+  appReviews: async (pc, id: string) => granted(await pc.direct('pcRuntimeClient.appReviews', { id }, undefined, atOnce)),
   async submitAppReview(pc, id: string, score: number, comment: string) {
     const { ok, error } = fieldsOf(await pc.direct('pcRuntimeClient.submitAppReview', { id }, { score, comment }));
     return { ok: ok === true, error: textOr(error, '') };
