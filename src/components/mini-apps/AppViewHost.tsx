@@ -1,5 +1,4 @@
-import { useEffect } from 'react';
-import { Keyboard, StyleSheet, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { LINK_METRICS_VIEW } from '../../features/app-shell/app-view-pool';
 import { useAppViews } from '../shell/app-core';
 import { outOfReach } from '../shell/out-of-reach';
@@ -10,10 +9,6 @@ export default function AppViewHost() {
   const generation = useAppViews((pool) => pool.generation);
   const activeId = useAppViews((pool) => pool.activeId);
   const order = useAppViews((pool) => pool.order);
-  // Whoever was writing on the page below has its keyboard above the app otherwise.
-  useEffect(() => {
-    if (activeId !== null) Keyboard.dismiss();
-  }, [activeId]);
   // Always in the same order: a frame that moves in the document begins anew.
   const ids = order.filter((id) => id !== LINK_METRICS_VIEW).sort();
   return ids.map((id) => {

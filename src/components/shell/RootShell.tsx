@@ -1,6 +1,6 @@
 import { DarkTheme, DefaultTheme, router, Stack, ThemeProvider, usePathname } from 'expo-router';
 import { useEffect, useMemo, useRef, type ReactNode } from 'react';
-import { StatusBar, View } from 'react-native';
+import { Keyboard, StatusBar, View } from 'react-native';
 import { LINK_METRICS_VIEW, type AppViews } from '../../features/app-shell/app-view-pool';
 import { incomingDestinations, prepareNativeNavigation } from '../../features/app-shell/native-destination';
 import { clock } from '../../platform/clock';
@@ -65,6 +65,10 @@ export function RootShell() {
   useStepAside(path);
   usePageColors();
   useEffect(preload, []);
+  // Whoever was writing on the page below would have the keyboard above the view.
+  useEffect(() => {
+    if (activeView !== null) Keyboard.dismiss();
+  }, [activeView]);
   return (
     <View {...touches} {...swipes} style={styles.root}>
       <NavigationTheme>
