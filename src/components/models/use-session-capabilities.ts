@@ -14,7 +14,7 @@ export function useSessionCapabilities(sessionId: string, model: ModelSelection 
   const [runtime, setRuntime] = useState<unknown>(null);
   const name = model === null ? null : `${model.providerId}/${model.modelId}`;
   useEffect(() => {
-    if (!isWanted || !canRead || name === null) return undefined;
+    if (!isWanted || !canRead) return undefined;
     const asked = new AbortController();
     read(sessionId, asked.signal).then(
       (reply) => {

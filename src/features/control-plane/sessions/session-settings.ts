@@ -4,7 +4,7 @@
 import { fieldsOf, type JsonRecord, nameOr, present } from '../../../../lib/json';
 import { makeUuid } from '../../../../lib/random';
 import { entryOf } from '../../../../lib/records';
-import { DEFAULT_REQUEST_TIMEOUT_MS } from '../../../../lib/request-budget';
+import { DEFAULT_REQUEST_TIMEOUT_MS, type RequestBudget } from '../../../../lib/request-budget';
 import { createKeyedQueue } from '../../../../lib/serial-queue';
 import type { ModelSelection } from '../../../../shared/agent-contract/mobile-sync/catalog';
 import type { ComputerCalls } from '../clients/computer';
@@ -17,7 +17,7 @@ interface SessionSettings {
   /** These end when the computer has said what holds now, and fail when it did not take the choice. */
   chooseSessionModel(id: string, model: ModelSelection): Promise<void>;
   chooseSessionThinking(id: string, level: string): Promise<void>;
-  /** What the computer says of the model that the session runs with, unchecked. */
+  /** What the computer says of the model that the session runs with, unchecked. Whoever does not know that model yet learns it, too. */
   readSessionCapabilities(id: string, signal: AbortSignal): Promise<unknown>;
 }
 
@@ -33,6 +33,12 @@ export function createSessionSettings({ read, deps }: Core, ask: Ask<'link' | 'c
   const writes = createKeyedQueue<string>();
   /** The last operation of each session under way: only that one may show what it reads. */
   const newest = new Map<string, string>();
+
+  const settingsOf = async (id: string, budget?: RequestBudget): Promise<Settings> => {
+    const { model, thinkingLevel } = fieldsOf(await ask.computer.read((calls) => calls.getAgentSessionDetail(id), budget));
+    return present({ model: parseSessionModelRef(model), thinkingLevel: nameOr(thinkingLevel, undefined) });
+  };
+  const isUnknown = (id: string) => entryOf(read().sessionModelById, id) === undefined;
 
   const change = async (
     id: string,
@@ -51,8 +57,7 @@ export function createSessionSettings({ read, deps }: Core, ask: Ask<'link' | 'c
     };
     const send = () => ask.computer.write((calls) => write(calls, operation), budget);
     const readBack = async () => {
-      const { model, thinkingLevel } = fieldsOf(await ask.computer.read((calls) => calls.getAgentSessionDetail(id), budget));
-      await show(present({ model: parseSessionModelRef(model), thinkingLevel: nameOr(thinkingLevel, undefined) }));
+      await show(await settingsOf(id, budget));
     };
     const apply = async () => {
       await send().catch((error: unknown) => {
@@ -78,6 +83,13 @@ export function createSessionSettings({ read, deps }: Core, ask: Ask<'link' | 'c
     chooseSessionModel: (id, model) => change(id, { model }, (calls, operation) => calls.setSessionModel(id, model, operation)),
     chooseSessionThinking: (id, thinkingLevel) =>
       change(id, { thinkingLevel }, (calls, operation) => calls.setSessionThinkingLevel(id, thinkingLevel, operation)),
-    readSessionCapabilities: (id, signal) => ask.computer.read((calls) => calls.getSessionRuntimeCapabilities(id, signal)),
+    async readSessionCapabilities(id, signal) {
+      if (isUnknown(id)) {
+        const settings = await settingsOf(id);
+        // The user may have chosen one meanwhile.
+        if (isUnknown(id)) await ask.conversations.noteSessionRuntime(id, settings);
+      }
+      return ask.computer.read((calls) => calls.getSessionRuntimeCapabilities(id, signal));
+    },
   };
 }
