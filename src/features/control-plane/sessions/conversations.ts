@@ -33,8 +33,10 @@ export function createConversations(
   const report = createReadReport(core);
   const saved = createSavedSessions(core, ask);
   const { keepList, ...lists } = createListReads(core, ask, report);
-  const older = createOlderPages(core, ask, saved);
   const again = createReadAgain(core, ask, (id) => refreshConversation(id));
+  const older = createOlderPages(core, ask, saved, (id) => {
+    again.noteRead(id, false);
+  });
   const refreshConversation = createPageReads(core, ask, { saved, keepList, report, onRead: again.noteRead, onPages: again.notePages });
   const copies = createSingleFlight<string>();
 

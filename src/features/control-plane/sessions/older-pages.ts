@@ -10,7 +10,8 @@ import { asMessagesPage, PAGE_SIZE } from './model/saved-page';
 import { directoryOf } from './model/state/conversation';
 import type { SavedSessions } from './saved-sessions';
 
-export function createOlderPages(core: Core, ask: Ask<'computer' | 'sync'>, saved: SavedSessions) {
+/** `onFailed`: the session has to be read again before it can go on. */
+export function createOlderPages(core: Core, ask: Ask<'computer' | 'sync'>, saved: SavedSessions, onFailed: (sessionId: string) => void) {
   const { clock, domains, read, submit, reading } = core;
   const { conversations, sessions, mobileSync } = domains;
   const running = new Map<string, Job>();
@@ -62,6 +63,7 @@ export function createOlderPages(core: Core, ask: Ask<'computer' | 'sync'>, save
       } catch {
         // No more are offered until the session is read again.
         await submit([sessions.publishSession(id, (known) => known && { ...known, historyCursor: null }, {}, isCurrent)]);
+        if (isCurrent()) onFailed(id);
         return false;
       } finally {
         // Also when another session was opened meanwhile.

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { troubles } from '../../../../sandbox/wire/troubles';
 import { connectedPhone } from '../../../../tests/whole-phone';
 
 it.each([
@@ -36,4 +37,15 @@ it('shows the sessions that were looked at last at once, and has let the others 
     await clock.advance(10);
   }
   expect(atOnce).toEqual(looked.slice(4, 19).toReversed());
+});
+
+it('has more to show again some seconds after a page of older messages was lost', async () => {
+  const { clock, phone, world, open } = await connectedPhone();
+  const { id = '' } = phone.state().conversations.find(({ title }) => title === '给灯笼写商品文案') ?? {};
+  await open(id);
+  world.faults.add(troubles.staleCursor());
+  const load = () => phone.answer(phone.state().loadOlderMessages(id));
+  expect([await load(), await load()]).toEqual([false, false]);
+  await clock.advance(20_000);
+  expect(await load()).toBe(true);
 });
