@@ -52,6 +52,9 @@ async function sendOverRelay({ say }: Stage) {
   deepEqual([told, inBox(), before - manners.left], [[], ['一.pdf', '二.pdf'], 1_500_000]);
   equal(world.heavyPool.money.bills(204_811).length, 1);
   say(`the line breaks: the allowance is given back, then the pool carries on (asked ${quotes.length} times)`);
+  // What is there already needs no allowance any more.
+  manners.left = 0;
+  await clock.advance(60_000);
   editor.write('看', 1);
   await phone.finish(send());
   await clock.advance(3000);

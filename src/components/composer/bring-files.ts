@@ -59,7 +59,9 @@ export function createBringing(actions: () => FileActions, agree: AskToPay, reme
       return work;
     },
     admit(attachments) {
-      const waiting = attachments.filter(({ relayReservationId }) => relayReservationId === undefined);
+      const isPassed = ({ relayReservationId, stagingId }: ComposerAttachment) =>
+        relayReservationId !== undefined || MEDIUM_RELAY_STAGING_REF.test(stagingId);
+      const waiting = attachments.filter((one) => !isPassed(one));
       if (waiting.length > 0) actions().admitPrompt(waiting.map(({ size, kind }) => ({ size, isImage: kind === 'image' })));
     },
     async stage(attachment, ownerKey, signal) {

@@ -149,7 +149,11 @@ export function createAttachments(core: Core, ask: Ask<'reach' | 'assets' | 'poo
       const needed = files.reduce((sum, { size }, at) => (ways[at] === 'relay' ? sum + size : sum), 0);
       if (needed === 0) return;
       const facts = ask.allowance.getRelayQuotaFacts();
-      if (facts === null) throw tellUser(words().quotaUnknown);
+      if (facts === null) {
+        // For the next try: not every page keeps them fresh.
+        void ask.allowance.refreshRelayQuota();
+        throw tellUser(words().quotaUnknown);
+      }
       if (needed > facts.mediumRemainingBytes) throw tellUser(relayLackText(facts, needed, clock.wall()));
     },
 
