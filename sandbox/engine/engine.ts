@@ -13,7 +13,7 @@ import type { Society } from '../people/society';
 import type { Peer } from '../wire/peer';
 import { json } from '../wire/reply';
 import { routes, type Handler } from '../wire/routes';
-import { createAssets, isOpenAddress } from './assets';
+import { type Assets, createAssets, isOpenAddress } from './assets';
 import { createCatalog } from './catalog';
 import { createDesk } from './desk';
 import { createErrands } from './errands';
@@ -49,6 +49,8 @@ export interface Engine {
   readonly interactions: Interactions;
   /** The mini apps on this computer. */
   readonly apps: InstalledApps;
+  /** Files that phones can ask for. */
+  readonly assets: Pick<Assets, 'keep'>;
   workspace(): string;
   /** Does what somebody asks by letter, and answers when that is done. */
   readonly work: (text: string, from: string) => Promise<string>;
@@ -239,6 +241,7 @@ export function createEngine({
     turns,
     interactions,
     apps,
+    assets,
     workspace,
     work: createErrands({ clock, book, turns, makeId, workspace }),
     admits,

@@ -193,6 +193,13 @@ async function holdLine({ say }: Stage) {
   await unnamed.clock.advance(600_000);
   deepEqual([linkCalls(unnamed.world).length, unnamed.world.linkLines.counted.opened], [0, 0]);
   say('a build that names no link service asks it nothing');
+  const bytes = sampleBytes(1_000_000, 5);
+  unnamed.computer.engine.assets.keep({ bytes, name: '旧.pdf', mime: 'application/pdf' });
+  const original = { assetId: sha256Hex(bytes), mime: 'application/pdf', size: bytes.length };
+  const options = { signal: new AbortController().signal, confirm: () => Promise.resolve(true) };
+  await unnamed.phone.answer(unnamed.phone.state().openOriginal(original, options));
+  deepEqual([linkCalls(unnamed.world).length, unnamed.world.heavyPool.money.bills(204_811).length], [0, 1]);
+  say('there an original comes through the pool');
   unnamed.phone.host.dispose();
 }
 
