@@ -49,6 +49,7 @@ function open(files: FileEntries = new Map(), process = createStorageProcess(), 
     return found === null ? null : core.deps.platform.files.readText(`${found.directory}index.html`);
   };
   return {
+    core,
     asked,
     amend,
     find,
@@ -65,11 +66,14 @@ function open(files: FileEntries = new Map(), process = createStorageProcess(), 
 it('keeps one package of each app, whatever apps are called', async () => {
   const phone = open();
   const ids = ['echo', 'a/b', 'a_b', '..', 'constructor', '%2e%2e'];
+  const { submit, domains, read } = phone.core;
+  await submit([domains.catalog.update(() => ({ outdatedApps: new Set(['echo', 'other']) }))]);
   for (const [place, id] of ids.entries()) await phone.install(id, String(place));
   await Promise.all([phone.install('echo', '7'), phone.install('echo', '7')]);
   expect(await Promise.all(ids.map(phone.textOf))).toEqual(['7', '1', '2', '3', '4', '5']);
   expect(phone.asked.filter((line) => line.endsWith('echo'))).toHaveLength(2);
   expect([...phone.files.keys()].filter((path) => path.endsWith('/index.html'))).toHaveLength(ids.length);
+  expect([...read().outdatedApps]).toEqual(['other']);
   await phone.amend('echo', { visibility: 'private' });
   expect((await phone.find('echo'))?.record).toMatchObject({ version: '7', visibility: 'private', files: ['index.html', 'a/b.js'] });
   expect(await phone.find('nobody')).toBeNull();

@@ -31,7 +31,7 @@ const FETCH_MS = 35_000;
 /** Nobody needs it whose apps are all here. */
 let unpacking: typeof Unpacking | undefined;
 
-export function createPackages({ deps, clock, signal }: Core, ask: Ask<'computer'>): Packages {
+export function createPackages({ deps, domains, clock, signal, submit }: Core, ask: Ask<'computer'>): Packages {
   const { files, takeTurn } = deps.platform;
   const root = `${files.documentDirectory}apps/`;
   /** What another page of the app has installed in the same browser is there by then, and so is what this one has. */
@@ -127,6 +127,14 @@ export function createPackages({ deps, clock, signal }: Core, ask: Ask<'computer
     return { record, directory };
   };
 
+  /** No list of apps says any longer that the phone has an older one. */
+  const tellNewest = async (appId: string) => {
+    const { catalog } = domains;
+    const withoutIt = (outdated: ReadonlySet<string>) =>
+      outdated.has(appId) ? new Set([...outdated].filter((id) => id !== appId)) : outdated;
+    await submit([catalog.update(({ outdatedApps }) => ({ outdatedApps: withoutIt(outdatedApps) }))]);
+  };
+
   return {
     async list() {
       await files.ready();
@@ -141,6 +149,7 @@ export function createPackages({ deps, clock, signal }: Core, ask: Ask<'computer
         await settled();
         const installed = await install(app);
         await settled();
+        tellNewest(app.id).catch(() => undefined);
         return installed;
       }),
     async amend(appId, changes) {
