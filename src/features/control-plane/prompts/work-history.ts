@@ -61,13 +61,9 @@ export function createWorkHistory(core: Core, ask: Ask<'link' | 'reach' | 'compu
     const owner = JSON.stringify([environment, accountUser.id, 'work', 'pc', deviceId, currentWorkspacePath]);
     if (shelf?.owner === owner) return shelf;
     const storage = deps.storage.workHistoryStorage(owner);
+    // A prompt waits for it: a disk that does not read must not keep that from going out.
     const load = async () => {
-      try {
-        opened.kept = readWorkHistoryText(await storage.read()) ?? opened.kept;
-      } catch (error) {
-        if (shelf === opened) shelf = undefined;
-        throw error;
-      }
+      opened.kept = readWorkHistoryText(await storage.read().catch(() => null));
     };
     const opened: Shelf = {
       owner,
@@ -77,7 +73,6 @@ export function createWorkHistory(core: Core, ask: Ask<'link' | 'reach' | 'compu
       kept: nothingKept,
       isSaving: false,
     };
-    opened.ready.catch(() => undefined);
     shelf = opened;
     return opened;
   };

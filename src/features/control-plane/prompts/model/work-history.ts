@@ -1,5 +1,5 @@
 // What the phone keeps of the computer's work sessions: their last messages in short, and from where to read on.
-import { fieldsOf, isRecord, parseJson, present } from '../../../../../lib/json';
+import { fieldsOf, isRecord, parseJson, present, textOr } from '../../../../../lib/json';
 import { entryOf } from '../../../../../lib/records';
 import { utf8ByteLength } from '../../../../../lib/utf8';
 import type { WorkBatch, WorkBatchCursor, WorkBatchMessage, WorkBatchSession } from '../../../../../shared/agent-contract/work-batch';
@@ -50,10 +50,17 @@ export function joinBatch({ sessions }: WorkHistory, { sessions: read, unavailab
   return { sessions: { ...sessions, ...Object.fromEntries(changed) }, unavailable, more, synchronizedAt: now };
 }
 
-/** Null for a text that holds no history: then nothing is known. */
-export function readWorkHistoryText(text: string | null): WorkHistory | null {
+const isSound = (entry: readonly [string, unknown]): entry is [string, WorkHistorySession] => {
+  const { cursor, messages } = fieldsOf(entry[1]);
+  return isRecord(parseJson(textOr(cursor, ''))) && Array.isArray(messages);
+};
+
+/** What it does not hold as it should is read from the computer again. */
+export function readWorkHistoryText(text: string | null): WorkHistory {
   const value = parseJson(text);
-  return isRecord(value) && isRecord(value['sessions']) ? { ...nothingKept, ...(value as Partial<WorkHistory>) } : null;
+  if (!isRecord(value) || !isRecord(value['sessions'])) return nothingKept;
+  const sessions = Object.fromEntries(Object.entries(value['sessions']).filter(isSound));
+  return { ...nothingKept, ...(value as Partial<WorkHistory>), sessions };
 }
 
 export const cursorsOf = ({ sessions }: WorkHistory): WorkCursors =>
