@@ -130,6 +130,13 @@ it('more sessions stay when they were loaded while the list was read', async () 
   expect([...seen]).toEqual([50, 100]);
 });
 
+it('the history of many sessions comes over a slow line, however long it takes', async () => {
+  const { phone, world, computer } = await follow('modern', 100);
+  world.faults.add(troubles.slow('work-batch', 200));
+  const { sessions } = await phone.answer(phone.state().readWorkHistory({}, new AbortController().signal));
+  expect(sessions.length).toBe(computer.engine.sessions.all().length);
+});
+
 describe('an event', () => {
   it('that names a deleted session in its data only is not undone by an older list', async () => {
     const { phone, world, clock, computer, second, third, titleOf } = await follow('modern');

@@ -7,6 +7,7 @@ import { entryOf } from '../../../../lib/records';
 import { createSerialQueue, type SerialQueue } from '../../../../lib/serial-queue';
 import { createSingleFlight } from '../../../../lib/single-flight';
 import type { WorkBatch } from '../../../../shared/agent-contract/work-batch';
+import { homeWorkspace } from '../catalog/model/home-default';
 import { isInReach } from '../connection/model/is-in-reach';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
@@ -55,10 +56,11 @@ export function createWorkHistory(core: Core, ask: Ask<'link' | 'reach' | 'compu
 
   /** That of the present account, computer and workspace; undefined while there is none. */
   const shelfNow = (): Shelf | undefined => {
-    const { accountUser, runtimeConfig, currentWorkspacePath } = read();
+    const state = read();
+    const { accountUser, runtimeConfig } = state;
     const { environment, deviceId } = runtimeConfig;
     if (!accountUser?.id || deviceId === '') return undefined;
-    const owner = JSON.stringify([environment, accountUser.id, 'work', 'pc', deviceId, currentWorkspacePath]);
+    const owner = JSON.stringify([environment, accountUser.id, 'work', 'pc', deviceId, homeWorkspace(state)]);
     if (shelf?.owner === owner) return shelf;
     const storage = deps.storage.workHistoryStorage(owner);
     // A prompt waits for it: a disk that does not read must not keep that from going out.
@@ -82,9 +84,11 @@ export function createWorkHistory(core: Core, ask: Ask<'link' | 'reach' | 'compu
     if (!isInReach(read())) throw tellUser(historyTexts.offline);
     const own = shelfNow();
     if (own === undefined) throw tellUser(historyTexts.nobody);
+    // Right after a lost connection the computer may not have said yet what it can do.
+    if (!ask.bootstrap.keepsWorkHistory()) await ask.bootstrap.read();
     if (!ask.bootstrap.keepsWorkHistory()) throw tellUser(historyTexts.unsupported);
 
-    const work = async ({ budget, controller, take }: Intent) => {
+    const work = async ({ controller, take }: Intent) => {
       const check = <T>(value: T): T => {
         take(undefined);
         if (shelfNow() !== own) throw tellUser(historyTexts.changed);
@@ -95,15 +99,16 @@ export function createWorkHistory(core: Core, ask: Ask<'link' | 'reach' | 'compu
         own.kept = joinBatch(own.kept, batch, clock.wall());
         if (batch.sessions.length > 0) saveSoon(own);
       };
+      // Each question has its own time: on a computer with many sessions there are more than a hundred.
       const pages = {
         cursors: { ...given, ...cursorsOf(own.kept) },
         async read(cursors: WorkCursors, id?: string) {
-          const batch = check(await ask.computer.read((calls) => calls.readWorkBatch(cursors, controller.signal, id), budget));
+          const batch = check(await ask.computer.read((calls) => calls.readWorkBatch(cursors, controller.signal, id)));
           keep(batch);
           return batch;
         },
         async list() {
-          const { sessions } = fieldsOf(check(await ask.computer.read((calls) => calls.listSessions(), budget)));
+          const { sessions } = fieldsOf(check(await ask.computer.read((calls) => calls.listSessions())));
           return listOf(sessions)
             .map((session) => fieldsOf(session)['id'])
             .filter(isName);
