@@ -55,6 +55,15 @@ it('writes by cards where the computer knows no friends', async () => {
   await page.getByText('rooms.orvo.example', { exact: true }).waitFor();
   await button(page, '取消').click();
   await page.getByText('已接受').waitFor();
+
+  // What could not be read counts as unread.
+  await button(page, '返回').click();
+  const marks = () => here().world.log.find({ method: 'POST', path: /\/cards\/read-with/ }).length;
+  const before = marks();
+  faults.add({ path: '/cards/with/', answer: { status: 503 } });
+  await page.getByRole('button', { name: /^老周（木工），/ }).click();
+  await page.getByText('暂时无法同步').waitFor();
+  expect(marks()).toBe(before);
 });
 
 it('tells a friend that a computer is theirs until they have heard it', async () => {

@@ -48,9 +48,13 @@ export function useTalk(to: ConversationWith) {
     await askAccount((calls) => calls.markCardsReadWith(person));
     displayReads.invalidate('cloud', 'friend-conversations', 'friend');
   });
+  /** At first what an earlier visit has read: others may have written since, and nobody has seen that yet. */
+  const marked = useRef(data);
   // What has come while the user was elsewhere is not read before they are back.
   useEffect(() => {
-    if (isSeen && data !== null) markRead(data).catch(() => undefined);
+    if (!isSeen || data === null || marked.current === data) return;
+    marked.current = data;
+    markRead(data).catch(() => undefined);
   }, [isSeen, data]);
 
   const hasLetters = isConnected && !(data?.kind === 'cards' && data.lacksService);
