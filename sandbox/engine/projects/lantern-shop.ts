@@ -154,7 +154,8 @@ export const lanternShop: Project = {
     {
       title: '双十一前的性能检查',
       hoursAgo: 27,
-      marks: { compactions: [{ id: 'c1', hoursAgo: 27.4, reason: 'auto', tokensBefore: 168_400 }] },
+      // Between the two turns, so that there is something in its archive.
+      marks: { compactions: [{ id: 'c1', hoursAgo: 26.995, reason: 'auto', tokensBefore: 168_400 }] },
       turns: [
         {
           user: '双十一快到了，全面检查一下网站能不能扛住平时十倍的访问量。',
