@@ -330,9 +330,9 @@ const isAsked: Story = async (stage) => {
   await finish(state().rejectQuestion(session, question()?.id ?? '', hear));
   heal();
   const hidden = await until(question);
-  stage.say(`  “${told.join('” “')}”: the permission is there again at once, the question after ${hidden} ms`);
+  stage.say(`  “${told.join('” “')}”: the permission and the question are there again at once`);
   deepEqual(told, ['该审批请求已失效（会话已停止）', '请求失败：500']);
-  ok(hidden >= 9000 && hidden < 11_000);
+  ok(hidden < 1000);
 
   const asked: string[] = [];
   world.log.clear();

@@ -14,7 +14,7 @@ import { createIntents } from './intents';
 import { isNextOfSeries } from './model/answer-series';
 import type { AskDialogQuestion } from './model/ask/ask-dialog';
 import { askDialogAnswerFromRows } from './model/ask/ask-dialog-answer';
-import { ANSWERED_MS, type InteractionChange } from './model/interaction-state';
+import type { InteractionChange } from './model/interaction-state';
 import { answersFor, nextAnswer } from './model/multi-select';
 import type { PendingQuestion } from './model/pending-request';
 import { createStops } from './stops';
@@ -90,9 +90,9 @@ export function createAnswers(core: Core, ask: Ask<'link' | 'computer', 'convers
           const text = isGone ? texts.gone : texts.failed(error);
           if (onFailure === undefined) await submit([ui.notice('interaction', text, 'failure', isCurrent)]);
           else onFailure(text);
+          // Its user is to try again: it shows as soon as the computer says that it is open.
+          if (!isGone) interaction.forgetAnswered(requestId);
           void showOpen(sessionId);
-          // A question that was answered a moment ago does not show: it comes back when it may.
-          if (what !== 'permission' && !isGone) ask.link.schedule(() => void showOpen(sessionId), ANSWERED_MS);
           return false;
         }
       });

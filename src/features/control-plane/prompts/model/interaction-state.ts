@@ -63,7 +63,7 @@ function applyReport(episodes: InteractionData['stopEpisodeBySessionId'], { id, 
 }
 
 /** So long the computer may still ask what this phone has answered. */
-export const ANSWERED_MS = 10_000;
+const ANSWERED_MS = 10_000;
 
 export function createInteractionState() {
   /** The last stop that this phone started, by session. */
@@ -123,6 +123,9 @@ export function createInteractionState() {
     noteAnswered(questionId: string, now: number) {
       for (const [id, at] of answered) if (now - at >= ANSWERED_MS) answered.delete(id);
       answered.set(questionId, now);
+    },
+    forgetAnswered(questionId: string) {
+      answered.delete(questionId);
     },
     wasAnswered: (questionId: string, now: number) => now - (answered.get(questionId) ?? -Infinity) < ANSWERED_MS,
     /** The question that is being answered choice by choice. */
