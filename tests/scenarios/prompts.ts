@@ -6,6 +6,7 @@ import { buildSnapshotOwner } from '../../src/features/control-plane/core/snapsh
 import { composerDraftKey } from '../../src/features/control-plane/prompts/drafts/model/draft-key';
 import { heldRowMessageId } from '../../src/features/control-plane/sessions/model/rows/row-cache';
 import { OUTBOX_KEY } from '../../src/features/control-plane/storage/content-cache-store';
+import { createStorageProcess, type StorageCall } from '../../src/platform/storage-faults';
 import { killWhileSending } from '../browser/kill-while-sending';
 import { atEveryPoint, flows, troublesOnTheWay } from './prompts/every-point';
 import { type Household, MIDDLE, MODERN, moveIn, OLD, writeDraft } from './prompts/household';
@@ -457,6 +458,29 @@ const failsAtFirst: Story = async (stage) => {
   }
 };
 
+const cannotGiveItBack: Story = async (stage) => {
+  const home = await enter(stage, 'A first message is lost on its way, and storage fails while its text goes back to the home page:');
+  const { world, state, clock, saved, taken, restart, open } = home;
+  let last = '';
+  let fails = 1;
+  const refuse = ({ kind, key }: StorageCall) => {
+    if (kind === 'read') return undefined;
+    const isGivenBack = key === OUTBOX_KEY && last.startsWith('orvo.mobile.draft.');
+    last = key;
+    return isGivenBack && fails-- > 0 ? 'fail' : undefined;
+  };
+  await restart(createStorageProcess(refuse));
+  await open();
+  world.faults.add({ method: 'POST', path: '/prompt', lose: 'request', times: 1 });
+  void state().startPendingFirstMessage(poem);
+  await clock.advance(2000);
+  deepEqual([state().pendingFirstMessage?.status, await atHome(home), (await saved()).length], ['error', poem.text, 1]);
+  void state().startPendingFirstMessage(poem);
+  await clock.advance(2000);
+  stage.say(`  sent again as it was saved it is ${state().pendingFirstMessage?.status}, once, and no longer on the home page`);
+  deepEqual([state().pendingFirstMessage?.status, taken(poem.text), await atHome(home), await saved()], ['ready', 1, undefined, []]);
+};
+
 const cannotReadWhatIsSaved: Story = async (stage) => {
   const home = await enter(stage, 'The list of saved prompts is damaged:');
   const { texts, state, finish, session, taken } = home;
@@ -514,6 +538,7 @@ export const scenario: Scenario = {
       isFoundByReading,
       isForgotten,
       failsAtFirst,
+      cannotGiveItBack,
       cannotReadWhatIsSaved,
       stopsTwice,
       isAsked,

@@ -76,7 +76,10 @@ export function createOutbox({ deps: { storage, drafts, platform }, domains, rea
     find,
     async keep(entry, draft) {
       await storage.saveOutboxEntry(entry);
-      if (draft !== undefined) await drafts.consumeDraftHandoff(draft, entry.clientRequestId);
+      const { clientRequestId, creationArgs, text, scope } = entry;
+      if (draft !== undefined) await drafts.consumeDraftHandoff(draft, clientRequestId);
+      // One that could not be given back may stand there all the same.
+      else if (creationArgs !== undefined && scope !== undefined) await takeFromHome(text, scope);
     },
     bind: storage.bindOutboxCreatedSession,
     async acknowledge(id, acceptance, signal) {
