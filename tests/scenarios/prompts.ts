@@ -3,7 +3,7 @@
 import { deepEqual, equal, ok } from 'node:assert/strict';
 import { troubles } from '../../sandbox/wire/troubles';
 import { buildSnapshotOwner } from '../../src/features/control-plane/core/snapshot-owner';
-import { composerDraftKey } from '../../src/features/control-plane/prompts/drafts/model/draft-key';
+import { composerDraftKey, draftPlace } from '../../src/features/control-plane/prompts/drafts/model/draft-key';
 import { heldRowMessageId } from '../../src/features/control-plane/sessions/model/rows/row-cache';
 import { OUTBOX_KEY } from '../../src/features/control-plane/storage/content-cache-store';
 import { createStorageProcess, type StorageCall } from '../../src/platform/storage-faults';
@@ -180,12 +180,12 @@ const settings = { model: { providerId: 'dedide', modelId: 'tidewater-3' }, thin
 const poem = { text: '写一首诗', attachments: [], ...settings };
 
 /** Where a first message is written. */
-const atHome = async ({ phone, state }: Household) => {
+const homeDraft = ({ state }: Household) => {
   const { runtimeConfig, accountUser } = state();
   const ownerKey = buildSnapshotOwner({ ...runtimeConfig, accountId: accountUser?.id ?? '' });
-  const key = composerDraftKey(undefined, runtimeConfig.workspacePath) ?? '';
-  return (await phone().deps.drafts.loadComposerDraft(ownerKey, key))?.text;
+  return [ownerKey, composerDraftKey(undefined, runtimeConfig.workspacePath) ?? ''] as const;
 };
+const atHome = async (home: Household) => (await home.phone().deps.drafts.loadComposerDraft(...homeDraft(home)))?.text;
 
 const beginsASession: Story = async (stage) => {
   const home = await enter(stage, 'A session is made ahead, and its first message adopts it:');
@@ -481,6 +481,20 @@ const cannotGiveItBack: Story = async (stage) => {
   deepEqual([state().pendingFirstMessage?.status, taken(poem.text), await atHome(home), await saved()], ['ready', 1, undefined, []]);
 };
 
+const cannotReadHome: Story = async (stage) => {
+  const home = await enter(stage, 'A first message is lost on its way, and what is written on the home page cannot be read:');
+  const { world, state, clock, saved, taken, texts } = home;
+  texts.set(draftPlace(...homeDraft(home)), '{"schema"');
+  world.faults.add({ method: 'POST', path: '/prompt', lose: 'request', times: 1 });
+  void state().startPendingFirstMessage(poem);
+  await clock.advance(2000);
+  deepEqual([state().pendingFirstMessage?.status, (await saved()).length], ['error', 1]);
+  void state().startPendingFirstMessage(poem);
+  await clock.advance(2000);
+  stage.say(`  sent again as it was saved it is ${state().pendingFirstMessage?.status}`);
+  deepEqual([state().pendingFirstMessage?.status, taken(poem.text), await saved()], ['ready', 1, []]);
+};
+
 const cannotReadWhatIsSaved: Story = async (stage) => {
   const home = await enter(stage, 'The list of saved prompts is damaged:');
   const { texts, state, finish, session, taken } = home;
@@ -539,6 +553,7 @@ export const scenario: Scenario = {
       isForgotten,
       failsAtFirst,
       cannotGiveItBack,
+      cannotReadHome,
       cannotReadWhatIsSaved,
       stopsTwice,
       isAsked,

@@ -54,11 +54,15 @@ export function createOutbox({ deps: { storage, drafts, platform }, domains, rea
   const traceOf = (sessionId: string, id: string) =>
     traceIn(domains.sessions.readProjection(sessionId), canonicalUserMessageId(sessionId, id), id);
 
-  /** What was given back has arrived after all: it must not be sent from there again. */
+  /** What was given back goes out from here, or has arrived after all: it must not be sent from there again. */
   const takeFromHome = async (text: string, scope: OutboxScope) => {
     const place = homeDraftOf(scope);
-    const draft = place && (await drafts.loadComposerDraft(...place));
-    if (draft?.text.trim() === text.trim()) await drafts.dropComposerDraft(draft);
+    try {
+      const draft = place && (await drafts.loadComposerDraft(...place));
+      if (draft?.text.trim() === text.trim() && draft.attachments.length === 0) await drafts.dropComposerDraft(draft);
+    } catch {
+      // Then it stands there once more.
+    }
   };
 
   const settleFirst = async (id: string, known?: string) => {
@@ -66,8 +70,7 @@ export function createOutbox({ deps: { storage, drafts, platform }, domains, rea
     if (first?.clientRequestId !== id || (first.status !== 'unconfirmed' && first.status !== 'error')) return;
     const sessionId = first.sessionId ?? known ?? '';
     if (sessionId === '') return;
-    // Where that fails it stands there once more.
-    if (first.status === 'error' && !first.originalOutboxDurable) await takeFromHome(first.text, first.scope).catch(() => undefined);
+    if (first.status === 'error' && !first.originalOutboxDurable) await takeFromHome(first.text, first.scope);
     await submit([domains.prompt.ready(id, first.scope, sessionId)]);
   };
 
