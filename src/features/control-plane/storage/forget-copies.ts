@@ -11,11 +11,11 @@ const COPY =
   /^orvo\.mobile\.(?:snapshot\.v1\.(?!cloud-chat\.)|snapshot-manifest\.v1\.|conv-list\.|session-page\.|agent-catalog\.|app-icons$)/;
 
 async function readChoices(io: SnapshotIO): Promise<SnapshotRecords> {
+  const index = await io.read(SNAPSHOT_INDEX_KEY);
   try {
-    const records = parseIndex(await io.read(SNAPSHOT_INDEX_KEY));
-    return new Map([...records].filter(([, { domain }]) => domain === CHECKPOINT_SELECTIONS.deviceChoice.domain));
+    return new Map([...parseIndex(index)].filter(([, { domain }]) => domain === CHECKPOINT_SELECTIONS.deviceChoice.domain));
   } catch {
-    // Then the computer is chosen anew.
+    // It is damaged: then the computer is chosen anew.
     return new Map();
   }
 }
