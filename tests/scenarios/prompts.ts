@@ -327,13 +327,13 @@ const isAsked: Story = async (stage) => {
     await until(() => permission() ?? question());
     if (permission() !== undefined) await finish(state().respondToPermission(session, permission()?.id ?? '', 'once', hear));
   }
-  const heal = world.faults.add(troubles.refuse('/agent/questions/', 500, 'busy'));
+  const heal = world.faults.add(troubles.refuse('/agent/questions', 500, 'busy', 2));
   await finish(state().rejectQuestion(session, question()?.id ?? '', hear));
   heal();
   const hidden = await until(question);
-  stage.say(`  “${told.join('” “')}”: the permission and the question are there again at once`);
+  stage.say(`  “${told.join('” “')}”: the permission is there again at once, the question as soon as it can be read`);
   deepEqual(told, ['该审批请求已失效（会话已停止）', '请求失败：500']);
-  ok(hidden < 1000);
+  ok(hidden < 4000);
 
   const asked: string[] = [];
   world.log.clear();

@@ -34,6 +34,9 @@ interface Answer {
   readonly onFailure?: OnFailure | undefined;
 }
 
+/** After a read that failed. */
+const AGAIN_MS = 3000;
+
 const withoutRequest = <Request extends { readonly id: string }>(
   open: Readonly<Record<string, readonly Request[]>>,
   { sessionId, requestId }: Pick<Answer, 'sessionId' | 'requestId'>,
@@ -51,7 +54,7 @@ export function createAnswers(core: Core, ask: Ask<'link' | 'computer', 'convers
   const { act, workspaceOf } = intents;
 
   /** What the computer still asks comes back. */
-  const showOpen = async (sessionId: string) => {
+  const showOpen = async (sessionId: string, triesLeft = 5) => {
     const asked = act(workspaceOf(sessionId), async ({ controller, isCurrent, scope }) => {
       const [permissions, questions] = await lastingRead(
         () =>
@@ -66,7 +69,9 @@ export function createAnswers(core: Core, ask: Ask<'link' | 'computer', 'convers
       await submit([interaction.update(takeAsked(new Set([sessionId]), { permissions, questions }, isAnswered), isCurrent)]);
     });
     await asked.catch((error: unknown) => {
-      if (!isAbort(error)) log('ask', `待答问题未能读取: ${messageOf(error)}`, false);
+      if (isAbort(error)) return;
+      log('ask', `待答问题未能读取: ${messageOf(error)}`, false);
+      if (triesLeft > 1) ask.link.schedule(() => void showOpen(sessionId, triesLeft - 1), AGAIN_MS);
     });
   };
 
