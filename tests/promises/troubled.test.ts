@@ -130,6 +130,13 @@ it('more sessions stay when they were loaded while the list was read', async () 
   expect([...seen]).toEqual([50, 100]);
 });
 
+it('a session may be deleted on two devices at once', async () => {
+  const { phone, second, titleOf } = await follow('modern');
+  const { deleteSession } = phone.state();
+  await phone.answer(Promise.all([deleteSession(second), deleteSession(second)]));
+  expect(titleOf(second)).toBeUndefined();
+});
+
 it('the history of many sessions comes over a slow line, however long it takes', async () => {
   const { phone, world, computer } = await follow('modern', 100);
   world.faults.add(troubles.slow('work-batch', 200));

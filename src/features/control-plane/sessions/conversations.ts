@@ -10,7 +10,7 @@ import { createListReads } from './list-reads';
 import { asMessagesPage, hasReceivedProjection, seedCachedSession } from './model/saved-page';
 import { parseSessionModelRef } from './model/state/listed-metadata';
 import { createOlderPages } from './older-pages';
-import { createPageReads } from './page-reads';
+import { createPageReads, isDeleted } from './page-reads';
 import { createReadAgain } from './read-again';
 import { createReadReport } from './report-read';
 import { createSavedSessions } from './saved-sessions';
@@ -156,7 +156,12 @@ export function createConversations(
 
     /** Answers whether the list is up to date after it. */
     async deleteSession(id: string): Promise<boolean> {
-      await ask.computer.write((calls) => calls.deleteSession(id));
+      try {
+        await ask.computer.write((calls) => calls.deleteSession(id));
+      } catch (error) {
+        // Another device was faster, or the first answer was lost.
+        if (!isDeleted(error)) throw error;
+      }
       await ask.outbox.releaseSession(id);
       // Older computers tell of it in the next list, which is not believed when it was their only session.
       await submit([

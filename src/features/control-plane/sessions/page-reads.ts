@@ -23,7 +23,8 @@ import type { ReportRead } from './report-read';
 import type { SavedSessions } from './saved-sessions';
 import { whileListening } from './told-meanwhile';
 
-const isDeleted = (error: unknown) => fieldsOf(error)['status'] === 404 && failureCode(error) === 'session.not_found';
+/** Whether the computer no longer has the session. */
+export const isDeleted = (error: unknown) => fieldsOf(error)['status'] === 404 && failureCode(error) === 'session.not_found';
 
 const optional = <Value>(read: Promise<Value>): Promise<Value | undefined> => read.catch(() => undefined);
 
