@@ -7,6 +7,7 @@ import type { Http } from '../../../src/platform/http/port';
 import type { StorageProcess } from '../../../src/platform/storage-faults';
 import { newPhone, startPhone } from '../../whole-phone';
 import { people, type Day, type Person } from './day';
+import { firstMessages } from './first-messages';
 import { appData, favourites, files } from './keeping';
 import { createWeakStorage, onTheWay } from './troubles';
 import { writing } from './writing';
@@ -74,7 +75,7 @@ export async function playStorm(seed: number, say: (line: string) => void = () =
     if (state().selectedDeviceId === null) await phone.finish(state().connectToDevice(computer));
   };
 
-  const uses = [writing, favourites, appData, files].map((use) => use(day));
+  const uses = [writing, firstMessages, favourites, appData, files].map((use) => use(day));
   const acts: readonly (readonly [string, () => unknown])[] = [
     // As often as all that goes wrong.
     ...[...uses, ...uses].flatMap((use) => Object.entries(use.acts)),
