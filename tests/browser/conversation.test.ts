@@ -28,8 +28,11 @@ it('sends, follows the answer, takes back what waits, and stops; markup in a mes
   await page.getByRole('button', { name: '请求电脑撤回', exact: true }).click();
   await page.getByRole('button', { name: '确认请求电脑撤回' }).click();
   await page.getByText('这句不算', { exact: true }).waitFor({ state: 'detached' });
-  world.pace.speed = 1;
+  world.faults.add({ path: '/abort', times: 1, answer: { status: 502, body: '' } });
   await page.getByRole('button', { name: '停止生成' }).click();
+  await page.getByText('停止生成失败').waitFor();
+  world.pace.speed = 1;
+  await page.getByRole('button', { name: '停止生成', exact: true }).click();
   await running.waitFor({ state: 'detached' });
   expect(await page.getByText('两边都有结果了').count()).toBe(0);
 }, 90_000);

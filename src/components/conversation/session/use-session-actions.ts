@@ -57,7 +57,9 @@ export function useSessionActions(sessionId: string, rows: readonly ChatRow[], n
     },
     onQueryUnknown(row) {
       const id = requestIdOf(row);
-      if (id !== null && notices.isCurrent()) void queryPrompt(sessionId, id);
+      if (id === null || !notices.isCurrent()) return;
+      notices.clear();
+      void queryPrompt(sessionId, id, fail);
     },
     onRetryError() {
       if (notices.isCurrent()) void retryTurn(sessionId, ({ kind, text }) => void tell(kind, text));

@@ -99,7 +99,9 @@ export function useSessionPage(id: string, quiet: boolean) {
       // Twice: what goes on, and what would follow.
       isDisabled: stops >= 2,
       press() {
-        if (notices.isCurrent()) void stopGeneration(id);
+        if (!notices.isCurrent()) return;
+        notices.clear();
+        void stopGeneration(id, fail);
       },
     },
     draft,

@@ -10,7 +10,7 @@ import type { ComputerCalls } from '../clients/computer';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import { takeAsked } from '../sessions/model/list-plan';
-import { createIntents } from './intents';
+import { createIntents, type OnFailure } from './intents';
 import { isNextOfSeries } from './model/answer-series';
 import type { AskDialogQuestion } from './model/ask/ask-dialog';
 import { askDialogAnswerFromRows } from './model/ask/ask-dialog-answer';
@@ -20,8 +20,6 @@ import type { PendingQuestion } from './model/pending-request';
 import { createStops } from './stops';
 import { answerTexts } from './texts';
 
-/** Hears the text of a failure in place of the whole app. */
-type OnFailure = (text: string) => void;
 type Rows = readonly (readonly string[])[];
 
 interface Answer {

@@ -8,6 +8,9 @@ import type { Ask } from '../runtime/services';
 import { directoryOf } from '../sessions/model/state/conversation';
 import { createIntentScope, type Intent } from './intent-scope';
 
+/** Hears the text of a failure in place of the whole app. */
+export type OnFailure = (text: string) => void;
+
 type IntentOptions = Optional<{
   /** Whom the stored work belongs to that is taken up. */
   owner: OutboxScope;

@@ -15,7 +15,7 @@ import { directoryOf } from '../sessions/model/state/conversation';
 import { bubbleFor, createBubbles } from './bubbles';
 import { createGiveUpFirst } from './give-up-first';
 import type { Intent } from './intent-scope';
-import type { Intents } from './intents';
+import type { Intents, OnFailure } from './intents';
 import type { OutboxEntry } from './model/outbox-entry';
 import { PENDING_ID } from './model/pending-first-message';
 import { isNowhere, promptState, type PromptState } from './model/prompt-life';
@@ -114,7 +114,7 @@ export function createQueryDelivery(core: Core, ask: Ask<'outbox' | 'computer' |
     if (state === 'waits') await ask.outbox.settleFirst(id, sessionId);
   };
 
-  const query = async (sessionId: string, id: string, directory: string): Promise<void> => {
+  const query = async (sessionId: string, id: string, directory: string, onFailure?: OnFailure): Promise<void> => {
     const first = firstMessage(id);
     const isInWorkspace = () => !first?.scope.directory || ['', first.scope.directory].includes(workspace());
     let isCurrent = isInWorkspace;
@@ -136,7 +136,10 @@ export function createQueryDelivery(core: Core, ask: Ask<'outbox' | 'computer' |
         await settle(asked, await lookFor(asked));
       });
     } catch (error) {
-      if (!isAbort(error)) await submit([domains.ui.notice('prompt', promptFailure(error, promptTexts.queryFailed), 'failure', isCurrent)]);
+      if (isAbort(error)) return;
+      const text = promptFailure(error, promptTexts.queryFailed);
+      if (onFailure === undefined) await submit([domains.ui.notice('prompt', text, 'failure', isCurrent)]);
+      else if (isCurrent()) onFailure(text);
     }
   };
 
@@ -162,8 +165,8 @@ export function createQueryDelivery(core: Core, ask: Ask<'outbox' | 'computer' |
     /** Names one question to one owner. */
     keyFor,
     /** `sessionId` may be `PENDING_ID`. */
-    queryUnknownPrompt: (sessionId: string, id: string): Promise<void> =>
-      queries.join(keyFor(sessionId, id), () => query(sessionId, id, directoryFor(sessionId, id))),
+    queryUnknownPrompt: (sessionId: string, id: string, onFailure?: OnFailure): Promise<void> =>
+      queries.join(keyFor(sessionId, id), () => query(sessionId, id, directoryFor(sessionId, id), onFailure)),
   };
 }
 export type QueryDelivery = ReturnType<typeof createQueryDelivery>;

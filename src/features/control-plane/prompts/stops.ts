@@ -4,15 +4,15 @@ import { makeId } from '../../../../lib/random';
 import { entryOf, withEntry } from '../../../../lib/records';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
-import type { Intents } from './intents';
-import { promptFailure, promptTexts } from './texts';
+import type { Intents, OnFailure } from './intents';
+import { promptTexts } from './texts';
 
 export function createStops(core: Core, ask: Ask<'computer', 'conversations'>, { act, workspaceOf }: Intents) {
   const { clock, deps, domains, submit } = core;
   const { interaction, ui } = domains;
 
   return {
-    async stopGeneration(sessionId: string): Promise<void> {
+    async stopGeneration(sessionId: string, onFailure?: OnFailure): Promise<void> {
       await act(workspaceOf(sessionId), async ({ budget, scope, isCurrent, take }) => {
         const actionId = `${makeId(deps.platform.random, 'stop')}_${Math.round(clock.wall()).toString(36)}`;
         const { command, read: started } = interaction.startStop(sessionId, actionId, isCurrent);
@@ -27,7 +27,9 @@ export function createStops(core: Core, ask: Ask<'computer', 'conversations'>, {
           );
           await submit([interaction.acceptedStop(sessionId, fieldsOf(take(reply))['stop'], false, isCurrent)]);
         } catch (error) {
-          await submit([ui.notice('interaction', promptFailure(error, promptTexts.stopFailed), 'failure', isCurrent)]);
+          const text = promptTexts.stopFailed(error);
+          if (onFailure === undefined) await submit([ui.notice('interaction', text, 'failure', isCurrent)]);
+          else if (isCurrent()) onFailure(text);
         } finally {
           const isOver = interaction.update(
             ({ stopRequestsBySessionId: open }) => ({

@@ -28,7 +28,7 @@ export const promptTexts = {
   stillUnconfirmed: '发送结果待核对，请先重试查询',
   restored: '上次发送尚未确认，请重试查询',
   withdrawFailed: '撤回未完成，原发送记录已保留',
-  stopFailed: '停止生成失败',
+  stopFailed: (error: unknown) => `停止生成失败，请重试（${reasonOf(error)}）`,
   nothingToRetry: '没有可重试的失败回合',
   turnRetryFailed: (reason: string) => `重试失败：${reason}`,
   turnRetryUnknown: '重试结果待确认',
