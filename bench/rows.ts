@@ -1,5 +1,5 @@
 // What a streamed piece of text costs in a long session. It must not cost more than in a short one.
-import { applyEvent } from '../src/features/control-plane/sessions/model/projection/apply-event';
+import { applyEnvelope } from '../src/features/control-plane/sessions/model/projection/apply-envelope';
 import { VIEW_VERSION } from '../src/features/control-plane/sessions/model/projection/canonical-view';
 import { applyHistoryPage } from '../src/features/control-plane/sessions/model/projection/history-page';
 import { createLiveProjection } from '../src/features/control-plane/sessions/model/projection/session-projection';
@@ -58,7 +58,7 @@ function openSession(messages: number, kind = 'text', length = 1) {
       for (let piece = 0; piece < pieces; piece++) {
         const said = { messageId: `m${last}`, partId: 'p0', partType: kind, delta, offset: text.length + piece * delta.length };
         const data = { ...head, kind: 'delta', ...said, contentVersion: piece + 2 };
-        projection = applyEvent(projection, { type: 'session.view.delta', data }, NOW);
+        projection = applyEnvelope(projection, { type: 'session.view.delta', data }, NOW);
         ({ rows, cache } = projectChatRows(projection, cache));
         deriveTailStatus(projection, NOW);
       }

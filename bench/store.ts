@@ -3,7 +3,7 @@ import { createStore } from 'zustand/vanilla';
 import { buildActions } from '../src/features/control-plane/runtime/actions';
 import type { Core } from '../src/features/control-plane/runtime/core';
 import { createDefaultRuntimeHost } from '../src/features/control-plane/runtime/host';
-import type { OrvoState } from '../src/features/control-plane/runtime/published-state';
+import type { RuntimeState } from '../src/features/control-plane/runtime/published-state';
 import { createMemoryRuntime } from '../tests/memory-runtime';
 import { race, type Benchmark } from './benchmark';
 
@@ -11,14 +11,14 @@ const SUBSCRIBERS = 50;
 const ROWS = 200;
 
 interface Subscribable {
-  getState(): OrvoState;
+  getState(): RuntimeState;
   subscribe(listener: () => void): unknown;
 }
 
 /** As screens do: each selects one field and is called when that field is another value. */
 function listen(store: Subscribable): { calls: number } {
   const heard = { calls: 0 };
-  const fields = Object.keys(store.getState()) as (keyof OrvoState)[];
+  const fields = Object.keys(store.getState()) as (keyof RuntimeState)[];
   for (let at = 0; at < SUBSCRIBERS; at++) {
     const field = fields[at % fields.length] ?? 'notice';
     let selected = store.getState()[field];
@@ -73,7 +73,7 @@ export const benchmark: Benchmark = {
     const next = () => turns[turn++ % turns.length] ?? {};
 
     const { store, domains, submit, end } = await startApp();
-    const plain = createStore<OrvoState>(store.getState);
+    const plain = createStore<RuntimeState>(store.getState);
     const heard = listen(store);
     const change = () => {
       const fields = next();

@@ -3,7 +3,7 @@
 export const twoDigits = (part: number): string => String(part).padStart(2, '0');
 
 /** "09:05" */
-export const hourAndMinute = (date: Date): string => `${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`;
+export const formatClock = (date: Date): string => `${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`;
 
 /** "03-01" */
 export const monthAndDay = (date: Date): string => `${twoDigits(date.getMonth() + 1)}-${twoDigits(date.getDate())}`;

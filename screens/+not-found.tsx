@@ -1,1 +1,1 @@
-export { NotFoundPage as default } from '../src/components/shell/NotFoundPage';
+export { NotFoundScreen as default } from '../src/components/shell/NotFoundScreen';

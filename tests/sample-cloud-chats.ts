@@ -1,6 +1,6 @@
 import { createSeededRandom } from '../lib/random';
 import type { CloudChatClient } from '../src/features/control-plane/cloud-chat/client';
-import { createCloudChats } from '../src/features/control-plane/cloud-chat/cloud-chats';
+import { createCloudPromptActions } from '../src/features/control-plane/cloud-chat/cloud-chats';
 import type { Core } from '../src/features/control-plane/runtime/core';
 import { createCloudSessionStorages } from '../src/features/control-plane/storage/cloud-session-storage';
 import { clock } from '../src/platform/clock';
@@ -27,5 +27,5 @@ export function createSampleCloudChats(client: CloudChatClient, environment = 't
       platform: { clock, random: createSeededRandom(1) },
     },
   };
-  return createCloudChats(core as unknown as Core);
+  return createCloudPromptActions(core as unknown as Core);
 }

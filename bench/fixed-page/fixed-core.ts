@@ -11,7 +11,7 @@ export const tryToStart = () =>
   ({
     store: createSampleStore({ ...connectedTo('pc'), connectionState: 'connecting', realtimeHealth: 'offline' }),
     appViews: createAppViews(),
-    displayReads: {
+    displayReadRepository: {
       subscribe: () => nothing,
       ownerVersion: () => ({ key: null }),
       peek: () => nobodyWaits,
@@ -19,7 +19,7 @@ export const tryToStart = () =>
       hydrate: () => Promise.resolve(),
       refresh: () => Promise.resolve(nobodyWaits),
     },
-    sharedFiles: { list: () => Promise.resolve([]) },
+    sharedFiles: { listSharedFiles: () => Promise.resolve([]) },
     drafts: { openAutosave: () => idle, subscribeComposerDraft: nothing, loadComposerDraft: () => Promise.resolve(null) },
     diagnostics: { forensics: idle, telemetry: idle, traffic: idle },
   }) as unknown as AppCore;

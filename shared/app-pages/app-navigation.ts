@@ -8,7 +8,7 @@ export interface AppNavigation {
   readonly paths: readonly string[];
 }
 
-const MOST_PATHS = 32;
+const NAV_MAX = 32;
 const MOST_BYTES = 8192;
 
 /** Null for what is no JSON, or takes more room than a page gets for its state or its way. */
@@ -28,7 +28,7 @@ export function readAppNavigation(value: unknown, currentPath: string): AppNavig
   const isSound =
     version === 1 &&
     own.length === listOf(paths).length &&
-    own.length <= MOST_PATHS &&
+    own.length <= NAV_MAX &&
     own[own.length - 1] === currentPath &&
     own.every((path, at) => isPagePath(path) && path !== own[at - 1]);
   const way: AppNavigation = { version: 1, paths: own };

@@ -28,7 +28,7 @@ export async function pickUpDirectPhone({
   clock,
   http = world.http,
   connections = world.peerConnections,
-  signalRoute = () => Promise.resolve(null),
+  signalRoute: linkSignalRoute = () => Promise.resolve(null),
 }: Surroundings) {
   const phone = createCallingPhone({ http, clock, settings: world.settings });
   const random = createSeededRandom(2);
@@ -67,7 +67,7 @@ export async function pickUpDirectPhone({
       clock,
       random,
       connections,
-      signalRoute,
+      linkSignalRoute,
       log,
       digest: memoryDigest,
       metering: { recordTraffic: () => undefined, reportGiantPayload: () => undefined },

@@ -125,11 +125,11 @@ export const largeFilesContract: Contract<Reopen<LargeFiles>> = {
     for (const now of [files, await open()]) {
       same([await now.size(place), (await now.size(`${files.directory}shelf/whole`)) === size], [null, true]);
       same(Array.from(await now.read(`${files.directory}drafts/copy`, 1498, 4)), [piece[498], piece[499], 0, 1]);
-      same(await now.sha256(`${files.directory}shelf/whole`), sha256);
+      same(await now.hashFile(`${files.directory}shelf/whole`), sha256);
     }
     await files.delete(`${files.directory}drafts/copy`);
     await files.delete(`${files.directory}drafts/copy`);
     same(await (await open()).size(`${files.directory}drafts/copy`), null);
-    await fails(() => files.sha256(`${files.directory}drafts/copy`));
+    await fails(() => files.hashFile(`${files.directory}drafts/copy`));
   },
 };

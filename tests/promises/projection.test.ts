@@ -3,7 +3,7 @@ import { createManualClock } from '../../lib/manual-clock';
 import { createSeededRandom, type Random } from '../../lib/random';
 import { canonicalUserMessageId } from '../../lib/sha256';
 import type { Session } from '../../sandbox/engine/sessions/session';
-import type { EngineEvent } from '../../src/features/control-plane/sessions/model/projection/apply-event';
+import type { EngineEvent } from '../../src/features/control-plane/sessions/model/projection/apply-envelope';
 import {
   addOptimisticUser,
   bindOptimisticUser,

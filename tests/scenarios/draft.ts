@@ -66,7 +66,7 @@ export const scenario: Scenario = {
     await first.write('把 #');
     const { text, selection } = first.editor.store.getState();
     const typed = detectAppMention(text, selection.start);
-    await first.phone.finish(first.phone.state().refreshApps());
+    await first.phone.finish(first.phone.state().refreshMobileApps());
     const { apps } = first.phone.state();
     say(`the computer lists its apps: ${apps.map(({ name }) => name).join(', ')}`);
     const tea = apps.find(({ id }) => id === 'tea-timer');

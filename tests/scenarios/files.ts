@@ -79,7 +79,7 @@ async function showPictures({ say }: Stage) {
   ok(answer?.text.includes('docs/销量.png'));
   const workspace = directoryOf(phone.state(), session);
   const find = (href: string, messageId = answer?.messageId ?? '') =>
-    phone.state().findPicture(session, { messageId, partId: answer?.partId, href, workspace });
+    phone.state().loadRegisteredImageReference(session, { messageId, partId: answer?.partId, href, workspace });
 
   const ease = world.faults.add({ path: '/messages', delayMs: 4000 });
   const looked = find('docs/销量.png');

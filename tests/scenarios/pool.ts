@@ -164,7 +164,7 @@ async function cutAndKill({ say }: Stage) {
       phone.services().pool.continueAttachment({
         file,
         reservationId: `lease-${round}`,
-        asksFirst: true,
+        requireInitialConsent: true,
         confirm({ totalMicroYuan }) {
           told = totalMicroYuan;
           return Promise.resolve(true);

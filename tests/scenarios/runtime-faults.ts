@@ -100,9 +100,9 @@ async function survivesFaults({ say }: Stage) {
 
 async function leavesComputersInOrder({ say }: Stage) {
   const { host, inside, clock } = openHost();
-  const { submit, domains, configDefaults } = inside.core;
+  const { submit, domains, runtimeConfigDefaults } = inside.core;
   const choose = (deviceId: string) => submit([domains.device.restoreSelection({ deviceId, pcBaseUrl: '' })]);
-  await submit([domains.account.acceptSession(tokens, user, configDefaults)]);
+  await submit([domains.account.acceptSession(tokens, user, runtimeConfigDefaults)]);
   await choose('studio');
   inside.steps.length = 0;
   await choose('laptop');

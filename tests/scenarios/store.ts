@@ -14,7 +14,7 @@ export const scenario: Scenario = {
 
     await clock.advance(20_000);
     equal(state().transportMode === 'tunnel', false);
-    await phone.finish(state().refreshApps());
+    await phone.finish(state().refreshMobileApps());
     deepEqual([row('tea-timer')?.installed, row('word-garden')?.installed], [true, false]);
     ok(!ids().includes('word-garden'));
     say('the list holds what the computer has, and what its market offers besides');
@@ -45,7 +45,7 @@ export const scenario: Scenario = {
     match(String(search?.status === 'rejected' && search.reason), /直连尚未就绪/);
     say('through the cloud the apps are there at once, and the store says at once what it needs');
 
-    await Promise.all([phone.finish(state().setFavorite('echo', true)), phone.finish(state().setFavorite('links', true))]);
+    await Promise.all([phone.finish(state().setMobileFavorite('echo', true)), phone.finish(state().setMobileFavorite('links', true))]);
     const marked = ['tea-timer', 'echo', 'links'];
     deepEqual(state().favorites?.ids, marked);
     await clock.advance(10_000);
@@ -65,14 +65,14 @@ export const scenario: Scenario = {
     await clock.advance(30_000);
     deepEqual([apps.favorites().order, later.state().favorites?.failure], [marked, null]);
     apps.mark('word-garden', true);
-    await later.finish(later.state().syncFavorites());
+    await later.finish(later.state().refreshMobileFavorites());
     deepEqual(later.state().favorites?.ids, [...marked, 'word-garden']);
     say('above ground the computer has both, in this order, each once, and the phone what the computer has marked');
 
     await later.finish(later.state().showAppMenu({ id: 'echo' }));
     apps.remove('echo');
     await clock.advance(1000);
-    await later.finish(later.state().refreshApps());
+    await later.finish(later.state().refreshMobileApps());
     deepEqual([later.state().computerApps?.some(({ id }) => id === 'echo'), later.state().appMenu], [false, null]);
     say('an app that the computer removes goes from the list and from its menu');
 
@@ -84,8 +84,8 @@ export const scenario: Scenario = {
     });
     const late = Promise.allSettled([
       later.state().refreshAppsNow(),
-      later.state().syncFavorites(),
-      later.state().setFavorite('workbench', true),
+      later.state().refreshMobileFavorites(),
+      later.state().setMobileFavorite('workbench', true),
     ]);
     await clock.advance(0);
     await later.finish(later.state().logoutAccount());

@@ -64,8 +64,8 @@ export function createSampleStore(change: Partial<RuntimeData> = {}) {
 
 const actions = (set: (change: Partial<RuntimeData>) => void) => ({
   refreshAvailableDevices: soon,
-  refreshApps: () => Promise.resolve(),
-  admitFiles: () => [],
+  refreshMobileApps: () => Promise.resolve(),
+  admitChatAttachments: () => [],
   retryDeviceSelection: soon,
   reconcileForegroundTransport: soon,
   connect: soon,

@@ -2,7 +2,7 @@
 import type { JsonRecord } from '../../../lib/json';
 import type { ModelSelection } from '../../../shared/agent-contract/mobile-sync/catalog';
 import type { MobileSession } from '../../../shared/agent-contract/mobile-sync/sessions';
-import type { MobileQueueEntry, MobileReceipt, MobileTerminal, MobileViewItem } from '../../../shared/agent-contract/mobile-sync/view';
+import type { ViewQueueEntry, RequestReceipt, MobileTerminal, MobileViewItem } from '../../../shared/agent-contract/mobile-sync/view';
 
 export interface Todo {
   readonly content: string;
@@ -57,8 +57,8 @@ export interface Session {
   /** The messages, by ordinal. */
   readonly items: readonly MobileViewItem[];
   readonly removed: readonly string[];
-  readonly queue: readonly MobileQueueEntry[];
-  readonly receipts: Readonly<Record<string, MobileReceipt>>;
+  readonly queue: readonly ViewQueueEntry[];
+  readonly receipts: Readonly<Record<string, RequestReceipt>>;
   readonly busy: boolean;
   readonly turnStartedAt: number | null;
   readonly terminal?: MobileTerminal;

@@ -1,6 +1,6 @@
 // What the user has sent. A request is taken once, however often it arrives: it is in the session, or waits there for its turn.
 import { canonicalUserMessageId } from '../../../lib/sha256';
-import type { MobilePart, MobileReceipt } from '../../../shared/agent-contract/mobile-sync/view';
+import type { MobilePart, RequestReceipt } from '../../../shared/agent-contract/mobile-sync/view';
 import type { PromptAcceptance } from '../../../shared/agent-contract/prompt-acceptance';
 import { queueFacts } from '../sessions/session';
 import type { SessionBook } from '../sessions/session-book';
@@ -18,13 +18,13 @@ interface InboxOptions {
   readonly makeId: (prefix: string) => string;
 }
 
-const OPEN: readonly MobileReceipt['state'][] = ['queued', 'lost'];
+const OPEN: readonly RequestReceipt['state'][] = ['queued', 'lost'];
 
 export function createInbox({ book, makeId }: InboxOptions) {
   /** By the ids of their messages. */
   const waiting = new Map<string, Prompt>();
 
-  const receiptOf = (messageId: string, { clientRequestId }: Prompt, state: MobileReceipt['state']): MobileReceipt => ({
+  const receiptOf = (messageId: string, { clientRequestId }: Prompt, state: RequestReceipt['state']): RequestReceipt => ({
     state,
     messageId,
     ...(clientRequestId === undefined ? {} : { clientRequestId }),

@@ -1,5 +1,5 @@
 // What happens around an answer: lines of the engine, finished background jobs, shortened histories, waiting prompts, tries again.
-import type { MobileReceipt } from '../../../shared/agent-contract/mobile-sync/view';
+import type { RequestReceipt } from '../../../shared/agent-contract/mobile-sync/view';
 import type { Player } from './scribe';
 import type { CompactStep, HoldStep, JobsStep, NoticeStep, Pause, TellStep } from './step';
 
@@ -53,7 +53,7 @@ export function* compact({ compact: summary, from, to }: CompactStep, { pen, mak
 export function* hold({ hold: prompts, until }: HoldStep, { pen, makeId }: Player): Generator<Pause> {
   const queue = prompts.map((prompt) => ({ ...prompt, messageId: makeId('u'), timestamp: pen.now() }));
   const ids = new Set(queue.map(({ messageId }) => messageId));
-  const receipts = (state: MobileReceipt['state']) => Object.fromEntries([...ids].map((messageId) => [messageId, { state, messageId }]));
+  const receipts = (state: RequestReceipt['state']) => Object.fromEntries([...ids].map((messageId) => [messageId, { state, messageId }]));
   pen.change({ queue: [...pen.read().queue, ...queue], receipts: receipts('queued') });
   // Short, so that the running turn does not take them in.
   for (let moment = 0; moment < 60; moment++) yield { ms: 50 };

@@ -27,7 +27,7 @@ export interface MobileViewItem {
   readonly message: MobileMessage;
 }
 
-export interface MobileQueueEntry {
+export interface ViewQueueEntry {
   readonly messageId: string;
   readonly text: string;
   readonly timestamp: number;
@@ -37,7 +37,7 @@ export interface MobileQueueEntry {
 
 export const RECEIPT_STATES = ['queued', 'admitted', 'removed', 'lost'] as const;
 
-export interface MobileReceipt {
+export interface RequestReceipt {
   readonly state: (typeof RECEIPT_STATES)[number];
   readonly execution?: 'confirmed' | 'unconfirmed';
   readonly messageId?: string;
@@ -66,8 +66,8 @@ export interface MobileViewHead {
   readonly epoch: string;
   readonly revision: number;
   readonly busy: boolean;
-  readonly queue: readonly MobileQueueEntry[];
-  readonly receipts: Readonly<Record<string, MobileReceipt>>;
+  readonly queue: readonly ViewQueueEntry[];
+  readonly receipts: Readonly<Record<string, RequestReceipt>>;
   readonly prevRevision?: number;
   readonly removed?: readonly string[];
   readonly turnStartedAt?: number | null;
@@ -111,18 +111,18 @@ export function viewItem(value: unknown, known?: MobileMessage): MobileViewItem 
 
 export const messageIdOf = (item: MobileViewItem) => item.message.id;
 
-function queueEntry(value: unknown): MobileQueueEntry {
-  const raw = fields<MobileQueueEntry>(value);
+function queueEntry(value: unknown): ViewQueueEntry {
+  const raw = fields<ViewQueueEntry>(value);
   id(raw.messageId);
   anyText(raw.text);
   finite(raw.timestamp);
   text(raw.queue, 64);
-  return value as MobileQueueEntry;
+  return value as ViewQueueEntry;
 }
 
 function receipts(value: unknown): MobileViewHead['receipts'] {
   for (const [key, entry] of Object.entries(json(value))) {
-    const raw = fields<MobileReceipt>(entry);
+    const raw = fields<RequestReceipt>(entry);
     id(key);
     oneOf(raw.state, RECEIPT_STATES);
     optional(raw.execution, (execution) => oneOf(execution, ['confirmed', 'unconfirmed']));

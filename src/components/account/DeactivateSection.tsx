@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { ScrollView, View } from 'react-native';
 import { makeStyles } from '../../theme/make-styles';
-import { useApp } from '../shell/app-core';
+import { useOrvoStore } from '../shell/app-core';
 import { useOpenModal } from '../shell/use-open-modal';
 import { DialogCard } from '../status/DialogCard';
 import { StatusModal } from '../status/StatusModal';
@@ -15,7 +15,7 @@ import { useDeactivation } from './use-deactivation';
 
 /** The way out for good. An enterprise decides that for its people. */
 export function DeactivateSection() {
-  const isOwn = useApp((state) => state.accountUser !== null && state.accountUser.enterprise === undefined);
+  const isOwn = useOrvoStore((state) => state.accountUser !== null && state.accountUser.enterprise === undefined);
   const [open, setOpen] = useState(false);
   useOpenModal('deactivate', open);
   const close = () => {

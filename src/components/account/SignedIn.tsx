@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { View } from 'react-native';
 import { makeStyles } from '../../theme/make-styles';
-import { useApp } from '../shell/app-core';
+import { useOrvoStore } from '../shell/app-core';
 import { ScreenState } from '../ui/ScreenState';
 import { BrandMark } from './BrandMark';
 import { LoginConsole } from './LoginConsole';
@@ -13,10 +13,10 @@ import { openingTexts as texts } from './texts';
  */
 export function SignedIn({ children }: { readonly children: ReactNode }) {
   const styles = useStyles();
-  const hydrated = useApp((state) => state.hydrated);
-  const failed = useApp((state) => state.hydrationError !== null);
-  const signedIn = useApp((state) => state.accountUser !== null);
-  const hydrate = useApp((state) => state.hydrate);
+  const hydrated = useOrvoStore((state) => state.hydrated);
+  const failed = useOrvoStore((state) => state.hydrationError !== null);
+  const signedIn = useOrvoStore((state) => state.accountUser !== null);
+  const hydrate = useOrvoStore((state) => state.hydrate);
   // A start that failed for want of the chosen computer already knows its user, who needs the way on all the same.
   if (signedIn && (hydrated || !failed)) return children;
   if (hydrated) return <LoginConsole />;

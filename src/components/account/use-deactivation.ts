@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { enterpriseRestriction, refusedCodeMessage } from '../../features/control-plane/clients/model/account-messages';
 import { failureText } from '../../features/control-plane/core/failure-text';
 import { showDialog } from '../../platform/dialog';
-import { useApp, useCore } from '../shell/app-core';
+import { useOrvoStore, useCore } from '../shell/app-core';
 import { deactivateTexts as texts } from './texts';
 
 const reasonOf = (error: unknown, fallback: string) =>
@@ -11,7 +11,7 @@ const reasonOf = (error: unknown, fallback: string) =>
 
 export function useDeactivation(onClose: () => void) {
   const { store, accountClient } = useCore();
-  const phone = useApp((state) => state.accountUser?.email.trim() ?? '');
+  const phone = useOrvoStore((state) => state.accountUser?.email.trim() ?? '');
   const [code, setCode] = useState('');
   const [sending, setSending] = useState(false);
   const [sent, setSent] = useState(false);

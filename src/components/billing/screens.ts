@@ -1,3 +1,3 @@
 // Both speak of credits in the same words, so the browser gets them together.
 export { RechargeScreen } from './RechargeScreen';
-export { StatementScreen } from './StatementScreen';
+export { BillingScreen } from './BillingScreen';

@@ -3,7 +3,7 @@
 // The account service counts in micro-credits, and a positive amount left the wallet.
 import { fieldsOf, isNumber, numberOr, textOr } from '../../../lib/json';
 import { entryOf } from '../../../lib/records';
-import { monthAndDay, hourAndMinute, twoDigits } from '../../../lib/time-text';
+import { monthAndDay, formatClock, twoDigits } from '../../../lib/time-text';
 import {
   formatCreditsValue,
   formatSignedCreditsUcr,
@@ -103,7 +103,7 @@ export function monthLabel(key: string): string {
 export function formatStatementTime(text: string, now: Date): string {
   const at = new Date(text);
   if (Number.isNaN(at.getTime())) return text;
-  return at.getFullYear() === now.getFullYear() ? `${monthAndDay(at)} ${hourAndMinute(at)}` : `${at.getFullYear()}-${monthAndDay(at)}`;
+  return at.getFullYear() === now.getFullYear() ? `${monthAndDay(at)} ${formatClock(at)}` : `${at.getFullYear()}-${monthAndDay(at)}`;
 }
 
 export function formatCredits(credits: number): string {

@@ -4,13 +4,13 @@ import { fieldsOf } from '../../../lib/json';
 import { lastingRead } from '../../../lib/lasting-read';
 import { failureText } from '../../features/control-plane/core/failure-text';
 import { usePress } from '../page-work/use-press';
-import { useApp, useCore } from '../shell/app-core';
+import { useOrvoStore, useCore } from '../shell/app-core';
 import { paymentOrderStatusText, readOrder } from './payment-order';
 import { lookupTexts as texts } from './texts';
 
 export function useOrderLookup(orderId: string | undefined) {
   const { store } = useCore();
-  const askAccount = useApp((state) => state.askAccount);
+  const askAccount = useOrvoStore((state) => state.askAccount);
   const [typed, setTyped] = useState('');
   const [message, setMessage] = useState('');
   const { busy, press, drop } = usePress<'lookup'>();

@@ -3,7 +3,7 @@ import { useIsFocused } from 'expo-router';
 import { failureText } from '../../features/control-plane/core/failure-text';
 import { useKeptRead } from '../page-work/use-kept-read';
 import { usePages } from '../page-work/use-pages';
-import { useApp } from '../shell/app-core';
+import { useOrvoStore } from '../shell/app-core';
 import { mergeStatementPage, type MergedStatement, type StatementEntry } from './statement-view';
 import { statementTexts as texts } from './texts';
 
@@ -20,7 +20,7 @@ interface Statement {
 
 /** Drawn under the key of the account: another one's statement begins anew. */
 export function useStatement(): Statement {
-  const askAccount = useApp((state) => state.askAccount);
+  const askAccount = useOrvoStore((state) => state.askAccount);
   const readPage = async (shown: readonly StatementEntry[], cursor?: string) =>
     mergeStatementPage(shown, await askAccount((calls) => calls.getBillingStatement({ limit: PAGE_SIZE, cursor })));
   const first = useKeptRead('statement', () => readPage([]), useIsFocused());

@@ -2,7 +2,7 @@ import { Stack, useIsFocused } from 'expo-router';
 import { useState } from 'react';
 import { deviceCopy } from '../../features/control-plane/core/copy/copy';
 import { snapshotOwnerFromState } from '../../features/control-plane/core/snapshot-owner';
-import { useApp, useCore } from '../shell/app-core';
+import { useOrvoStore, useCore } from '../shell/app-core';
 import { useSafeBack } from '../shell/back/use-safe-back';
 import { TitledPage } from '../shell/TitledPage';
 import { Text } from '../ui/Text';
@@ -13,7 +13,7 @@ import { CloudChat } from './CloudChat';
 export function CloudChatScreen() {
   const { hasCloudChat } = useCore();
   const back = useSafeBack();
-  const owner = useApp((state) => snapshotOwnerFromState(state, 'cloud'));
+  const owner = useOrvoStore((state) => snapshotOwnerFromState(state, 'cloud'));
   const { title, unavailable } = deviceCopy().cloudChat;
   return (
     <>

@@ -21,7 +21,7 @@ interface AttachSheetProps {
   readonly original: boolean;
   readonly onOriginal: (original: boolean) => void;
   readonly onClose: () => void;
-  readonly onPool: () => void;
+  readonly onOpenHeavyPool: () => void;
 }
 
 const sources: readonly (readonly [Source, IconName])[] = [
@@ -31,7 +31,7 @@ const sources: readonly (readonly [Source, IconName])[] = [
 ];
 
 /** Where the user takes pictures and files from. It closes with the choice; what is picked shows in the box. */
-export function AttachSheet({ picking, original, onOriginal, onClose, onPool }: AttachSheetProps) {
+export function AttachSheet({ picking, original, onOriginal, onClose, onOpenHeavyPool }: AttachSheetProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   const pool = deviceCopy().heavy.title;
@@ -53,7 +53,7 @@ export function AttachSheet({ picking, original, onOriginal, onClose, onPool }: 
           aria-label={pool}
           onPress={() => {
             onClose();
-            onPool();
+            onOpenHeavyPool();
           }}
           style={styles.pool}
         >

@@ -3,7 +3,7 @@ import { View } from 'react-native';
 import { useStore } from 'zustand';
 import { useShallow } from 'zustand/react/shallow';
 import { makeStyles } from '../../theme/make-styles';
-import { useApp } from '../shell/app-core';
+import { useOrvoStore } from '../shell/app-core';
 import { AppMentionPicker, type KeyHandler } from './AppMentionPicker';
 import { AttachmentsBar } from './AttachmentsBar';
 import { AttachSheet } from './AttachSheet';
@@ -47,7 +47,7 @@ export function ComposerPane(props: ComposerPaneProps) {
   const [writing, setWriting] = useState(false);
   const [speaks, setSpeaks] = useState(false);
   const [held, setHeld] = useState(false);
-  const isOffline = useApp(({ networkType }) => networkType === 'none');
+  const isOffline = useOrvoStore(({ networkType }) => networkType === 'none');
   const [failure, setFailure] = useState({ scope: '', text: '', isOffline: false });
   const report = (text: string) => {
     setFailure({ scope, text, isOffline });
@@ -191,7 +191,7 @@ export function ComposerPane(props: ComposerPaneProps) {
           onClose={() => {
             setChoosing(false);
           }}
-          onPool={openPool}
+          onOpenHeavyPool={openPool}
         />
       )}
     </View>

@@ -2,7 +2,7 @@ import { memo } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { sameFact } from '../../../lib/same-fact';
 import { useAppsInStep } from '../market/use-apps-in-step';
-import { useApp } from '../shell/app-core';
+import { useOrvoStore } from '../shell/app-core';
 import { inputText, PADDING } from './input-text';
 import { MentionLine } from './MentionLine';
 import type { MentionProjection } from './mentions/mention-editor';
@@ -10,7 +10,7 @@ import { paragraphsOf } from './mentions/paragraphs';
 
 /** Draws the text over an input that shows none of its own, so that names can stand out in it. */
 export function MentionLayer({ projection, offset }: { readonly projection: MentionProjection; readonly offset: number }) {
-  const apps = useApp((state) => state.apps);
+  const apps = useOrvoStore((state) => state.apps);
   // Until the computer has said which apps there are, their names are quiet.
   useAppsInStep();
   const installed = new Set(apps.filter((app) => app.installed).map(({ id }) => id));

@@ -9,7 +9,13 @@ import type { AskToPay } from './ask-to-pay';
 
 export type FileActions = Pick<
   RuntimeActions,
-  'admitFiles' | 'admitPrompt' | 'readHeavyQuote' | 'roadForFiles' | 'sendSmallPicture' | 'stageAttachment' | 'startPickedHeavyUpload'
+  | 'admitChatAttachments'
+  | 'admitPrompt'
+  | 'readHeavyQuote'
+  | 'roadForFiles'
+  | 'sendSmallPicture'
+  | 'stageUnsentDraftAttachment'
+  | 'startPickedHeavyUpload'
 >;
 
 /** Brings the bytes of an attachment to where its prompt can refer to them. */
@@ -71,7 +77,7 @@ export function createBringing(actions: () => FileActions, agree: AskToPay, reme
       };
       const confirm = (quote: HeavyQuoteView, run?: AbortSignal) => agree('continue', quote, run);
       try {
-        const staged = await actions().stageAttachment(attachment, ownerKey, { signal, onProgress, confirm, remember });
+        const staged = await actions().stageUnsentDraftAttachment(attachment, ownerKey, { signal, onProgress, confirm, remember });
         if (staged !== attachment && MEDIUM_RELAY_STAGING_REF.test(staged.stagingId)) progress.setState({ isPaid: true });
         return staged;
       } finally {

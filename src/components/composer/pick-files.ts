@@ -17,16 +17,16 @@ import type { PickedFile, Pickers } from '../../platform/pickers/port';
 import { jpegName, smallJpeg } from '../../platform/pickers/small-jpeg';
 import type { AskToPay } from './ask-to-pay';
 import type { FileActions, StageAttachment } from './bring-files';
+import { buildVideoNote } from './build-video-note';
 import type { createAttaching } from './composer-attachments';
 import { scopeOf, type ComposerEditor, type DraftContext } from './composer-editor';
 import { attachmentErrorText, imageLimitText } from './composer-errors';
 import { attachTexts as texts } from './texts';
-import { videoNote } from './video-note';
 
 export type Source = 'camera' | 'library' | 'document';
 
 const MOST_MEGABYTES = DRAFT_BYTE_MAX_BYTES / 1_048_576;
-const FRAME_QUALITY = 0.8;
+const IMAGE_JPEG_QUALITY = 0.8;
 
 interface Ready {
   readonly file: PickedFile;
@@ -74,7 +74,7 @@ export function createPicking({ store, desk }: ComposerEditor, attaching: Return
   const takeFrom = async (source: Source, onBack: () => void): Promise<readonly PickedFile[]> => {
     if (source === 'library') return pickers.library(SMALL_IMAGE_MAX_PER_PROMPT + 1, onBack);
     if (source === 'camera' && imagesInBox() >= SMALL_IMAGE_MAX_PER_PROMPT) throw tellUser(imageLimitText());
-    const taken = source === 'camera' ? await pickers.camera(onBack) : await pickers.document(onBack);
+    const taken = source === 'camera' ? await pickers.camera(onBack) : await pickers.pickDocumentRef(onBack);
     if (taken === 'refused') throw tellUser(copy().cameraPermission);
     return taken === null ? [] : [taken];
   };
@@ -92,7 +92,7 @@ export function createPicking({ store, desk }: ComposerEditor, attaching: Return
   const frameOf = async (video: PickedFile): Promise<readonly Ready[]> => {
     if (video.size > DRAFT_BYTE_MAX_BYTES) throw tellUser(copy().videoSizeLimit(MOST_MEGABYTES));
     try {
-      const frame = await pickers.firstPicture(video, FRAME_QUALITY);
+      const frame = await pickers.firstPicture(video, IMAGE_JPEG_QUALITY);
       const ready = await jpegOf({ ...frame, width: 0, height: 0 }, 'video');
       await pickers.discard(frame);
       return [ready];
@@ -117,7 +117,7 @@ export function createPicking({ store, desk }: ComposerEditor, attaching: Return
     try {
       // Beside as many photos as a message holds there is still room for a video's picture.
       const before = imagesInBox();
-      return ready.flatMap(({ file, kind }) => actions().admitFiles([{ size: file.size, isImage: kind !== 'file' }], before));
+      return ready.flatMap(({ file, kind }) => actions().admitChatAttachments([{ size: file.size, isImage: kind !== 'file' }], before));
     } catch (error) {
       if (source !== 'camera') throw error;
       return [];
@@ -206,7 +206,7 @@ export function createPicking({ store, desk }: ComposerEditor, attaching: Return
       ready = await makeReady(taken, pick);
       const kept = await putInBox(ready, pick);
       const video = pick.source === 'document' ? undefined : taken.find(isVideo);
-      if (video !== undefined) await attaching.addNote(videoNote(video));
+      if (video !== undefined) await attaching.addNote(buildVideoNote(video));
       return kept;
     } finally {
       for (const file of new Set([...taken, ...ready.map((one) => one.file)])) await pickers.discard(file).catch(() => undefined);

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import { useStore } from 'zustand';
 import { failureText } from '../../features/control-plane/core/failure-text';
 import { clock } from '../../platform/clock';
-import { useApp } from '../shell/app-core';
+import { useOrvoStore } from '../shell/app-core';
 import type { ComposerEditor } from './composer-editor';
 import { insertAppMention } from './mentions/app-mentions';
 import { detectAppMention } from './mentions/typed-mention';
@@ -15,9 +15,9 @@ const PAUSE_MS = 160;
 export function useAppMention(editor: ComposerEditor) {
   const text = useStore(editor.store, (state) => state.text);
   const cursor = useStore(editor.store, (state) => state.selection.start);
-  const apps = useApp((state) => state.apps);
-  const refreshApps = useApp((state) => state.refreshApps);
-  const connected = useApp((state) => state.connectionState === 'connected');
+  const apps = useOrvoStore((state) => state.apps);
+  const refreshMobileApps = useOrvoStore((state) => state.refreshMobileApps);
+  const connected = useOrvoStore((state) => state.connectionState === 'connected');
   /** The list stays away for this very text and cursor. */
   const [dismissed, setDismissed] = useState('');
   const [row, setRow] = useState(0);
@@ -35,11 +35,11 @@ export function useAppMention(editor: ComposerEditor) {
   useEffect(() => {
     if (query === undefined) return undefined;
     return clock.schedule(() => {
-      refreshApps(query).catch((failure: unknown) => {
+      refreshMobileApps(query).catch((failure: unknown) => {
         setError(failureText(failure, texts.notFound));
       });
     }, PAUSE_MS);
-  }, [refreshApps, query, connected]);
+  }, [refreshMobileApps, query, connected]);
 
   if (mention === null || query === undefined) return null;
   const matches = apps.filter(({ id, name }) => `${name} ${id}`.toLowerCase().includes(query)).slice(0, MAX_ROWS);

@@ -6,7 +6,7 @@ import { appState } from '../../platform/app-state';
 import { clock } from '../../platform/clock';
 import { pickers } from '../../platform/pickers';
 import { random } from '../../platform/random';
-import { useApp, useCore } from '../shell/app-core';
+import { useOrvoStore, useCore } from '../shell/app-core';
 import { askToPay } from './ask-to-pay';
 import { createBringing } from './bring-files';
 import { createAttaching } from './composer-attachments';
@@ -45,8 +45,8 @@ export function useComposerEditor({ sessionId, draftContext, ...props }: DraftPr
       random,
     }),
   );
-  const ownerKey = useApp((state) => snapshotOwnerFromState(state));
-  const workspacePath = useApp((state) => state.runtimeConfig.workspacePath);
+  const ownerKey = useOrvoStore((state) => snapshotOwnerFromState(state));
+  const workspacePath = useOrvoStore((state) => state.runtimeConfig.workspacePath);
 
   const ownKey = composerDraftKey(sessionId, workspacePath, ownerKey);
   const ownContext = ownerKey === null || ownKey === null ? null : { ownerKey, key: ownKey };

@@ -1,6 +1,6 @@
 import { deviceCopy } from '../../features/control-plane/core/copy/copy';
 import { OUTBOX_UNREADABLE } from '../../features/control-plane/prompts/model/outbox-entry';
-import { useApp } from '../shell/app-core';
+import { useOrvoStore } from '../shell/app-core';
 import type { ChatStatusNotice } from '../status/chat-status-registry';
 import { useChatStatusNotice } from '../status/use-chat-status-notice';
 import { usePreparationNotice } from '../status/use-preparation-notice';
@@ -35,7 +35,7 @@ export function useComposerNotices(notices: ComposerNotices): void {
   const { close } = relayReceipt;
   const paid: ChatStatusNotice = { kind: 'info', text: heavy.staged, actions: [{ label: heavy.close, onPress: clearPaid, closes: true }] };
   useChatStatusNotice(isPaid ? paid : null, { surface: 'composer-heavy-attachment', ...surface });
-  const mendOutbox = useApp((state) => state.mendOutbox);
+  const mendOutbox = useOrvoStore((state) => state.mendOutbox);
   const readAgain = () => {
     clearError();
     void mendOutbox();

@@ -3,7 +3,7 @@ import { View } from 'react-native';
 import type { AssistantRow as Row } from '../../features/control-plane/sessions/model/rows/chat-row';
 import { formatTurnDuration } from '../../features/control-plane/sessions/model/rows/turn-timing';
 import { makeStyles } from '../../theme/make-styles';
-import { TextPlace } from '../pictures/NamedPicture';
+import { TextPlace } from '../pictures/LocalMarkdownImage';
 import { Markdown } from '../rich-text/Markdown';
 import { Spoken } from '../ui/Spoken';
 import { Text } from '../ui/Text';

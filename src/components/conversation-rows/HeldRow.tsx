@@ -8,7 +8,7 @@ import { makeStyles } from '../../theme/make-styles';
 import { Icon } from '../ui/Icon';
 import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
-import { MentionedText } from './MentionedText';
+import { AppLinkedText } from './AppLinkedText';
 import { OwnBubble } from './OwnBubble';
 import { SentPart } from './SentPart';
 
@@ -32,7 +32,7 @@ export const HeldRow = memo(function HeldRow({ row, onRecall }: { readonly row: 
     <OwnBubble ground={isOnItsWay ? 'pale' : 'grey'} caption={caption}>
       {row.parts?.map((part, index) => <SentPart key={index} part={part} pale />) ?? (
         <Text variant="reading" tone={isOnItsWay ? 'plain' : 'quiet'}>
-          <MentionedText text={row.text} />
+          <AppLinkedText text={row.text} />
         </Text>
       )}
     </OwnBubble>

@@ -4,9 +4,9 @@ import { View } from 'react-native';
 import type { ImageGroupRow as GroupRow, ImageRow as Row } from '../../features/control-plane/sessions/model/rows/chat-row';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
-import { ComputerPicture } from '../pictures/ComputerPicture';
+import { RegisteredChatImage } from '../pictures/RegisteredChatImage';
 import { SaidPicture } from '../rich-text/SaidPicture';
-import { useApp } from '../shell/app-core';
+import { useOrvoStore } from '../shell/app-core';
 import { Button } from '../ui/Button';
 import { Chevron } from '../ui/Chevron';
 import { Fold } from '../ui/Fold';
@@ -22,8 +22,8 @@ export const ImageGroupRow = memo(function ImageGroupRow({ row }: { readonly row
   const styles = useStyles();
   const { ink } = useTheme();
   const { hold } = useContext(UnfoldingRows);
-  const account = useApp((state) => state.accountUser?.id ?? '');
-  const computer = useApp((state) => state.runtimeConfig.deviceId);
+  const account = useOrvoStore((state) => state.accountUser?.id ?? '');
+  const computer = useOrvoStore((state) => state.runtimeConfig.deviceId);
   const key = [account, computer, row.sessionId, row.id].join(':');
   const [{ open, limit }, setGroup] = useState(() => openedGroup(key));
   const [showsCalls, setShowsCalls] = useState(false);
@@ -108,7 +108,7 @@ export const ImageRow = memo(function ImageRow({ row: { image, uri, name = '' } 
       {image === undefined ? (
         <SaidPicture address={uri} name={name} />
       ) : (
-        <ComputerPicture image={image} alt={name} style={styles.picture} />
+        <RegisteredChatImage image={image} alt={name} style={styles.picture} />
       )}
     </View>
   );

@@ -3,14 +3,14 @@ import { View } from 'react-native';
 import type { UserRowPart } from '../../features/control-plane/sessions/model/rows/chat-row';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
-import { ComputerPicture } from '../pictures/ComputerPicture';
-import { OriginalFile } from '../pictures/OriginalFile';
-import { Picture } from '../pictures/Picture';
-import { QuietPictures } from '../pictures/quiet-pictures';
+import { ChatImage } from '../pictures/ChatImage';
+import { HistoryMediaOnDemand } from '../pictures/history-media-on-demand';
+import { HistoryAttachment } from '../pictures/HistoryAttachment';
+import { RegisteredChatImage } from '../pictures/RegisteredChatImage';
 import { FileName } from '../rich-text/FileName';
 import { Spinner } from '../ui/Spinner';
 import { Text } from '../ui/Text';
-import { MentionedText } from './MentionedText';
+import { AppLinkedText } from './AppLinkedText';
 import { rowTexts as texts } from './texts';
 
 interface SentPartProps {
@@ -28,7 +28,7 @@ export function SentPart({ part, pale, isOver = false }: SentPartProps) {
     if (part.text === '') return null;
     return (
       <Text variant="reading" tone={pale ? 'plain' : 'onAccent'}>
-        <MentionedText text={part.text} />
+        <AppLinkedText text={part.text} />
       </Text>
     );
   }
@@ -36,7 +36,7 @@ export function SentPart({ part, pale, isOver = false }: SentPartProps) {
     const { name, mime = '', assetId, size } = part.file;
     if (assetId === undefined) return <FileName name={name || texts.file['file-text']} icon="file-text" color="#FFFFFF" />;
     const file = { name: name || texts.file['file-text'], mime, assetId, size };
-    return <OriginalFile file={file} isPicture={mime.startsWith('image/')} color="#FFFFFF" />;
+    return <HistoryAttachment file={file} isPicture={mime.startsWith('image/')} color="#FFFFFF" />;
   }
   if (part.type === 'sent') {
     if (!part.isPicture || isOver)
@@ -55,9 +55,9 @@ export function SentPart({ part, pale, isOver = false }: SentPartProps) {
   return (
     <Named name={name} pale={pale}>
       {image === undefined ? (
-        <Picture uri={uri} name={name} style={styles.picture} color="#FFFFFF" />
+        <ChatImage uri={uri} name={name} style={styles.picture} color="#FFFFFF" />
       ) : (
-        <ComputerPicture image={image} fit="cover" style={styles.picture} color="#FFFFFF" />
+        <RegisteredChatImage image={image} fit="cover" style={styles.picture} color="#FFFFFF" />
       )}
     </Named>
   );
@@ -67,7 +67,7 @@ export function SentPart({ part, pale, isOver = false }: SentPartProps) {
 function Named({ name, pale, children }: { readonly name: string; readonly pale: boolean; readonly children: ReactNode }) {
   const styles = useStyles();
   const { colors } = useTheme();
-  const isQuiet = useContext(QuietPictures);
+  const isQuiet = useContext(HistoryMediaOnDemand);
   return (
     <View style={styles.named}>
       {children}

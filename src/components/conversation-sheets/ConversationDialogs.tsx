@@ -1,4 +1,4 @@
-import { useApp } from '../shell/app-core';
+import { useOrvoStore } from '../shell/app-core';
 import type { ChatStatusPublisher } from '../status/use-chat-status-notice';
 import { PermissionModal } from './PermissionModal';
 import { QuestionModal } from './QuestionModal';
@@ -17,10 +17,10 @@ interface ConversationDialogsProps {
 export function ConversationDialogs({ sessionId, active, notices, onFailure }: ConversationDialogsProps) {
   const { permission, permissionCount, question, questionCount } = useShownRequest(sessionId);
   const { submitting, give } = useAnswering(notices, onFailure);
-  const respondToPermission = useApp((state) => state.respondToPermission);
-  const respondToQuestion = useApp((state) => state.respondToQuestion);
-  const respondToQuestionMulti = useApp((state) => state.respondToQuestionMulti);
-  const rejectQuestion = useApp((state) => state.rejectQuestion);
+  const respondToPermission = useOrvoStore((state) => state.respondToPermission);
+  const respondToQuestion = useOrvoStore((state) => state.respondToQuestion);
+  const respondToQuestionMulti = useOrvoStore((state) => state.respondToQuestionMulti);
+  const rejectQuestion = useOrvoStore((state) => state.rejectQuestion);
   return (
     <>
       <PermissionModal

@@ -1,5 +1,5 @@
 import { View } from 'react-native';
-import { doneOptionOf } from '../../features/control-plane/prompts/model/multi-select';
+import { askDoneOption } from '../../features/control-plane/prompts/model/multi-select';
 import type { PendingQuestion, QuestionChoice } from '../../features/control-plane/prompts/model/pending-request';
 import { makeStyles } from '../../theme/make-styles';
 import { Text } from '../ui/Text';
@@ -58,7 +58,7 @@ function PlainQuestion({ request, question, entry, onChange }: PlainQuestionProp
   const { header, question: words, options, custom } = question;
   const several = isSeveral(request, question);
   const isAsk = request.nativeAsk !== undefined;
-  const done = several && !isAsk ? doneOptionOf(question) : undefined;
+  const done = several && !isAsk ? askDoneOption(question) : undefined;
   const prompt = words === header ? '' : words.startsWith(`${header}\n`) ? words.slice(header.length + 1) : words;
 
   const choose = (label: string) => {

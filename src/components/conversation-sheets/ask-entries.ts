@@ -1,7 +1,7 @@
 // What a person has chosen and written in a dialog with questions, one entry for each question, and the answer that it makes.
 import { type AskDialogQuestion, isChoice } from '../../features/control-plane/prompts/model/ask/ask-dialog';
 import { type AskAnswerItem, askFormFieldError } from '../../features/control-plane/prompts/model/ask/ask-form-field';
-import { doneOptionOf } from '../../features/control-plane/prompts/model/multi-select';
+import { askDoneOption } from '../../features/control-plane/prompts/model/multi-select';
 import type { PendingQuestion, QuestionChoice } from '../../features/control-plane/prompts/model/pending-request';
 
 export interface AskEntry {
@@ -57,7 +57,7 @@ export function answerRow(question: AskDialogQuestion, entry = NOTHING): readonl
 // Plain questions.
 
 export const isSeveral = ({ nativeAsk }: Pick<PendingQuestion, 'nativeAsk'>, question: QuestionChoice) =>
-  question.multiple || (nativeAsk === undefined && doneOptionOf(question) !== undefined);
+  question.multiple || (nativeAsk === undefined && askDoneOption(question) !== undefined);
 
 /** The only question is a selection that the computer asks for choice by choice. */
 export const isSelection = ({ nativeAsk, questions: [first, ...more] }: PendingQuestion) =>

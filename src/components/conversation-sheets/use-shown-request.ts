@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { entryOf } from '../../../lib/records';
 import type { PendingPermission, PendingQuestion } from '../../features/control-plane/prompts/model/pending-request';
-import { useApp } from '../shell/app-core';
+import { useOrvoStore } from '../shell/app-core';
 
 const NO_PERMISSIONS: readonly PendingPermission[] = [];
 const NO_QUESTIONS: readonly PendingQuestion[] = [];
@@ -11,8 +11,8 @@ const NO_QUESTIONS: readonly PendingQuestion[] = [];
  * what has just come under the thumb, and no answer that is half written goes away.
  */
 export function useShownRequest(sessionId: string) {
-  const permissions = useApp((state) => entryOf(state.pendingPermissionsByConversation, sessionId) ?? NO_PERMISSIONS);
-  const questions = useApp((state) => entryOf(state.pendingQuestionsByConversation, sessionId) ?? NO_QUESTIONS);
+  const permissions = useOrvoStore((state) => entryOf(state.pendingPermissionsByConversation, sessionId) ?? NO_PERMISSIONS);
+  const questions = useOrvoStore((state) => entryOf(state.pendingQuestionsByConversation, sessionId) ?? NO_QUESTIONS);
   const [shownId, setShownId] = useState<string | null>(null);
   const isShown = ({ id }: { readonly id: string }) => id === shownId;
   const held = { permission: permissions.find(isShown), question: questions.find(isShown) };

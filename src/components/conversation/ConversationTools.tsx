@@ -10,7 +10,7 @@ import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
 import { useIsRoomy } from '../ui/use-is-roomy';
 import { CtxRing } from './CtxRing';
-import { signsOf, waitingCount } from './signs';
+import { sessionToolbarVisibility, waitingCount } from './signs';
 import { conversationTexts as texts } from './texts';
 
 interface ConversationToolsProps {
@@ -28,7 +28,7 @@ export function ConversationTools({ model, onOpenModels, extras, usage, onOpenEx
   const styles = useStyles();
   const isRoomy = useIsRoomy();
   const { todos, subagents, changes } = extras;
-  const signs = signsOf(extras, usage);
+  const signs = sessionToolbarVisibility(extras, usage);
   const waiting = waitingCount(extras);
   const helping = subagents.some(({ status }) => status === 'running');
   const sign = (kind: ExtrasKind) => ({

@@ -10,7 +10,7 @@ import { clock } from '../../platform/clock';
 import { makeStyles } from '../../theme/make-styles';
 import { Composer } from '../composer/Composer';
 import { UserRow } from '../conversation-rows/UserRow';
-import { useApp } from '../shell/app-core';
+import { useOrvoStore } from '../shell/app-core';
 import { useSafeBack } from '../shell/back/use-safe-back';
 import { useChatStatusNotice } from '../status/use-chat-status-notice';
 import { usePreparationNotice } from '../status/use-preparation-notice';
@@ -28,7 +28,7 @@ const AGAIN_MS = 400;
 /** The page of a session that does not exist yet: its first message, and how that fares. It becomes the session by itself. */
 export function PendingScreen() {
   const styles = useStyles();
-  const pending = useApp((state) => state.pendingFirstMessage);
+  const pending = useOrvoStore((state) => state.pendingFirstMessage);
   const back = useSafeBack();
   useBecomeSession(pending, back);
   const copy = deviceCopy();
@@ -60,7 +60,7 @@ export function PendingScreen() {
  * leads here again long after it was sent.
  */
 function useBecomeSession(pending: PendingFirstMessage | null, back: () => void): void {
-  const consume = useApp((state) => state.consumePendingFirstMessage);
+  const consume = useOrvoStore((state) => state.consumePendingFirstMessage);
   const isInFront = useIsFocused();
   const hasNone = usePreparationNotice(pending === null, { enabled: isInFront, scopeKey: PENDING_ID });
   const { status, sessionId } = pending ?? {};
@@ -95,7 +95,7 @@ function Choices({ pending }: { readonly pending: PendingFirstMessage | null }) 
 
 function FirstMessage({ pending, endSpace }: { readonly pending: PendingFirstMessage; readonly endSpace: number }) {
   const styles = useStyles();
-  const query = useApp((state) => state.queryUnknownPrompt);
+  const query = useOrvoStore((state) => state.queryUnknownPrompt);
   const { clientRequestId, text, status, draftHandoff } = pending;
   const files = draftHandoff?.attachments ?? [];
   const isUnclear = status === 'unconfirmed';
@@ -118,8 +118,8 @@ function FirstMessage({ pending, endSpace }: { readonly pending: PendingFirstMes
 
 /** Back with it while nothing has left the phone; or asking what became of it. */
 function WayOut({ pending, onBack }: { readonly pending: PendingFirstMessage; readonly onBack: () => void }) {
-  const withdraw = useApp((state) => state.withdrawPendingFirstMessage);
-  const query = useApp((state) => state.queryUnknownPrompt);
+  const withdraw = useOrvoStore((state) => state.withdrawPendingFirstMessage);
+  const query = useOrvoStore((state) => state.queryUnknownPrompt);
   const { publish, clear } = useChatStatusNotice(null, { surface: 'conversation-action', sessionId: PENDING_ID, active: true });
   const { deliveryActions } = deviceCopy();
   const { status, clientRequestId, originalOutboxDurable, promptIssued, sessionId } = pending;

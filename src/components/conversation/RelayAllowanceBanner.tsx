@@ -5,7 +5,7 @@ import { isLimited, relayLimitNotice } from '../../features/control-plane/assets
 import { attachmentBulkCapable } from '../../features/control-plane/connection/model/transport-capabilities';
 import { clock } from '../../platform/clock';
 import { makeStyles } from '../../theme/make-styles';
-import { useApp } from '../shell/app-core';
+import { useOrvoStore } from '../shell/app-core';
 import { useFocusedForeground } from '../shell/use-focused-foreground';
 import { Text } from '../ui/Text';
 
@@ -14,11 +14,11 @@ export function RelayAllowanceBanner() {
   const styles = useStyles();
   const isShown = useIsFocused();
   const isSeen = useFocusedForeground();
-  const isRelayed = useApp((state) => state.transportMode === 'webrtc' && state.rtcRoute === 'relay' && attachmentBulkCapable(state));
-  const place = useApp((state) => `${state.runtimeConfig.deviceId} ${state.networkRevision}`);
-  const getRelayQuotaFacts = useApp((state) => state.getRelayQuotaFacts);
-  const subscribeRelayQuota = useApp((state) => state.subscribeRelayQuota);
-  const refreshRelayQuota = useApp((state) => state.refreshRelayQuota);
+  const isRelayed = useOrvoStore((state) => state.transportMode === 'webrtc' && state.rtcRoute === 'relay' && attachmentBulkCapable(state));
+  const place = useOrvoStore((state) => `${state.runtimeConfig.deviceId} ${state.networkRevision}`);
+  const getRelayQuotaFacts = useOrvoStore((state) => state.getRelayQuotaFacts);
+  const subscribeRelayQuota = useOrvoStore((state) => state.subscribeRelayQuota);
+  const refreshRelayQuota = useOrvoStore((state) => state.refreshRelayQuota);
   const facts = useSyncExternalStore(subscribeRelayQuota, getRelayQuotaFacts);
 
   useEffect(() => {

@@ -5,8 +5,8 @@ import { HeldRowId } from '../conversation-rows/HeldMark';
 import { ConversationDialogs } from '../conversation-sheets/ConversationDialogs';
 import { ExtrasSheet } from '../conversation-sheets/extras/ExtrasSheet';
 import { SessionModelSheet } from '../models/SessionModelSheet';
-import { QuietPictures } from '../pictures/quiet-pictures';
-import { useApp } from '../shell/app-core';
+import { HistoryMediaOnDemand } from '../pictures/history-media-on-demand';
+import { useOrvoStore } from '../shell/app-core';
 import { useSafeBack } from '../shell/back/use-safe-back';
 import { useKeyboardDock } from '../shell/use-keyboard-dock';
 import { ScreenState } from '../ui/ScreenState';
@@ -20,7 +20,7 @@ import { MessageActionSheet } from './MessageActionSheet';
 import { retryableErrorRowId } from './row-actions';
 import { useSessionPage } from './session/use-session-page';
 import { useUnsent } from './session/use-unsent';
-import { signsOf } from './signs';
+import { sessionToolbarVisibility } from './signs';
 import { TAIL_CLOSES_MS, TailListRow } from './TailListRow';
 import { conversationTexts } from './texts';
 import { TextSelectSheet } from './TextSelectSheet';
@@ -43,9 +43,9 @@ export function SessionScreen({ id, quiet }: SessionScreenProps) {
   const page = useSessionPage(id, quiet);
   const { rows, sheets } = page;
   const unsent = useUnsent(page.draft, page.isMissing);
-  const extras = useApp((state) => state.activeSessionExtras);
-  const usage = useApp((state) => state.activeUsageLine);
-  const loadOlder = useApp((state) => state.loadOlderMessages);
+  const extras = useOrvoStore((state) => state.activeSessionExtras);
+  const usage = useOrvoStore((state) => state.activeUsageLine);
+  const loadOlder = useOrvoStore((state) => state.loadOlderMessages);
   const back = useSafeBack();
   const { host, onLayout, keyboardOpen, keyboardBottom } = useKeyboardDock(0);
   const list = useRef<ConversationListRef>(null);
@@ -59,8 +59,8 @@ export function SessionScreen({ id, quiet }: SessionScreenProps) {
   const toNewest = () => list.current?.toNewest();
   const toolsEnd = useRef(0);
   const [usageTop, setUsageTop] = useState(0);
-  const [behindSign, setBehindSign] = useState<keyof ReturnType<typeof signsOf> | null>(null);
-  if (behindSign !== null && !signsOf(extras, usage)[behindSign]) setBehindSign(null);
+  const [behindSign, setBehindSign] = useState<keyof ReturnType<typeof sessionToolbarVisibility> | null>(null);
+  if (behindSign !== null && !sessionToolbarVisibility(extras, usage)[behindSign]) setBehindSign(null);
   const closeSign = () => {
     setBehindSign(null);
   };
@@ -126,7 +126,7 @@ export function SessionScreen({ id, quiet }: SessionScreenProps) {
           {rows.length > 0 && (
             <FollowedToolGroupStyle>
               <HeldRowId value={sheets.held?.id ?? null}>
-                <QuietPictures value={quiet && !isUsed}>
+                <HistoryMediaOnDemand value={quiet && !isUsed}>
                   <ConversationList
                     ref={list}
                     rows={rows}
@@ -138,11 +138,11 @@ export function SessionScreen({ id, quiet }: SessionScreenProps) {
                     isLoadingOlder={page.isLoadingOlder}
                     onNewest={setAtNewest}
                   />
-                </QuietPictures>
+                </HistoryMediaOnDemand>
               </HeldRowId>
             </FollowedToolGroupStyle>
           )}
-          <MessageActionSheet row={sheets.held} onSelect={sheets.select} onClose={sheets.close} />
+          <MessageActionSheet row={sheets.held} onSelect={sheets.handleActionSelect} onClose={sheets.close} />
           <TextSelectSheet text={sheets.selecting} onClose={sheets.close} />
           <ExtrasSheet
             kind={behindSign === 'usage' ? null : behindSign}

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { View } from 'react-native';
 import type { PowerSaveLevel } from '../../features/control-plane/storage/preferences';
 import { makeStyles } from '../../theme/make-styles';
-import { useApp } from '../shell/app-core';
+import { useOrvoStore } from '../shell/app-core';
 import { Fold } from '../ui/Fold';
 import { TailStatus } from './TailStatus';
 
@@ -12,10 +12,10 @@ export const TAIL_CLOSES_MS = 200;
 
 /** Follows by itself what goes on, so that nothing else is drawn anew with every word of a thought. */
 export function TailListRow() {
-  const now = useApp((state) => state.activeTailStatus);
+  const now = useOrvoStore((state) => state.activeTailStatus);
   const [tail, setTail] = useState(now);
   if (now !== null && now !== tail) setTail(now);
-  const tickMs = useApp((state) => ticks[state.powerSaveLevel]);
+  const tickMs = useOrvoStore((state) => ticks[state.powerSaveLevel]);
   const styles = useStyles();
   if (tail === null) return null;
   const { label, ticker, tokens, sinceMs, elapsedMs, queued } = tail;

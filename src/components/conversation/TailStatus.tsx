@@ -2,8 +2,8 @@ import { memo } from 'react';
 import { View } from 'react-native';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
+import { AppLinkedText } from '../conversation-rows/AppLinkedText';
 import { formatDurationMs } from '../conversation-rows/formats';
-import { MentionedText } from '../conversation-rows/MentionedText';
 import { Mono } from '../conversation-rows/Mono';
 import { EndTag } from '../conversation-rows/RowPlates';
 import { useNow } from '../conversation-rows/use-now';
@@ -39,7 +39,7 @@ export const TailStatus = memo(function TailStatus({ queued = [], ...activity }:
             <Icon name="clock" size={14} color={ink.faint} />
           </View>
           <Text variant="line" tone="quiet" numberOfLines={1} style={styles.text}>
-            <MentionedText text={text} />
+            <AppLinkedText text={text} />
           </Text>
           <EndTag>{texts.waits}</EndTag>
         </View>

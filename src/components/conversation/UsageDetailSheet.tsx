@@ -22,7 +22,7 @@ interface UsageDetailSheetProps {
 export function UsageDetailSheet({ line, speedOf, top, onClose }: UsageDetailSheetProps) {
   const styles = useStyles();
   useOpenModal('usage-detail');
-  const speed = useSpeedBadge(speedOf);
+  const speedBadge = useSpeedBadge(speedOf);
   const { width } = useWindowDimensions();
   return (
     <StatusModal transparent animationType="fade" onRequestClose={onClose}>
@@ -41,7 +41,7 @@ export function UsageDetailSheet({ line, speedOf, top, onClose }: UsageDetailShe
             </Text>
             <IconButton icon="x" label={conversationTexts.close} onPress={onClose} style={styles.close} />
           </View>
-          {buildUsageDetailRows(line, speed).map(({ label, value }) => (
+          {buildUsageDetailRows(line, speedBadge).map(({ label, value }) => (
             <View key={label} style={styles.row}>
               <Text variant="line" tone="quiet">
                 {label}

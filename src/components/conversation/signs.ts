@@ -3,7 +3,7 @@ import type { SessionExtras, UsageLine } from '../../features/control-plane/sess
 
 export const waitingCount = ({ queued, queuedEngine }: SessionExtras): number => queuedEngine + queued.length;
 
-export function signsOf(extras: SessionExtras, usage: UsageLine | null) {
+export function sessionToolbarVisibility(extras: SessionExtras, usage: UsageLine | null) {
   const { todos, subagents, changes } = extras;
   return {
     queue: waitingCount(extras) > 0,

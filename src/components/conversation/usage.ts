@@ -32,7 +32,7 @@ export function formatDetailCost(cost = 0): string {
   return `$${cost.toFixed(cost >= 1 ? 2 : 3)}`;
 }
 
-export function buildUsageDetailRows(line: UsageLine, speed: string | null) {
+export function buildUsageDetailRows(line: UsageLine, speedBadge: string | null) {
   const { input, output, cacheRead, cacheWrite, cost, contextUsed, contextLimit, ctxPercent } = line;
   return [
     { label: texts.input, value: formatTokenCount(input) },
@@ -44,6 +44,6 @@ export function buildUsageDetailRows(line: UsageLine, speed: string | null) {
       label: texts.context,
       value: `${formatTokenCount(contextUsed)} / ${formatTokenCount(contextLimit)}（${formatCtxPercent(ctxPercent)}）`,
     },
-    { label: texts.speed, value: speed ?? '—' },
+    { label: texts.speed, value: speedBadge ?? '—' },
   ];
 }

@@ -3,7 +3,7 @@ import type { ModelSelection } from '../../../shared/agent-contract/mobile-sync/
 import type { SubagentSummary } from '../../features/control-plane/sessions/model/rows/chat-row';
 import { formatSpeedBadge } from '../models/model-list';
 import { useModelSpeeds } from '../models/use-model-speeds';
-import { useApp } from '../shell/app-core';
+import { useOrvoStore } from '../shell/app-core';
 
 /** Who writes in a session. */
 export interface SpeedOf {
@@ -15,7 +15,7 @@ export interface SpeedOf {
 /** How fast the session's model writes; while helpers are at work, how fast all of them do together. */
 export function useSpeedBadge({ sessionId, model, subagents }: SpeedOf): string | null {
   const speeds = useModelSpeeds();
-  const totalOf = useApp((state) => state.getSubagentSpeedTotal);
+  const totalOf = useOrvoStore((state) => state.getSubagentSpeedTotal);
   const running = subagents.filter(({ status }) => status === 'running').map(({ subagentId }) => subagentId);
   const helpers = totalOf(sessionId, running);
   const own = model === null ? undefined : entryOf(speeds, `${model.providerId}/${model.modelId}`)?.tpm;

@@ -2,10 +2,10 @@ import { Redirect, Stack } from 'expo-router';
 import { useState } from 'react';
 import { ScrollView } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { reportNumbers } from '../../features/control-plane/diagnostics/model/report-numbers';
-import type { OrvoState } from '../../features/control-plane/runtime/published-state';
+import { projectTransportDiagnosticNumbers } from '../../features/control-plane/diagnostics/model/report-numbers';
+import type { RuntimeState } from '../../features/control-plane/runtime/published-state';
 import { makeStyles } from '../../theme/make-styles';
-import { useApp, useCore } from '../shell/app-core';
+import { useOrvoStore, useCore } from '../shell/app-core';
 import { useSafeBack } from '../shell/back/use-safe-back';
 import { TitledPage } from '../shell/TitledPage';
 import { useSurfaceTag } from '../shell/use-surface-tag';
@@ -15,21 +15,21 @@ import { HandOver } from './HandOver';
 import { LatencyCard } from './LatencyCard';
 import { LiveState } from './LiveState';
 import { pageTexts as texts } from './page-texts';
-import { StorageUsage } from './StorageUsage';
-import { TrafficMonitor } from './TrafficMonitor';
+import { StorageUsageSection } from './StorageUsageSection';
+import { TrafficMonitorSection } from './TrafficMonitorSection';
 
 /** How the link does, for developers. Without their switch the page does not exist. */
 export function DiagnosticsScreen() {
-  return useApp((state) => state.diagnosticsUnlocked) ? <Diagnostics /> : <Redirect href="/" />;
+  return useOrvoStore((state) => state.diagnosticsUnlocked) ? <DiagnosticsBody /> : <Redirect href="/" />;
 }
 
-const takeSnapshot = ({ getTransportEvents, getChannelFacts, buildTransportDiagnostics }: OrvoState) => ({
+const takeSnapshot = ({ getTransportEvents, getChannelFacts, buildTransportDiagnostics }: RuntimeState) => ({
   events: getTransportEvents(),
   channel: getChannelFacts(),
-  numbers: reportNumbers(buildTransportDiagnostics()),
+  numbers: projectTransportDiagnosticNumbers(buildTransportDiagnostics()),
 });
 
-function Diagnostics() {
+function DiagnosticsBody() {
   const styles = useStyles();
   const { bottom } = useSafeAreaInsets();
   const { store } = useCore();
@@ -53,8 +53,8 @@ function Diagnostics() {
       >
         <LiveState channel={snapshot.channel} numbers={snapshot.numbers} />
         <LatencyCard onEnd={refresh} />
-        <TrafficMonitor />
-        <StorageUsage />
+        <TrafficMonitorSection />
+        <StorageUsageSection />
         <HandOver />
         <EventRing events={snapshot.events} />
       </ScrollView>

@@ -3,7 +3,7 @@ import { clock } from '../../platform/clock';
 import { showDialog } from '../../platform/dialog';
 import { sharing } from '../../platform/sharing';
 import { usePress } from '../page-work/use-press';
-import { useApp } from '../shell/app-core';
+import { useOrvoStore } from '../shell/app-core';
 import { useBriefly } from '../ui/use-briefly';
 import { LongButton } from './LongButton';
 import { pageTexts as texts } from './page-texts';
@@ -13,8 +13,8 @@ const SENT_MS = 4000;
 
 /** All of it as one text, which is made when somebody wants it: copied, shared, or sent to the computer by a direct road. */
 export function HandOver() {
-  const buildFullDiagnostics = useApp((state) => state.buildFullDiagnostics);
-  const writeComputer = useApp((state) => state.writeComputer);
+  const buildFullDiagnostics = useOrvoStore((state) => state.buildFullDiagnostics);
+  const writeComputer = useOrvoStore((state) => state.writeComputer);
   const copying = usePress();
   const sharingFile = usePress();
   const sending = usePress();

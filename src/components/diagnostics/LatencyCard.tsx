@@ -1,6 +1,6 @@
 import { makeStyles } from '../../theme/make-styles';
 import { usePress } from '../page-work/use-press';
-import { useApp } from '../shell/app-core';
+import { useOrvoStore } from '../shell/app-core';
 import { Button } from '../ui/Button';
 import { Text } from '../ui/Text';
 import { probeLines } from './live-words';
@@ -10,8 +10,8 @@ import { Panel } from './Panel';
 /** Five questions to the computer, one after the other: each answer shows as it comes. */
 export function LatencyCard({ onEnd }: { readonly onEnd: () => void }) {
   const styles = useStyles();
-  const probe = useApp((state) => state.latencyProbe);
-  const probeLatency = useApp((state) => state.probeLatency);
+  const probe = useOrvoStore((state) => state.latencyProbe);
+  const probeLatency = useOrvoStore((state) => state.probeLatency);
   const { press } = usePress();
   const isProbing = probe?.probing === true;
   const [samples, summary] = probe === null ? [] : probeLines(probe);

@@ -1,9 +1,9 @@
 import { View } from 'react-native';
-import type { ReportNumbers } from '../../features/control-plane/diagnostics/model/report-numbers';
+import type { TransportDiagnosticNumbers } from '../../features/control-plane/diagnostics/model/report-numbers';
 import type { ChannelFacts } from '../../features/control-plane/diagnostics/transport-diagnostics';
 import { makeStyles } from '../../theme/make-styles';
-import { useApp } from '../shell/app-core';
-import { buildStamp } from '../shell/open';
+import { useOrvoStore } from '../shell/app-core';
+import { BUILD_STAMP } from '../shell/open';
 import { Text } from '../ui/Text';
 import { liveRows } from './live-words';
 import { pageTexts as texts } from './page-texts';
@@ -11,13 +11,13 @@ import { Panel } from './Panel';
 
 interface LiveStateProps {
   readonly channel: ChannelFacts | null;
-  readonly numbers: ReportNumbers;
+  readonly numbers: TransportDiagnosticNumbers;
 }
 
 export function LiveState({ channel, numbers }: LiveStateProps) {
   const styles = useStyles();
   // One text, so that only what is seen here draws it anew.
-  const shown = useApp((state) => JSON.stringify(liveRows(state, channel, numbers, buildStamp)));
+  const shown = useOrvoStore((state) => JSON.stringify(liveRows(state, channel, numbers, BUILD_STAMP)));
   const rows = JSON.parse(shown) as ReturnType<typeof liveRows>;
   return (
     <Panel title={texts.live}>

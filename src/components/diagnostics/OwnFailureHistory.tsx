@@ -6,7 +6,7 @@ import type { RuntimeData } from '../../features/control-plane/core/state';
 import { locale } from '../../platform/locale';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
-import { useApp, useAppViews } from '../shell/app-core';
+import { useOrvoStore, useAppViewPool } from '../shell/app-core';
 import { StatusModal } from '../status/StatusModal';
 import { Button } from '../ui/Button';
 import { Icon } from '../ui/Icon';
@@ -23,10 +23,10 @@ export default function OwnFailureHistory() {
   const { noticeRoom } = useTheme();
   const { top, bottom } = useSafeAreaInsets();
   const texts = historyTexts[deviceConnectionLocale()];
-  const close = useAppViews((pool) => pool.close);
-  const userId = useApp((state) => state.accountUser?.id);
-  const token = useApp((state) => state.accountAccessToken) ?? '';
-  const { environment, accountBaseUrl } = useApp((state) => state.runtimeConfig);
+  const close = useAppViewPool((pool) => pool.close);
+  const userId = useOrvoStore((state) => state.accountUser?.id);
+  const token = useOrvoStore((state) => state.accountAccessToken) ?? '';
+  const { environment, accountBaseUrl } = useOrvoStore((state) => state.runtimeConfig);
   return (
     <StatusModal animationType="none" onRequestClose={close}>
       <ScrollView
@@ -59,7 +59,7 @@ function Body({ baseUrl, token, texts }: BodyProps) {
   const styles = useStyles();
   const { ink } = useTheme();
   const { reading, refresh } = useFailureSummary(baseUrl, token);
-  const offline = useApp(isComputerOffline);
+  const offline = useOrvoStore(isComputerOffline);
   return (
     <>
       <View aria-live="polite" style={styles.statistics}>

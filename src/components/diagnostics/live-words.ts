@@ -1,16 +1,16 @@
 // What the page of the diagnostics says of the state of the link, as words.
 import { entryOf } from '../../../lib/records';
-import { monthAndDay, hourAndMinute, twoDigits } from '../../../lib/time-text';
+import { monthAndDay, formatClock, twoDigits } from '../../../lib/time-text';
 import type { FrameXray } from '../../features/control-plane/clients/engine-transports';
 import type { LatencyProbe, RuntimeData } from '../../features/control-plane/core/state';
-import type { ReportNumbers } from '../../features/control-plane/diagnostics/model/report-numbers';
+import type { TransportDiagnosticNumbers } from '../../features/control-plane/diagnostics/model/report-numbers';
 import type { ChannelFacts } from '../../features/control-plane/diagnostics/transport-diagnostics';
 import { pageTexts as texts } from './page-texts';
 
 /** Most of what arrives there says nothing else than that the line is alive. */
 const QUIET = 'heartbeat/other';
 
-export function xrayText(xray: FrameXray | undefined): string {
+export function formatXray(xray: FrameXray | undefined): string {
   if (xray === undefined) return texts.noChannel;
   const { envelopes, sseTypes } = xray;
   const count = (type: string) => entryOf(envelopes, type) ?? 0;
@@ -26,7 +26,7 @@ const yesOrNo = (value: boolean | undefined) => (value === undefined ? texts.unk
 export function liveRows(
   state: RuntimeData,
   channel: ChannelFacts | null,
-  { capturedAt, recovery, events }: ReportNumbers,
+  { capturedAt, recovery, events }: TransportDiagnosticNumbers,
   build: string,
 ): readonly (readonly [name: string, value: string | number])[] {
   const { transportMode, runtimeConfig: config, lastMessagesPageBytes: bytes, error } = state;
@@ -38,7 +38,7 @@ export function liveRows(
     [texts.network, state.networkType],
     [texts.received, channel === null ? texts.noChannel : texts.receivedAgo(Math.round(channel.lastReceivedAgoMs))],
     [texts.backlog, channel === null ? texts.noChannel : `${channel.bufferedAmount}B`],
-    [texts.xray, xrayText(channel?.frameXray)],
+    [texts.xray, formatXray(channel?.frameXray)],
     [texts.pageBytes, bytes === null ? texts.none : `${(bytes / 1024).toFixed(1)}KB`],
     [texts.ticket, texts.tickets[ticket]],
     [texts.power, named(texts.powers, state.powerSaveLevel)],
@@ -72,5 +72,5 @@ export function probeLines({ via, rtts }: LatencyProbe): readonly string[] {
 
 export function eventTime(at: number): string {
   const date = new Date(at);
-  return `${monthAndDay(date)} ${hourAndMinute(date)}:${twoDigits(date.getSeconds())}`;
+  return `${monthAndDay(date)} ${formatClock(date)}:${twoDigits(date.getSeconds())}`;
 }

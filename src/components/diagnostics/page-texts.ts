@@ -1,5 +1,5 @@
 // What developers read on the page of the diagnostics. What is missing in a table is shown as it is.
-import { linkEventLabels } from '../../features/control-plane/diagnostics/model/transport-event';
+import { EVENT_KIND_LABELS } from '../../features/control-plane/diagnostics/model/transport-event';
 
 export const pageTexts = {
   title: '诊断（开发者）',
@@ -61,7 +61,7 @@ export const pageTexts = {
 
   events: (count: number) => `事件环（${count} 条,新→旧）`,
   noEvents: '暂无事件',
-  kinds: linkEventLabels,
+  kinds: EVENT_KIND_LABELS,
 } as const;
 
 export const trafficTexts = {

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import { createManualClock } from '../../../lib/manual-clock';
 import { TrafficAccumulator } from '../../features/control-plane/diagnostics/model/traffic-accumulator';
 import { buildRecording } from '../../features/control-plane/diagnostics/model/traffic-recording';
-import { probeLines, xrayText } from './live-words';
+import { probeLines, formatXray } from './live-words';
 import { cellText, egressText, heatMapOf, minutesOf, surfaceLabel } from './traffic-view';
 
 const started = createManualClock().wall();
@@ -61,6 +61,6 @@ it('grades a latency test by what succeeded', () => {
 
 it('tells what has arrived on the data channel, but for its heartbeat', () => {
   const sseTypes = { 'heartbeat/other': 9, 'message.delta': 3, 'tool.progress': 1 };
-  expect(xrayText({ envelopes: { response: 2 }, sseTypes })).toBe('响应×2 流块×0 | message.delta×3 tool.progress×1');
-  expect([xrayText({ envelopes: {}, sseTypes: { 'heartbeat/other': 9 } }), xrayText(undefined)]).toEqual(['响应×0 流块×0', '无 DC']);
+  expect(formatXray({ envelopes: { response: 2 }, sseTypes })).toBe('响应×2 流块×0 | message.delta×3 tool.progress×1');
+  expect([formatXray({ envelopes: {}, sseTypes: { 'heartbeat/other': 9 } }), formatXray(undefined)]).toEqual(['响应×0 流块×0', '无 DC']);
 });

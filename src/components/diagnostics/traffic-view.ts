@@ -11,7 +11,7 @@ export function surfaceLabel(surface: string): string {
   return entryOf<string>(texts.surfaces, surface) ?? surface;
 }
 
-export const rateText = (bytes: number): string => `${(bytes / 1024).toFixed(1)}KB/s`;
+export const fmtRate = (bytes: number): string => `${(bytes / 1024).toFixed(1)}KB/s`;
 
 type Cell = TrafficMatrix[string][string];
 const sizeOf = ({ bytesUp, bytesDown }: Cell) => bytesUp + bytesDown;

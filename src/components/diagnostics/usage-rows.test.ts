@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { createManualClock } from '../../../lib/manual-clock';
 import { createAppMeter } from '../../features/control-plane/diagnostics/app-meter';
-import { routeLines, sizeText, usageRows } from './usage-rows';
+import { routeLines, fmtBytes, usageRows } from './usage-rows';
 
 it('adds up what an app has asked, and puts the busiest first', () => {
   const { noteAppCall, noteAppCache, appUse } = createAppMeter(createManualClock());
@@ -20,7 +20,7 @@ it('adds up what an app has asked, and puts the busiest first', () => {
     { id: 'quiet', lines: ['缓存 命中 2 / 未中 0 / 回旧 0 / 拉取 0', '本机资产 0B'] },
     { id: 'unknown', lines: ['本机资产 2.0KB · 数据版本 不可达'] },
   ]);
-  expect([0, 1023, 1024, 1_048_576].map(sizeText)).toEqual(['0B', '1023B', '1.0KB', '1.0MB']);
+  expect([0, 1023, 1024, 1_048_576].map(fmtBytes)).toEqual(['0B', '1023B', '1.0KB', '1.0MB']);
 });
 
 it('shows the calls of apps alone, with a mean only where there is one', () => {

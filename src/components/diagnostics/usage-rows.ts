@@ -3,7 +3,7 @@ import { fieldsOf, numberOr } from '../../../lib/json';
 import type { AppUse } from '../../features/control-plane/diagnostics/app-meter';
 import { usageTexts as texts } from './page-texts';
 
-interface UsageRow {
+interface AppUsageRow {
   readonly id: string;
   readonly lines: readonly string[];
 }
@@ -11,7 +11,7 @@ interface UsageRow {
 /** What the computer says of an app's data; "err" when it says nothing. */
 export type DataVersions = ReadonlyMap<string, number | 'err'>;
 
-export function sizeText(bytes: number): string {
+export function fmtBytes(bytes: number): string {
   if (bytes >= 1_048_576) return `${(bytes / 1_048_576).toFixed(1)}MB`;
   return bytes >= 1024 ? `${(bytes / 1024).toFixed(1)}KB` : `${bytes}B`;
 }
@@ -28,7 +28,7 @@ export function usageRows(
   apps: ReadonlyMap<string, AppUse>,
   assets: ReadonlyMap<string, number>,
   versions: DataVersions,
-): readonly UsageRow[] {
+): readonly AppUsageRow[] {
   return Array.from(new Set([...apps.keys(), ...assets.keys()]), (id) => ({ id, use: apps.get(id) ?? {} }))
     .sort((a, b) => activityOf(b.use) - activityOf(a.use))
     .map(({ id, use: { asked, cache } }) => ({
@@ -36,7 +36,7 @@ export function usageRows(
       lines: [
         ...(asked === undefined ? [] : [texts.asked(asked.calls, asked.errors, meanOf(asked.totalMs, asked.calls))]),
         ...(cache === undefined ? [] : [texts.cache(cache)]),
-        texts.assets(sizeText(assets.get(id) ?? 0)) + versionText(versions.get(id)),
+        texts.assets(fmtBytes(assets.get(id) ?? 0)) + versionText(versions.get(id)),
       ],
     }));
 }

@@ -5,7 +5,7 @@ import { appState } from '../../platform/app-state';
 import { clock } from '../../platform/clock';
 import { http } from '../../platform/http';
 import { useRead } from '../page-work/use-read';
-import { useApp } from '../shell/app-core';
+import { useOrvoStore } from '../shell/app-core';
 import { readOwnFailureSummary, type FailureSummary } from './failure-summary';
 
 const LIMIT_MS = 15_000;
@@ -13,7 +13,7 @@ const LIMIT_MS = 15_000;
 type Statistics = FailureSummary | 'loading' | 'expired' | 'unreadable';
 
 export function useFailureSummary(baseUrl: string, token: string): { readonly reading: Statistics; readonly refresh: () => void } {
-  const refreshAvailableDevices = useApp((state) => state.refreshAvailableDevices);
+  const refreshAvailableDevices = useOrvoStore((state) => state.refreshAvailableDevices);
   const { data, error, loading, again } = useRead(async (signal) => {
     refreshAvailableDevices().catch(() => undefined);
     const budget = new RequestBudget(clock, LIMIT_MS, [signal]);

@@ -6,7 +6,7 @@ import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { friendsErrorMessage, shortTime } from '../friends/words';
 import { usePress } from '../page-work/use-press';
-import { useApp } from '../shell/app-core';
+import { useOrvoStore } from '../shell/app-core';
 import { Button } from '../ui/Button';
 import { Icon } from '../ui/Icon';
 import { SpeechBubble } from '../ui/SpeechBubble';
@@ -28,7 +28,7 @@ interface CardBubbleProps {
 export function CardBubble({ card, peer, onChanged }: CardBubbleProps) {
   const styles = useStyles();
   const { colors } = useTheme();
-  const askAccount = useApp((state) => state.askAccount);
+  const askAccount = useOrvoStore((state) => state.askAccount);
   const { busy, press } = usePress<'accept' | 'decline'>();
   const openLink = useOpenLink();
   const { id, type, isOwn, isOver, isOpen, content, link, at, receipt } = card;

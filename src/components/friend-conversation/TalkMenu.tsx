@@ -1,7 +1,7 @@
 import { isAbort } from '../../../lib/coded-error';
 import { showDialog } from '../../platform/dialog';
 import { friendsErrorMessage } from '../friends/words';
-import { useApp } from '../shell/app-core';
+import { useOrvoStore } from '../shell/app-core';
 import { SheetMenu } from '../status/SheetMenu';
 import { menuTexts as texts, requestTexts, talkTexts } from './texts';
 import type { Peer } from './use-peer';
@@ -24,7 +24,7 @@ const endings = {
 } as const;
 
 export function TalkMenu({ peer, isOwn, onRequest, onShare, onOpenProfile, onLeave, onClose }: TalkMenuProps) {
-  const friendCommand = useApp((state) => state.friendCommand);
+  const friendCommand = useOrvoStore((state) => state.friendCommand);
   const end = (how: keyof typeof endings) => () => {
     const { title, question, answer, done } = endings[how];
     const act = async () => {

@@ -1,3 +1,3 @@
 import { lazyPage } from '../shell/lazy-page';
 
-export const TalkPage = lazyPage(async () => (await import('../shell/later-pages')).TalkScreen);
+export const TalkPage = lazyPage(async () => (await import('../shell/later-pages')).CardConversationScreen);

@@ -5,7 +5,7 @@ import type { Person } from '../../features/friends/model/person';
 import { personName } from '../../features/friends/model/person-name';
 import { usePerson } from '../friends/use-person';
 import { useRead } from '../page-work/use-read';
-import { useApp } from '../shell/app-core';
+import { useOrvoStore } from '../shell/app-core';
 import { talkTexts as texts } from './texts';
 
 /** What the page's address says of them. Any website can write that. */
@@ -31,7 +31,7 @@ export interface Peer {
 
 /** Who somebody is, by the account service: it is asked each time, and the address counts until it has answered. */
 export function usePeer(to: ConversationWith, id: string, isOwn: boolean, isSeen: boolean, claimed: Claimed): Peer {
-  const askAccount = useApp((state) => state.askAccount);
+  const askAccount = useOrvoStore((state) => state.askAccount);
   const { data: known } = usePerson(id, isSeen && !isOwn);
   const presence = useRead(() => askAccount((calls) => calls.getUserPresence(id)), isSeen && to.kind === 'person');
   const { nickname, remark, avatar } = known ?? claimed;

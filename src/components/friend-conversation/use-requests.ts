@@ -10,7 +10,7 @@ import { random } from '../../platform/random';
 import { friendsErrorMessage } from '../friends/words';
 import { useBeat } from '../page-work/use-beat';
 import { usePress } from '../page-work/use-press';
-import { useApp } from '../shell/app-core';
+import { useOrvoStore } from '../shell/app-core';
 import { requestTexts as texts, talkTexts } from './texts';
 
 /** Names a letter or a request, so that it counts once. */
@@ -28,8 +28,8 @@ const TELL_AGAIN_MS = 5000;
 
 /** Asking for the use of a friend's computer, and answering such a request. */
 export function useRequests(person: string, isConnected: boolean, readAgain: () => Promise<void>) {
-  const askBridge = useApp((state) => state.askBridge);
-  const bridgeCommand = useApp((state) => state.bridgeCommand);
+  const askBridge = useOrvoStore((state) => state.askBridge);
+  const bridgeCommand = useOrvoStore((state) => state.bridgeCommand);
   const { busy, press } = usePress<string>();
   /** The request of which nobody knows whether it has arrived: pressed again, it is the same one. */
   const open = useRef<{ readonly id: string; readonly key: string } | null>(null);

@@ -5,18 +5,18 @@ import { readTalk, type Talk } from '../../features/friends/read-conversation';
 import type { Way } from '../../features/friends/send-text';
 import { clock } from '../../platform/clock';
 import { useKeptRead } from '../page-work/use-kept-read';
-import { useApp, useCore } from '../shell/app-core';
+import { useOrvoStore, useCore } from '../shell/app-core';
 import { useFocusedForeground } from '../shell/use-focused-foreground';
 
 /** What has been said, read anew whenever the page comes to the front and when the computer comes or goes. */
 export function useTalk(to: ConversationWith) {
-  const { displayReads } = useCore();
-  const me = useApp((state) => state.accountUser?.id ?? '');
-  const isConnected = useApp(isInReach);
-  const askBridge = useApp((state) => state.askBridge);
-  const bridgeCommand = useApp((state) => state.bridgeCommand);
-  const askAccount = useApp((state) => state.askAccount);
-  const reachComputer = useApp((state) => state.reachComputer);
+  const { displayReadRepository } = useCore();
+  const me = useOrvoStore((state) => state.accountUser?.id ?? '');
+  const isConnected = useOrvoStore(isInReach);
+  const askBridge = useOrvoStore((state) => state.askBridge);
+  const bridgeCommand = useOrvoStore((state) => state.bridgeCommand);
+  const askAccount = useOrvoStore((state) => state.askAccount);
+  const reachComputer = useOrvoStore((state) => state.reachComputer);
   const isSeen = useFocusedForeground();
 
   const isPerson = to.kind === 'person';
@@ -46,7 +46,7 @@ export function useTalk(to: ConversationWith) {
       return;
     }
     await askAccount((calls) => calls.markCardsReadWith(person));
-    displayReads.invalidate('cloud', 'friend-conversations', 'friend');
+    displayReadRepository.invalidate('cloud', 'friend-conversations', 'friend');
   });
   /** At first what an earlier visit has read: others may have written since, and nobody has seen that yet. */
   const marked = useRef(data);

@@ -4,7 +4,7 @@ import { fieldsOf } from '../../../lib/json';
 import { showDialog } from '../../platform/dialog';
 import { makeStyles } from '../../theme/make-styles';
 import { usePress } from '../page-work/use-press';
-import { useApp } from '../shell/app-core';
+import { useOrvoStore } from '../shell/app-core';
 import { Button } from '../ui/Button';
 import { Text } from '../ui/Text';
 import { TextField } from '../ui/TextField';
@@ -24,7 +24,7 @@ interface AddTabProps {
 export function AddTab({ onShowMyCard, onShowScan }: AddTabProps) {
   const tab = useTabStyles();
   const styles = useStyles();
-  const claimInvite = useApp((state) => state.claimInvite);
+  const claimInvite = useOrvoStore((state) => state.claimInvite);
   const [text, setText] = useState('');
   const { busy, press } = usePress<'claim'>();
   const claim = () => {

@@ -2,7 +2,7 @@ import { StyleSheet, View } from 'react-native';
 import { normalizeFriendExternalUrl } from '../../features/friends/model/external-link';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { AvatarImage } from '../account/AvatarImage';
-import { useApp } from '../shell/app-core';
+import { useOrvoStore } from '../shell/app-core';
 import { InitialDisc } from '../ui/InitialDisc';
 
 interface FriendAvatarProps {
@@ -19,7 +19,7 @@ const harmless = (avatar = '') => (/^\s*https?:/i.test(avatar) ? (normalizeFrien
 
 export function FriendAvatar({ avatar, name, size, online }: FriendAvatarProps) {
   const { colors } = useTheme();
-  const accountBaseUrl = useApp((state) => state.runtimeConfig.accountBaseUrl);
+  const accountBaseUrl = useOrvoStore((state) => state.runtimeConfig.accountBaseUrl);
   const dot = Math.max(10, Math.round(size * 0.26));
   return (
     <View style={{ width: size, height: size }}>

@@ -2,7 +2,7 @@ import { useLayoutEffect, useRef, useState } from 'react';
 import { Animated, ScrollView, useWindowDimensions, View } from 'react-native';
 import { isInReach } from '../../features/control-plane/connection/model/is-in-reach';
 import { makeStyles } from '../../theme/make-styles';
-import { useApp } from '../shell/app-core';
+import { useOrvoStore } from '../shell/app-core';
 import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
 import { TopBar } from '../ui/TopBar';
@@ -103,7 +103,7 @@ function useBar(chosen: string) {
 
 function BridgePill() {
   const styles = useStyles();
-  const isBridged = useApp(isInReach);
+  const isBridged = useOrvoStore(isInReach);
   const text = isBridged ? texts.bridged : texts.account;
   const isNarrow = useWindowDimensions().width < 240;
   return (

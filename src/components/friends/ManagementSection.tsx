@@ -7,7 +7,7 @@ import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { usePages } from '../page-work/use-pages';
 import { useRead } from '../page-work/use-read';
-import { useApp } from '../shell/app-core';
+import { useOrvoStore } from '../shell/app-core';
 import { Fold } from '../ui/Fold';
 import { FriendButton } from '../ui/FriendButton';
 import { Icon } from '../ui/Icon';
@@ -87,7 +87,7 @@ const PAGE = 20;
 function Entries({ kind }: { readonly kind: Kind }) {
   const styles = useStyles();
   const { hint, list, undo, operation, idOf, paramsOf, wordsOf, canUndo } = kinds[kind];
-  const command = useApp((state) => state.friendCommand);
+  const command = useOrvoStore((state) => state.friendCommand);
   const readPage = async (cursor?: unknown) => {
     const { items, nextCursor } = fieldsOf(await command(list, { limit: PAGE, ...(cursor !== undefined && { cursor }) }));
     return { items: listOf(items).filter(isRecord), nextCursor };

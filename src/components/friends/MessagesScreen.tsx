@@ -4,24 +4,24 @@ import { View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
-import { GroupsTab } from '../groups/GroupsTab';
+import { MobileGroupsTab } from '../groups/MobileGroupsTab';
 import { ScanSheet } from '../invites/ScanSheet';
-import { useApp } from '../shell/app-core';
+import { useOrvoStore } from '../shell/app-core';
 import { useSafeBack } from '../shell/back/use-safe-back';
 import { TitledPage } from '../shell/TitledPage';
 import { Button } from '../ui/Button';
 import { Icon } from '../ui/Icon';
 import { Text } from '../ui/Text';
 import { AddTab } from './AddTab';
-import { ConversationsTab } from './ConversationsTab';
-import { DevicesTab } from './DevicesTab';
+import { FriendNotifications } from './FriendNotifications';
 import { FriendsTab } from './FriendsTab';
 import { HubHead } from './HubHead';
-import { MyCard } from './MyCard';
-import { NotificationsTab } from './NotificationsTab';
-import { ProfileCard } from './ProfileCard';
+import { MessagesTab } from './MessagesTab';
+import { MobileDevicesTab } from './MobileDevicesTab';
+import { MyCardSheet } from './MyCardSheet';
+import { ProfileCardSheet } from './ProfileCardSheet';
 import { hubTexts as texts } from './texts';
-import { useUnreadNotifications } from './use-unread-notifications';
+import { useFriendsBadge } from './use-friends-badge';
 import { mobileFriendText } from './words';
 
 const tabs = ['messages', 'groups', 'friends', 'devices', 'notifications', 'add'] as const;
@@ -33,7 +33,7 @@ const linked = (name: unknown) => (['notifications', 'devices', 'groups'] as con
 
 /** Everything between people. Whose rooms these are is part of their key: with another account all of them begin anew. */
 export function MessagesScreen() {
-  const user = useApp((state) => state.accountUser?.id);
+  const user = useOrvoStore((state) => state.accountUser?.id);
   return (
     <>
       <Stack.Screen options={{ headerShown: false }} />
@@ -46,7 +46,7 @@ function Hub() {
   const styles = useStyles();
   const { top } = useSafeAreaInsets();
   const { tab } = useLocalSearchParams();
-  useUnreadNotifications();
+  useFriendsBadge();
   const [asked, setAsked] = useState(tab);
   const [chosen, choose] = useState<Tab>(linked(tab) ?? 'messages');
   if (tab !== asked) {
@@ -65,8 +65,8 @@ function Hub() {
     setSheet(null);
   };
   const rooms: Readonly<Record<Tab, () => ReactNode>> = {
-    messages: () => <ConversationsTab />,
-    groups: () => <GroupsTab />,
+    messages: () => <MessagesTab />,
+    groups: () => <MobileGroupsTab />,
     friends: () => (
       <FriendsTab
         onOpenProfile={setProfile}
@@ -76,8 +76,8 @@ function Hub() {
         }}
       />
     ),
-    devices: () => <DevicesTab />,
-    notifications: () => <NotificationsTab />,
+    devices: () => <MobileDevicesTab />,
+    notifications: () => <FriendNotifications />,
     add: () => <AddTab onShowMyCard={showMyCard} onShowScan={showScan} />,
   };
   return (
@@ -88,7 +88,7 @@ function Hub() {
           {rooms[name]()}
         </Room>
       ))}
-      {sheet === 'my card' && <MyCard onClose={closeSheet} />}
+      {sheet === 'my card' && <MyCardSheet onClose={closeSheet} />}
       {sheet === 'scan' && (
         <ScanSheet
           onClose={closeSheet}
@@ -99,7 +99,7 @@ function Hub() {
         />
       )}
       {profile !== null && (
-        <ProfileCard
+        <ProfileCardSheet
           key={profile}
           userId={profile}
           onClose={() => {

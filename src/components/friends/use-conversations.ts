@@ -8,7 +8,7 @@ import { personName } from '../../features/friends/model/person-name';
 import { readLetterConversations, type LetterConversation } from '../../features/friends/read-conversations';
 import { useDisplayRead } from '../page-work/use-display-read';
 import { useKeptRead } from '../page-work/use-kept-read';
-import { useApp } from '../shell/app-core';
+import { useOrvoStore } from '../shell/app-core';
 import { useFocusedForeground } from '../shell/use-focused-foreground';
 import type { ConversationRequest } from './open-conversation';
 import { conversationTexts as texts } from './texts';
@@ -29,10 +29,10 @@ export interface ConversationLine {
 /** Letters of the user's computer while it is there, else the cards that the account service has carried. */
 export function useConversations() {
   const isSeen = useFocusedForeground();
-  const isConnected = useApp(isInReach);
-  const me = useApp((state) => state.accountUser?.id);
-  const bridgeCommand = useApp((state) => state.bridgeCommand);
-  const askAccount = useApp((state) => state.askAccount);
+  const isConnected = useOrvoStore(isInReach);
+  const me = useOrvoStore((state) => state.accountUser?.id);
+  const bridgeCommand = useOrvoStore((state) => state.bridgeCommand);
+  const askAccount = useOrvoStore((state) => state.askAccount);
   const letters = useKeptRead('conversations', () => readLetterConversations(bridgeCommand), isSeen && isConnected);
   /** The first answer decides; a list that was there stays while it cannot be read anew. */
   const hasLetters = isConnected && (letters.data !== null || letters.error === null);

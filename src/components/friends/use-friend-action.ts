@@ -3,7 +3,7 @@ import type { JsonRecord } from '../../../lib/json';
 import type { FriendOperation } from '../../../shared/friends/friend-commands';
 import { showDialog } from '../../platform/dialog';
 import { usePress } from '../page-work/use-press';
-import { useApp } from '../shell/app-core';
+import { useOrvoStore } from '../shell/app-core';
 import { usePreparationNotice } from '../status/use-preparation-notice';
 import { friendsErrorMessage, mobileFriendText } from './words';
 
@@ -31,7 +31,7 @@ const PATIENCE_MS = 300;
  * the others have to show that they rest.
  */
 export function useFriendAction() {
-  const ask = useApp((state) => state.friendCommand);
+  const ask = useOrvoStore((state) => state.friendCommand);
   const { busy, press } = usePress<string>();
   const act = (name: string, { operation, params, thenRead, done, forgives }: Action) =>
     void press(

@@ -4,12 +4,12 @@ import type { DisplayReadRequest } from '../../features/control-plane/storage/di
 import type { Page } from '../../features/control-plane/storage/model/display-payloads';
 import { useDisplayRead } from '../page-work/use-display-read';
 import { usePages } from '../page-work/use-pages';
-import { useApp } from '../shell/app-core';
+import { useOrvoStore } from '../shell/app-core';
 import type { FriendList } from './friend-lists';
 
 /** The saved first page at once, a fresh one while `isSeen`, and further ones by a button. */
 export function useFriendList<Item, Items extends Page<Item>>(list: FriendList<Item, Items>, key: string, isSeen: boolean) {
-  const command = useApp((state) => state.friendCommand);
+  const command = useOrvoStore((state) => state.friendCommand);
   const { domain, limit, isPage, idOf } = list;
   const { operation, params } = list.ask(key);
   const request = useMemo<DisplayReadRequest<Items>>(() => {

@@ -1,9 +1,9 @@
 import { readPerson } from '../../features/friends/model/person';
 import { useKeptRead } from '../page-work/use-kept-read';
-import { useApp } from '../shell/app-core';
+import { useOrvoStore } from '../shell/app-core';
 
 /** Who somebody is, a friend or not, as the account service knows them. */
 export function usePerson(id: string, wanted: boolean) {
-  const ask = useApp((state) => state.friendCommand);
+  const ask = useOrvoStore((state) => state.friendCommand);
   return useKeptRead(`person ${id}`, async () => readPerson(await ask('show', { peer: id })), wanted);
 }

@@ -13,7 +13,7 @@ import { ListNote } from '../friends/ListNote';
 import { useFriendList } from '../friends/use-friend-list';
 import { friendsErrorMessage, mobileFriendText } from '../friends/words';
 import { usePress } from '../page-work/use-press';
-import { useApp } from '../shell/app-core';
+import { useOrvoStore } from '../shell/app-core';
 import { useKeyboardDock } from '../shell/use-keyboard-dock';
 import { SheetModal } from '../status/SheetModal';
 import { Button } from '../ui/Button';
@@ -37,8 +37,8 @@ const nameOf = ({ remark, nickname, orvoId, userId }: Friend) => personName(rema
 export function CreateGroupSheet({ groups, onClose, onCreated }: CreateGroupSheetProps) {
   const styles = useStyles();
   const dock = useKeyboardDock(0);
-  const ask = useApp((state) => state.askAccount);
-  const me = useApp((state) => state.accountUser?.id ?? '');
+  const ask = useOrvoStore((state) => state.askAccount);
+  const me = useOrvoStore((state) => state.accountUser?.id ?? '');
   const [make] = useState(() => createGroupMaker({ ask, me }));
   const isRoomy = useIsRoomy();
   const friends = useFriendList(friendList, '{}', true);
@@ -57,7 +57,7 @@ export function CreateGroupSheet({ groups, onClose, onCreated }: CreateGroupShee
       return next;
     });
   };
-  const create = () => {
+  const handleCreate = () => {
     setFailure(null);
     const members = [...picks.values()].map((friend) => ({
       accountId: friend.userId,
@@ -103,7 +103,7 @@ export function CreateGroupSheet({ groups, onClose, onCreated }: CreateGroupShee
               label={isCreating ? texts.creating : texts.create}
               busy={isCreating}
               disabled={name.trim() === ''}
-              onPress={create}
+              onPress={handleCreate}
               style={isRoomy && styles.create}
             />
           </View>

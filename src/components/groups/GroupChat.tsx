@@ -16,7 +16,7 @@ import { friendsErrorMessage } from '../friends/words';
 import { useBeat } from '../page-work/use-beat';
 import { useKeptRead } from '../page-work/use-kept-read';
 import { usePress } from '../page-work/use-press';
-import { useApp } from '../shell/app-core';
+import { useOrvoStore } from '../shell/app-core';
 import { useFocusedForeground } from '../shell/use-focused-foreground';
 import { useKeyboardDock } from '../shell/use-keyboard-dock';
 import { Spinner } from '../ui/Spinner';
@@ -42,8 +42,8 @@ export function GroupChat({ groupId, listed, onBack, onLeft }: GroupChatProps) {
   const styles = useStyles();
   const { bottom } = useSafeAreaInsets();
   const { host, onLayout, keyboardOpen, keyboardBottom } = useKeyboardDock(0);
-  const ask = useApp((state) => state.askAccount);
-  const me = useApp((state) => state.accountUser?.id ?? '');
+  const ask = useOrvoStore((state) => state.askAccount);
+  const me = useOrvoStore((state) => state.accountUser?.id ?? '');
   const list = useRef<TalkListRef>(null);
   const isSeen = useFocusedForeground();
   const talk = useKeptRead<GroupTalk>(`group ${groupId}`, (_signal, shown) => readGroupTalk(ask, groupId, shown), isSeen);
@@ -64,14 +64,14 @@ export function GroupChat({ groupId, listed, onBack, onLeft }: GroupChatProps) {
   const tell = (reason: unknown, fallback: string) => {
     if (!isAbort(reason)) setFailure(friendsErrorMessage(reason, fallback));
   };
-  const send = async (text: string, targets: readonly string[]) => {
+  const handleSend = async (text: string, targets: readonly string[]) => {
     setFailure(null);
     const sent = await sendText(text, targets, messages);
     if (messages === undefined) void talk.again();
     else talk.keep((now) => now.data && withMessage(now.data, sent));
     list.current?.toNewest();
   };
-  const leave = () => {
+  const handleLeave = () => {
     setFailure(null);
     void press('leave', () => leaveGroup(ask, groupId), {
       done: onLeft,
@@ -89,7 +89,7 @@ export function GroupChat({ groupId, listed, onBack, onLeft }: GroupChatProps) {
         heads={data?.members.length ?? listed?.memberCount ?? 0}
         isLeaving={busy !== null}
         onBack={onBack}
-        onLeave={leave}
+        onLeave={handleLeave}
       />
       <View style={styles.body}>
         {messages !== undefined && messages.length > 0 ? (
@@ -114,7 +114,7 @@ export function GroupChat({ groupId, listed, onBack, onLeft }: GroupChatProps) {
       <View style={styles.dock}>
         <GroupWriteRow
           members={data?.members ?? nobody}
-          onSend={send}
+          onSend={handleSend}
           onFailed={(reason) => {
             tell(reason, texts.sendFailed);
           }}

@@ -9,7 +9,7 @@ import { useTabStyles } from '../friends/tab-styles';
 import { friendsErrorMessage, mobileFriendText } from '../friends/words';
 import { usePress } from '../page-work/use-press';
 import type { Reading } from '../page-work/use-read';
-import { useApp } from '../shell/app-core';
+import { useOrvoStore } from '../shell/app-core';
 import { FriendButton } from '../ui/FriendButton';
 import { Text } from '../ui/Text';
 import { GroupRow } from './GroupRow';
@@ -29,13 +29,13 @@ export function GroupList({ lists, onOpen, onCreate }: GroupListProps) {
   const tab = useTabStyles();
   const styles = useStyles();
   const { colors } = useTheme();
-  const ask = useApp((state) => state.askAccount);
+  const ask = useOrvoStore((state) => state.askAccount);
   const { busy, press } = usePress<string>();
   const [failure, setFailure] = useState<string | null>(null);
   const { groups, invites } = lists.data ?? nothing;
   const trouble = failure ?? (lists.error === null ? null : friendsErrorMessage(lists.error, texts.failed));
 
-  const answer = (id: string, how: InviteAnswer) => {
+  const handleRespondInvite = (id: string, how: InviteAnswer) => {
     setFailure(null);
     void press(`${id} ${how}`, () => answerGroupInvite(ask, id, how), {
       done(joined) {
@@ -88,7 +88,7 @@ export function GroupList({ lists, onOpen, onCreate }: GroupListProps) {
                   invite={invite}
                   busy={(['accept', 'decline'] as const).find((how) => busy === `${invite.inviteId} ${how}`) ?? null}
                   onAnswer={(how) => {
-                    answer(invite.inviteId, how);
+                    handleRespondInvite(invite.inviteId, how);
                   }}
                 />
               ))}

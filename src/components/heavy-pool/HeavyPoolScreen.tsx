@@ -12,7 +12,7 @@ import { makeStyles } from '../../theme/make-styles';
 import { useBeat } from '../page-work/use-beat';
 import { useKeptRead } from '../page-work/use-kept-read';
 import { usePress } from '../page-work/use-press';
-import { useApp } from '../shell/app-core';
+import { useOrvoStore } from '../shell/app-core';
 import { useSafeBack } from '../shell/back/use-safe-back';
 import { chosenComputerOf } from '../shell/chosen-computer';
 import { TitledPage } from '../shell/TitledPage';
@@ -32,7 +32,7 @@ const nothing = () => undefined;
 /** What lies in the paid pool for the chosen computer, and how far its uploads are. */
 export function HeavyPoolScreen() {
   const back = useSafeBack();
-  const owner = useApp(chosenComputerOf);
+  const owner = useOrvoStore(chosenComputerOf);
   return (
     <TitledPage title={deviceCopy().heavy.title} onBack={back}>
       <Body key={owner} />
@@ -46,7 +46,7 @@ function Body() {
   const { bottom } = useSafeAreaInsets();
   const { heavy } = deviceCopy();
   const isSeen = useFocusedForeground();
-  const listHeavyUploads = useApp((state) => state.listHeavyUploads);
+  const listHeavyUploads = useOrvoStore((state) => state.listHeavyUploads);
   const { data: list, error, again } = useKeptRead('pool', (signal) => listHeavyUploads(signal), isSeen);
   useBeat(again, isSeen && EVERY_MS);
   const scroller = useRef<ScrollView>(null);
@@ -121,9 +121,9 @@ const noEntries: readonly never[] = [];
 
 /** One thing at a time, for all cards. */
 function useRowActions(again: () => Promise<void>, showPlayer: () => void) {
-  const controlHeavyUpload = useApp((state) => state.controlHeavyUpload);
-  const openHeavyPlayback = useApp((state) => state.openHeavyPlayback);
-  const shareHeavyPlayback = useApp((state) => state.shareHeavyPlayback);
+  const controlHeavyUpload = useOrvoStore((state) => state.controlHeavyUpload);
+  const openHeavyPlayback = useOrvoStore((state) => state.openHeavyPlayback);
+  const shareHeavyPlayback = useOrvoStore((state) => state.shareHeavyPlayback);
   const { busy, press } = usePress<`${RowAction} ${string}`>();
   const [film, setFilm] = useState<Awaited<ReturnType<typeof openHeavyPlayback>> | null>(null);
   useEffect(() => film?.close, [film]);

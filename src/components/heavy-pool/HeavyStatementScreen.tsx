@@ -6,7 +6,7 @@ import { failureText } from '../../features/control-plane/core/failure-text';
 import { makeStyles } from '../../theme/make-styles';
 import { usePages } from '../page-work/use-pages';
 import { useRead } from '../page-work/use-read';
-import { useApp } from '../shell/app-core';
+import { useOrvoStore } from '../shell/app-core';
 import { useSafeBack } from '../shell/back/use-safe-back';
 import { chosenComputerOf } from '../shell/chosen-computer';
 import { TitledPage } from '../shell/TitledPage';
@@ -20,7 +20,7 @@ import { amount, localTime, statusText } from './amounts';
 /** What was paid for transfers through the pool. */
 export function HeavyStatementScreen() {
   const back = useSafeBack();
-  const owner = useApp(chosenComputerOf);
+  const owner = useOrvoStore(chosenComputerOf);
   return (
     <TitledPage title={deviceCopy().heavy.statement} onBack={back}>
       <Body key={owner} />
@@ -32,7 +32,7 @@ function Body() {
   const styles = useStyles();
   const { bottom } = useSafeAreaInsets();
   const { heavy } = deviceCopy();
-  const readHeavyStatement = useApp((state) => state.readHeavyStatement);
+  const readHeavyStatement = useOrvoStore((state) => state.readHeavyStatement);
   const first = useRead((signal) => readHeavyStatement(undefined, signal), useIsFocused());
   const { busy, error, more, retry } = usePages(first, async (shown) => {
     const next = await readHeavyStatement(shown.nextCursor);

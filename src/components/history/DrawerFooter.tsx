@@ -4,7 +4,7 @@ import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { maskAccountPhone } from '../account/account-words';
 import { AvatarImage } from '../account/AvatarImage';
-import { useApp } from '../shell/app-core';
+import { useOrvoStore } from '../shell/app-core';
 import { Icon } from '../ui/Icon';
 import type { IconName } from '../ui/icon-shapes';
 import { IconButton } from '../ui/IconButton';
@@ -79,8 +79,8 @@ const NO_PHONE = 'Orvo account';
 
 function Account({ named }: { readonly named: boolean }) {
   const styles = useStyles();
-  const user = useApp((state) => state.accountUser);
-  const accountBaseUrl = useApp((state) => state.runtimeConfig.accountBaseUrl);
+  const user = useOrvoStore((state) => state.accountUser);
+  const accountBaseUrl = useOrvoStore((state) => state.runtimeConfig.accountBaseUrl);
   const name = user?.name.trim() || texts.me;
   const [initial = ''] = Array.from(name.toUpperCase());
   return (

@@ -4,7 +4,7 @@ import { Animated, StyleSheet, useWindowDimensions, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
-import { useApp, useCore } from '../shell/app-core';
+import { useOrvoStore, useCore } from '../shell/app-core';
 import { lazyPart } from '../shell/lazy-part';
 import { StatusModal } from '../status/StatusModal';
 import { IconButton } from '../ui/IconButton';
@@ -40,7 +40,7 @@ export function HistoryDrawer({ open, onClose }: HistoryDrawerProps) {
   const { store } = useCore();
   const window = useWindowDimensions();
   const width = Math.min(size.drawerWidth, window.width * 0.82);
-  const owner = useApp(drawerCacheOwner);
+  const owner = useOrvoStore(drawerCacheOwner);
   const isSwiped = useIsFocused() && open && owner !== null;
   const slide = useSlide(open, width, isSwiped ? onClose : undefined);
   const opening = useOpening(open);

@@ -3,7 +3,7 @@ import { useMemo, useState } from 'react';
 import { FlatList, View } from 'react-native';
 import { clock } from '../../platform/clock';
 import { makeStyles } from '../../theme/make-styles';
-import { useApp, useCore } from '../shell/app-core';
+import { useOrvoStore, useCore } from '../shell/app-core';
 import { useChatStatusNotice } from '../status/use-chat-status-notice';
 import { Button } from '../ui/Button';
 import { Text } from '../ui/Text';
@@ -34,8 +34,8 @@ export function HistoryList({ open, view, changeView, query, openSession }: Hist
   const [now] = useState(clock.wall);
   const { rows, putInOrder } = useHistoryRows(view, query);
   const history = useHistoryActions(open);
-  const hasMore = useApp((state) => state.hasMoreConversations);
-  const isLoading = useApp((state) => state.loadingMoreConversations);
+  const hasMore = useOrvoStore((state) => state.hasMoreConversations);
+  const isLoading = useOrvoStore((state) => state.loadingMoreConversations);
   const taps = useRowTaps(open);
   const readAgain = async () => {
     if (await history.readAgain()) putInOrder();
@@ -57,10 +57,10 @@ export function HistoryList({ open, view, changeView, query, openSession }: Hist
   const actions: RowActions = {
     taps,
     openSession,
-    askAboutSession: history.askAboutSession,
-    askAboutWorkspace: history.askAboutWorkspace,
-    foldWorkspace: history.foldWorkspace,
-    expandGroup(path) {
+    handleLongPress: history.handleLongPress,
+    handleWorkspaceLongPress: history.handleWorkspaceLongPress,
+    toggleWorkspaceFold: history.toggleWorkspaceFold,
+    toggleGroupExpanded(path) {
       const others = new Set(expandedGroups);
       if (!others.delete(path)) others.add(path);
       changeView({ expandedGroups: others });
@@ -102,7 +102,7 @@ export function HistoryList({ open, view, changeView, query, openSession }: Hist
         }
       />
       {history.renaming !== null && (
-        <RenameDialog title={history.renaming.title} busy={history.busy} onSave={history.rename} onClose={history.endRenaming} />
+        <RenameDialog title={history.renaming.title} busy={history.busy} onSave={history.submitRename} onClose={history.endRenaming} />
       )}
     </>
   );
@@ -112,7 +112,7 @@ export function HistoryList({ open, view, changeView, query, openSession }: Hist
 function useRowTaps(open: boolean) {
   const { store } = useCore();
   const focused = useIsFocused();
-  const owner = useApp(drawerCacheOwner);
+  const owner = useOrvoStore(drawerCacheOwner);
   return useMemo(
     () => createRowTaps(() => (open && focused && drawerCacheOwner(store.getState()) === owner ? owner : null)),
     [open, focused, store, owner],

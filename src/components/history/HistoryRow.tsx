@@ -10,10 +10,10 @@ import { WorkspaceRow } from './WorkspaceRow';
 export interface RowActions {
   readonly taps: RowTaps;
   readonly openSession: (id: string) => void;
-  readonly askAboutSession: (conversation: Conversation) => void;
-  readonly foldWorkspace: (path: string, folded: boolean) => void;
-  readonly askAboutWorkspace: (workspace: { readonly path: string; readonly name: string; readonly pinned: boolean }) => void;
-  readonly expandGroup: (path: string) => void;
+  readonly handleLongPress: (conversation: Conversation) => void;
+  readonly toggleWorkspaceFold: (path: string, folded: boolean) => void;
+  readonly handleWorkspaceLongPress: (workspace: { readonly path: string; readonly name: string; readonly pinned: boolean }) => void;
+  readonly toggleGroupExpanded: (path: string) => void;
   readonly showEarlier: () => void;
 }
 

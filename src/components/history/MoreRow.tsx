@@ -27,7 +27,7 @@ export const MoreRow = memo(function MoreRow({ label, expanded, workspace, actio
       style={[styles.row, workspace !== undefined && styles.nested]}
       onPress={() => {
         if (workspace === undefined) actions.showEarlier();
-        else actions.expandGroup(workspace);
+        else actions.toggleGroupExpanded(workspace);
       }}
     >
       <Icon name={expanded ? 'chevron-up' : 'chevron-down'} size={14} color={ink.faint} />

@@ -7,7 +7,7 @@ import type { Conversation } from '../../features/control-plane/sessions/model/s
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import type { Theme } from '../../theme/theme';
-import { useApp } from '../shell/app-core';
+import { useOrvoStore } from '../shell/app-core';
 import { Tag } from '../ui/Tag';
 import { Text } from '../ui/Text';
 import { useIsRoomy } from '../ui/use-is-roomy';
@@ -28,8 +28,8 @@ interface SessionRowProps {
 export const SessionRow = memo(function SessionRow({ conversation, age, workspaceName, actions }: SessionRowProps) {
   const styles = useStyles();
   const theme = useTheme();
-  const dot = useApp((state) => dotOf(state, conversation));
-  const pinned = useApp(({ pinnedSessionIds }) => pinnedSessionIds.has(conversation.id));
+  const dot = useOrvoStore((state) => dotOf(state, conversation));
+  const pinned = useOrvoStore(({ pinnedSessionIds }) => pinnedSessionIds.has(conversation.id));
   const title = conversation.title.trim() || texts.unnamed;
   const isTagged = workspaceName !== undefined;
   const facts = (
@@ -61,7 +61,7 @@ export const SessionRow = memo(function SessionRow({ conversation, age, workspac
         actions.openSession(conversation.id);
       }}
       onLongPress={() => {
-        actions.askAboutSession(conversation);
+        actions.handleLongPress(conversation);
       }}
     >
       <View style={[styles.dot, inTwoLines && styles.highDot, { backgroundColor: dotColorOf(theme, dot) }]} />

@@ -5,7 +5,7 @@ import type { WorkHistory } from '../../features/control-plane/prompts/model/wor
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { plainText } from '../rich-text/plain-text';
-import { useApp } from '../shell/app-core';
+import { useOrvoStore } from '../shell/app-core';
 import { Icon } from '../ui/Icon';
 import { Pressable } from '../ui/Pressable';
 import { Spinner } from '../ui/Spinner';
@@ -44,7 +44,7 @@ interface KeptProps {
 
 function Kept({ sessions, unnamed, onOpen }: KeptProps) {
   const styles = useStyles();
-  const conversations = useApp((state) => state.conversations);
+  const conversations = useOrvoStore((state) => state.conversations);
   const titles = new Map(conversations.map(({ id, title }) => [id, title]));
   return (
     <ScrollView nestedScrollEnabled keyboardShouldPersistTaps="handled" style={styles.kept}>

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import { View } from 'react-native';
 import { clock } from '../../platform/clock';
 import { makeStyles } from '../../theme/make-styles';
-import { useApp } from '../shell/app-core';
+import { useOrvoStore } from '../shell/app-core';
 import { TextField } from '../ui/TextField';
 import { DrawerTabs } from './DrawerTabs';
 import type { ChangeView, HistoryView } from './history-view';
@@ -20,8 +20,8 @@ interface WorkTabProps {
 /** The way back to an earlier session: by its workspace, by its time, or by its name. */
 export default function WorkTab({ open, view, changeView, openSession }: WorkTabProps) {
   const styles = useStyles();
-  const workspace = useApp((state) => state.currentWorkspacePath || state.runtimeConfig.workspacePath);
-  const count = useApp((state) => state.conversations.length);
+  const workspace = useOrvoStore((state) => state.currentWorkspacePath || state.runtimeConfig.workspacePath);
+  const count = useOrvoStore((state) => state.conversations.length);
   const query = useQuery(view.search);
   return (
     <>

@@ -29,10 +29,10 @@ export const WorkspaceRow = memo(function WorkspaceRow({ path, name, count, isCu
       expanded={!folded}
       style={styles.row}
       onPress={() => {
-        actions.foldWorkspace(path, folded);
+        actions.toggleWorkspaceFold(path, folded);
       }}
       onLongPress={() => {
-        actions.askAboutWorkspace({ path, name, pinned });
+        actions.handleWorkspaceLongPress({ path, name, pinned });
       }}
     >
       <Icon name={folded ? 'chevron-right' : 'chevron-down'} size={14} color={ink.faint} />

@@ -4,7 +4,7 @@ import type { Conversation } from '../../features/control-plane/sessions/model/s
 import type { WorkspaceMetaPatch } from '../../features/control-plane/sessions/workspaces';
 import { clock } from '../../platform/clock';
 import { showDialog } from '../../platform/dialog';
-import { useApp, useCore } from '../shell/app-core';
+import { useOrvoStore, useCore } from '../shell/app-core';
 import { useChatStatusNotice } from '../status/use-chat-status-notice';
 import { historyTexts as texts } from './texts';
 
@@ -21,7 +21,7 @@ export function useHistoryActions(active: boolean) {
   const failures = useChatStatusNotice(null, { surface: 'history-action', active });
 
   // What happens in a session tells the list nothing of its time. Nothing is asked while the drawer slides in.
-  const connected = useApp((state) => state.connectionState === 'connected');
+  const connected = useOrvoStore((state) => state.connectionState === 'connected');
   useEffect(() => {
     if (!connected) return undefined;
     const refresh = async () => {
@@ -30,7 +30,7 @@ export function useHistoryActions(active: boolean) {
     return clock.schedule(() => void refresh(), SLIDE_MS);
   }, [store, connected]);
 
-  const fail = (text: string, error: unknown) => {
+  const reportHistoryError = (text: string, error: unknown) => {
     failures.publish({
       kind: 'error',
       text,
@@ -48,7 +48,7 @@ export function useHistoryActions(active: boolean) {
       setOutdated(!(await change()));
     } catch (error) {
       isDone = false;
-      fail(failure, error);
+      reportHistoryError(failure, error);
     }
     setBusy(false);
     return isDone;
@@ -57,7 +57,7 @@ export function useHistoryActions(active: boolean) {
     try {
       await store.getState().patchWorkspaceMeta(path, patch);
     } catch (error) {
-      fail(texts.actionFailed, error);
+      reportHistoryError(texts.actionFailed, error);
     }
   };
 
@@ -85,13 +85,13 @@ export function useHistoryActions(active: boolean) {
     endRenaming() {
       setRenaming(null);
     },
-    async rename(title: string) {
+    async submitRename(title: string) {
       if (renaming === null || title.trim() === '') return;
       const { id } = renaming;
       if (await run(() => store.getState().renameSession(id, title.trim()), texts.renameFailed)) setRenaming(null);
     },
 
-    askAboutSession(conversation: Conversation) {
+    handleLongPress(conversation: Conversation) {
       if (busy) return;
       const { id, title } = conversation;
       const { pinnedSessionIds, togglePinnedSession } = store.getState();
@@ -117,7 +117,7 @@ export function useHistoryActions(active: boolean) {
         ],
       });
     },
-    askAboutWorkspace({ path, name, pinned }: { readonly path: string; readonly name: string; readonly pinned: boolean }) {
+    handleWorkspaceLongPress({ path, name, pinned }: { readonly path: string; readonly name: string; readonly pinned: boolean }) {
       if (busy) return;
       showDialog({
         title: name,
@@ -133,7 +133,7 @@ export function useHistoryActions(active: boolean) {
         ],
       });
     },
-    foldWorkspace(path: string, folded: boolean) {
+    toggleWorkspaceFold(path: string, folded: boolean) {
       failures.clear();
       void mark(path, { folded: !folded });
     },

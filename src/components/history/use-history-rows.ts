@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { useShallow } from 'zustand/react/shallow';
 import { withOlder } from '../../features/control-plane/sessions/model/session-groups';
 import { clock } from '../../platform/clock';
-import { useApp, useCore } from '../shell/app-core';
+import { useOrvoStore, useCore } from '../shell/app-core';
 import { drawerLocalOrder, historyFacts, historyOf, historyRows } from './history-rows';
 import type { HistoryView } from './history-view';
 
@@ -12,7 +12,7 @@ import type { HistoryView } from './history-view';
  */
 export function useHistoryRows(view: HistoryView, query: string) {
   const { store } = useCore();
-  const history = historyOf(useApp(useShallow(historyFacts)));
+  const history = historyOf(useOrvoStore(useShallow(historyFacts)));
   const [frozen, setFrozen] = useState(() => drawerLocalOrder(history, clock.wall()));
   const order = withOlder(frozen, history.groups);
   if (order !== frozen) setFrozen(order);

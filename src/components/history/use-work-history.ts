@@ -1,12 +1,12 @@
 import { useEffect, useRef, useState } from 'react';
 import type { ConnectionCopy } from '../../features/control-plane/core/copy/copy';
 import type { WorkHistory } from '../../features/control-plane/prompts/model/work-history';
-import { useApp, useCore } from '../shell/app-core';
+import { useOrvoStore, useCore } from '../shell/app-core';
 
 /** What the phone has kept of the computer's sessions, and the way to more of it. Ends with its component. */
 export function useWorkHistory(copy: ConnectionCopy['workHistory']) {
   const { store } = useCore();
-  const online = useApp((state) => state.connectionState === 'connected');
+  const online = useOrvoStore((state) => state.connectionState === 'connected');
   const [busy, setBusy] = useState(false);
   const [message, setMessage] = useState('');
   const [kept, setKept] = useState<WorkHistory | null>(null);

@@ -1,17 +1,17 @@
 import { router } from 'expo-router';
-import { useUnreadNotifications } from '../friends/use-unread-notifications';
+import { useFriendsBadge } from '../friends/use-friends-badge';
 import { mobileFriendText } from '../friends/words';
-import { useApp } from '../shell/app-core';
+import { useOrvoStore } from '../shell/app-core';
 import { BellButton } from './BellButton';
 
 /** How many friend notifications wait, and the way to them. Without an account there is no bell. */
 export function MessagesBell() {
-  const user = useApp((state) => state.accountUser?.id);
+  const user = useOrvoStore((state) => state.accountUser?.id);
   return user === undefined ? null : <Bell key={user} />;
 }
 
 function Bell() {
-  const { total, isOld } = useUnreadNotifications();
+  const { total, isOld } = useFriendsBadge();
   const name = mobileFriendText('notifications');
   return (
     <BellButton

@@ -14,7 +14,7 @@ const build = (idea: string, core: string, rest = '再搭建界面') =>
 const CHECKED = '再搭建界面，并在 debug 模式下逐屏核对';
 const TOGETHER = '再搭建界面，并用多个「测试分身」验证联机';
 
-const starters: readonly HomeStarter[] = [
+const HOME_STARTERS: readonly HomeStarter[] = [
   {
     label: '开发一个 Orvo 原生应用',
     tip: 'Orvo 技巧：orvo ext 脚手架 → cli 先通逻辑 → 再搭 UI → debug 核对 → 发布',
@@ -84,7 +84,7 @@ let last = -1;
 
 /** Never the same one twice in a row. */
 export function pickHomeSubtitle(random: Random = systemRandom): HomeStarter {
-  const drawn = Math.floor(random() * starters.length);
-  last = drawn === last ? (drawn + 1) % starters.length : drawn;
-  return starters[last] as HomeStarter;
+  const drawn = Math.floor(random() * HOME_STARTERS.length);
+  last = drawn === last ? (drawn + 1) % HOME_STARTERS.length : drawn;
+  return HOME_STARTERS[last] as HomeStarter;
 }

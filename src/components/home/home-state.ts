@@ -1,13 +1,13 @@
 // Where and with what the next session would start, out of the store as it stands.
-import { homeOwner, homeWorkspace, NO_HOME_DEFAULT } from '../../features/control-plane/catalog/model/home-default';
+import { homeDefaultsOwnerKey, homeWorkspace, NO_HOME_DEFAULT } from '../../features/control-plane/catalog/model/home-default';
 import { composerDraftKey } from '../../features/control-plane/prompts/drafts/model/draft-key';
 import type { DraftSelection } from '../../features/control-plane/prompts/model/draft-selection';
-import type { OrvoState } from '../../features/control-plane/runtime/published-state';
+import type { RuntimeState } from '../../features/control-plane/runtime/published-state';
 import type { DraftContext } from '../composer/composer-editor';
 import { homeMessage, type HomeMessage } from './first-message';
 
 type HomeFacts = Pick<
-  OrvoState,
+  RuntimeState,
   'accountUser' | 'runtimeConfig' | 'currentWorkspacePath' | 'homeDefault' | 'pendingFirstMessage' | 'connectionState'
 >;
 
@@ -37,7 +37,7 @@ export interface HomeState {
 
 export function homeStateOf(facts: HomeFacts): HomeState {
   const workspace = homeWorkspace(facts);
-  const ownerKey = homeOwner(facts);
+  const ownerKey = homeDefaultsOwnerKey(facts);
   const key = composerDraftKey(undefined, workspace);
   const draft = ownerKey === null || key === null ? null : { ownerKey, key };
   const message = homeMessage(facts.pendingFirstMessage, draft);

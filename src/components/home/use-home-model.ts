@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
 import { isHealthy } from '../../features/control-plane/connection/model/healthy-road';
 import { useBeat } from '../page-work/use-beat';
-import { useApp } from '../shell/app-core';
+import { useOrvoStore } from '../shell/app-core';
 import type { HomeState } from './home-state';
 
 const ASKED_EVERY_MS = 5000;
@@ -11,10 +11,10 @@ const ASKED_EVERY_MS = 5000;
  * message will stand is made ahead.
  */
 export function useHomeModel({ workspace, selection }: HomeState, isVisible: boolean): void {
-  const refresh = useApp((state) => state.refreshHomeModel);
-  const prepare = useApp((state) => state.prepareConversation);
-  const isAsking = useApp(isHealthy) && isVisible;
-  const isIdle = useApp((state) => state.connectionState === 'connected' && state.pendingFirstMessage === null);
+  const refresh = useOrvoStore((state) => state.refreshHomeModel);
+  const prepare = useOrvoStore((state) => state.prepareConversation);
+  const isAsking = useOrvoStore(isHealthy) && isVisible;
+  const isIdle = useOrvoStore((state) => state.connectionState === 'connected' && state.pendingFirstMessage === null);
   useEffect(() => {
     if (isAsking) void refresh();
   }, [isAsking, workspace, refresh]);

@@ -7,7 +7,7 @@ import type { FirstMessage } from '../../features/control-plane/prompts/model/fi
 import { PENDING_ID } from '../../features/control-plane/prompts/model/pending-first-message';
 import { clock } from '../../platform/clock';
 import type { OnSend } from '../composer/send-draft';
-import { useApp, useCore } from '../shell/app-core';
+import { useOrvoStore, useCore } from '../shell/app-core';
 import type { HomeMessage } from './first-message';
 import { homeNotice } from './home-notice';
 import { canSend, homeFactsOf, homeStateOf } from './home-state';
@@ -16,7 +16,7 @@ import { firstMessageOf } from './send-first';
 /** What the home page knows, what it has to tell, and how a message leaves it. */
 export function useHome(isVisible: boolean, chooseModel: () => void) {
   const { store } = useCore();
-  const home = homeStateOf(useApp(useShallow(homeFactsOf)));
+  const home = homeStateOf(useOrvoStore(useShallow(homeFactsOf)));
   const { draft } = home;
   useOverMessage(isVisible, home.message);
   const now = () => homeStateOf(store.getState());
@@ -56,9 +56,9 @@ const ARRIVED_MS = 3000;
 
 /** One that arrives while the user waits for it here, and one that has failed once the user has gone on to something else. */
 function useOverMessage(isVisible: boolean, message: HomeMessage | null): void {
-  const isOver = useApp((state) => state.pendingFirstMessage?.status === 'ready');
-  const consume = useApp((state) => state.consumePendingFirstMessage);
-  const dismiss = useApp((state) => state.dismissFailedFirstMessage);
+  const isOver = useOrvoStore((state) => state.pendingFirstMessage?.status === 'ready');
+  const consume = useOrvoStore((state) => state.consumePendingFirstMessage);
+  const dismiss = useOrvoStore((state) => state.dismissFailedFirstMessage);
   const isToldOf = useIsFocused() && message?.fate === 'failed';
   useEffect(() => {
     return isVisible && isOver ? clock.schedule(() => void consume(), ARRIVED_MS) : undefined;

@@ -7,7 +7,7 @@ import { makeStyles } from '../../theme/make-styles';
 import { inviteTexts as texts } from '../friends/texts';
 import { claimText, friendsErrorMessage } from '../friends/words';
 import { usePress } from '../page-work/use-press';
-import { useCore, useApp } from '../shell/app-core';
+import { useCore, useOrvoStore } from '../shell/app-core';
 import { Spinner } from '../ui/Spinner';
 import { Text } from '../ui/Text';
 import { askAboutInvite } from './ask-about-invite';
@@ -21,7 +21,7 @@ export function InviteClaimScreen() {
   const styles = useStyles();
   const { ticket } = useLocalSearchParams();
   const { store } = useCore();
-  const hydrated = useApp((state) => state.hydrated);
+  const hydrated = useOrvoStore((state) => state.hydrated);
   const { busy, press } = usePress<'claim'>();
   const [hasFailed, setFailed] = useState(false);
 

@@ -13,7 +13,7 @@ import { useCameraAccess } from '../account/qr/use-camera-access';
 import { inviteTexts, scanTexts as texts } from '../friends/texts';
 import { claimText, friendsErrorMessage } from '../friends/words';
 import { usePress } from '../page-work/use-press';
-import { useApp } from '../shell/app-core';
+import { useOrvoStore } from '../shell/app-core';
 import { websiteUrl } from '../shell/open';
 import { StatusModal } from '../status/StatusModal';
 import { Icon } from '../ui/Icon';
@@ -72,8 +72,8 @@ export function ScanSheet(props: ScanSheetProps) {
 const TIME_TO_TURN_MS = 3000;
 
 function useScan({ onClose, onResolvedUser, onInviteClaimed }: ScanSheetProps) {
-  const claimInvite = useApp((state) => state.claimInvite);
-  const askAccount = useApp((state) => state.askAccount);
+  const claimInvite = useOrvoStore((state) => state.claimInvite);
+  const askAccount = useOrvoStore((state) => state.askAccount);
   const [hint, setHint] = useState<string | null>(null);
   const { busy, press } = usePress<'code'>();
   /** The camera tells of a code again and again. One that led nowhere counts anew when the user has read so and had time to turn away. */

@@ -4,15 +4,15 @@ import { isAbort } from '../../../lib/coded-error';
 import { showDialog } from '../../platform/dialog';
 import { inviteTexts as texts } from '../friends/texts';
 import { claimText, friendsErrorMessage } from '../friends/words';
-import { useApp, useCore } from '../shell/app-core';
+import { useOrvoStore, useCore } from '../shell/app-core';
 import { askAboutInvite } from './ask-about-invite';
 
 /** Claims an invitation that was opened before anybody had signed in, as soon as somebody has. */
 export function WaitingInvite() {
   const { store } = useCore();
-  const hydrated = useApp((state) => state.hydrated);
-  const user = useApp((state) => state.accountUser?.id);
-  const token = useApp((state) => state.accountAccessToken);
+  const hydrated = useOrvoStore((state) => state.hydrated);
+  const user = useOrvoStore((state) => state.accountUser?.id);
+  const token = useOrvoStore((state) => state.accountAccessToken);
   const isBusy = useRef(false);
   /** Who has said yes to which one. */
   const agreed = useRef('');

@@ -7,15 +7,15 @@ import { clipboard } from '../../platform/clipboard';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { appTexts } from '../mini-apps/texts';
-import { useApp } from '../shell/app-core';
+import { useOrvoStore } from '../shell/app-core';
 import { Button } from '../ui/Button';
 import { Icon } from '../ui/Icon';
 import type { IconName } from '../ui/icon-shapes';
 import { Pressable } from '../ui/Pressable';
 import { RowGroup } from '../ui/rows/RowGroup';
 import { Text } from '../ui/Text';
+import type { Task } from './AppActionSheet';
 import { AppIcon } from './AppIcon';
-import type { Task } from './AppMenu';
 import { menuTexts as texts } from './texts';
 import { useAppIcon } from './use-app-icons';
 import { useFavoriteSync } from './use-favorite-sync';
@@ -34,14 +34,14 @@ interface AppDetailsProps {
 
 export function AppDetails({ id, link, app, isBusy, run, tell, onClose, onShow }: AppDetailsProps) {
   const styles = useStyles();
-  const favorite = useApp((state) => state.favorites?.ids.includes(id) ?? false);
-  const setFavorite = useApp((state) => state.setFavorite);
-  const installApp = useApp((state) => state.installApp);
-  const openAppLink = useApp((state) => state.openAppLink);
+  const favorite = useOrvoStore((state) => state.favorites?.ids.includes(id) ?? false);
+  const setMobileFavorite = useOrvoStore((state) => state.setMobileFavorite);
+  const installApp = useOrvoStore((state) => state.installApp);
+  const openMobileAppLink = useOrvoStore((state) => state.openMobileAppLink);
   const [copied, setCopied] = useState(false);
   const sync = useFavoriteSync(tell);
   const mark = async () => {
-    await setFavorite(id, !favorite);
+    await setMobileFavorite(id, !favorite);
     sync();
   };
   const isInstalled = app?.installed === true;
@@ -59,7 +59,7 @@ export function AppDetails({ id, link, app, isBusy, run, tell, onClose, onShow }
           disabled={isBusy}
           onPress={() => {
             run(async () => {
-              const opened = await openAppLink(link.href);
+              const opened = await openMobileAppLink(link.href);
               if (opened.ok) onClose();
               else if (opened.code === 'app_not_installed') throw tellUser(appTexts.gone);
             });

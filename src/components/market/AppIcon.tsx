@@ -6,7 +6,7 @@ import { harmlessPart } from '../../features/control-plane/prompts/model/ask/ask
 import { pictureHeaders } from '../../features/market/model/picture-headers';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
-import { useApp } from '../shell/app-core';
+import { useOrvoStore } from '../shell/app-core';
 import { Icon } from '../ui/Icon';
 import type { IconName } from '../ui/icon-shapes';
 import { RemotePicture } from '../ui/RemotePicture';
@@ -49,7 +49,7 @@ export function AppIcon({ size, icon, address = '', letter, sign: name = 'box' }
 
 function MarketPicture({ address, fallback }: { readonly address: string; readonly fallback: ReactNode }) {
   const [failed, setFailed] = useState(false);
-  const headers = useApp(useShallow((state) => pictureHeaders(address, state.runtimeConfig, state.accountAccessToken)));
+  const headers = useOrvoStore(useShallow((state) => pictureHeaders(address, state.runtimeConfig, state.accountAccessToken)));
   if (failed || headers === null) return fallback;
   return (
     <RemotePicture

@@ -6,12 +6,12 @@ import { readReviews } from '../../features/market/model/market-answers';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { useRead } from '../page-work/use-read';
-import { useApp } from '../shell/app-core';
+import { useOrvoStore } from '../shell/app-core';
 import { Button } from '../ui/Button';
 import { Pressable } from '../ui/Pressable';
 import { Spinner } from '../ui/Spinner';
 import { Text } from '../ui/Text';
-import type { Task } from './AppMenu';
+import type { Task } from './AppActionSheet';
 import { BackToDetails } from './BackToDetails';
 import { menuTexts as texts } from './texts';
 
@@ -28,8 +28,8 @@ interface AppReviewsProps {
 export function AppReviews({ id, isBusy, run, onBack }: AppReviewsProps) {
   const styles = useStyles();
   const { ink } = useTheme();
-  const ask = useApp((state) => state.readComputer);
-  const write = useApp((state) => state.writeComputer);
+  const ask = useOrvoStore((state) => state.readComputer);
+  const write = useOrvoStore((state) => state.writeComputer);
   const reviews = useRead(async () => readReviews(await ask((calls) => calls.appReviews(id))), true);
   const [rating, setRating] = useState(0);
   const [comment, setComment] = useState('');

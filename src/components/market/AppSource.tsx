@@ -3,12 +3,12 @@ import { FlatList, ScrollView, View } from 'react-native';
 import { readSource, type Source, withNextPage } from '../../features/market/model/market-answers';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
-import { useApp } from '../shell/app-core';
+import { useOrvoStore } from '../shell/app-core';
 import { Button } from '../ui/Button';
 import { Icon } from '../ui/Icon';
 import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
-import type { Task } from './AppMenu';
+import type { Task } from './AppActionSheet';
 import { BackToDetails } from './BackToDetails';
 import { menuTexts as texts } from './texts';
 
@@ -24,7 +24,7 @@ interface AppSourceProps {
 /** The files that an app is made of, to be read. */
 export function AppSource({ id, isBusy, run, onBack }: AppSourceProps) {
   const styles = useStyles();
-  const ask = useApp((state) => state.readComputer);
+  const ask = useOrvoStore((state) => state.readComputer);
   const [shown, setShown] = useState<Source | null>(null);
   const [above, setAbove] = useState<readonly string[]>([]);
   const [offset, setOffset] = useState(0);

@@ -15,7 +15,7 @@ import { failureText } from '../../features/control-plane/core/failure-text';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { useOpenApp } from '../mini-apps/use-open-app';
-import { useApp } from '../shell/app-core';
+import { useOrvoStore } from '../shell/app-core';
 import { useSafeBack } from '../shell/back/use-safe-back';
 import { TitledPage } from '../shell/TitledPage';
 import { useFocusedForeground } from '../shell/use-focused-foreground';
@@ -39,10 +39,10 @@ export function AppsScreen() {
   const { tell, toast } = useToast();
   useSurfaceTag('apps');
   const list = useAppsInStep(useFocusedForeground());
-  const apps = useApp((state) => state.computerApps)?.filter(({ hasMobileUi }) => hasMobileUi);
-  const outdated = useApp((state) => state.outdatedApps);
-  const favorites = useApp((state) => state.favorites?.ids);
-  const icons = useApp((state) => state.appIcons);
+  const apps = useOrvoStore((state) => state.computerApps)?.filter(({ hasMobileUi }) => hasMobileUi);
+  const outdated = useOrvoStore((state) => state.outdatedApps);
+  const favorites = useOrvoStore((state) => state.favorites?.ids);
+  const icons = useOrvoStore((state) => state.appIcons);
   useAppIcons(apps ?? []);
   const toggle = useToggle(tell);
   const openApp = useOpenApp();
@@ -85,7 +85,7 @@ export function AppsScreen() {
 }
 
 function Nothing({ list, isKnown }: { readonly list: ReturnType<typeof useAppsInStep>; readonly isKnown: boolean }) {
-  const connecting = useApp((state) => state.connectionState === 'connecting');
+  const connecting = useOrvoStore((state) => state.connectionState === 'connecting');
   if (!isKnown && (list.loading || connecting)) return <ScreenState kind="loading" />;
   if (list.error !== null && !isAbort(list.error)) {
     const retry = { label: texts.retry, onPress: () => void list.again() };
@@ -96,14 +96,14 @@ function Nothing({ list, isKnown }: { readonly list: ReturnType<typeof useAppsIn
 
 /** One change of an app at a time. */
 function useToggle(tell: (text: string) => void) {
-  const setFavorite = useApp((state) => state.setFavorite);
+  const setMobileFavorite = useOrvoStore((state) => state.setMobileFavorite);
   const sync = useFavoriteSync(tell);
   const [underWay] = useState(() => new Set<string>());
   return async (id: string, favorite: boolean) => {
     if (underWay.has(id)) return;
     underWay.add(id);
     try {
-      await setFavorite(id, favorite);
+      await setMobileFavorite(id, favorite);
       tell(favorite ? texts.added : texts.removed);
     } catch (error) {
       if (!isAbort(error)) tell(failureText(error, texts.notKept));
@@ -116,8 +116,8 @@ function useToggle(tell: (text: string) => void) {
 }
 
 function ComputerRoad() {
-  const road = useApp(useShallow(connectionPathOf));
-  const open = useApp((state) => resolveTransportCapabilities(state).appRpcCapable);
+  const road = useOrvoStore(useShallow(connectionPathOf));
+  const open = useOrvoStore((state) => resolveTransportCapabilities(state).appRpcCapable);
   const { stateLine, reasonLabel } = describeConnectionPath(road, deviceCopy());
   const state = reasonLabel === '' ? stateLine : `${stateLine} · ${reasonLabel}`;
   return (

@@ -4,11 +4,11 @@ import { Animated, useWindowDimensions, View } from 'react-native';
 import { entryOf } from '../../../lib/records';
 import type { ExtItem } from '../../features/control-plane/clients/model/mini-app-records';
 import type { FavoriteApps } from '../../features/control-plane/core/state';
-import { appsBySlot, columnsIn, slotCount } from '../../features/market/model/grid-slots';
+import { appsBySlot, gridColumns, slotCount } from '../../features/market/model/grid-slots';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { useShowApp } from '../mini-apps/use-open-app';
-import { useApp, useCore } from '../shell/app-core';
+import { useOrvoStore, useCore } from '../shell/app-core';
 import { Icon } from '../ui/Icon';
 import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
@@ -20,8 +20,8 @@ import { useAppIcons } from './use-app-icons';
 /** The account's favourite apps at home. What is saved stands there from the first drawing on. */
 export function FavoritesGrid() {
   const styles = useStyles();
-  const favorites = useApp((state) => state.favorites);
-  const apps = useApp((state) => state.computerApps);
+  const favorites = useOrvoStore((state) => state.favorites);
+  const apps = useOrvoStore((state) => state.computerApps);
   if (favorites === null || (apps === null && favorites.ids.length > 0)) return null;
   const known = new Map(apps?.flatMap((app) => (app.hasMobileUi ? [[app.id, app] as const] : [])));
   const ids = favorites.ids.filter((id) => known.has(id));
@@ -57,15 +57,15 @@ function Tiles({ ids, layout, known }: TilesProps) {
   const styles = useStyles();
   const showApp = useShowApp();
   const window = useWindowDimensions();
-  const arranging = useApp((state) => state.favEditing);
-  const outdated = useApp((state) => state.outdatedApps);
-  const icons = useApp((state) => state.appIcons);
-  const setArranging = useApp((state) => state.setFavEditing);
-  const moveFavorite = useApp((state) => state.moveFavorite);
-  const setFavorite = useApp((state) => state.setFavorite);
+  const arranging = useOrvoStore((state) => state.favEditing);
+  const outdated = useOrvoStore((state) => state.outdatedApps);
+  const icons = useOrvoStore((state) => state.appIcons);
+  const setArranging = useOrvoStore((state) => state.setFavEditing);
+  const moveFavorite = useOrvoStore((state) => state.moveFavorite);
+  const setMobileFavorite = useOrvoStore((state) => state.setMobileFavorite);
 
   const width = window.width - 2 * MARGIN;
-  const columns = columnsIn(width);
+  const columns = gridColumns(width);
   const bySlot = appsBySlot(ids, layout);
   const slots = slotCount(bySlot, columns);
   const cellHeight = ICON + 6 + nameHeight(window.fontScale);
@@ -79,7 +79,7 @@ function Tiles({ ids, layout, known }: TilesProps) {
 
   const remove = async (id: string) => {
     if (ids.length === 1) setArranging(false);
-    await setFavorite(id, false);
+    await setMobileFavorite(id, false);
   };
   const copy = lifted === null ? undefined : known.get(lifted.id);
   const placeOf = (slot: number) => {

@@ -1,10 +1,10 @@
 import { View } from 'react-native';
 import type { ExtItem, MarketItem } from '../../features/control-plane/clients/model/mini-app-records';
-import { isForPhones, storeAction } from '../../features/market/model/store-card';
+import { hasMobileTag, actionFor } from '../../features/market/model/store-card';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { useOpenApp } from '../mini-apps/use-open-app';
-import { useApp } from '../shell/app-core';
+import { useOrvoStore } from '../shell/app-core';
 import { Pressable } from '../ui/Pressable';
 import { Spinner } from '../ui/Spinner';
 import { Text } from '../ui/Text';
@@ -41,7 +41,7 @@ export function StoreCard({ row, own, first, onInstall }: StoreCardProps) {
           <Text variant="line" tone="quiet" numberOfLines={2}>
             {description || texts.undescribed}
           </Text>
-          {isForPhones(row) && (
+          {hasMobileTag(row) && (
             <View style={styles.tag}>
               <Text variant="tiny" tone="quiet" style={styles.tagText}>
                 {texts.mobile}
@@ -71,8 +71,8 @@ interface ActionProps extends Pick<StoreCardProps, 'row' | 'own'> {
 function Action({ row, own, spoken, isTall, onInstall }: ActionProps) {
   const styles = useStyles();
   const { colors } = useTheme();
-  const installing = useApp((state) => state.installingApps.has(row.id));
-  const action = storeAction(row, own, installing);
+  const installing = useOrvoStore((state) => state.installingApps.has(row.id));
+  const action = actionFor(row, own, installing);
   const rests = action === 'busy' || action === 'installed';
   const openApp = useOpenApp();
   const open = () => {

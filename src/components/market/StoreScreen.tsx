@@ -9,7 +9,7 @@ import { flattenDiscover } from '../../features/market/model/store-card';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { useRead } from '../page-work/use-read';
-import { useApp } from '../shell/app-core';
+import { useOrvoStore } from '../shell/app-core';
 import { useSafeBack } from '../shell/back/use-safe-back';
 import { chosenComputerOf } from '../shell/chosen-computer';
 import { TitledPage } from '../shell/TitledPage';
@@ -28,7 +28,7 @@ import { useAppsInStep } from './use-apps-in-step';
 export function StoreScreen() {
   useSurfaceTag('store');
   const goBack = useSafeBack();
-  const owner = useApp(chosenComputerOf);
+  const owner = useOrvoStore(chosenComputerOf);
   return <Store key={owner} goBack={goBack} />;
 }
 
@@ -40,8 +40,8 @@ function Store({ goBack }: { readonly goBack: () => void }) {
   const [query, setQuery] = useState('');
   const [failure, setFailure] = useState<string | null>(null);
   const market = useMarket(query);
-  const own = new Map(useApp((state) => state.computerApps)?.map((app) => [app.id, app]));
-  const installApp = useApp((state) => state.installApp);
+  const own = new Map(useOrvoStore((state) => state.computerApps)?.map((app) => [app.id, app]));
+  const installApp = useOrvoStore((state) => state.installApp);
   const refresh = () => {
     setFailure(null);
     void market.again();
@@ -113,8 +113,8 @@ interface Found {
 
 /** What the market has for a query; without one, what it recommends. Asked again when a road comes on which it answers. */
 function useMarket(query: string) {
-  const ask = useApp((state) => state.readComputer);
-  const direct = useApp((state) => resolveTransportCapabilities(state).appRpcCapable);
+  const ask = useOrvoStore((state) => state.readComputer);
+  const direct = useOrvoStore((state) => resolveTransportCapabilities(state).appRpcCapable);
   const inFront = useFocusedForeground();
   useAppsInStep(inFront);
   const { data, error, loading, again } = useRead<Found>(async () => {

@@ -1,7 +1,7 @@
 // An app of the grid at home that follows a finger, from the moment it is held to the slot where it is let go. What moves is a copy:
 // the app itself waits in its place, out of sight.
 import { Animated, PanResponder, type GestureResponderHandlers, type View } from 'react-native';
-import { slotAt } from '../../features/market/model/grid-slots';
+import { favSlotFromPosition } from '../../features/market/model/grid-slots';
 
 interface GridShape {
   readonly width: number;
@@ -58,7 +58,7 @@ export function createGridDrag({ lifted, move }: GridDragOptions) {
     if (held === null || shape === null) return;
     const { id, slot, to } = held;
     held = null;
-    const next = (counts && corner !== null ? slotAt(to.pageX - corner.x, to.pageY - corner.y, shape) : null) ?? slot;
+    const next = (counts && corner !== null ? favSlotFromPosition(to.pageX - corner.x, to.pageY - corner.y, shape) : null) ?? slot;
     if (next !== slot) move(id, next);
     const [from, home] = [placeOfSlot(slot, shape), placeOfSlot(next, shape)];
     const toValue = { x: home.x - from.x, y: home.y - from.y };

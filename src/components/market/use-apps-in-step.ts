@@ -3,7 +3,7 @@ import { resolveTransportCapabilities } from '../../features/control-plane/conne
 import { clock } from '../../platform/clock';
 import { sites } from '../../platform/sites';
 import { useRead } from '../page-work/use-read';
-import { useApp } from '../shell/app-core';
+import { useOrvoStore } from '../shell/app-core';
 import { useForeground } from '../shell/use-foreground';
 
 const SOON_MS = 300;
@@ -13,11 +13,11 @@ const SOON_MS = 300;
  * are others; a road has come on which the market answers; the user is back. What is known stays in the store meanwhile.
  */
 export function useAppsInStep(wanted = true) {
-  const refresh = useApp((state) => state.refreshApps);
-  const refreshNow = useApp((state) => state.refreshAppsNow);
-  const connected = useApp((state) => state.connectionState === 'connected');
-  const direct = useApp((state) => resolveTransportCapabilities(state).appRpcCapable);
-  const version = useApp((state) => state.extCatalogVersion);
+  const refresh = useOrvoStore((state) => state.refreshMobileApps);
+  const refreshNow = useOrvoStore((state) => state.refreshAppsNow);
+  const connected = useOrvoStore((state) => state.connectionState === 'connected');
+  const direct = useOrvoStore((state) => resolveTransportCapabilities(state).appRpcCapable);
+  const version = useOrvoStore((state) => state.extCatalogVersion);
   const inFront = useForeground();
   const { loading, error, again } = useRead(async () => {
     await refresh();

@@ -1,7 +1,7 @@
 import { useIsFocused } from 'expo-router';
 import { useEffect, useRef } from 'react';
 import { View } from 'react-native';
-import { useApp, useAppViews, useCore } from '../shell/app-core';
+import { useOrvoStore, useAppViewPool, useCore } from '../shell/app-core';
 import { useSafeBack } from '../shell/back/use-safe-back';
 
 /** The address of an app: it opens the app, which lies above all pages, and is left with it. */
@@ -9,9 +9,9 @@ export function AppRoute({ id }: { readonly id: string }) {
   const { appViews, store } = useCore();
   const isFocused = useIsFocused();
   const goBack = useSafeBack();
-  const generation = useAppViews((pool) => pool.generation);
-  const activeId = useAppViews((pool) => pool.activeId);
-  const hasComputer = useApp(({ accountUser, runtimeConfig }) => accountUser !== null && runtimeConfig.deviceId !== '');
+  const generation = useAppViewPool((pool) => pool.generation);
+  const activeId = useAppViewPool((pool) => pool.activeId);
+  const hasComputer = useOrvoStore(({ accountUser, runtimeConfig }) => accountUser !== null && runtimeConfig.deviceId !== '');
   /** How often one of the app's own pages had come in front when this app was opened here. */
   const openedAt = useRef<number | null>(null);
 

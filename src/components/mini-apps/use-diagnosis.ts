@@ -3,7 +3,7 @@ import { formatTransportEvent } from '../../features/control-plane/diagnostics/m
 import { clipboard } from '../../platform/clipboard';
 import { clock } from '../../platform/clock';
 import { useCore } from '../shell/app-core';
-import { buildStamp } from '../shell/open';
+import { BUILD_STAMP } from '../shell/open';
 import { appTexts } from './texts';
 
 const EVENTS = 30;
@@ -17,7 +17,7 @@ export function useDiagnosis(appId: string, error: string | undefined) {
     const facts = {
       kind: 'orvo-mobile-diag',
       at: new Date(clock.wall()).toISOString(),
-      appVersion: buildStamp,
+      appVersion: BUILD_STAMP,
       env: runtimeConfig.environment,
       transport: { mode: transportMode, connection: connectionState, network: networkType },
       context: `app-view:${appId} error`,

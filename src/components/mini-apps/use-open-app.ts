@@ -1,6 +1,6 @@
 import { router, type Href } from 'expo-router';
 import { clock } from '../../platform/clock';
-import { useApp, useCore } from '../shell/app-core';
+import { useOrvoStore, useCore } from '../shell/app-core';
 
 /** By then the app's page stands: what the router does takes as long as all of that. */
 const ADDRESS_AFTER_MS = 1000;
@@ -8,7 +8,7 @@ const ADDRESS_AFTER_MS = 1000;
 /** Brings an app to the front. Its page loads already while what is around it is drawn. */
 export function useShowApp(): (id: string, name: string) => Promise<void> {
   const { appViews } = useCore();
-  const readyApp = useApp((state) => state.readyApp);
+  const readyApp = useOrvoStore((state) => state.readyApp);
   return async (id, name) => {
     await readyApp(id).catch(() => undefined);
     appViews.getState().open(id, name);

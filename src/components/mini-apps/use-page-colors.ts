@@ -2,10 +2,10 @@ import { useEffect } from 'react';
 import type { PageTheme } from '../../features/mini-apps/page-scripts';
 import { useThemeContext } from '../../theme/AppThemeProvider';
 import type { Theme } from '../../theme/theme';
-import { useAppViews } from '../shell/app-core';
+import { useAppViewPool } from '../shell/app-core';
 
 /** What pages call the colours of the app around them. */
-const names = {
+const ORVO_CSS_VAR_MAP = {
   'bg-base': 'bgBase',
   'bg-elevated': 'bgElevated',
   'bg-hover': 'bgPanel2',
@@ -31,14 +31,14 @@ const names = {
   'input-fill-focus': 'inputFillFocus',
 } as const satisfies Readonly<Record<string, keyof Theme['colors']>>;
 
-const pageColors = ({ colors }: Theme): PageTheme['vars'] =>
-  Object.fromEntries(Object.entries(names).map(([name, color]) => [`--orvo-${name}`, colors[color]]));
+const orvoVarsFromTheme = ({ colors }: Theme): PageTheme['vars'] =>
+  Object.fromEntries(Object.entries(ORVO_CSS_VAR_MAP).map(([name, color]) => [`--orvo-${name}`, colors[color]]));
 
 /** An app's page gets them before its first drawing, so they are told before any app opens. */
 export function usePageColors(): void {
   const { theme, mode } = useThemeContext();
-  const dress = useAppViews((pool) => pool.dress);
+  const dress = useAppViewPool((pool) => pool.dress);
   useEffect(() => {
-    dress({ mode, vars: pageColors(theme) });
+    dress({ mode, vars: orvoVarsFromTheme(theme) });
   }, [dress, mode, theme]);
 }

@@ -1,5 +1,5 @@
 import type { ModelSelection } from '../../../shared/agent-contract/mobile-sync/catalog';
-import { useApp } from '../shell/app-core';
+import { useOrvoStore } from '../shell/app-core';
 import { ModelSheet } from './ModelSheet';
 import { ThinkingChoice } from './ThinkingChoice';
 
@@ -10,9 +10,9 @@ interface HomeModelSheetProps {
 
 /** With which model and thinking level the next session of the workspace starts. The home page shows what comes of a choice. */
 export function HomeModelSheet({ open, onClose }: HomeModelSheetProps) {
-  const { model, thinkingLevel, status } = useApp(({ homeDefault }) => homeDefault);
-  const chooseModel = useApp((state) => state.chooseHomeModel);
-  const chooseThinking = useApp((state) => state.chooseHomeThinking);
+  const { model, thinkingLevel, status } = useOrvoStore(({ homeDefault }) => homeDefault);
+  const chooseModel = useOrvoStore((state) => state.chooseHomeModel);
+  const chooseThinking = useOrvoStore((state) => state.chooseHomeThinking);
   const take = (picked: ModelSelection) => {
     onClose();
     void chooseModel(picked);

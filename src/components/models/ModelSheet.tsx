@@ -4,7 +4,7 @@ import { entryOf } from '../../../lib/records';
 import { isSameModel } from '../../../shared/agent-contract/home-defaults';
 import type { ModelSelection } from '../../../shared/agent-contract/mobile-sync/catalog';
 import { makeStyles } from '../../theme/make-styles';
-import { useApp } from '../shell/app-core';
+import { useOrvoStore } from '../shell/app-core';
 import { useKeyboardDock } from '../shell/use-keyboard-dock';
 import { useOpenModal } from '../shell/use-open-modal';
 import { SheetModal } from '../status/SheetModal';
@@ -25,7 +25,7 @@ interface ModelSheetProps {
   readonly subtitle?: string;
   readonly chosen: ModelSelection | null;
   /** Whose models can be chosen; without one everybody's. */
-  readonly provider?: string | undefined;
+  readonly providerFilter?: string | undefined;
   /** A choice is on its way: the next one has to wait. */
   readonly busy?: boolean;
   readonly onChoose: (model: ModelSelection) => void;
@@ -48,16 +48,18 @@ interface OpenSheetProps extends Omit<ModelSheetProps, 'open'> {
 }
 
 function OpenSheet(sheet: OpenSheetProps) {
-  const { onClose, subtitle, chosen, provider, busy = false, onChoose, children, search, onSearch, opened, onFold } = sheet;
+  const { onClose, subtitle, chosen, providerFilter, busy = false, onChoose, children, search, onSearch, opened, onFold } = sheet;
   const styles = useStyles();
   const dock = useKeyboardDock(0);
   useOpenModal('model');
-  const catalog = useApp((state) => state.agentCatalog);
+  const catalog = useOrvoStore((state) => state.agentCatalog);
   const loadAgain = useFreshCatalog();
   const speeds = useModelSpeeds();
-  const lines = catalog === null ? [] : modelLines(catalog, { search, chosen, opened, provider });
+  const lines = catalog === null ? [] : modelLines(catalog, { search, chosen, opened, providerFilter });
   const title =
-    provider === undefined ? texts.title : texts.titleOf(catalog?.providers.find(({ id }) => id === provider)?.name ?? provider);
+    providerFilter === undefined
+      ? texts.title
+      : texts.titleOf(catalog?.providers.find(({ id }) => id === providerFilter)?.name ?? providerFilter);
   return (
     <SheetModal
       title={title}

@@ -3,7 +3,7 @@ import { isAbort } from '../../../lib/coded-error';
 import type { ModelSelection } from '../../../shared/agent-contract/mobile-sync/catalog';
 import { failureText } from '../../features/control-plane/core/failure-text';
 import type { DraftSelection } from '../../features/control-plane/prompts/model/draft-selection';
-import { useApp } from '../shell/app-core';
+import { useOrvoStore } from '../shell/app-core';
 import { useChatStatusNotice } from '../status/use-chat-status-notice';
 import { ModelSheet } from './ModelSheet';
 import { modelTexts as texts } from './texts';
@@ -20,9 +20,9 @@ interface SessionModelSheetProps extends DraftSelection {
 
 /** With which model and thinking level a session goes on. */
 export function SessionModelSheet({ sessionId, model, thinkingLevel, open, onClose, onFailure }: SessionModelSheetProps) {
-  const chooseModel = useApp((state) => state.chooseSessionModel);
-  const chooseThinking = useApp((state) => state.chooseSessionThinking);
-  const isConnected = useApp((state) => state.connectionState === 'connected');
+  const chooseModel = useOrvoStore((state) => state.chooseSessionModel);
+  const chooseThinking = useOrvoStore((state) => state.chooseSessionThinking);
+  const isConnected = useOrvoStore((state) => state.connectionState === 'connected');
   const { runtime, context } = useSessionCapabilities(sessionId, model, open);
   const [isSwitching, setSwitching] = useState(false);
   useChatStatusNotice(isSwitching ? { kind: 'progress', text: texts.switching } : null, {

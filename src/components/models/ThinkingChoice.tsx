@@ -2,7 +2,7 @@ import { View } from 'react-native';
 import { isSameModel } from '../../../shared/agent-contract/home-defaults';
 import type { ModelSelection } from '../../../shared/agent-contract/mobile-sync/catalog';
 import { resolveThinkingCapabilities } from '../../../shared/agent-contract/runtime-capabilities';
-import { useApp } from '../shell/app-core';
+import { useOrvoStore } from '../shell/app-core';
 import { Text } from '../ui/Text';
 import { modelTexts as texts } from './texts';
 import { ThinkingSlider } from './ThinkingSlider';
@@ -19,7 +19,7 @@ interface ThinkingChoiceProps {
 
 /** The thinking levels of a model, as far as they are known. A model that cannot think has none to choose. */
 export function ThinkingChoice({ model, current, sessionId, runtime, disabled, onChoose }: ThinkingChoiceProps) {
-  const definition = useApp(({ agentCatalog }) => agentCatalog?.models.find((one) => isSameModel(one, model)));
+  const definition = useOrvoStore(({ agentCatalog }) => agentCatalog?.models.find((one) => isSameModel(one, model)));
   const { source, levels } = resolveThinkingCapabilities({ sessionId, model, runtime, definition });
   if (source === 'unknown')
     return (

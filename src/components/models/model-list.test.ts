@@ -25,7 +25,7 @@ it('lists the models by provider, the own ones first, and opens what holds the c
   expect(shown('', [['hill', false]])).toEqual(['provider dedide', 'provider hill']);
   expect(shown(' TID ')).toEqual(['provider dedide', 'dedide/tide']);
   expect(shown('cloud')).toEqual([]);
-  const ofOne = modelLines(catalog, { search: '', chosen, opened: new Map(), provider: 'dedide' });
+  const ofOne = modelLines(catalog, { search: '', chosen, opened: new Map(), providerFilter: 'dedide' });
   expect(ofOne.map(({ key }) => key)).toEqual(['provider dedide', 'dedide/tide']);
 });
 

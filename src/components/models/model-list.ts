@@ -24,7 +24,7 @@ interface ModelQuery {
   /** What the user has folded or opened; the others follow the search and the chosen model. */
   readonly opened: ReadonlyMap<string, boolean>;
   /** Whose models are shown; without one everybody's. */
-  readonly provider?: string | undefined;
+  readonly providerFilter?: string | undefined;
 }
 
 /** The maker's own models stand first. */
@@ -36,11 +36,14 @@ export function usableModels({ models, providers }: AgentCatalog): readonly Mobi
   return models.filter(({ providerId }) => connected.has(providerId));
 }
 
-export function modelLines(catalog: AgentCatalog, { search, chosen, opened, provider }: ModelQuery): readonly (ProviderLine | ModelLine)[] {
+export function modelLines(
+  catalog: AgentCatalog,
+  { search, chosen, opened, providerFilter }: ModelQuery,
+): readonly (ProviderLine | ModelLine)[] {
   const wanted = search.trim().toLowerCase();
   const groups = new Map<string, MobileModelInfo[]>();
   for (const model of usableModels(catalog)) {
-    if (provider !== undefined && model.providerId !== provider) continue;
+    if (providerFilter !== undefined && model.providerId !== providerFilter) continue;
     if (wanted !== '' && !model.label.toLowerCase().includes(wanted) && !model.modelId.toLowerCase().includes(wanted)) continue;
     const group = groups.get(model.providerId);
     if (group === undefined) groups.set(model.providerId, [model]);
@@ -51,7 +54,7 @@ export function modelLines(catalog: AgentCatalog, { search, chosen, opened, prov
     const models = groups.get(id);
     if (models === undefined) return [];
     groups.delete(id);
-    const isOpen = opened.get(id) ?? (wanted !== '' || provider !== undefined || models.some((model) => isSameModel(model, chosen)));
+    const isOpen = opened.get(id) ?? (wanted !== '' || providerFilter !== undefined || models.some((model) => isSameModel(model, chosen)));
     const head: ProviderLine = { kind: 'provider', key: `provider ${id}`, id, name, count: models.length, isOpen };
     const rows = models.map((model): ModelLine => ({ kind: 'model', key: `${id}/${model.modelId}`, model }));
     return isOpen ? [head, ...rows] : [head];

@@ -1,14 +1,14 @@
 import { useEffect, useState } from 'react';
 import { isAbort } from '../../../lib/coded-error';
-import { useApp, useCore } from '../shell/app-core';
+import { useOrvoStore, useCore } from '../shell/app-core';
 import { useChatStatusNotice } from '../status/use-chat-status-notice';
 import { modelTexts as texts } from './texts';
 
 /** Asks the computer for its models as somebody begins to look at them. Answers how to ask once more; null unless that has failed. */
 export function useFreshCatalog(): (() => void) | null {
   const { store } = useCore();
-  const isConnected = useApp((state) => state.connectionState === 'connected');
-  const isEmpty = useApp((state) => state.agentCatalog === null);
+  const isConnected = useOrvoStore((state) => state.connectionState === 'connected');
+  const isEmpty = useOrvoStore((state) => state.agentCatalog === null);
   const [hasFailed, setFailed] = useState(false);
   const [tries, setTries] = useState(0);
   useEffect(() => {

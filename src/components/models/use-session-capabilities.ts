@@ -4,13 +4,13 @@ import { isSameModel } from '../../../shared/agent-contract/home-defaults';
 import type { ModelSelection } from '../../../shared/agent-contract/mobile-sync/catalog';
 import { canStartAutomaticRead } from '../../features/control-plane/connection/model/healthy-road';
 import { parseSessionModelRef } from '../../features/control-plane/sessions/model/state/listed-metadata';
-import { useApp } from '../shell/app-core';
+import { useOrvoStore } from '../shell/app-core';
 import { modelTexts as texts } from './texts';
 
 /** What the computer says of the model that a session runs with, asked while somebody looks. */
 export function useSessionCapabilities(sessionId: string, model: ModelSelection | null, isWanted: boolean) {
-  const read = useApp((state) => state.readSessionCapabilities);
-  const canRead = useApp(canStartAutomaticRead);
+  const read = useOrvoStore((state) => state.readSessionCapabilities);
+  const canRead = useOrvoStore(canStartAutomaticRead);
   const [runtime, setRuntime] = useState<unknown>(null);
   const name = model === null ? null : `${model.providerId}/${model.modelId}`;
   useEffect(() => {

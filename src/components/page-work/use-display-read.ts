@@ -5,7 +5,7 @@ import type {
   DisplayReadRepository,
   DisplayReadRequest,
 } from '../../features/control-plane/storage/display/display-read-repository';
-import { useApp, useCore } from '../shell/app-core';
+import { useOrvoStore, useCore } from '../shell/app-core';
 
 interface SavedReading<Payload> extends DisplayReadEntry<Payload> {
   again(): Promise<DisplayReadEntry<Payload>>;
@@ -18,8 +18,8 @@ interface SavedReading<Payload> extends DisplayReadEntry<Payload> {
  * a new object is a new read.
  */
 export function useDisplayRead<Payload>(request: DisplayReadRequest<Payload>, enabled: boolean): SavedReading<Payload> {
-  const { displayReads: reads } = useCore();
-  const owner = useApp((state) => snapshotOwnerFromState(state, request.scope));
+  const { displayReadRepository: reads } = useCore();
+  const owner = useOrvoStore((state) => snapshotOwnerFromState(state, request.scope));
   const read = useMemo(() => createReader(reads, request, owner), [reads, request, owner]);
   const entry = useSyncExternalStore(reads.subscribe, read);
   const { stale } = entry;

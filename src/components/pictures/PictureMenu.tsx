@@ -7,7 +7,7 @@ import { useCore } from '../shell/app-core';
 import { useOpenModal } from '../shell/use-open-modal';
 import { SheetModal } from '../status/SheetModal';
 import { Button } from '../ui/Button';
-import { copyPicture, type PictureSource } from './copy-picture';
+import { materializeTempFile, type PictureSource } from './materialize-temp-file';
 import { pictureTexts as texts } from './texts';
 
 interface PictureMenuProps {
@@ -26,10 +26,10 @@ interface PictureActions {
 export function usePictureActions(source: PictureSource): PictureActions {
   const { store } = useCore();
   const { busy, press } = usePress<'save' | 'share'>();
-  const run = (name: 'save' | 'share', work: (copy: Awaited<ReturnType<typeof copyPicture>>) => Promise<void>) =>
+  const run = (name: 'save' | 'share', work: (copy: Awaited<ReturnType<typeof materializeTempFile>>) => Promise<void>) =>
     void press(name, async () => {
       try {
-        await work(await copyPicture(source, store.getState().assetFile));
+        await work(await materializeTempFile(source, store.getState().assetFile));
       } catch (error) {
         // Also told to whoever has left the picture meanwhile.
         showDialog({ title: texts.actionFailed, message: failureText(error, texts.failedPlain) });

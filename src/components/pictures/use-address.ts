@@ -2,7 +2,7 @@ import { useEffect, useReducer, useRef, useState } from 'react';
 import { carriesFiles, roadForFiles } from '../../features/control-plane/connection/model/road-for-files';
 import type { RuntimeData } from '../../features/control-plane/core/state';
 import type { RegisteredImage } from '../../features/control-plane/sessions/model/projection/session-records';
-import { useApp, useCore } from '../shell/app-core';
+import { useOrvoStore, useCore } from '../shell/app-core';
 import { usePreparationNotice } from '../status/use-preparation-notice';
 import { askToDownload } from './ask-to-download';
 import { isDrawing, showFile, type Shown } from './picture-data';
@@ -30,12 +30,12 @@ function createRoadNumber() {
 
 /** Under which address a picture of the computer is seen now. What failed on one road is asked for again on the next. */
 export function useAddress({ assetId, mime, size }: Pick<RegisteredImage, 'assetId' | 'mime' | 'size'>, wanted: boolean): Address {
-  const ask = useApp((state) => state.assetAddress);
-  const fetchFile = useApp((state) => state.assetFile);
-  const openOriginal = useApp((state) => state.openOriginal);
+  const ask = useOrvoStore((state) => state.assetAddress);
+  const fetchFile = useOrvoStore((state) => state.assetFile);
+  const openOriginal = useOrvoStore((state) => state.openOriginal);
   const { store } = useCore();
   const [roadNumber] = useState(createRoadNumber);
-  const road = useApp(roadNumber);
+  const road = useOrvoStore(roadNumber);
   const [result, setResult] = useState<{ readonly of: string; readonly found: Shown | null; readonly on?: number } | null>(null);
   const [attempt, again] = useReducer((count: number) => count + 1, 0);
   const hasAskedAgain = useRef(false);

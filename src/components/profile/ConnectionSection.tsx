@@ -13,7 +13,7 @@ import { shareText } from '../../platform/sharing/share-text';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { usePress } from '../page-work/use-press';
-import { useApp, useCore } from '../shell/app-core';
+import { useOrvoStore, useCore } from '../shell/app-core';
 import { Button } from '../ui/Button';
 import { Icon } from '../ui/Icon';
 import { Pressable } from '../ui/Pressable';
@@ -29,7 +29,7 @@ import { connectionTexts } from './connection-texts';
 export function ConnectionSection() {
   const texts = connectionTexts[deviceConnectionLocale()];
   const { isLinkTelemetryEnabled, setLinkTelemetryEnabled } = useCore().diagnostics.telemetry;
-  const buildTransportDiagnostics = useApp((state) => state.buildTransportDiagnostics);
+  const buildTransportDiagnostics = useOrvoStore((state) => state.buildTransportDiagnostics);
   const [reports, setReports] = useState(isLinkTelemetryEnabled);
   return (
     <>
@@ -63,7 +63,7 @@ function Path() {
   const { colors, ink } = useTheme();
   const texts = connectionTexts[deviceConnectionLocale()];
   const copy = deviceCopy();
-  const view = useApp(useShallow(connectionPathOf));
+  const view = useOrvoStore(useShallow(connectionPathOf));
   const { title, pathLabel, readinessLabel, reasonLabel, actionLabel, writableLabel, stateLine } = describeConnectionPath(view, copy);
   const color = { ok: ink.ok, warn: ink.warn, accent: colors.accentBright, muted: ink.faint }[view.tone];
   const retry = useRetry();

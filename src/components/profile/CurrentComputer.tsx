@@ -12,7 +12,7 @@ import type { RuntimeData } from '../../features/control-plane/core/state';
 import { clock } from '../../platform/clock';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
-import { useApp } from '../shell/app-core';
+import { useOrvoStore } from '../shell/app-core';
 import { Button } from '../ui/Button';
 import { Icon } from '../ui/Icon';
 import { Card } from '../ui/rows/Card';
@@ -36,8 +36,8 @@ interface CurrentComputerProps {
 export function CurrentComputer({ computers, onSwitch }: CurrentComputerProps) {
   const styles = useStyles();
   const { colors } = useTheme();
-  const { deviceId, workspacePath, hasSelection, online } = useApp(useShallow(selectComputer));
-  const path = useApp(useShallow(connectionPathOf));
+  const { deviceId, workspacePath, hasSelection, online } = useOrvoStore(useShallow(selectComputer));
+  const path = useOrvoStore(useShallow(connectionPathOf));
   const computer = computers.find(({ id }) => id === deviceId);
   const copy = deviceCopy();
   const { stateLine } = describeConnectionPath(path, copy);

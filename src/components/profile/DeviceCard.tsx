@@ -3,7 +3,7 @@ import { useShallow } from 'zustand/react/shallow';
 import { isComputerDevice } from '../../features/control-plane/account/model/computer';
 import type { RuntimeData } from '../../features/control-plane/core/state';
 import { leaveApp } from '../../platform/back-button';
-import { useApp } from '../shell/app-core';
+import { useOrvoStore } from '../shell/app-core';
 import { StatusModal } from '../status/StatusModal';
 import { useChatStatusNotice } from '../status/use-chat-status-notice';
 import { computerList } from './computer-list';
@@ -30,11 +30,11 @@ export function DeviceCard({ selectionRequired = false, websiteUrl, onFailureHis
   const choice = useDeviceChoice(websiteUrl);
   const { show } = choice;
   useEffect(() => (selectionRequired ? undefined : computerList.add(show)), [selectionRequired, show]);
-  const computers = useApp(useShallow((state) => state.availableDevices.filter(isComputerDevice)));
-  const trouble = useApp(selectTrouble);
+  const computers = useOrvoStore(useShallow((state) => state.availableDevices.filter(isComputerDevice)));
+  const trouble = useOrvoStore(selectTrouble);
   const visible = selectionRequired || choice.open;
   const text = choice.downloadError || choice.switchError || trouble;
-  const retry = choice.downloadError === null ? choice.retry : choice.openDownload;
+  const retry = choice.downloadError === null ? choice.retry : choice.openDesktopDownload;
   useChatStatusNotice(visible && text !== '' ? { kind: 'error', text, actions: [{ label: texts.retry, onPress: retry }] } : null, {
     surface: 'device-picker',
     active: visible,

@@ -4,7 +4,7 @@ import { devicePickerPhase } from '../../features/control-plane/account/model/de
 import { makeStyles } from '../../theme/make-styles';
 import { maskAccountPhone } from '../account/account-words';
 import { BrandHeader } from '../account/BrandHeader';
-import { useApp } from '../shell/app-core';
+import { useOrvoStore } from '../shell/app-core';
 import { Button } from '../ui/Button';
 import { Sheet } from '../ui/Sheet';
 import { Spinner } from '../ui/Spinner';
@@ -22,11 +22,11 @@ interface DevicePickerProps extends Required<Omit<DeviceCardProps, 'websiteUrl'>
 
 export function DevicePicker({ computers, choice, selectionRequired, onFailureHistory }: DevicePickerProps) {
   const styles = useStyles();
-  const phase = useApp((state) => devicePickerPhase(state.deviceSelectionState, state.deviceRefreshState, state.availableDevices));
-  const refreshing = useApp((state) => state.deviceRefreshState === 'refreshing');
-  const user = useApp((state) => state.accountUser);
-  const connectedId = useApp((state) => (state.connectionState === 'connected' ? state.runtimeConfig.deviceId : ''));
-  const isLive = useApp((state) => state.realtimeHealth === 'live');
+  const phase = useOrvoStore((state) => devicePickerPhase(state.deviceSelectionState, state.deviceRefreshState, state.availableDevices));
+  const refreshing = useOrvoStore((state) => state.deviceRefreshState === 'refreshing');
+  const user = useOrvoStore((state) => state.accountUser);
+  const connectedId = useOrvoStore((state) => (state.connectionState === 'connected' ? state.runtimeConfig.deviceId : ''));
+  const isLive = useOrvoStore((state) => state.realtimeHealth === 'live');
   return (
     <Sheet
       title={selectionRequired ? texts.choose : texts.switch}
@@ -51,7 +51,7 @@ export function DevicePicker({ computers, choice, selectionRequired, onFailureHi
               selected={connectedId === computer.id}
               inStep={connectedId === computer.id && isLive}
               switchingId={choice.switchingId}
-              onPress={() => void choice.choose(computer)}
+              onPress={() => void choice.handleSwitch(computer)}
             />
           ))
         ) : (
@@ -84,7 +84,7 @@ function NoComputers({ phase, choice }: { readonly phase: ReturnType<typeof devi
         icon="download"
         label={texts.download}
         spoken={texts.downloadSpoken}
-        onPress={() => void choice.openDownload()}
+        onPress={() => void choice.openDesktopDownload()}
       />
       <Text variant="caption" tone="quiet">
         {texts.installed}

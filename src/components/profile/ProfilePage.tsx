@@ -6,12 +6,12 @@ import { DeactivateSection } from '../account/DeactivateSection';
 import { ModelSection } from '../providers/ModelSection';
 import { AboutSection } from '../settings/AboutSection';
 import { DataSection } from '../settings/DataSection';
+import { NotifySoundRow } from '../settings/NotifySoundRow';
 import { PowerSaveSection } from '../settings/PowerSaveSection';
 import { PowerSection } from '../settings/PowerSection';
-import { SoundSection } from '../settings/SoundSection';
 import { ThemeSection } from '../settings/ThemeSection';
 import { UsageSection } from '../settings/UsageSection';
-import { useApp } from '../shell/app-core';
+import { useOrvoStore } from '../shell/app-core';
 import { lazyPart } from '../shell/lazy-part';
 import { Button } from '../ui/Button';
 import { LinkRow } from '../ui/rows/LinkRow';
@@ -26,7 +26,7 @@ import { DeviceCard, type DeviceCardProps } from './DeviceCard';
 import { LogoutButton } from './LogoutButton';
 import { profileTexts as texts } from './texts';
 
-const ScenarioField = lazyPart(() => import('./ScenarioField'));
+const LinkScenarioRow = lazyPart(() => import('./LinkScenarioRow'));
 
 interface ProfilePageProps extends Omit<DeviceCardProps, 'selectionRequired'> {
   readonly balance: BalanceCardProps;
@@ -40,10 +40,10 @@ export function ProfilePage({ balance, buildStamp, onBack, onDiagnostics, ...dev
   const { onFailureHistory } = device;
   const styles = useStyles();
   const insets = useSafeAreaInsets();
-  const user = useApp((state) => state.accountUser);
-  const accountBaseUrl = useApp((state) => state.runtimeConfig.accountBaseUrl);
-  const diagnosticsUnlocked = useApp((state) => state.diagnosticsUnlocked);
-  const error = useApp((state) => state.error);
+  const user = useOrvoStore((state) => state.accountUser);
+  const accountBaseUrl = useOrvoStore((state) => state.runtimeConfig.accountBaseUrl);
+  const diagnosticsUnlocked = useOrvoStore((state) => state.diagnosticsUnlocked);
+  const error = useOrvoStore((state) => state.error);
   return (
     <ScrollView
       keyboardShouldPersistTaps="handled"
@@ -69,12 +69,12 @@ export function ProfilePage({ balance, buildStamp, onBack, onDiagnostics, ...dev
           <RowGroup>
             <LinkRow first icon="activity" {...texts.diagnosticsEntry} onPress={onDiagnostics} />
           </RowGroup>
-          <ScenarioField />
+          <LinkScenarioRow />
         </>
       )}
       <ThemeSection />
       <DataSection />
-      <SoundSection />
+      <NotifySoundRow />
       <PowerSection />
       <PowerSaveSection />
       <ConnectionSection />

@@ -2,10 +2,10 @@ import { router, useFocusEffect } from 'expo-router';
 import { useCallback } from 'react';
 import { SignedIn } from '../account/SignedIn';
 import { Recharge, Statement } from '../billing/billing-pages';
-import { useApp, useCore } from '../shell/app-core';
+import { useOrvoStore, useCore } from '../shell/app-core';
 import { useSafeBack } from '../shell/back/use-safe-back';
 import { useAhead } from '../shell/lazy-page';
-import { buildStamp, useOpenFailureHistory, websiteUrl } from '../shell/open';
+import { BUILD_STAMP, useOpenFailureHistory, websiteUrl } from '../shell/open';
 import { useSurfaceTag } from '../shell/use-surface-tag';
 import { ProfilePage } from './ProfilePage';
 import { useBalance } from './use-balance';
@@ -17,7 +17,7 @@ const open = (path: '/recharge' | '/billing' | '/diagnostics') => () => {
 /** The account's page; to a signed-out user, the way in. */
 export function ProfileScreen() {
   const { store } = useCore();
-  const accountId = useApp((state) => state.accountUser?.id);
+  const accountId = useOrvoStore((state) => state.accountUser?.id);
   useSurfaceTag('profile');
   const back = useSafeBack();
   const openFailureHistory = useOpenFailureHistory();
@@ -34,7 +34,7 @@ export function ProfileScreen() {
     <SignedIn>
       <ProfilePage
         balance={{ ...balance, onRecharge: open('/recharge'), onStatement: open('/billing') }}
-        buildStamp={buildStamp}
+        buildStamp={BUILD_STAMP}
         websiteUrl={websiteUrl}
         onBack={back}
         onDiagnostics={open('/diagnostics')}

@@ -2,7 +2,7 @@ import { useMemo } from 'react';
 import type { DisplayReadRequest } from '../../features/control-plane/storage/display/display-read-repository';
 import { isBalance, type Balance } from '../../features/control-plane/storage/model/display-payloads';
 import { useDisplayRead } from '../page-work/use-display-read';
-import { useApp, useCore } from '../shell/app-core';
+import { useOrvoStore, useCore } from '../shell/app-core';
 import { useFocusedForeground } from '../shell/use-focused-foreground';
 
 /** The user's credits: the saved number at once, the present one soon after. */
@@ -23,7 +23,7 @@ export function useBalance(): { readonly balance: number | null; readonly failed
     }),
     [store, accountClient],
   );
-  const hasToken = useApp((state) => Boolean(state.accountAccessToken));
+  const hasToken = useOrvoStore((state) => Boolean(state.accountAccessToken));
   const { data, error } = useDisplayRead(points, useFocusedForeground() && hasToken);
   return { balance: data?.balance ?? null, failed: error !== null };
 }

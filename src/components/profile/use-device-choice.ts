@@ -24,10 +24,10 @@ export interface DeviceChoice {
   readonly downloadError: string | null;
   show(): void;
   hide(): void;
-  choose(computer: Computer): Promise<void>;
+  handleSwitch(computer: Computer): Promise<void>;
   /** Reads the choice again when it could not be read, else the list of computers. */
   retry(): void;
-  openDownload(): Promise<void>;
+  openDesktopDownload(): Promise<void>;
 }
 
 export function useDeviceChoice(websiteUrl: string): DeviceChoice {
@@ -57,7 +57,7 @@ export function useDeviceChoice(websiteUrl: string): DeviceChoice {
     const { deviceSelectionState, retryDeviceSelection, refreshAvailableDevices } = store.getState();
     void (deviceSelectionState === 'error' ? retryDeviceSelection() : refreshAvailableDevices());
   };
-  const openDownload = () => {
+  const openDesktopDownload = () => {
     setDownloadError(null);
     return download.press('download', () => links.open(`${websiteUrl}#download`), {
       takesOver: true,
@@ -73,7 +73,7 @@ export function useDeviceChoice(websiteUrl: string): DeviceChoice {
     switchError,
     downloadError,
     retry,
-    openDownload,
+    openDesktopDownload,
     show() {
       setSwitchError(null);
       setOpen(true);
@@ -82,7 +82,7 @@ export function useDeviceChoice(websiteUrl: string): DeviceChoice {
     hide() {
       setOpen(false);
     },
-    async choose(computer) {
+    async handleSwitch(computer) {
       const state = store.getState();
       if (choiceOwnerOf(state) === null || !isComputerDevice(computer) || computer.status === 'offline' || switchingId !== null) return;
       if (isConnectedTo(state, computer.id)) {

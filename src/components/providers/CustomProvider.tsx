@@ -4,7 +4,7 @@ import type { MobileProviderSummary } from '../../../shared/agent-contract/mobil
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { usePress } from '../page-work/use-press';
-import { useApp, useCore } from '../shell/app-core';
+import { useOrvoStore, useCore } from '../shell/app-core';
 import { chosenComputerOf } from '../shell/chosen-computer';
 import { Chevron } from '../ui/Chevron';
 import { Fold } from '../ui/Fold';
@@ -39,12 +39,12 @@ export function CustomProvider({ provider, first, connected, selecting, refreshi
   const { colors } = useTheme();
   const isRoomy = useIsRoomy();
   const { store } = useCore();
-  const owner = useApp(chosenComputerOf);
+  const owner = useOrvoStore(chosenComputerOf);
   const [open, setOpen] = useState(false);
   const removing = usePress();
-  const readComputer = useApp((state) => state.readComputer);
-  const writeComputer = useApp((state) => state.writeComputer);
-  const readProvidersAnew = useApp((state) => state.readProvidersAnew);
+  const readComputer = useOrvoStore((state) => state.readComputer);
+  const writeComputer = useOrvoStore((state) => state.writeComputer);
+  const refreshCatalog = useOrvoStore((state) => state.refreshCatalog);
   const models = useProviderList(
     async () => offeredModelsOf(await readComputer((calls) => calls.getCustomProviderModelSelection(id))),
     open,
@@ -55,7 +55,7 @@ export function CustomProvider({ provider, first, connected, selecting, refreshi
     const change = async () => {
       const reply = await writeComputer((calls) => calls.setCustomProviderModelSelected(id, model, !selected));
       models.take(offeredModelsOf(reply));
-      await readProvidersAnew();
+      await refreshCatalog();
     };
     void selecting.press(`${id}/${model}`, change, { failed: tell });
   };
@@ -63,7 +63,7 @@ export function CustomProvider({ provider, first, connected, selecting, refreshi
     tell(null);
     const change = async () => {
       await models.after(() => writeComputer((calls) => calls.refreshCustomProviderModels(id)));
-      await readProvidersAnew();
+      await refreshCatalog();
     };
     void refreshing.press(id, change, { failed: tell });
   };
@@ -75,7 +75,7 @@ export function CustomProvider({ provider, first, connected, selecting, refreshi
         () => null,
         (failure: unknown) => failure,
       );
-      await readProvidersAnew();
+      await refreshCatalog();
       // An answer may be lost after the work is done.
       if (outcome !== null && store.getState().catalogContents?.providers.some((one) => one.id === id) === true) throw outcome;
     };

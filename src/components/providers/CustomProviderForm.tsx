@@ -2,7 +2,7 @@ import { View } from 'react-native';
 import { OrvoRequestError } from '../../features/control-plane/clients/model/request-errors';
 import { makeStyles } from '../../theme/make-styles';
 import type { usePress } from '../page-work/use-press';
-import { useApp, useCore } from '../shell/app-core';
+import { useOrvoStore, useCore } from '../shell/app-core';
 import { Button } from '../ui/Button';
 import { NoteBox } from '../ui/NoteBox';
 import { Segments } from '../ui/Segments';
@@ -96,8 +96,8 @@ export function CustomProviderForm({ typed, onType, connected, saving, error, te
 
 function useAddProvider() {
   const { store } = useCore();
-  const addCustomProvider = useApp((state) => state.addCustomProvider);
-  const readProvidersAnew = useApp((state) => state.readProvidersAnew);
+  const addCustomProvider = useOrvoStore((state) => state.addCustomProvider);
+  const refreshCatalog = useOrvoStore((state) => state.refreshCatalog);
   return async (provider: { readonly name: string; readonly baseUrl: string; readonly apiKey: string; readonly api: string }) => {
     const ofThisName = () =>
       store.getState().catalogContents?.providers.filter(({ kind, name }) => kind === 'custom' && name === provider.name).length ?? 0;
@@ -107,11 +107,11 @@ function useAddProvider() {
     } catch (failure) {
       if (failure instanceof OrvoRequestError) throw failure;
       // Nobody knows whether it has arrived: the computer does.
-      await readProvidersAnew();
+      await refreshCatalog();
       if (ofThisName() === before) throw failure;
       return;
     }
-    await readProvidersAnew();
+    await refreshCatalog();
   };
 }
 

@@ -9,11 +9,11 @@ import type { ChatDefaults } from '../../features/control-plane/storage/chat-def
 import { showDialog } from '../../platform/dialog';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
-import { LevelSheet } from '../models/LevelSheet';
 import { ModelSheet } from '../models/ModelSheet';
+import { ThinkingSheet } from '../models/ThinkingSheet';
 import { usePress } from '../page-work/use-press';
 import { useRead } from '../page-work/use-read';
-import { useApp } from '../shell/app-core';
+import { useOrvoStore } from '../shell/app-core';
 import { chosenComputerOf } from '../shell/chosen-computer';
 import { useFocusedForeground } from '../shell/use-focused-foreground';
 import { Icon } from '../ui/Icon';
@@ -22,23 +22,23 @@ import { ListRow } from '../ui/rows/ListRow';
 import { RowGroup } from '../ui/rows/RowGroup';
 import { SectionTitle } from '../ui/rows/SectionTitle';
 import { Text } from '../ui/Text';
-import { CustomProviders } from './CustomProviders';
+import { CustomProvidersCard } from './CustomProvidersCard';
 import { LetterTile } from './LetterTile';
-import { ProviderAccounts } from './ProviderAccounts';
-import { ProviderKeys } from './ProviderKeys';
+import { ProviderAccountsCard } from './ProviderAccountsCard';
+import { ProviderApiKeysCard } from './ProviderApiKeysCard';
 import { refusalText } from './refusal-text';
 import { providerTexts as texts } from './texts';
 
 /** Whose models the computer uses, with which accounts and keys, and with which of them it starts. Each computer has its own. */
 export function ModelSection() {
-  return <OfComputer key={useApp(chosenComputerOf)} />;
+  return <OfComputer key={useOrvoStore(chosenComputerOf)} />;
 }
 
 function OfComputer() {
   const styles = useStyles();
   const { colors } = useTheme();
-  const contents = useApp((state) => state.catalogContents);
-  const connected = useApp(isInReach);
+  const contents = useOrvoStore((state) => state.catalogContents);
+  const connected = useOrvoStore(isInReach);
   const hasFailed = useContents(connected);
   const { model, modelText, level, saving, choose } = useDefaults();
   /** Whose models are to choose from; "" for all. */
@@ -87,10 +87,10 @@ function OfComputer() {
           />
         ))}
         {providers.filter(hasAccounts).map((provider) => (
-          <ProviderAccounts key={provider.id} provider={provider} />
+          <ProviderAccountsCard key={provider.id} provider={provider} />
         ))}
         {providers.filter(hasKeys).map((provider) => (
-          <ProviderKeys key={provider.id} provider={provider} />
+          <ProviderApiKeysCard key={provider.id} provider={provider} />
         ))}
         <LinkRow
           icon="cpu"
@@ -111,7 +111,7 @@ function OfComputer() {
           }}
         />
       </RowGroup>
-      <CustomProviders providers={all.filter(({ kind }) => kind === 'custom')} connected={connected} />
+      <CustomProvidersCard providers={all.filter(({ kind }) => kind === 'custom')} connected={connected} />
       <Text variant="caption" tone="faint">
         {texts.hint}
       </Text>
@@ -123,7 +123,7 @@ function OfComputer() {
       <ModelSheet
         open={asked !== null}
         chosen={model}
-        provider={asked || undefined}
+        providerFilter={asked || undefined}
         onClose={() => {
           ask(null);
         }}
@@ -133,9 +133,9 @@ function OfComputer() {
         }}
       />
       {asksLevel && (
-        <LevelSheet
+        <ThinkingSheet
           model={model}
-          chosen={level}
+          currentLevel={level}
           onClose={() => {
             askLevel(false);
           }}
@@ -155,7 +155,7 @@ const hasKeys = ({ auth, authType }: MobileProviderSummary) => auth?.apiKeySuppo
 /** Keeps providers and defaults in step while somebody looks; without the computer, those that were kept. Answers whether that fails. */
 function useContents(connected: boolean): boolean {
   const isSeen = useFocusedForeground();
-  const showCatalogContents = useApp((state) => state.showCatalogContents);
+  const showCatalogContents = useOrvoStore((state) => state.showCatalogContents);
   const show = async () => {
     await showCatalogContents();
     return true;
@@ -167,15 +167,15 @@ function useContents(connected: boolean): boolean {
 
 /** What the user has chosen counts here, also when the computer could not take it; else what the computer has. */
 function useDefaults() {
-  const defaults = useApp((state) => state.catalogContents?.defaults);
-  const loadChatDefaults = useApp((state) => state.loadChatDefaults);
-  const changeDefaults = useApp((state) => state.changeDefaults);
+  const defaults = useOrvoStore((state) => state.catalogContents?.defaults);
+  const loadChatDefaults = useOrvoStore((state) => state.loadChatDefaults);
+  const changeDefaults = useOrvoStore((state) => state.changeDefaults);
   const { busy, press } = usePress();
   const { data: own, change } = useRead<ChatDefaults>(loadChatDefaults, true);
 
   const ofComputer = defaults?.status === 'ready' ? defaults : null;
   const model = own?.selection ?? ofComputer?.selection ?? null;
-  const models = useApp((state) => state.agentCatalog?.models);
+  const models = useOrvoStore((state) => state.agentCatalog?.models);
   // There may be thousands: they are looked through when they or the choice have changed, not with every change of the store.
   const listed = () => models?.find((one) => isSameModel(one, model))?.label ?? model?.modelId;
   const label = isSameModel(model, ofComputer?.selection) ? ofComputer?.label : listed();

@@ -1,6 +1,6 @@
 // Accounts and keys as the computer tells of them, unchecked until here, and as they are shown.
 import { fieldsOf, isName, isNumber, isText, isTime, listOf, textOr, trimmedOf } from '../../../lib/json';
-import { monthAndDay, hourAndMinute } from '../../../lib/time-text';
+import { monthAndDay, formatClock } from '../../../lib/time-text';
 
 interface Quota {
   readonly label: string;
@@ -25,7 +25,7 @@ export interface ProviderAccount {
   readonly quotas: readonly Quota[];
 }
 
-export interface ApiKey {
+export interface ApiKeyEntry {
   readonly id: string;
   readonly label: string;
   readonly preview: string;
@@ -50,7 +50,7 @@ export const dayText = (at: unknown): string => {
 };
 export const timeText = (at: unknown): string => {
   const date = dateOf(at);
-  return date === undefined ? '' : `${monthAndDay(date)} ${hourAndMinute(date)}`;
+  return date === undefined ? '' : `${monthAndDay(date)} ${formatClock(date)}`;
 };
 
 function quotaOf(value: unknown): readonly Quota[] {
@@ -89,7 +89,7 @@ export function accountsOf(list: readonly unknown[]): readonly ProviderAccount[]
   });
 }
 
-export function keysOf(list: readonly unknown[]): readonly ApiKey[] {
+export function keysOf(list: readonly unknown[]): readonly ApiKeyEntry[] {
   return list.flatMap((value) => {
     const { id, label, preview, isCurrent, addedAt } = fieldsOf(value);
     if (!isName(id)) return [];

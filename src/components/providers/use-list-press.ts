@@ -1,7 +1,7 @@
 import { isAbort } from '../../../lib/coded-error';
 import { showDialog } from '../../platform/dialog';
 import { usePress } from '../page-work/use-press';
-import { useApp, useCore } from '../shell/app-core';
+import { useOrvoStore, useCore } from '../shell/app-core';
 import { chosenComputerOf } from '../shell/chosen-computer';
 import { refusalText } from './refusal-text';
 import type { ProviderList } from './use-provider-list';
@@ -10,7 +10,7 @@ import type { ProviderList } from './use-provider-list';
 export function useListPress({ after }: Pick<ProviderList<unknown>, 'after'>) {
   const { store } = useCore();
   const { busy, press } = usePress<string>();
-  const owner = useApp(chosenComputerOf);
+  const owner = useOrvoStore(chosenComputerOf);
   const act = (id: string, change: () => Promise<unknown>, failure: string) => {
     // A question may have stood there while another computer was chosen.
     if (chosenComputerOf(store.getState()) !== owner) return;

@@ -2,8 +2,8 @@ import { useRef, useState } from 'react';
 import { isAbort } from '../../../lib/coded-error';
 import { OrvoRequestError } from '../../features/control-plane/clients/model/request-errors';
 import { usePress } from '../page-work/use-press';
-import { useApp } from '../shell/app-core';
-import { keyOf, keysOf, type ApiKey } from './provider-records';
+import { useOrvoStore } from '../shell/app-core';
+import { keyOf, keysOf, type ApiKeyEntry } from './provider-records';
 import { refusalText } from './refusal-text';
 import { keyTexts as texts } from './texts';
 import type { ProviderList } from './use-provider-list';
@@ -11,9 +11,9 @@ import type { ProviderList } from './use-provider-list';
 const nothing = { label: '', typedKey: '' };
 
 /** What is being typed. It lives here until the computer has it, and nowhere else. */
-export function useNewKey(provider: string, { entries, after }: ProviderList<ApiKey>) {
-  const readKeys = useApp((state) => state.getApiKeyPool);
-  const addApiKey = useApp((state) => state.addApiKey);
+export function useNewKey(provider: string, { entries, after }: ProviderList<ApiKeyEntry>) {
+  const readKeys = useOrvoStore((state) => state.getApiKeyPool);
+  const addApiKey = useOrvoStore((state) => state.addApiKey);
   const { busy, press } = usePress();
   const [typed, setTyped] = useState(nothing);
   const latest = useRef(typed);

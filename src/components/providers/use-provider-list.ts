@@ -3,7 +3,7 @@ import { OrvoRequestError } from '../../features/control-plane/clients/model/req
 import { isInReach } from '../../features/control-plane/connection/model/is-in-reach';
 import { clock } from '../../platform/clock';
 import { useRead } from '../page-work/use-read';
-import { useApp, useCore } from '../shell/app-core';
+import { useOrvoStore, useCore } from '../shell/app-core';
 import { chosenComputerOf } from '../shell/chosen-computer';
 import { useFocusedForeground } from '../shell/use-focused-foreground';
 
@@ -36,10 +36,10 @@ export interface ProviderList<Entry> {
 /** What the computer has at one of its providers: read when it is opened, at most a minute old. */
 export function useProviderList<Entry>(read: () => Promise<readonly Entry[]>, open: boolean): ProviderList<Entry> {
   const { store } = useCore();
-  const owner = useApp(chosenComputerOf);
-  const isConnected = useApp(isInReach);
+  const owner = useOrvoStore(chosenComputerOf);
+  const isConnected = useOrvoStore(isInReach);
   const wanted = useFocusedForeground() && open && isConnected;
-  const version = useApp(({ catalogContents }) => catalogContents?.contentHead.providers ?? '');
+  const version = useOrvoStore(({ catalogContents }) => catalogContents?.contentHead.providers ?? '');
   const list = (entries: readonly Entry[]): Listed<Entry> => ({ entries, readAt: clock.wall(), version });
   const { data, error, loading, again, change } = useRead<Listed<Entry>>(async (_signal, shown) => {
     const isFresh = shown !== null && shown.version === version && clock.wall() - shown.readAt < FRESH_MS;

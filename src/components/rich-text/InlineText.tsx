@@ -2,9 +2,9 @@ import type { ReactNode } from 'react';
 import { Text } from 'react-native';
 import { parseAppDeepLink } from '../../../shared/app-links/app-deep-link';
 import { makeStyles } from '../../theme/make-styles';
-import { AppLinkText } from '../mini-apps/AppLinkText';
-import { Formula, standsInText } from './Formula';
+import { MobileAppLink } from '../mini-apps/MobileAppLink';
 import { LinkText } from './LinkText';
+import { MathView, standsInText } from './MathView';
 import type { Inline } from './parse-markdown';
 import { pictureName } from './picture-name';
 import { realHost } from './real-host';
@@ -23,7 +23,7 @@ function drawInline(content: readonly Inline[], styles: ReturnType<typeof useSty
     if (typeof piece === 'string') return piece;
     if (piece.kind === 'picture') return pictureName(piece);
     // In a table, a heading or a link there is no line of its own for one that needs it.
-    if (piece.kind === 'formula') return standsInText(piece.text) ? <Formula key={index} text={piece.text} /> : piece.text;
+    if (piece.kind === 'formula') return standsInText(piece.text) ? <MathView key={index} text={piece.text} /> : piece.text;
     const inside =
       piece.kind === 'code'
         ? piece.text
@@ -40,9 +40,9 @@ function drawInline(content: readonly Inline[], styles: ReturnType<typeof useSty
     const app = piece.kind === 'link' ? parseAppDeepLink(piece.address) : null;
     if (app !== null)
       return (
-        <AppLinkText key={index} id={app.appId} href={app.href}>
+        <MobileAppLink key={index} id={app.appId} href={app.href}>
           {inside}
-        </AppLinkText>
+        </MobileAppLink>
       );
     return (
       <Text key={index} style={styles[piece.kind]}>

@@ -5,9 +5,9 @@ import { makeStyles } from '../../theme/make-styles';
 import { Icon } from '../ui/Icon';
 import { Text } from '../ui/Text';
 import { CodeBlock } from './CodeBlock';
-import { DiagramBlock } from './DiagramBlock';
-import { Formula, standsInText } from './Formula';
 import { InlineText } from './InlineText';
+import { MathView, standsInText } from './MathView';
+import { MermaidView } from './MermaidView';
 import type { Block, Inline, ListItem } from './parse-markdown';
 import { SaidPicture } from './SaidPicture';
 import { TableBlock } from './TableBlock';
@@ -46,7 +46,7 @@ const BlockView = memo(function BlockView({ block, depth }: { readonly block: Bl
     case 'code':
       return <CodeBlock text={block.text} />;
     case 'diagram':
-      return <DiagramBlock key={block.open ? 'open' : block.source} {...block} />;
+      return <MermaidView key={block.open ? 'open' : block.source} {...block} />;
     case 'list':
       return (
         <View role="list" style={[styles.list, depth >= DEEPEST && styles.back]}>
@@ -86,7 +86,7 @@ function Paragraph({ content }: { readonly content: readonly Inline[] }) {
   }
   return pieces.map((piece, index) => {
     if (!Array.isArray(piece))
-      return piece.kind === 'picture' ? <SaidPicture key={index} {...piece} /> : <Formula key={index} {...piece} />;
+      return piece.kind === 'picture' ? <SaidPicture key={index} {...piece} /> : <MathView key={index} {...piece} />;
     if (piece.length === 0) return null;
     return (
       <Text key={index} variant="reading">

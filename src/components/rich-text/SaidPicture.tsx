@@ -1,9 +1,9 @@
 import { useContext } from 'react';
 import { INCOMPLETE_IMAGE_PLACEHOLDER } from 'remend';
 import { isLocalImageReference } from '../../features/control-plane/sessions/model/rows/image-scope';
-import { NamedPicture } from '../pictures/NamedPicture';
-import { Picture } from '../pictures/Picture';
-import { QuietPictures } from '../pictures/quiet-pictures';
+import { ChatImage } from '../pictures/ChatImage';
+import { HistoryMediaOnDemand } from '../pictures/history-media-on-demand';
+import { LocalMarkdownImage } from '../pictures/LocalMarkdownImage';
 import { FileName } from './FileName';
 import { pictureName } from './picture-name';
 import { PictureFrame } from './PictureFrame';
@@ -18,17 +18,17 @@ interface SaidPictureProps {
  * away what the assistant has read, so it waits for a tap.
  */
 export function SaidPicture({ address, name }: SaidPictureProps) {
-  const isQuiet = useContext(QuietPictures);
+  const isQuiet = useContext(HistoryMediaOnDemand);
   // Its address is still arriving.
   if (address === INCOMPLETE_IMAGE_PLACEHOLDER) return null;
-  if (isLocalImageReference(address)) return <NamedPicture href={address} alt={name} />;
+  if (isLocalImageReference(address)) return <LocalMarkdownImage href={address} alt={name} />;
   if (!/^(?:https?:\/\/|data:image\/)/i.test(address)) return <FileName name={pictureName({ address, name })} />;
   return (
     <PictureFrame src={address} alt={name}>
       {/* Its frame has asked already. */}
-      <QuietPictures value={isQuiet && address.startsWith('data:')}>
-        <Picture uri={address} name={name} fit="contain" style={{ alignSelf: 'stretch', height: 180 }} />
-      </QuietPictures>
+      <HistoryMediaOnDemand value={isQuiet && address.startsWith('data:')}>
+        <ChatImage uri={address} name={name} fit="contain" style={{ alignSelf: 'stretch', height: 180 }} />
+      </HistoryMediaOnDemand>
     </PictureFrame>
   );
 }

@@ -5,7 +5,7 @@ import { clock } from '../../platform/clock';
 import { showDialog } from '../../platform/dialog';
 import { makeStyles } from '../../theme/make-styles';
 import { BrandMark } from '../account/BrandMark';
-import { useApp } from '../shell/app-core';
+import { useOrvoStore } from '../shell/app-core';
 import { DialogCard } from '../status/DialogCard';
 import { StatusModal } from '../status/StatusModal';
 import { Button } from '../ui/Button';
@@ -23,7 +23,7 @@ const version = appConfig.version || 'dev';
 /** Which app this is. Seven quick taps on its version show or hide what developers look at. */
 export function AboutSection() {
   const styles = useStyles();
-  const environment = useApp((state) => state.runtimeConfig.environment);
+  const environment = useOrvoStore((state) => state.runtimeConfig.environment);
   const tap = useVersionTaps();
   const [open, setOpen] = useState(false);
   const close = () => {
@@ -68,7 +68,7 @@ export function AboutSection() {
 }
 
 function useVersionTaps(): () => void {
-  const toggleDiagnosticsUnlocked = useApp((state) => state.toggleDiagnosticsUnlocked);
+  const toggleDiagnosticsUnlocked = useOrvoStore((state) => state.toggleDiagnosticsUnlocked);
   const taps = useRef({ count: 0, forget: () => undefined as void });
   useEffect(() => {
     const { current } = taps;

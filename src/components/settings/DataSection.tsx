@@ -5,7 +5,7 @@ import { clock } from '../../platform/clock';
 import { showDialog } from '../../platform/dialog';
 import { sharing } from '../../platform/sharing';
 import { usePress } from '../page-work/use-press';
-import { useApp } from '../shell/app-core';
+import { useOrvoStore } from '../shell/app-core';
 import { LinkRow } from '../ui/rows/LinkRow';
 import { ListRow } from '../ui/rows/ListRow';
 import { RowGroup } from '../ui/rows/RowGroup';
@@ -15,9 +15,9 @@ import { dataTexts as texts } from './texts';
 
 /** Where the computer works, and a conversation to take along. */
 export function DataSection() {
-  const connected = useApp(isInReach);
-  const path = useApp((state) => state.runtimeConfig.workspacePath);
-  const sessionId = useApp((state) => state.activeSessionId ?? state.conversations[0]?.id ?? null);
+  const connected = useOrvoStore(isInReach);
+  const path = useOrvoStore((state) => state.runtimeConfig.workspacePath);
+  const sessionId = useOrvoStore((state) => state.activeSessionId ?? state.conversations[0]?.id ?? null);
   const [exporting, share] = useExport(sessionId);
   return (
     <>
@@ -49,7 +49,7 @@ export function DataSection() {
 
 /** The computer writes the document; the phone hands it on as it is. */
 function useExport(sessionId: string | null): readonly [exporting: boolean, share: () => void] {
-  const exportSessionHtml = useApp((state) => state.exportSessionHtml);
+  const exportSessionHtml = useOrvoStore((state) => state.exportSessionHtml);
   const { busy, press } = usePress();
 
   const tell = (title: string) => (error: unknown) => {

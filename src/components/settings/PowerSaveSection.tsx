@@ -1,5 +1,5 @@
 import { View } from 'react-native';
-import { useApp } from '../shell/app-core';
+import { useOrvoStore } from '../shell/app-core';
 import { ChoiceRow } from '../ui/rows/ChoiceRow';
 import { RowGroup } from '../ui/rows/RowGroup';
 import { SectionTitle } from '../ui/rows/SectionTitle';
@@ -7,8 +7,8 @@ import { powerSaveTexts as texts } from './texts';
 
 /** How much of its battery the phone spends on being up to date. */
 export function PowerSaveSection() {
-  const chosen = useApp((state) => state.powerSaveLevel);
-  const setPowerSaveLevel = useApp((state) => state.setPowerSaveLevel);
+  const chosen = useOrvoStore((state) => state.powerSaveLevel);
+  const setPowerSaveLevel = useOrvoStore((state) => state.setPowerSaveLevel);
   return (
     <>
       <SectionTitle title={texts.section} />

@@ -6,7 +6,7 @@ import { canStartAutomaticRead } from '../../features/control-plane/connection/m
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { useRead, type Reading } from '../page-work/use-read';
-import { useApp } from '../shell/app-core';
+import { useOrvoStore } from '../shell/app-core';
 import { Icon } from '../ui/Icon';
 import { ChoiceRow } from '../ui/rows/ChoiceRow';
 import { RowGroup } from '../ui/rows/RowGroup';
@@ -21,7 +21,7 @@ const reasonOf = (error: unknown, otherwise: string) =>
 
 /** Whether the computer may sleep. It keeps the choice itself, so there is nothing to see without it. */
 export function PowerSection() {
-  return useApp((state) => state.connectionState === 'connected') && <SleepChoice />;
+  return useOrvoStore((state) => state.connectionState === 'connected') && <SleepChoice />;
 }
 
 interface Power {
@@ -40,7 +40,7 @@ const unread: Power = { mode: 'default', kept: 'default', supported: true, under
 
 /** A choice shows at once. */
 function useChoice({ change, data, error }: Reading<Power>) {
-  const setPcPowerMode = useApp((state) => state.setPcPowerMode);
+  const setPcPowerMode = useOrvoStore((state) => state.setPcPowerMode);
   // The computer keeps what comes last, so that has to be what was chosen last.
   const [writes] = useState(createSerialQueue);
   /** Why a read has failed that the user has answered by choosing. */
@@ -63,8 +63,8 @@ function useChoice({ change, data, error }: Reading<Power>) {
 function SleepChoice() {
   const styles = useStyles();
   const { colors, ink } = useTheme();
-  const readable = useApp(canStartAutomaticRead);
-  const getPcPowerMode = useApp((state) => state.getPcPowerMode);
+  const readable = useOrvoStore(canStartAutomaticRead);
+  const getPcPowerMode = useOrvoStore((state) => state.getPcPowerMode);
   const reading = useRead<Power>(async (_signal, shown) => {
     const power = await getPcPowerMode();
     return shown !== null && shown.underWay > 0 ? shown : { ...power, kept: power.mode, underWay: 0, failure: null };

@@ -7,7 +7,7 @@ import { isUsageStats, type UsageStats } from '../../features/control-plane/stor
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { useDisplayRead } from '../page-work/use-display-read';
-import { useApp, useCore } from '../shell/app-core';
+import { useOrvoStore, useCore } from '../shell/app-core';
 import { useFocusedForeground } from '../shell/use-focused-foreground';
 import { Icon } from '../ui/Icon';
 import type { IconName } from '../ui/icon-shapes';
@@ -28,7 +28,7 @@ export function UsageSection() {
   const [range, setRange] = useState<UsageStats['range']>('week');
   /** A range was chosen here, so the way back to another one has to stay. */
   const [hasChosen, setHasChosen] = useState(false);
-  const connected = useApp(isInReach);
+  const connected = useOrvoStore(isInReach);
   const { data, loading, error } = useUsage(range, connected);
   /** Of the figures shown last: another range takes their room, so that nothing below moves twice. */
   const [room, setRoom] = useState(0);
@@ -108,7 +108,7 @@ function useUsage(range: UsageStats['range'], connected: boolean) {
   const enabled = useFocusedForeground() && connected;
   const usage = useDisplayRead(request, enabled);
 
-  const owner = useApp((state) => snapshotOwnerFromState(state));
+  const owner = useOrvoStore((state) => snapshotOwnerFromState(state));
   const synced = useRef<string | null>(null);
   const hasFigures = usage.data !== null;
   useEffect(() => {

@@ -5,7 +5,7 @@ import { shareGate } from '../../features/share-intake/share-gate';
 import type { SharedFile } from '../../features/share-intake/shared-files';
 import { appState } from '../../platform/app-state';
 import { clock } from '../../platform/clock';
-import { useApp, useCore } from '../shell/app-core';
+import { useOrvoStore, useCore } from '../shell/app-core';
 import { shareTexts as texts } from './texts';
 
 const meanings = {
@@ -20,7 +20,7 @@ const meanings = {
 export function useShareImport(onAllDone: () => void) {
   const { store, sharedFiles } = useCore();
   const focused = useIsFocused();
-  const target = useApp((state) => JSON.stringify(shareGate(state)));
+  const target = useOrvoStore((state) => JSON.stringify(shareGate(state)));
   const [files, setFiles] = useState<readonly SharedFile[] | null>(null);
   const [failures, setFailures] = useState<Readonly<Record<string, string>>>({});
   const [error, setError] = useState('');
@@ -31,7 +31,7 @@ export function useShareImport(onAllDone: () => void) {
 
   const importAll = async () => {
     const gate = shareGate(store.getState());
-    const listed = await sharedFiles.list();
+    const listed = await sharedFiles.listSharedFiles();
     setFiles(listed);
     if (typeof gate === 'string') return;
     const isWanted = () => isHere.current && JSON.stringify(shareGate(store.getState())) === JSON.stringify(gate);
@@ -45,7 +45,7 @@ export function useShareImport(onAllDone: () => void) {
         setFailures((known) => ({ ...known, [file.id]: failureText(failure, texts.notSaved, meanings) }));
       }
     }
-    const left = await sharedFiles.list();
+    const left = await sharedFiles.listSharedFiles();
     setFiles(left);
     if (left.length === 0 && count > 0 && isWanted()) onAllDone();
   };
@@ -97,7 +97,7 @@ export function useShareImport(onAllDone: () => void) {
     retry: () => void work(importAll, texts.failed),
     remove: (file: SharedFile) =>
       void work(async () => {
-        await sharedFiles.remove(file);
+        await sharedFiles.cancelFile(file);
         setFiles((known) => known?.filter(({ id }) => id !== file.id) ?? null);
       }, texts.notRemoved),
   };

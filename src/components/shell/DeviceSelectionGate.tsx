@@ -9,20 +9,20 @@ import { makeStyles } from '../../theme/make-styles';
 import { BrandHeader } from '../account/BrandHeader';
 import { DeviceCard, type DeviceCardProps } from '../profile/DeviceCard';
 import { useChatStatusNotice } from '../status/use-chat-status-notice';
-import { useApp, useCore } from './app-core';
+import { useOrvoStore, useCore } from './app-core';
 import { gateNotice } from './gate-notice';
 
 /** Puts the choice of a computer in front of the app while a signed-in user has none. */
 export function DeviceSelectionGate(props: Omit<DeviceCardProps, 'selectionRequired'>) {
   const { store } = useCore();
-  const hydrated = useApp((state) => state.hydrated);
-  const accountId = useApp((state) => state.accountUser?.id);
-  const selectedId = useApp((state) => state.selectedDeviceId);
-  const selection = useApp((state) => state.deviceSelectionState);
-  const message = useApp((state) => state.deviceSelectionMessage);
-  const refresh = useApp((state) => state.deviceRefreshState);
-  const phase = useApp((state) => devicePickerPhase(state.deviceSelectionState, state.deviceRefreshState, state.availableDevices));
-  const owner = useApp((state) => deviceChoiceOwner(identityOf(state)));
+  const hydrated = useOrvoStore((state) => state.hydrated);
+  const accountId = useOrvoStore((state) => state.accountUser?.id);
+  const selectedId = useOrvoStore((state) => state.selectedDeviceId);
+  const selection = useOrvoStore((state) => state.deviceSelectionState);
+  const message = useOrvoStore((state) => state.deviceSelectionMessage);
+  const refresh = useOrvoStore((state) => state.deviceRefreshState);
+  const phase = useOrvoStore((state) => devicePickerPhase(state.deviceSelectionState, state.deviceRefreshState, state.availableDevices));
+  const owner = useOrvoStore((state) => deviceChoiceOwner(identityOf(state)));
 
   const active = hydrated && accountId !== undefined && !selectedId && selection !== 'selected';
   const retry = () => void store.getState().retryDeviceSelection();

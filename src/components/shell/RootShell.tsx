@@ -16,7 +16,7 @@ import { GlobalHealthSource } from '../status/GlobalHealthSource';
 import { StatusHost } from '../status/StatusHost';
 import { TimerList } from '../timers/TimersBell';
 import { WorkspacePage } from '../workspace/WorkspacePage';
-import { useApp, useAppViews, useCore } from './app-core';
+import { useOrvoStore, useAppViewPool, useCore } from './app-core';
 import { useRootRightBack } from './back/use-edge-back';
 import { DeviceSelectionGate } from './DeviceSelectionGate';
 import { lazyPart } from './lazy-part';
@@ -25,16 +25,27 @@ import { outOfReach } from './out-of-reach';
 import { deviceGateRouteExempt, routes } from './routes';
 import { useUiForensics } from './use-ui-forensics';
 
-const AppViewHost = lazyPart(() => import('../mini-apps/AppViewHost'));
-const AppMenu = lazyPart(() => import('../market/AppMenu'));
+const AppViewPoolHost = lazyPart(() => import('../mini-apps/AppViewPoolHost'));
+const AppActionSheet = lazyPart(() => import('../market/AppActionSheet'));
 const OwnFailureHistory = lazyPart(() => import('../diagnostics/OwnFailureHistory'));
 
 /** Until the first screen stands, these would only hold it up; afterwards they open at once, also without a network. */
 const PRELOAD_AFTER_MS = 1000;
 const pagesOfApps = {
-  load: () => Promise.all([import('../../features/mini-apps/boot-script'), import('../../features/mini-apps/unpack')]),
+  load: () => Promise.all([import('../../features/mini-apps/build-boot-js'), import('../../features/mini-apps/unpack')]),
 };
-const later = [ConversationPage, WorkspacePage, Profile, Apps, Store, AppViewHost, pagesOfApps, AppMenu, OwnFailureHistory, TimerList];
+const later = [
+  ConversationPage,
+  WorkspacePage,
+  Profile,
+  Apps,
+  Store,
+  AppViewPoolHost,
+  pagesOfApps,
+  AppActionSheet,
+  OwnFailureHistory,
+  TimerList,
+];
 const preload = () =>
   clock.schedule(() => {
     for (const { load } of later) (load() as Promise<unknown>).catch(() => undefined);
@@ -56,9 +67,9 @@ export function RootShell() {
   const path = usePathname();
   const { appViews, hasCloudChat } = useCore();
   const needsComputer = !deviceGateRouteExempt(path) && !(hasCloudChat && needsNoComputer.includes(path));
-  const activeView = useAppViews((pool) => pool.activeId);
-  const hasApps = useAppViews((pool) => pool.order.some((id) => id !== LINK_METRICS_VIEW));
-  const hasAppMenu = useApp((state) => state.appMenu !== null);
+  const activeView = useAppViewPool((pool) => pool.activeId);
+  const hasApps = useAppViewPool((pool) => pool.order.some((id) => id !== LINK_METRICS_VIEW));
+  const hasAppMenu = useOrvoStore((state) => state.appMenu !== null);
   const openFailureHistory = useOpenFailureHistory();
   const swipes = useRootRightBack();
   const touches = useUiForensics(path);
@@ -79,12 +90,12 @@ export function RootShell() {
       {activeView !== LINK_METRICS_VIEW && needsComputer && (
         <DeviceSelectionGate websiteUrl={websiteUrl} onFailureHistory={openFailureHistory} />
       )}
-      {hasApps && <AppViewHost />}
+      {hasApps && <AppViewPoolHost />}
       {activeView === LINK_METRICS_VIEW && <OwnFailureHistory />}
       <GlobalHealthSource chooseDevice={chooseDevice(appViews, path)} />
       <StatusHost />
       <DialogHost />
-      {hasAppMenu && <AppMenu />}
+      {hasAppMenu && <AppActionSheet />}
     </View>
   );
 }
@@ -92,8 +103,8 @@ export function RootShell() {
 /** A mini app in front steps aside when one of the app's own pages opens, unless it was opened in that very moment. */
 function useStepAside(path: string): void {
   const { appViews } = useCore();
-  const generation = useAppViews((pool) => pool.generation);
-  const activation = useAppViews((pool) => pool.activation);
+  const generation = useAppViewPool((pool) => pool.generation);
+  const activation = useAppViewPool((pool) => pool.activation);
   const handled = useRef(path);
   useEffect(
     () =>

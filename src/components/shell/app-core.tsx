@@ -1,9 +1,9 @@
-// The one door from the interface to the core. Components read the state with `useApp` and find the actions in it.
+// The one door from the interface to the core. Components read the state with `useOrvoStore` and find the actions in it.
 import { createContext, useContext, type ReactNode } from 'react';
 import { useStore } from 'zustand';
 import type { AppViewPool } from '../../features/app-shell/app-view-pool';
 import type { AppCore } from '../../features/control-plane/runtime/app-core';
-import type { OrvoState } from '../../features/control-plane/runtime/published-state';
+import type { RuntimeState } from '../../features/control-plane/runtime/published-state';
 
 const Context = createContext<AppCore | null>(null);
 
@@ -19,7 +19,7 @@ export function useCore(): AppCore {
 }
 
 /** The same for the mini apps that are open. */
-export const useAppViews = <Part,>(select: (pool: AppViewPool) => Part): Part => useStore(useCore().appViews, select);
+export const useAppViewPool = <Part,>(select: (pool: AppViewPool) => Part): Part => useStore(useCore().appViews, select);
 
 /** Answers the selected part, and draws the component anew when that part is another one. */
-export const useApp = <Part,>(select: (state: OrvoState) => Part): Part => useStore(useCore().store, select);
+export const useOrvoStore = <Part,>(select: (state: RuntimeState) => Part): Part => useStore(useCore().store, select);

@@ -12,4 +12,4 @@ export function useOpenFailureHistory(): () => void {
 }
 
 export const websiteUrl = appConfig.websiteUrl || 'https://orvo.example';
-export const buildStamp = buildStampOf(appConfig);
+export const BUILD_STAMP = buildStampOf(appConfig);

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { useShallow } from 'zustand/react/shallow';
 import { deviceCopy } from '../../features/control-plane/core/copy/copy';
-import { useApp, useAppViews, useCore } from '../shell/app-core';
+import { useOrvoStore, useAppViewPool, useCore } from '../shell/app-core';
 import { useForeground } from '../shell/use-foreground';
 import { chatStatusOwner } from './chat-status-owner';
 import { healthFactsOf } from './health-notice';
@@ -13,9 +13,9 @@ const copy = () => deviceCopy();
 /** Publishes the one notice about computer, connection and sync. `chooseDevice` opens the page where a computer is chosen. */
 export function GlobalHealthSource({ chooseDevice }: { readonly chooseDevice: () => void }) {
   const { store, diagnostics } = useCore();
-  const facts = useApp(useShallow(healthFactsOf));
-  const owner = useApp(chatStatusOwner);
-  const appInFront = useAppViews((pool) => pool.activeId !== null);
+  const facts = useOrvoStore(useShallow(healthFactsOf));
+  const owner = useOrvoStore(chatStatusOwner);
+  const appInFront = useAppViewPool((pool) => pool.activeId !== null);
   const foreground = useForeground();
   const [ownerRevision, setOwnerRevision] = useState(0);
   useEffect(

@@ -2,12 +2,12 @@ import { createContext, useContext, useEffect, useEffectEvent, useRef, useSyncEx
 import { Modal, type ModalProps } from 'react-native';
 import { PENDING_ID } from '../../features/control-plane/prompts/model/pending-first-message';
 import { useBackButton } from '../../platform/back-button';
-import { useAppViews } from '../shell/app-core';
+import { useAppViewPool } from '../shell/app-core';
 import { useChatStatus } from './ChatStatusProvider';
 import { InFront } from './InFront';
 import { StatusHost } from './StatusHost';
 
-const Depth = createContext(0);
+const ChatStatusModalDepth = createContext(0);
 
 interface StatusModalProps extends Omit<ModalProps, 'onRequestClose'> {
   /** The user wants to go back. Without it a modal stays until something else ends it. */
@@ -18,7 +18,7 @@ interface StatusModalProps extends Omit<ModalProps, 'onRequestClose'> {
 
 /** The modal of every sheet and dialog: the app's notices stay visible above what it shows. */
 export function StatusModal({ children, onRequestClose, aboveAllPages = false, ...modal }: StatusModalProps) {
-  const depth = useContext(Depth) + 1;
+  const depth = useContext(ChatStatusModalDepth) + 1;
   const { visible = true } = modal;
   useBackButton(visible ? onRequestClose : undefined);
   useNextPage(() => {
@@ -27,7 +27,7 @@ export function StatusModal({ children, onRequestClose, aboveAllPages = false, .
   return (
     <Modal {...modal} onRequestClose={() => onRequestClose?.()}>
       {visible && <InFront />}
-      <Depth value={depth}>{children}</Depth>
+      <ChatStatusModalDepth value={depth}>{children}</ChatStatusModalDepth>
       <StatusHost modal active={visible} depth={depth} />
     </Modal>
   );
@@ -41,7 +41,7 @@ const isSamePage = (before: string, now: string) =>
 function useNextPage(leave: () => void): void {
   const { registry } = useChatStatus();
   const route = useSyncExternalStore(registry.subscribe, registry.route);
-  const app = useAppViews(({ activeId, activation }) => (activeId === null ? null : activation));
+  const app = useAppViewPool(({ activeId, activation }) => (activeId === null ? null : activation));
   const known = useRef({ route, app });
   const onNext = useEffectEvent(leave);
   useEffect(() => {

@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import { View } from 'react-native';
 import { makeStyles } from '../../theme/make-styles';
 import { useKeptRead } from '../page-work/use-kept-read';
-import { useApp } from '../shell/app-core';
+import { useOrvoStore } from '../shell/app-core';
 import { SheetModal } from '../status/SheetModal';
 import { Fold } from '../ui/Fold';
 import { Tag } from '../ui/Tag';
@@ -19,7 +19,7 @@ interface TimerSheetProps {
 /** What a timer does, when, and how it went. It is changed on the computer. */
 export function TimerSheet({ timer: known, onClose }: TimerSheetProps) {
   const styles = useStyles();
-  const getTimerDetail = useApp((state) => state.getTimerDetail);
+  const getTimerDetail = useOrvoStore((state) => state.getTimerDetail);
   const { data } = useKeptRead(
     `timer ${known.id}`,
     async () => {

@@ -4,7 +4,7 @@ import { canStartAutomaticRead } from '../../features/control-plane/connection/m
 import { BellButton } from '../home/BellButton';
 import { homeTexts } from '../home/texts';
 import { useRead } from '../page-work/use-read';
-import { useApp, useCore } from '../shell/app-core';
+import { useOrvoStore, useCore } from '../shell/app-core';
 import { chosenComputerOf } from '../shell/chosen-computer';
 import { lazyPart } from '../shell/lazy-part';
 import { useFocusedForeground } from '../shell/use-focused-foreground';
@@ -13,14 +13,14 @@ export const TimerList = lazyPart(() => import('./TimerList'));
 
 /** How many tasks the computer does by the clock, and the way to them. Without the computer there is no bell. */
 export function TimersBell() {
-  return <OfComputer key={useApp(chosenComputerOf)} />;
+  return <OfComputer key={useOrvoStore(chosenComputerOf)} />;
 }
 
 function OfComputer() {
   const { store } = useCore();
-  const listTimers = useApp((state) => state.listTimers);
-  const isConnected = useApp((state) => state.connectionState === 'connected');
-  const isReady = useApp(canStartAutomaticRead);
+  const listTimers = useOrvoStore((state) => state.listTimers);
+  const isConnected = useOrvoStore((state) => state.connectionState === 'connected');
+  const isReady = useOrvoStore(canStartAutomaticRead);
   const wanted = useFocusedForeground() && isReady;
   const { data: timers, error } = useRead(async () => {
     // What people wait for has come first meanwhile.

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { runsOf, scheduleText, timersOf, timeText } from './timer-records';
+import { runsOf, scheduleSummary, timersOf, fmtTime } from './timer-records';
 
 it.each<[schedule: unknown, text: string, loopRemaining?: unknown]>([
   [null, '未配置周期'],
@@ -15,7 +15,7 @@ it.each<[schedule: unknown, text: string, loopRemaining?: unknown]>([
   [{ durationMs: 30_000, loop: { mode: 'repeat', times: 3 } }, '倒计时 1 分钟 · 循环 3 次 · 剩 2 次', 2],
   [{ durationMs: NaN, loop: { mode: 'repeat', times: 3 } }, '倒计时 · 循环 3 次'],
 ])('%j is "%s"', (schedule, text, loopRemaining) => {
-  expect(scheduleText(schedule, loopRemaining)).toBe(text);
+  expect(scheduleSummary(schedule, loopRemaining)).toBe(text);
 });
 
 it('shows the last five runs, the newest first, and leaves out what has no id', () => {
@@ -24,5 +24,5 @@ it('shows the last five runs, the newest first, and leaves out what has no id', 
   expect(timersOf([{ name: 'nobody' }, { id: 'a', payload: { modelId: 'm', thinkingLevel: 'low' } }])).toMatchObject([
     { id: 'a', model: '/m · 推理 low', next: '—' },
   ]);
-  expect(timeText(new Date(2027, 0, 2, 8, 5).getTime())).toBe('1-02 08:05');
+  expect(fmtTime(new Date(2027, 0, 2, 8, 5).getTime())).toBe('1-02 08:05');
 });

@@ -1,6 +1,6 @@
 // The computer's timers as it tells of them, unchecked until here, in the words in which they are shown.
 import { fieldsOf, isNumber, isText, isTime, numberOr, textOr } from '../../../lib/json';
-import { hourAndMinute, twoDigits } from '../../../lib/time-text';
+import { formatClock, twoDigits } from '../../../lib/time-text';
 import { timerTexts as texts } from './texts';
 
 export interface Timer {
@@ -21,11 +21,11 @@ interface TimerRun {
   readonly outcome: string;
 }
 
-export function timeText(at: unknown): string {
+export function fmtTime(at: unknown): string {
   const time = isText(at) ? Date.parse(at) : at;
   if (!isTime(time)) return texts.noTime;
   const date = new Date(time);
-  return `${date.getMonth() + 1}-${twoDigits(date.getDate())} ${hourAndMinute(date)}`;
+  return `${date.getMonth() + 1}-${twoDigits(date.getDate())} ${formatClock(date)}`;
 }
 
 function countdownText(schedule: unknown, loopRemaining: unknown): string {
@@ -39,7 +39,7 @@ function countdownText(schedule: unknown, loopRemaining: unknown): string {
   return texts.countdown + duration + texts.loops(times) + left;
 }
 
-export function scheduleText(schedule: unknown, loopRemaining?: unknown): string {
+export function scheduleSummary(schedule: unknown, loopRemaining?: unknown): string {
   if (schedule === undefined || schedule === null) return texts.noSchedule;
   const { kind, every, unit, weekday, monthday, time: clockTime } = fieldsOf(schedule);
   const time = textOr(clockTime, '');
@@ -58,9 +58,9 @@ export function timerOf(value: unknown): Timer | null {
     id,
     name: textOr(name, ''),
     enabled: enabled === true,
-    schedule: scheduleText(schedule, loopRemaining),
-    next: timeText(nextFireAt),
-    last: timeText(lastFiredAt),
+    schedule: scheduleSummary(schedule, loopRemaining),
+    next: fmtTime(nextFireAt),
+    last: fmtTime(lastFiredAt),
     runCount: numberOr(runCount, 0),
     model: isText(modelId) && modelId !== '' ? `${textOr(providerId, '')}/${modelId}${thinking}` : '',
     prompt: textOr(prompt, ''),
@@ -79,5 +79,5 @@ export const runsOf = (list: readonly unknown[]): readonly TimerRun[] =>
     .map((value) => {
       const { firedAt, status, error, summary } = fieldsOf(value);
       const more = [error, summary].filter((part) => isText(part) && part !== '');
-      return { time: timeText(firedAt), outcome: [textOr(status, ''), ...more].join(' · ') };
+      return { time: fmtTime(firedAt), outcome: [textOr(status, ''), ...more].join(' · ') };
     });

@@ -5,7 +5,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useBackButton } from '../../platform/back-button';
 import { makeStyles } from '../../theme/make-styles';
 import { SignedIn } from '../account/SignedIn';
-import { useApp, useCore } from '../shell/app-core';
+import { useOrvoStore, useCore } from '../shell/app-core';
 import { useSafeBack } from '../shell/back/use-safe-back';
 import { chosenComputerOf } from '../shell/chosen-computer';
 import { useSurfaceTag } from '../shell/use-surface-tag';
@@ -24,7 +24,7 @@ import { createWorkspaceBrowser, currentPathOf } from './workspace-browser';
 
 /** Where the computer works: where it is, where it was, and the way to another place. */
 export function WorkspaceScreen() {
-  const owner = useApp(chosenComputerOf);
+  const owner = useOrvoStore(chosenComputerOf);
   useSurfaceTag('workspace');
   return (
     <SignedIn>
@@ -42,10 +42,10 @@ function Workspaces({ isOwned }: { readonly isOwned: boolean }) {
   const styles = useStyles();
   const { top } = useSafeAreaInsets();
   const back = useSafeBack();
-  const connected = useApp((state) => state.connectionState === 'connected') && isOwned;
-  const configured = useApp((state) => state.runtimeConfig.workspacePath);
-  const known = useApp(currentPathOf);
-  const recents = useApp((state) => (isOwned ? state.workspaceRecents : NO_RECENTS)).slice(0, MOST_RECENTS);
+  const connected = useOrvoStore((state) => state.connectionState === 'connected') && isOwned;
+  const configured = useOrvoStore((state) => state.runtimeConfig.workspacePath);
+  const known = useOrvoStore(currentPathOf);
+  const recents = useOrvoStore((state) => (isOwned ? state.workspaceRecents : NO_RECENTS)).slice(0, MOST_RECENTS);
   const currentPath = isOwned ? known : '';
   const { browser, state } = useWorkspaceBrowser(connected);
   const { browsing } = state;

@@ -5,10 +5,10 @@
 import { isAbort } from '../../../lib/coded-error';
 import { createListeners } from '../../../lib/listeners';
 import { failureText } from '../../features/control-plane/core/failure-text';
-import type { OrvoState } from '../../features/control-plane/runtime/published-state';
+import type { RuntimeState } from '../../features/control-plane/runtime/published-state';
 import { workspaceTexts as texts } from './texts';
 
-type DirectoryListing = Awaited<ReturnType<OrvoState['listWorkspaceDirectories']>>;
+type DirectoryListing = Awaited<ReturnType<RuntimeState['listWorkspaceDirectories']>>;
 
 export interface BrowserState {
   /** The directory that was listed last. */
@@ -36,7 +36,7 @@ const atRest: BrowserState = {
 };
 
 type Workspaces = Pick<
-  OrvoState,
+  RuntimeState,
   | 'connectionState'
   | 'currentWorkspacePath'
   | 'runtimeConfig'
@@ -55,7 +55,7 @@ export function createWorkspaceBrowser(read: () => Workspaces) {
   let state = atRest;
   let ended = false;
   /** Counts what was asked for to be shown, and what the user did to the new folder's form. */
-  let [reads, edits] = [0, 0];
+  let [reads, formRevision] = [0, 0];
   const changed = createListeners<void>();
   const set = (change: Partial<BrowserState>) => {
     if (ended) return;
@@ -66,7 +66,7 @@ export function createWorkspaceBrowser(read: () => Workspaces) {
     if (!isAbort(error)) set({ error: failureText(error, texts.failed) });
   };
   const isConnected = () => read().connectionState === 'connected';
-  const isChanging = () => state.switching || state.creating;
+  const mutationActive = () => state.switching || state.creating;
 
   /** Shows that something is read until `work` is done, or until something else is asked for. */
   const reading = async (work: (isLatest: () => boolean) => Promise<void>): Promise<boolean> => {
@@ -95,7 +95,7 @@ export function createWorkspaceBrowser(read: () => Workspaces) {
   };
 
   const switchWorkspace = async (path: string): Promise<boolean> => {
-    if (!isConnected() || isChanging()) return false;
+    if (!isConnected() || mutationActive()) return false;
     reads++;
     set({ switching: true, loading: false, error: null });
     try {
@@ -142,22 +142,22 @@ export function createWorkspaceBrowser(read: () => Workspaces) {
 
     /** Null puts the form away. */
     editFolderName(folderName: string | null) {
-      edits++;
+      formRevision++;
       set({ folderName, ...(folderName === null ? { error: null } : {}) });
     },
     async createFolder(): Promise<void> {
       const { listing } = state;
       const name = state.folderName?.trim() ?? '';
-      if (name === '' || listing === null || !isConnected() || isChanging()) return;
-      const [edit, lastRead] = [edits, reads];
+      if (name === '' || listing === null || !isConnected() || mutationActive()) return;
+      const [edit, lastRead] = [formRevision, reads];
       set({ creating: true, error: null });
       try {
         await read().createWorkspaceDirectory(`${listing.path.replace(/[/\\]+$/, '')}/${name}`);
-        if (edits === edit) set({ folderName: null });
+        if (formRevision === edit) set({ folderName: null });
         if (reads === lastRead) await loadDirectory(listing.path);
         set({ notice: texts.created(name) });
       } catch (error) {
-        if (edits === edit) tell(error);
+        if (formRevision === edit) tell(error);
       } finally {
         set({ creating: false });
       }

@@ -5,7 +5,7 @@ import { createStore, type StoreApi } from 'zustand/vanilla';
 import { trimmedBase } from '../control-plane/core/snapshot-owner';
 import type { PageTheme } from '../mini-apps/page-scripts';
 
-const poolCap = 3;
+const APP_VIEW_POOL_CAP = 3;
 export const LINK_METRICS_VIEW = 'link-metrics';
 
 export interface AppViewPool {
@@ -54,7 +54,7 @@ export const createAppViews = (): AppViews =>
     open(id, name) {
       if (id === '') return;
       const { order: previous, names: known, activation } = get();
-      const order = [id, ...previous.filter((other) => other !== id)].slice(0, poolCap);
+      const order = [id, ...previous.filter((other) => other !== id)].slice(0, APP_VIEW_POOL_CAP);
       const titles = new Map(Object.entries(known));
       if (name) titles.set(id, name);
       const names = Object.fromEntries(order.map((pooled) => [pooled, titles.get(pooled) ?? '应用']));

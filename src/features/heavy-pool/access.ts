@@ -31,7 +31,7 @@ export interface HeavyAccess {
   /** Answers whatever the status is. */
   request(path: string, options?: RequestOptions): Promise<PoolReply>;
   /** Fails with a text for the user unless it was done. */
-  ask(path: string, options?: RequestOptions): Promise<JsonRecord>;
+  fetchApi(path: string, options?: RequestOptions): Promise<JsonRecord>;
 }
 
 export const isDone = (status: number) => status >= 200 && status < 300;
@@ -79,7 +79,7 @@ export function captureHeavyAccess({ active, authentication, cacheOwner, calls, 
     base,
     check: () => void token(),
     request,
-    async ask(path, options) {
+    async fetchApi(path, options) {
       const { status, fields } = await request(path, options);
       if (isDone(status)) return fields;
       throw refused(status === 409 ? words.spaceOrEnded : status === 403 ? words.revoked : words.requestError(status), status);

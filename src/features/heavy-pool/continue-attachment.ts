@@ -26,7 +26,7 @@ export interface HeavyAttachment {
   /** Names this file of this draft. */
   readonly reservationId: string;
   /** Even if the trial allowance covers it. */
-  readonly asksFirst: boolean;
+  readonly requireInitialConsent: boolean;
   readonly confirm: ConfirmHeavy;
   readonly signal?: AbortSignal | undefined;
   readonly onSent?: (bytes: number) => void;
@@ -39,7 +39,7 @@ const HAND_OVER_MS = 30_000;
 export async function continueHeavyAttachment(
   access: HeavyAccess,
   transfers: FileTransfers,
-  { file, reservationId, asksFirst, confirm, signal, onSent }: HeavyAttachment,
+  { file, reservationId, requireInitialConsent, confirm, signal, onSent }: HeavyAttachment,
 ): Promise<string> {
   const words = deviceCopy().heavy.transfer;
   const { uri, name, mime, size, sha256 } = file;
@@ -55,9 +55,9 @@ export async function continueHeavyAttachment(
   };
 
   const quote = await readHeavyQuote(access, size, signal);
-  if (asksFirst) await agree(quote);
-  let ordered = await order(asksFirst ? 'confirmed' : 'experience');
-  if (ordered.status === 402 && !asksFirst) {
+  if (requireInitialConsent) await agree(quote);
+  let ordered = await order(requireInitialConsent ? 'confirmed' : 'experience');
+  if (ordered.status === 402 && !requireInitialConsent) {
     await agree(await readHeavyQuote(access, size, signal));
     ordered = await order('confirmed');
   }

@@ -67,7 +67,7 @@ it('makes one order of a file that is picked twice before the first order is kno
 it('orders anew when the server answers with an order that is over', async () => {
   const { phone, world, clock } = await connectedPhone();
   const file = pickedBy(phone);
-  const sha256 = await phone.deps.platform.largeFiles.sha256(file.uri);
+  const sha256 = await phone.deps.platform.largeFiles.hashFile(file.uri);
   const old = { id: `ht_${'0'.repeat(32)}`, deviceId: 'pc-studio', size: file.size, sha256, partBytes: MB, partCount: 3, state: 'expired' };
   const body = JSON.stringify({ transfer: old });
   world.faults.add({ path: '/heavy-transfers', method: 'POST', times: 1, answer: { status: 200, body } });
@@ -89,14 +89,14 @@ it.each(['/parts/0?', '/complete'])('takes the page of somebody on the way for n
 it('asks anew when the price has changed while its user thought about it, and charges what was agreed to last', async () => {
   const { phone, world } = await connectedPhone();
   const { uri, name, mime, size } = pickedBy(phone, '合同.pdf', 150_000);
-  const sha256 = await phone.deps.platform.largeFiles.sha256(uri);
+  const sha256 = await phone.deps.platform.largeFiles.hashFile(uri);
   const asked: number[] = [];
   const confirm = ({ totalMicroYuan }: HeavyQuoteView) => {
     if (asked.push(totalMicroYuan) === 1) world.heavyPool.money.raise();
     return Promise.resolve(true);
   };
   const file = { uri, name, mime, size, sha256 };
-  await phone.finish(phone.services().pool.continueAttachment({ file, reservationId: 'lease', asksFirst: true, confirm }));
+  await phone.finish(phone.services().pool.continueAttachment({ file, reservationId: 'lease', requireInitialConsent: true, confirm }));
   expect(asked).toEqual([180, 360]);
   expect(world.heavyPool.money.bills(PERSON).map(({ chargedMicroYuan }) => chargedMicroYuan)).toEqual([360]);
   phone.host.dispose();
@@ -109,7 +109,7 @@ it('brings a file that the computer has forgotten there again as long as that co
   const file = { uri, name, mime, size, sha256: localRef.sha256 };
   const { pool, attachments } = phone.services();
   const confirm = () => Promise.resolve(true);
-  const sent = await phone.finish(pool.continueAttachment({ file, reservationId: localRef.leaseId, asksFirst: true, confirm }));
+  const sent = await phone.finish(pool.continueAttachment({ file, reservationId: localRef.leaseId, requireInitialConsent: true, confirm }));
   const attachment = {
     stagingId: `relay:${sent?.status === 'fulfilled' ? sent.value : ''}`,
     name,
@@ -130,10 +130,10 @@ it('sends nothing that its user cannot pay, and shows what was given back', asyn
   const { phone, world } = await connectedPhone();
   Object.assign(world.heavyPool.money.purseOf(PERSON), { experience: 0, monthly: 0, paid: 0 });
   const { uri, name, mime, size } = pickedBy(phone, '合同.pdf', 150_000);
-  const file = { uri, name, mime, size, sha256: await phone.deps.platform.largeFiles.sha256(uri) };
+  const file = { uri, name, mime, size, sha256: await phone.deps.platform.largeFiles.hashFile(uri) };
   const confirm = () => Promise.resolve(true);
   const { pool } = phone.services();
-  const sent = await phone.finish(pool.continueAttachment({ file, reservationId: 'lease', asksFirst: false, confirm }));
+  const sent = await phone.finish(pool.continueAttachment({ file, reservationId: 'lease', requireInitialConsent: false, confirm }));
   expect(sent).toMatchObject({ status: 'rejected', reason: { code: 'http_402' } });
   expect([world.log.find({ path: '/continue-' }).length, world.log.find({ path: '/parts/' }).length]).toEqual([2, 0]);
   const entry = { orderId: 'ho_1', state: 'refunded', updatedAt: 0, actualBytes: 0, chargedMicroYuan: -180 };

@@ -45,14 +45,14 @@ export function createPool(core: Core) {
   /** What lies there ready to be read; anything else is "not ready". */
   const find = async (access: HeavyAccess, id: string, isWanted: (transfer: HeavyTransfer) => boolean) => {
     if (!heavyTransferId(id)) throw tellUser(words().invalidResult);
-    const transfer = readTransfer((await access.ask(`${POOL}/${id}`))['transfer']);
+    const transfer = readTransfer((await access.fetchApi(`${POOL}/${id}`))['transfer']);
     if (transfer?.id !== id || transfer.deviceId !== access.deviceId || transfer.size === 0 || !isWanted(transfer))
       throw tellUser(words().waitPlayback);
     return transfer;
   };
   /** Everything that lies there for this computer. */
   const readList = async (access: HeavyAccess, signal?: AbortSignal) => {
-    const { transfers, spaceRemainingBytes } = await access.ask(`${POOL}?deviceId=${encodeURIComponent(access.deviceId)}`, { signal });
+    const { transfers, spaceRemainingBytes } = await access.fetchApi(`${POOL}?deviceId=${encodeURIComponent(access.deviceId)}`, { signal });
     if (!Array.isArray(transfers) || !isAmount(spaceRemainingBytes)) throw tellUser(words().badSpace);
     const own = listOf(transfers).flatMap((one) => readTransfer(one) ?? []);
     return { own: own.filter(({ deviceId }) => deviceId === access.deviceId), spaceRemainingBytes };
@@ -146,7 +146,7 @@ export function createPool(core: Core) {
 
       async readHeavyStatement(before?: string, signal?: AbortSignal): Promise<HeavyStatement> {
         const query = before === undefined ? '' : `?before=${encodeURIComponent(before)}`;
-        const statement = readStatement(await captureHeavyAccess(core).ask(`${POOL}/statement${query}`, { signal }));
+        const statement = readStatement(await captureHeavyAccess(core).fetchApi(`${POOL}/statement${query}`, { signal }));
         if (statement === null) throw codedError('invalid_response');
         return statement;
       },

@@ -40,7 +40,7 @@ export function createReadBack({ clock, deps }: Pick<Core, 'clock' | 'deps'>) {
     const words = deviceCopy().heavy;
     const question = { method: 'POST', headers: { 'X-Orvo-Heavy-Reader': 'mobile' } };
     const path = `${POOL}/${id}/read`;
-    const signed = await access.ask(`${path}/sign`, { ...question, input: { offset, length, readId } });
+    const signed = await access.fetchApi(`${path}/sign`, { ...question, input: { offset, length, readId } });
     const address = signedAddress(signed['url'], access.base, path);
     if (address === null || signed['receiptRequired'] !== true) throw tellUser(words.invalidResult);
     const budget = new RequestBudget(clock, READ_MS);
@@ -57,7 +57,7 @@ export function createReadBack({ clock, deps }: Pick<Core, 'clock' | 'deps'>) {
       budget.dispose();
     }
     if (sealed.length !== length + PROOF_BYTES) throw tellUser(words.partialDownload);
-    const receipt = await access.ask(`${path}/receipt`, { ...question, input: { readId, token: address.token } });
+    const receipt = await access.fetchApi(`${path}/receipt`, { ...question, input: { readId, token: address.token } });
     const key = decodeBase64(textOr(receipt['key'], ''));
     const bytes = await cipher.open(sealed, key.subarray(NONCE_BYTES), key.subarray(0, NONCE_BYTES)).catch((cause: unknown) => {
       throw tellUser(words.invalidResult, { cause });
@@ -117,7 +117,7 @@ export function createReadBack({ clock, deps }: Pick<Core, 'clock' | 'deps'>) {
       await shelf.drop(sha256);
       for (let index = 0; index < count(transfer); index++)
         await largeFiles.write(part, index * PIECE_BYTES, await largeFiles.read(await piece(access, transfer, index), 0, PIECE_BYTES));
-      const isSound = (await largeFiles.sha256(part)) === sha256;
+      const isSound = (await largeFiles.hashFile(part)) === sha256;
       const uri = isSound ? await shelf.publish(sha256, SHELF_OWNER) : '';
       if (!isSound) await shelf.drop(sha256);
       await shelf.remove(names(transfer));

@@ -1,13 +1,13 @@
 import { tellUser } from '../../../lib/coded-error';
 import { isWholeUpTo } from '../../../lib/json';
-import { POOL_BYTES } from '../control-plane/assets/model/choose-way';
+import { HEAVY_POOL_SINGLE_MAX_BYTES } from '../control-plane/assets/model/admit-chat-attachment';
 import { deviceCopy } from '../control-plane/core/copy/copy';
 import { type HeavyAccess, isDone, POOL } from './access';
 import { heavyQuoteView, type HeavyQuoteView } from './model/quote';
 
 export async function readHeavyQuote(access: HeavyAccess, bytes: number, signal?: AbortSignal): Promise<HeavyQuoteView> {
   const words = deviceCopy().heavy;
-  if (!isWholeUpTo(POOL_BYTES)(bytes)) throw tellUser(words.badQuote);
+  if (!isWholeUpTo(HEAVY_POOL_SINGLE_MAX_BYTES)(bytes)) throw tellUser(words.badQuote);
   const { status, fields } = await access.request(`${POOL}/quote?bytes=${bytes}`, { signal });
   const quote = isDone(status) ? heavyQuoteView(fields, bytes) : null;
   if (quote === null) throw tellUser(words.badQuote);

@@ -106,7 +106,7 @@ export function createUploadJobs(core: Core) {
   const cancel = async (access: HeavyAccess, id: string) => {
     await list.change(id, { isCancelled: true });
     running.get(id)?.controller.abort(abortError('heavy_cancelled'));
-    await access.ask(`${POOL}/${id}`, { method: 'DELETE' }).catch((error: unknown) => {
+    await access.fetchApi(`${POOL}/${id}`, { method: 'DELETE' }).catch((error: unknown) => {
       if (!isOver(error)) throw error;
     });
     await list.remove(id);
@@ -188,7 +188,7 @@ export function createUploadJobs(core: Core) {
           const intent = await heavyRequests.acquireHeavyIntent('create', [owner, deviceId, base, sessionId ?? '', copy.sha256]);
           const facts = { name, mime, size, sha256: copy.sha256, nativeUpload: true, requestId: intent.id };
           const input = { ...facts, ...present({ jobSessionId: sessionId }) };
-          const { transfer } = await access.ask(POOL, { method: 'POST', input, signal });
+          const { transfer } = await access.fetchApi(POOL, { method: 'POST', input, signal });
           const ordered = readTransfer(transfer);
           if (!isFirst || ordered === null || isInPool(ordered)) return { intent, transfer, ordered };
           // An older request of this name was never confirmed, and what it had ordered is over.
@@ -209,7 +209,7 @@ export function createUploadJobs(core: Core) {
         if (signal?.aborted === true) {
           // As long as not a byte has left, nobody misses the order.
           if (ordered.receivedBytes === 0 && (await list.find(parts.id)) === undefined)
-            await access.ask(`${POOL}/${parts.id}`, { method: 'DELETE' }).then(intent.settle, () => undefined);
+            await access.fetchApi(`${POOL}/${parts.id}`, { method: 'DELETE' }).then(intent.settle, () => undefined);
           throw abortError('request_aborted');
         }
         const kept = await list.add(job);

@@ -8,7 +8,7 @@ import { createSingleFlight } from '../../../lib/single-flight';
 import type { AppIcon, ExtItem } from '../control-plane/clients/model/mini-app-records';
 import type { Core } from '../control-plane/runtime/core';
 import type { Ask } from '../control-plane/runtime/services';
-import { appIconOf } from './model/app-icon';
+import { classifyExtIcon } from './model/app-icon';
 import { keptIcons, rowsOfIcons } from './model/kept-icons';
 
 interface AppIcons {
@@ -27,7 +27,7 @@ export function createAppIcons({ cacheOwner, deps, domains, read, submit, subscr
   /** Null for an app that has none. */
   const fetchIcon = async (id: string, isLeft: () => boolean): Promise<AppIcon | null> => {
     try {
-      return appIconOf(await lastingRead(() => ask.computer.read((calls) => calls.fetchExtIcon(id)), isLeft));
+      return classifyExtIcon(await lastingRead(() => ask.computer.read((calls) => calls.fetchExtIcon(id)), isLeft));
     } catch (error) {
       if (fieldsOf(error)['status'] === 404) return null;
       throw error;

@@ -77,7 +77,7 @@ function openApps() {
   const computer = { read: (ask: (c: ComputerCalls) => unknown) => ask(calls), sealed: (ask: (c: ComputerCalls) => unknown) => ask(calls) };
   const apps = createApps(world.core, {
     computer: computer as unknown as Computer,
-    packages: { list: () => Promise.resolve([]) } as never,
+    packages: { installedList: () => Promise.resolve([]) } as never,
     later: {},
   });
   return {
@@ -94,12 +94,12 @@ function openApps() {
 it('lists the apps of the chosen computer without its market, and asks anew after five seconds or for another one', async () => {
   const { apps, lists, core, clock, read, ids, sell } = openApps();
   lists.push(Promise.resolve([own('first')]), Promise.resolve([own('second')]));
-  await Promise.all([apps.refreshApps(), apps.refreshApps()]);
+  await Promise.all([apps.refreshMobileApps(), apps.refreshMobileApps()]);
   expect([ids(), read().computerApps?.length]).toEqual([['first'], 1]);
   await clock.advance(5000);
   sell(offer('offered'));
-  await apps.refreshApps();
-  await apps.refreshApps();
+  await apps.refreshMobileApps();
+  await apps.refreshMobileApps();
   expect([ids(), lists.length]).toEqual([['offered', 'second'], 0]);
 
   // The next start has them before the computer answers.
@@ -124,9 +124,9 @@ it('leaves the last word to the question that was asked last', async () => {
   const { apps, lists, core, ids } = openApps();
   const slowList = lateAnswer();
   lists.push(slowList.late, Promise.resolve([own('kept')]));
-  const slow = apps.refreshApps();
+  const slow = apps.refreshMobileApps();
   await core.submit([core.domains.catalog.bumpVersion()]);
-  await apps.refreshApps();
+  await apps.refreshMobileApps();
   slowList.answer([own('kept'), own('removed')]);
   await slow;
   expect(ids()).toEqual(['kept']);

@@ -11,7 +11,7 @@ import { resolveTransportCapabilities } from '../control-plane/connection/model/
 import type { AppMenuTarget } from '../control-plane/core/state';
 import type { Core } from '../control-plane/runtime/core';
 import type { Ask } from '../control-plane/runtime/services';
-import { isOutdated } from '../mini-apps/model/package-record';
+import { remotePackageChanged } from '../mini-apps/model/package-record';
 import { mergeApps } from './model/merge-apps';
 import { readRemembered, rememberedOf } from './model/remembered-apps';
 
@@ -20,7 +20,7 @@ interface Apps {
    * Asks the computer again, and its market for what fits `query`, unless both have just answered. Fails when the computer does not
    * say what it has; what the market says may be missing.
    */
-  refreshApps(query?: string): Promise<void>;
+  refreshMobileApps(query?: string): Promise<void>;
   /** The same, whenever they were asked last. */
   refreshAppsNow(): Promise<void>;
   /** Settles when the list says what has become of it. */
@@ -78,11 +78,11 @@ export function createApps(core: Core, ask: Ask<'computer' | 'packages'>): Apps 
   };
 
   const outdatedOf = async (items: readonly ExtItem[]): Promise<ReadonlySet<string>> => {
-    const here = new Map((await ask.packages.list()).map(({ record }) => [record.pluginId, record]));
+    const here = new Map((await ask.packages.installedList()).map(({ record }) => [record.pluginId, record]));
     return new Set(
       items.flatMap((item) => {
         const record = here.get(item.id);
-        return item.hasMobileUi && (record === undefined || isOutdated(record, item)) ? [item.id] : [];
+        return item.hasMobileUi && (record === undefined || remotePackageChanged(record, item)) ? [item.id] : [];
       }),
     );
   };
@@ -168,7 +168,7 @@ export function createApps(core: Core, ask: Ask<'computer' | 'packages'>): Apps 
   });
 
   return {
-    async refreshApps(query = '') {
+    async refreshMobileApps(query = '') {
       if (newest?.asked !== nameOf(cacheOwner(), query) || clock.monotonic() - newest.at >= FRESH_MS) await refresh(query);
     },
     refreshAppsNow: refreshNow,

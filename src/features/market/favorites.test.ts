@@ -10,7 +10,7 @@ import { connectedSeed, openCore } from '../../../tests/core';
 import type { Computer, ComputerCalls } from '../control-plane/clients/computer';
 import { DirectOnlyUnavailableError } from '../control-plane/clients/model/request-errors';
 import { createFavorites } from './favorites';
-import { appsBySlot, slotAt, slotCount } from './model/grid-slots';
+import { appsBySlot, favSlotFromPosition, slotCount } from './model/grid-slots';
 
 const account = connectedSeed.accountUser.id;
 
@@ -39,7 +39,7 @@ function openFavorites(saved: Readonly<Record<string, unknown>> = {}) {
     engine,
     storage,
     async start() {
-      for (const [scope, ids] of Object.entries(saved)) await storage.saveFavoriteView(scope, ids as string[], {});
+      for (const [scope, ids] of Object.entries(saved)) await storage.saveScopedFavoriteView(scope, ids as string[], {});
       return createFavorites(world.core, { computer: { read: ask, write: ask } as unknown as Computer, later: {} });
     },
     shown: () => world.read().favorites,
@@ -54,14 +54,18 @@ it('keeps what is marked without a road at once and in order, and sends it when 
   expect(shown()).toEqual({ ids: ['old'], layout: { old: 0 }, failure: null });
 
   engine.failure = new DirectOnlyUnavailableError('需要直连');
-  await Promise.all([favorites.setFavorite('tea', true), favorites.setFavorite('2048', true), favorites.moveFavorite('tea', 0)]);
-  await expect(favorites.syncFavorites()).rejects.toThrow('需要直连');
+  await Promise.all([
+    favorites.setMobileFavorite('tea', true),
+    favorites.setMobileFavorite('2048', true),
+    favorites.moveFavorite('tea', 0),
+  ]);
+  await expect(favorites.refreshMobileFavorites()).rejects.toThrow('需要直连');
   // Whole numbers stand first in every JSON object: phone and computer show them alike.
   expect(shown()).toMatchObject({ layout: { tea: 0, old: 1, '2048': 2 }, failure: '需要直连' });
   expect((await storage.loadFavoriteView(scope)).layout).toEqual({ tea: 0, old: 1, '2048': 2 });
 
   engine.failure = undefined;
-  await favorites.syncFavorites();
+  await favorites.refreshMobileFavorites();
   expect([favoriteIds(engine.state), shown()?.failure]).toEqual([shown()?.ids, null]);
   expect(engine.batches.reduce((sum, count) => sum + count, 0)).toBe(3);
 });
@@ -70,11 +74,11 @@ it('sends long lists in pieces, and takes over what another device has changed',
   const many = Array.from({ length: 1100 }, (_, at) => `app-${at}`);
   const { start, engine, shown } = openFavorites({ [scope]: many });
   const favorites = await start();
-  for (let at = 0; at < 120; at++) await favorites.setFavorite('app-0', at % 2 === 0);
-  await favorites.syncFavorites();
+  for (let at = 0; at < 120; at++) await favorites.setMobileFavorite('app-0', at % 2 === 0);
+  await favorites.refreshMobileFavorites();
   expect([engine.batches.at(-1), Object.keys(engine.state.entries).length, shown()?.ids.length]).toEqual([expect.any(Number), 1100, 1099]);
   engine.state = applyFavoriteCommand(engine.state, { clientId: 'pc', sequence: 1, operation: { kind: 'set', id: 'new', favorite: true } });
-  await favorites.syncFavorites();
+  await favorites.refreshMobileFavorites();
   expect(shown()?.ids.at(-1)).toBe('new');
 });
 
@@ -82,21 +86,21 @@ it('takes nothing from a computer of another account, and is silent towards one 
   const { start, engine, shown } = openFavorites();
   const favorites = await start();
   engine.userId = 'somebody';
-  await favorites.setFavorite('tea', true);
-  await expect(favorites.syncFavorites()).rejects.toThrow('登录账号已变化');
+  await favorites.setMobileFavorite('tea', true);
+  await expect(favorites.refreshMobileFavorites()).rejects.toThrow('登录账号已变化');
   expect(shown()).toMatchObject({ ids: ['tea'], failure: '登录账号已变化，请重新打开收藏' });
   engine.failure = Object.assign(new Error('old'), { status: 404 });
-  await favorites.syncFavorites().catch(() => undefined);
+  await favorites.refreshMobileFavorites().catch(() => undefined);
   expect(shown()).toMatchObject({ ids: ['tea'], failure: null });
 });
 
 it('keeps what the user marks in two pages of the app', async () => {
   const { start, engine } = openFavorites();
   const pages = [await start(), await start()] as const;
-  for (const page of pages) await page.syncFavorites();
-  await pages[0].setFavorite('tea', true);
-  await Promise.all([pages[1].setFavorite('coffee', true), pages[0].setFavorite('milk', true)]);
-  await pages[0].syncFavorites();
+  for (const page of pages) await page.refreshMobileFavorites();
+  await pages[0].setMobileFavorite('tea', true);
+  await Promise.all([pages[1].setMobileFavorite('coffee', true), pages[0].setMobileFavorite('milk', true)]);
+  await pages[0].refreshMobileFavorites();
   expect(favoriteIds(engine.state)).toEqual(['tea', 'coffee', 'milk']);
 });
 
@@ -106,16 +110,16 @@ it('keeps the places of apps while the phone cannot read what it has saved', asy
   await favorites.moveFavorite('tea', 5);
   storage.loadFavoriteView = () => Promise.resolve({ ids: [], layout: {} });
   storage.loadFavoriteSyncCache = () => Promise.resolve(null);
-  await favorites.setFavorite('coffee', true);
+  await favorites.setMobileFavorite('coffee', true);
   expect(shown()?.layout).toEqual({ tea: 5, milk: 1, coffee: 0 });
 });
 
 it('gives nobody what was asked or marked for the account before', async () => {
   const { start, engine, shown, read, core } = openFavorites();
   const favorites = await start();
-  await favorites.setFavorite('tea', true);
-  await favorites.syncFavorites();
-  const late = [favorites.syncFavorites(), favorites.setFavorite('coffee', true)];
+  await favorites.setMobileFavorite('tea', true);
+  await favorites.refreshMobileFavorites();
+  const late = [favorites.refreshMobileFavorites(), favorites.setMobileFavorite('coffee', true)];
   const other = { ...connectedSeed.accountUser, id: '8' };
   await core.submit([
     core.domains.account.acceptSession({ accessToken: 'account-token', refreshToken: '' }, other, connectedSeed.runtimeConfig),
@@ -138,10 +142,15 @@ it('gives every favourite a slot, and finds the one under a finger in every widt
   for (let width = 76; width < 1300; width++) {
     const columns = Math.floor(width / 76);
     const under = Array.from({ length: columns }, (_, at) =>
-      slotAt((width * (at + 0.01)) / columns, 90, { width, rowHeight: 82, slots: 40 }),
+      favSlotFromPosition((width * (at + 0.01)) / columns, 90, { width, rowHeight: 82, slots: 40 }),
     );
     expect(under).toEqual(under.map((_, at) => columns + at));
   }
   const grid = { width: 380, rowHeight: 82, slots: 10 };
-  expect([slotAt(-1, 5, grid), slotAt(5, -1, grid), slotAt(900, 5, grid), slotAt(5, 900, grid)]).toEqual([null, null, 4, 9]);
+  expect([
+    favSlotFromPosition(-1, 5, grid),
+    favSlotFromPosition(5, -1, grid),
+    favSlotFromPosition(900, 5, grid),
+    favSlotFromPosition(5, 900, grid),
+  ]).toEqual([null, null, 4, 9]);
 });

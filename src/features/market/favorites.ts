@@ -17,7 +17,7 @@ import {
   type FavoritesCache,
   freshFavorites,
   nextCommands,
-  readFavoritesCache,
+  parseFavoritesCache,
   readFavoritesState,
   withImport,
   withOperation,
@@ -28,11 +28,11 @@ interface Favorites {
   /** Puts what the phone has kept into the store. */
   restoreFavorites(): Promise<void>;
   /** Settles when it is kept on the phone. */
-  setFavorite(id: string, favorite: boolean): Promise<void>;
+  setMobileFavorite(id: string, favorite: boolean): Promise<void>;
   /** Gives it a slot of the home page; who stands there takes its place. Places stay on the phone. */
   moveFavorite(id: string, slot: number): Promise<void>;
   /** Sends what waits, and takes over what others have changed. Fails when something still waits. */
-  syncFavorites(): Promise<void>;
+  refreshMobileFavorites(): Promise<void>;
 }
 
 interface Held {
@@ -61,7 +61,7 @@ export function createFavorites({ clock, deps, domains, read, submit, subscribe 
   const load = async (scope: string, known?: Held): Promise<Held> => {
     const [saved, before] = await Promise.all([storage.loadFavoriteSyncCache(scope), storage.loadFavoriteView(scope)]);
     const clientId = `mobile-${clock.wall()}-${platform.random().toString(36).slice(2)}`;
-    const found = readFavoritesCache(saved) ?? known?.cache ?? freshFavorites(clientId);
+    const found = parseFavoritesCache(saved) ?? known?.cache ?? freshFavorites(clientId);
     const cache = found.imported ? found : withImport(found, before.ids);
     const layout = Object.keys(before.layout).length === 0 ? (known?.layout ?? {}) : before.layout;
     return { scope, cache, layout: layoutOf(favoriteIds(cache.state), layout) };
@@ -106,7 +106,7 @@ export function createFavorites({ clock, deps, domains, read, submit, subscribe 
       };
       if (cache === now.cache) await adopt();
       else await storage.saveFavoriteSyncCache(scope, cache);
-      await storage.saveFavoriteView(scope, ids, next.layout);
+      await storage.saveScopedFavoriteView(scope, ids, next.layout);
       if (cache !== now.cache) await adopt();
     });
 
@@ -161,11 +161,11 @@ export function createFavorites({ clock, deps, domains, read, submit, subscribe 
 
   return {
     restoreFavorites: restore,
-    async setFavorite(id, favorite) {
+    async setMobileFavorite(id, favorite) {
       await change(({ cache }) => ({ cache: withOperation(cache, { kind: 'set', id, favorite }) }));
       syncLater();
     },
     moveFavorite: (id, slot) => change(({ layout }) => ({ layout: moveToSlot(layout, id, slot) })),
-    syncFavorites: sync,
+    refreshMobileFavorites: sync,
   };
 }

@@ -3,8 +3,8 @@ import { present } from '../../../lib/json';
 import type { ExtItem } from '../control-plane/clients/model/mini-app-records';
 import { failureText } from '../control-plane/core/failure-text';
 import type { Core } from '../control-plane/runtime/core';
-import { askAccess, isForAll } from './ask-access';
-import type { Access } from './model/app-screen';
+import { checkMobileAppAccess, isForAll } from './check-mobile-app-access';
+import type { AppAccessState } from './model/app-screen';
 
 interface AppAccessDeps {
   readonly id: string;
@@ -15,7 +15,7 @@ interface AppAccessDeps {
   /** What the market said last. */
   readonly visibility: () => ExtItem['visibility'];
   readonly onListed: (visibility: 'public' | 'private') => void;
-  readonly tell: (access: Access) => void;
+  readonly tell: (access: AppAccessState) => void;
 }
 
 export function createAppAccess(core: Core, { id, about, meet, visibility, onListed, tell }: AppAccessDeps) {
@@ -43,7 +43,7 @@ export function createAppAccess(core: Core, { id, about, meet, visibility, onLis
         if (!signal.aborted) onListed(listed);
       };
       try {
-        const found = await askAccess(core, known, noteListed, signal);
+        const found = await checkMobileAppAccess(core, known, noteListed, signal);
         if (!signal.aborted) tell({ status: 'allowed', visibility: found });
       } catch (error) {
         if (!signal.aborted) tell({ status: 'refused', why: failureText(error, '无法确认应用权限，请联网后重试') });

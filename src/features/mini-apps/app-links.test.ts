@@ -31,42 +31,47 @@ function open(answer: (id: string) => ExtItem | null | Promise<never>) {
 }
 
 it('opens the app, and keeps what the link asks for until its page has taken it, once, or a minute is over', async () => {
-  const { openAppLink, linksFor, claimLink, clock, told, pool } = open((id) => (id === 'tea' ? tea : null));
-  expect(await openAppLink('orvo-app://tea/other')).toMatchObject({ status: 'open_requested', fallback: 'undeclared_action' });
-  const added = await openAppLink('orvo-app://tea/add?text=hi');
+  const { openMobileAppLink, pendingMobileAppLinks, claimMobileAppLink, clock, told, pool } = open((id) => (id === 'tea' ? tea : null));
+  expect(await openMobileAppLink('orvo-app://tea/other')).toMatchObject({ status: 'open_requested', fallback: 'undeclared_action' });
+  const added = await openMobileAppLink('orvo-app://tea/add?text=hi');
   expect([added, pool().activeId, pool().names, told]).toEqual([
     { ok: true, status: 'queued', deliveryId: expect.any(String) as unknown },
     'tea',
     { tea: '茶' },
     ['tea', 'tea'],
   ]);
-  const [link] = linksFor('tea');
+  const [link] = pendingMobileAppLinks('tea');
   expect(link).toMatchObject({ action: 'add', params: { text: 'hi' }, packageVersion: '1', packageHash: 'x' });
   const id = link?.id ?? '';
-  expect([claimLink('coffee', id), claimLink('tea', id), claimLink('tea', id), linksFor('tea')]).toEqual([false, true, false, []]);
+  expect([
+    claimMobileAppLink('coffee', id),
+    claimMobileAppLink('tea', id),
+    claimMobileAppLink('tea', id),
+    pendingMobileAppLinks('tea'),
+  ]).toEqual([false, true, false, []]);
 
-  await openAppLink('orvo-app://tea/add');
+  await openMobileAppLink('orvo-app://tea/add');
   await clock.advance(59_999);
-  expect(linksFor('tea')).toHaveLength(1);
+  expect(pendingMobileAppLinks('tea')).toHaveLength(1);
   await clock.advance(1);
-  expect(linksFor('tea')).toEqual([]);
-  expect(await openAppLink('orvo-app://coffee')).toEqual({ ok: false, code: 'app_not_installed' });
+  expect(pendingMobileAppLinks('tea')).toEqual([]);
+  expect(await openMobileAppLink('orvo-app://coffee')).toEqual({ ok: false, code: 'app_not_installed' });
   expect(told.at(-1)).toBe('menu of coffee');
 });
 
 it('says why a link leads nowhere', async () => {
-  const { openAppLink } = open((id) => (id === 'tea' ? { ...tea, hasMobileUi: false } : Promise.reject(new Error('no road'))));
-  await expect(openAppLink('https://tea')).rejects.toThrow('应用链接格式不正确');
-  await expect(openAppLink('orvo-app://tea')).rejects.toThrow('此应用暂未提供移动界面');
-  await expect(openAppLink('orvo-app://coffee')).rejects.toThrow('no road');
+  const { openMobileAppLink } = open((id) => (id === 'tea' ? { ...tea, hasMobileUi: false } : Promise.reject(new Error('no road'))));
+  await expect(openMobileAppLink('https://tea')).rejects.toThrow('应用链接格式不正确');
+  await expect(openMobileAppLink('orvo-app://tea')).rejects.toThrow('此应用暂未提供移动界面');
+  await expect(openMobileAppLink('orvo-app://coffee')).rejects.toThrow('no road');
 });
 
 it('opens nothing for an account or computer that has left meanwhile', async () => {
-  const { openAppLink, linksFor, pool } = open(() => {
+  const { openMobileAppLink, pendingMobileAppLinks, pool } = open(() => {
     pool().bindOwner('another');
     return tea;
   });
   pool().bindOwner('first');
-  expect(await openAppLink('orvo-app://tea/add')).toEqual({ ok: false, code: 'context_changed' });
-  expect([pool().activeId, linksFor('tea')]).toEqual([null, []]);
+  expect(await openMobileAppLink('orvo-app://tea/add')).toEqual({ ok: false, code: 'context_changed' });
+  expect([pool().activeId, pendingMobileAppLinks('tea')]).toEqual([null, []]);
 });

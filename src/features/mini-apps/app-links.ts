@@ -6,10 +6,10 @@ import { readAppLinkContract, resolveAppDeepLink } from '../../../shared/app-lin
 import type { ExtItem } from '../control-plane/clients/model/mini-app-records';
 import type { Core } from '../control-plane/runtime/core';
 import type { Ask } from '../control-plane/runtime/services';
-import { appOfRecord } from './model/package-record';
+import { installedPluginMetadata } from './model/package-record';
 
 /** What a link asks of an app's page, for the very package that declares it. */
-interface Delivery {
+interface AppLinkDelivery {
   readonly version: 1;
   readonly id: string;
   readonly appId: string;
@@ -29,11 +29,11 @@ type OpenedLink =
 
 interface AppLinks {
   /** Fails with the reason, in words, when the link leads nowhere. */
-  openAppLink(href: string): Promise<OpenedLink>;
+  openMobileAppLink(href: string): Promise<OpenedLink>;
   /** The oldest first. */
-  linksFor(appId: string): readonly Delivery[];
+  pendingMobileAppLinks(appId: string): readonly AppLinkDelivery[];
   /** True once: the page has it now. */
-  claimLink(appId: string, id: string): boolean;
+  claimMobileAppLink(appId: string, id: string): boolean;
 }
 
 const KEPT_MS = 60_000;
@@ -41,7 +41,7 @@ const MOST_WAITING = 256;
 
 export function createAppLinks({ clock, deps, own, read }: Core, ask: Ask<'apps' | 'computer' | 'packages', 'openApps'>): AppLinks {
   const pool = deps.appViews.getState;
-  let waiting: readonly Delivery[] = [];
+  let waiting: readonly AppLinkDelivery[] = [];
   let count = 0;
   const fresh = () => (waiting = waiting.filter(({ expiresAt }) => expiresAt > clock.wall()));
   own(
@@ -53,7 +53,7 @@ export function createAppLinks({ clock, deps, own, read }: Core, ask: Ask<'apps'
   /** As the computer has it; while it cannot be asked, as the package on the phone remembers it. */
   const find = async (id: string, isOver: () => boolean): Promise<ExtItem | null> => {
     const installed = await ask.packages.find(id);
-    const remembered = installed && appOfRecord(installed.record);
+    const remembered = installed && installedPluginMetadata(installed.record);
     if (remembered !== null && read().connectionState !== 'connected') return remembered;
     try {
       return await lastingRead(() => ask.computer.read((calls) => calls.getExt(id)), isOver);
@@ -74,7 +74,7 @@ export function createAppLinks({ clock, deps, own, read }: Core, ask: Ask<'apps'
   };
 
   return {
-    async openAppLink(href) {
+    async openMobileAppLink(href) {
       const link = parseAppDeepLink(href);
       if (link === null) throw tellUser('应用链接格式不正确');
       const { appId } = link;
@@ -96,8 +96,8 @@ export function createAppLinks({ clock, deps, own, read }: Core, ask: Ask<'apps'
       const status = deliveryId === null ? 'open_requested' : 'queued';
       return { ok: true, status, deliveryId, ...(fallback === undefined ? {} : { fallback }) };
     },
-    linksFor: (appId) => fresh().filter((link) => link.appId === appId),
-    claimLink(appId, id) {
+    pendingMobileAppLinks: (appId) => fresh().filter((link) => link.appId === appId),
+    claimMobileAppLink(appId, id) {
       const left = fresh().filter((link) => link.appId !== appId || link.id !== id);
       const isThere = left.length < waiting.length;
       waiting = left;

@@ -6,14 +6,14 @@ import { acknowledged, freshMail, type Intent, type Letter, type Mail, released,
 
 interface AppMail {
   /** The app's page gets it once it is in front. */
-  post(appId: string, intent: Intent): void;
+  stashIntent(appId: string, intent: Intent): void;
   /** What no other document has: it is this one's now. */
-  take(appId: string, document: number): readonly Letter[];
-  acknowledge(appId: string, ids: readonly unknown[], document: number): void;
+  takeIntentDeliveries(appId: string, document: number): readonly Letter[];
+  acknowledgeIntents(appId: string, ids: readonly unknown[], document: number): void;
   /** The document is gone: what it did not acknowledge waits again. */
-  release(appId: string, document: number): void;
+  releaseIntentDeliveries(appId: string, document: number): void;
   /** An event of the computer that is meant for the apps. */
-  hear(type: string, data: JsonRecord): void;
+  handleCrossAppFanIn(type: string, data: JsonRecord): void;
 }
 
 export function createAppMail({ clock, deps: { appViews }, log, own }: Core, ask: Ask<never, 'openApps'>): AppMail {
@@ -42,7 +42,7 @@ export function createAppMail({ clock, deps: { appViews }, log, own }: Core, ask
   };
 
   const mail: AppMail = {
-    post(appId, intent) {
+    stashIntent(appId, intent) {
       if (appId === '' || intent.type === '') return;
       const now = clock.wall();
       const before = fresh(appId);
@@ -51,24 +51,24 @@ export function createAppMail({ clock, deps: { appViews }, log, own }: Core, ask
       keep(appId, after);
       ask.later.openApps.mailCame(appId);
     },
-    take(appId, document) {
+    takeIntentDeliveries(appId, document) {
       const before = fresh(appId);
       keep(appId, takenBy(before, document));
       return before.filter((letter) => letter.takenBy === null);
     },
-    acknowledge(appId, ids, document) {
+    acknowledgeIntents(appId, ids, document) {
       keep(appId, acknowledged(boxes.get(appId) ?? [], ids, document));
     },
-    release(appId, document) {
+    releaseIntentDeliveries(appId, document) {
       const before = boxes.get(appId) ?? [];
       keep(appId, released(before, document));
       if (before.some((letter) => letter.takenBy === document)) ask.later.openApps.mailCame(appId);
     },
-    hear(type, data) {
+    handleCrossAppFanIn(type, data) {
       const { pluginId, intent, payload } = fieldsOf(data);
       if (!isName(pluginId)) return;
       if (type === 'ext.intent.received' && isName(intent))
-        mail.post(pluginId, { type: intent, ...(isRecord(payload) ? { payload } : {}) });
+        mail.stashIntent(pluginId, { type: intent, ...(isRecord(payload) ? { payload } : {}) });
       if (type === 'ext.ui.focus') appViews.getState().open(pluginId);
     },
   };

@@ -82,7 +82,7 @@ it('tells a page that has loaded where it is, then what waited, in this order', 
   seen.isInFront = false;
   for (const type of ['ext.data.changed', 'ext.data.changed', 'ext.ui.focus']) page.hearEvent(type, { pluginId: 'echo' });
   page.hearEvent('ext.data.changed', { pluginId: 'other' });
-  mail.post('echo', { type: 'greeting' });
+  mail.stashIntent('echo', { type: 'greeting' });
   expect(told()).toEqual([]);
   seen.isInFront = true;
   first.loaded();
@@ -94,7 +94,7 @@ it('hands mail to one document at a time, in front, once it is known to be the r
   seen.isSettled = false;
   const first = await load();
   first.loaded();
-  mail.post('echo', { type: 'greeting' });
+  mail.stashIntent('echo', { type: 'greeting' });
   const asked = page.takeMail(first);
   await clock.advance(4000);
   expect(told()).not.toContain('__orvoDeliverIntent');
@@ -107,14 +107,14 @@ it('hands mail to one document at a time, in front, once it is known to be the r
   second.loaded();
   expect(told()).toContain('__orvoDeliverIntent');
   seen.isInFront = false;
-  mail.release('echo', second.number);
-  const [letter] = mail.take('echo', 99);
-  mail.acknowledge('echo', [letter?.id], 98);
-  mail.release('echo', 99);
-  expect(mail.take('echo', 100)).toEqual([letter]);
-  mail.acknowledge('echo', [letter?.id], 100);
-  mail.release('echo', 100);
-  expect(mail.take('echo', 101)).toEqual([]);
+  mail.releaseIntentDeliveries('echo', second.number);
+  const [letter] = mail.takeIntentDeliveries('echo', 99);
+  mail.acknowledgeIntents('echo', [letter?.id], 98);
+  mail.releaseIntentDeliveries('echo', 99);
+  expect(mail.takeIntentDeliveries('echo', 100)).toEqual([letter]);
+  mail.acknowledgeIntents('echo', [letter?.id], 100);
+  mail.releaseIntentDeliveries('echo', 100);
+  expect(mail.takeIntentDeliveries('echo', 101)).toEqual([]);
 });
 
 it('hears nobody but the present document', async () => {

@@ -8,23 +8,23 @@ import type { Core } from '../control-plane/runtime/core';
 import type { Ask } from '../control-plane/runtime/services';
 import type { AppPageData } from '../control-plane/storage/model/app-page-state';
 import { APP_PAGE, readPackage } from './app-site';
-import { createBackRequests } from './back-requests';
-import type * as BootScripts from './boot-script';
+import { createAppBackController } from './back-requests';
+import type * as BootScripts from './build-boot-js';
 import type { InstalledPackage } from './packages';
-import { type PageCall, type PageDocument, readPageCall } from './page-document';
+import { type BridgeEnvelope, type PageDocument, readPageCall } from './page-document';
 import { createPageMail } from './page-mail';
 import { createPageReports } from './page-reports';
 import {
   backScript,
-  extEventScript,
-  keyboardScript,
+  buildExtEventScript,
+  appKeyboardScript,
   LOADED,
-  onlineScript,
+  buildConnectivityScript,
   type PageTheme,
   selectionEndScript,
   selectionScript,
   speakScript,
-  themeScript,
+  buildThemeScript,
 } from './page-scripts';
 
 interface AppPageDeps {
@@ -35,7 +35,7 @@ interface AppPageDeps {
   readonly isInFront: () => boolean;
   /** The phone knows since it came to the front whether this is the right page: only then it gets mail. */
   readonly isSettled: () => boolean;
-  readonly onCall: (call: PageCall, document: PageDocument) => void;
+  readonly onCall: (call: BridgeEnvelope, document: PageDocument) => void;
   /** What its site serves besides the package. */
   readonly readFile: ReadSite;
   /** Another document, which has no entries of its own in the menu over selected text yet. */
@@ -75,12 +75,12 @@ export function createAppPage(core: Core, ask: Ask<'appMail'>, deps: AppPageDeps
   const tell = (script: string) => {
     if (document?.hasLoaded === true) document.run(script);
   };
-  const back = createBackRequests({
+  const back = createAppBackController({
     clock,
     ask(request) {
       tell(backScript(request));
     },
-    onSilence(times) {
+    onTimeout(times) {
       log('app', `返回等待超时 ${id}：保留当前页面，可重试`, false);
       if (times === MOST_SILENCES) deps.onExit();
     },
@@ -121,17 +121,17 @@ export function createAppPage(core: Core, ask: Ask<'appMail'>, deps: AppPageDeps
 
   const opened = (loaded: LivePage) => {
     loaded.hasLoaded = true;
-    loaded.run(onlineScript(isOnline()) + speakScript(loaded.number));
+    loaded.run(buildConnectivityScript(isOnline()) + speakScript(loaded.number));
     if (isInFront()) tellHeld();
-    loaded.run(keyboardScript(keyboard));
+    loaded.run(appKeyboardScript(keyboard));
     mail.deliver();
   };
 
   return {
     /** Begins anew with this package, on a site of its own. */
     async open(installed: InstalledPackage, about: () => ExtItem): Promise<string> {
-      bootScripts ??= await import('./boot-script');
-      const { bootScript } = bootScripts;
+      bootScripts ??= await import('./build-boot-js');
+      const { buildBootJs } = bootScripts;
       const boot = () => {
         const { key, number } = begin();
         const { environment } = read().runtimeConfig;
@@ -144,7 +144,7 @@ export function createAppPage(core: Core, ask: Ask<'appMail'>, deps: AppPageDeps
           place: reports.place(),
           key,
         };
-        return `window.__orvoDocument=${number};\n${bootScript(facts)}`;
+        return `window.__orvoDocument=${number};\n${buildBootJs(facts)}`;
       };
       const readOwn = readPackage(files, installed, boot);
       const readAny: ReadSite = async (path) => {
@@ -204,19 +204,19 @@ export function createAppPage(core: Core, ask: Ask<'appMail'>, deps: AppPageDeps
     hearEvent(type: string, data: JsonRecord) {
       const { pluginId } = fieldsOf(data);
       if (isText(pluginId) && pluginId !== id) return;
-      const script = extEventScript(type, data);
+      const script = buildExtEventScript(type, data);
       if (isInFront() || !HELD.includes(type)) tell(script);
       else held.set(type, script);
     },
     themeChanged() {
-      tell(themeScript(deps.theme()));
+      tell(buildThemeScript(deps.theme()));
     },
     onlineChanged() {
-      tell(onlineScript(isOnline()));
+      tell(buildConnectivityScript(isOnline()));
     },
     setKeyboard(height: number) {
       keyboard = isNumber(height) ? height : 0;
-      tell(keyboardScript(keyboard));
+      tell(appKeyboardScript(keyboard));
     },
     pickSelectionEntry(key: string) {
       tell(selectionScript(key));

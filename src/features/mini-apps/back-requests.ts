@@ -16,10 +16,10 @@ interface BackRequestsDeps {
   readonly clock: Pick<Clock, 'schedule'>;
   readonly ask: (request: number) => void;
   /** How many requests in a row the page has not answered. */
-  readonly onSilence: (times: number) => void;
+  readonly onTimeout: (times: number) => void;
 }
 
-export function createBackRequests({ clock, ask, onSilence }: BackRequestsDeps): BackRequests {
+export function createAppBackController({ clock, ask, onTimeout }: BackRequestsDeps): BackRequests {
   let last = 0;
   let silences = 0;
   let current: { readonly number: number; isWaiting: boolean; readonly stop: () => void } | undefined;
@@ -37,7 +37,7 @@ export function createBackRequests({ clock, ask, onSilence }: BackRequestsDeps):
         isWaiting: true,
         stop: clock.schedule(() => {
           request.isWaiting = false;
-          onSilence(++silences);
+          onTimeout(++silences);
         }, ANSWER_MS),
       };
       current = request;

@@ -14,8 +14,8 @@ import { type AppPage, createAppPage } from './app-page';
 import { createAppRoad } from './app-road';
 import { type BehindBridge, createBridge } from './bridge/create-bridge';
 import type { AppKnown } from './model/app-screen';
-import { wordsOfFailure } from './model/failure-words';
-import { appOfRecord, isOutdated, type PackageRecord } from './model/package-record';
+import { humanizeError } from './model/failure-words';
+import { installedPluginMetadata, remotePackageChanged, type PackageRecord } from './model/package-record';
 import type { InstalledPackage } from './packages';
 
 /** What is drawn of an open app. */
@@ -185,11 +185,11 @@ export function createOpenApp(core: Core, ask: Neighbours, id: string): OpenApp 
     });
     const listed = read().computerApps?.find((one) => one.id === id);
     if (isMissing()) note({ isGone: true });
-    else if (found !== null) await show(found, listed ?? appOfRecord(found.record));
+    else if (found !== null) await show(found, listed ?? installedPluginMetadata(found.record));
     else if (listed !== undefined) note({ about: listed });
   };
   const fail = (error: unknown) => {
-    note({ failure: { message: messageOf(error), text: wordsOfFailure(error) } });
+    note({ failure: { message: messageOf(error), text: humanizeError(error) } });
   };
   let started = start().catch(fail);
 
@@ -210,10 +210,10 @@ export function createOpenApp(core: Core, ask: Neighbours, id: string): OpenApp 
       leaveComputer();
       return;
     }
-    if (installed === null || isOutdated(installed.record, about)) {
+    if (installed === null || remotePackageChanged(installed.record, about)) {
       // Its name is read while it comes.
       if (known().origin === null) meet(about);
-      const next = await ask.packages.install(about);
+      const next = await ask.packages.installExtPackage(about);
       if (!isOver()) await show(next, about);
       return;
     }

@@ -43,7 +43,7 @@ function open(files: FileEntries = new Map(), process = createStorageProcess(), 
   };
   const { core, clock } = openCore({ surroundings: { files, process }, build });
   if (packages === undefined) throw new Error('not built');
-  const { find, install, amend } = packages;
+  const { find, installExtPackage, amend } = packages;
   const textOf = async (id: string) => {
     const found = await find(id);
     return found === null ? null : core.deps.platform.files.readText(`${found.directory}index.html`);
@@ -58,7 +58,7 @@ function open(files: FileEntries = new Map(), process = createStorageProcess(), 
     async install(id: string, newest: string) {
       version = newest;
       await clock.advance(1000);
-      return install(listed(id, newest));
+      return installExtPackage(listed(id, newest));
     },
   };
 }

@@ -7,7 +7,15 @@ import { placeOf } from '../../platform/files/place-of';
 import type { ExtItem } from '../control-plane/clients/model/mini-app-records';
 import type { Core } from '../control-plane/runtime/core';
 import type { Ask } from '../control-plane/runtime/services';
-import { appFolder, isNewer, isOutdated, packageFolder, type PackageRecord, readPackageRecord, RECORD_FILE } from './model/package-record';
+import {
+  appFolder,
+  isNewer,
+  remotePackageChanged,
+  installDirName,
+  type PackageRecord,
+  readPackageRecord,
+  RECORD_FILE,
+} from './model/package-record';
 import type * as Unpacking from './unpack';
 
 export interface InstalledPackage {
@@ -18,11 +26,11 @@ export interface InstalledPackage {
 
 interface Packages {
   /** The newest package of every app. */
-  list(): Promise<readonly InstalledPackage[]>;
+  installedList(): Promise<readonly InstalledPackage[]>;
   /** The app's newest package. */
   find(appId: string): Promise<InstalledPackage | null>;
   /** Takes the package that the computer names. `app` has to come from a sealed list. */
-  install(app: ExtItem): Promise<InstalledPackage>;
+  installExtPackage(app: ExtItem): Promise<InstalledPackage>;
   /** The computer says something else of the app than when its package was taken. */
   amend(appId: string, changes: Optional<PackageRecord>): Promise<void>;
 }
@@ -87,7 +95,7 @@ export function createPackages({ deps, domains, clock, signal, submit }: Core, a
   const install = async (app: ExtItem): Promise<InstalledPackage> => {
     await files.ready();
     const known = newestOf(app.id);
-    if (known !== null && !isOutdated(known.record, app)) return known;
+    if (known !== null && !remotePackageChanged(known.record, app)) return known;
     const { archive, files: declared, version, contentHash } = await fetchPackage(app);
     unpacking ??= await import('./unpack');
     const { isSafePath, readArchive, refusedPackage, unpack } = unpacking;
@@ -99,7 +107,7 @@ export function createPackages({ deps, domains, clock, signal, submit }: Core, a
       if (!names.has(path)) throw refusedPackage(`bundle 声明文件缺失：${path}`);
     }
     const above = directoryOf(app.id);
-    const name = packageFolder(version, contentHash);
+    const name = installDirName(version, contentHash);
     let directory = `${above}${name}/`;
     for (let again = 2; files.info(directory) !== null; again++) directory = `${above}${name}.${again}/`;
     const { stage, source, appLinks } = app;
@@ -136,7 +144,7 @@ export function createPackages({ deps, domains, clock, signal, submit }: Core, a
   };
 
   return {
-    async list() {
+    async installedList() {
       await files.ready();
       return appsHere().flatMap((id) => newestOf(id) ?? []);
     },
@@ -144,7 +152,7 @@ export function createPackages({ deps, domains, clock, signal, submit }: Core, a
       await files.ready();
       return newestOf(appId);
     },
-    install: (app) =>
+    installExtPackage: (app) =>
       takeTurn(`orvo.mobile.apps.${app.id}`, async () => {
         await settled();
         const installed = await install(app);

@@ -10,7 +10,7 @@ export interface PageDocument {
 }
 
 /** What a page says. With an id it wants an answer. */
-export interface PageCall {
+export interface BridgeEnvelope {
   readonly method: string;
   readonly params: JsonRecord;
   readonly id?: number;
@@ -18,7 +18,7 @@ export interface PageCall {
 }
 
 /** Null for anything else that a page may send. */
-export function readPageCall(text: string): PageCall | null {
+export function readPageCall(text: string): BridgeEnvelope | null {
   const { __orvoMobile, method, params, id, documentId } = fieldsOf(parseJson(text));
   if (__orvoMobile !== true || !isText(method)) return null;
   return {

@@ -3,7 +3,7 @@ import type { Core } from '../control-plane/runtime/core';
 import type { Ask } from '../control-plane/runtime/services';
 import type { Letter } from './model/mail';
 import type { PageDocument } from './page-document';
-import { intentScript, linksScript } from './page-scripts';
+import { buildIntentScript, linksScript } from './page-scripts';
 
 interface PageMailDeps {
   readonly id: string;
@@ -26,13 +26,13 @@ export function createPageMail({ clock }: Core, ask: Ask<'appMail'>, { id, docum
       const reader = document();
       if (reader === undefined || !mayHaveMail()) return;
       const { number, run } = reader;
-      for (const { id: letter, intent } of ask.appMail.take(id, number)) run(intentScript(intent, letter, number));
+      for (const { id: letter, intent } of ask.appMail.takeIntentDeliveries(id, number)) run(buildIntentScript(intent, letter, number));
       run(linksScript);
     },
     /** The page asks for its mail itself. */
     take({ number }: PageDocument): Promise<readonly Letter[]> {
       const isWaiting = () => document()?.number === number && !mayHaveMail();
-      const take = () => (document()?.number === number && mayHaveMail() ? ask.appMail.take(id, number) : []);
+      const take = () => (document()?.number === number && mayHaveMail() ? ask.appMail.takeIntentDeliveries(id, number) : []);
       if (!isWaiting()) return Promise.resolve(take());
       return new Promise((resolve) => {
         const wake = (isLate = false) => {
@@ -50,7 +50,7 @@ export function createPageMail({ clock }: Core, ask: Ask<'appMail'>, { id, docum
     /** The document is gone. */
     release({ number }: PageDocument) {
       wakeAll();
-      ask.appMail.release(id, number);
+      ask.appMail.releaseIntentDeliveries(id, number);
     },
   };
 }

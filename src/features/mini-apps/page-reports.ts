@@ -4,7 +4,7 @@ import type { Core } from '../control-plane/runtime/core';
 import type { Ask } from '../control-plane/runtime/services';
 import { type AppPageData, snapshotPageState } from '../control-plane/storage/model/app-page-state';
 import type { BackRequests } from './back-requests';
-import type { PageCall, PageDocument } from './page-document';
+import type { BridgeEnvelope, PageDocument } from './page-document';
 
 interface PageReportsDeps {
   readonly id: string;
@@ -46,7 +46,7 @@ export function createPageReports(core: Core, ask: Ask<'appMail'>, deps: PageRep
     [
       'intentAck',
       ({ ids, gen }, { number }) => {
-        if (gen === number) ask.appMail.acknowledge(id, listOf(ids), number);
+        if (gen === number) ask.appMail.acknowledgeIntents(id, listOf(ids), number);
       },
     ],
     [
@@ -97,7 +97,7 @@ export function createPageReports(core: Core, ask: Ask<'appMail'>, deps: PageRep
     /** Where the user is in the app now. */
     place: () => place,
     /** False for a call, which wants an answer. */
-    hear({ method, params }: PageCall, from: PageDocument): boolean {
+    hear({ method, params }: BridgeEnvelope, from: PageDocument): boolean {
       const report = reports.get(method);
       report?.(params, from);
       return report !== undefined;

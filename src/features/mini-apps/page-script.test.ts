@@ -5,7 +5,7 @@ import { readAppLinkContract } from '../../../shared/app-links/app-link-contract
 import { openWindow } from '../../../tests/page-without-browser';
 import type { ExtItem } from '../control-plane/clients/model/mini-app-records';
 import type { AppPageData } from '../control-plane/storage/model/app-page-state';
-import { bootScript } from './boot-script';
+import { buildBootJs } from './build-boot-js';
 import { written } from './page-scripts';
 
 const KEY = 'key';
@@ -41,7 +41,7 @@ function openPage({ place = null, isHeard = true }: { place?: Partial<AppPageDat
   );
   const theme = { mode: 'dark', vars: { '--orvo-text': '#fff' } } as const;
   const facts = { app: about, record, environment: 'test', theme, online: true, place: place as AppPageData | null, key: KEY };
-  run(bootScript(facts));
+  run(buildBootJs(facts));
   const answer = (question: JsonRecord, reply: object, document = question['documentId']) => {
     run(`__orvoMobileRespond(${written(question['id'])},${written(JSON.stringify(reply))},${written(document)})`);
   };

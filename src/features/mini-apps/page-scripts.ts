@@ -21,28 +21,28 @@ const call = (name: string, ...args: readonly unknown[]) => guarded(`if(window.$
 const event = (name: string, detail: unknown) =>
   guarded(`window.dispatchEvent(new CustomEvent(${written(name)},{detail:${written(detail)}}))`);
 
-export const onlineScript = (online: boolean): string =>
+export const buildConnectivityScript = (online: boolean): string =>
   guarded(`if(window.OrvoMobile)window.OrvoMobile.online=${online}`) + event('orvo.connectivity.changed', { online });
 
 /** From here on the phone hears the page. */
 export const speakScript = (document: number): string => call('__orvoIntentGeneration', document) + call('__orvoBridgeReady');
 
-export function themeScript({ mode, vars }: PageTheme): string {
+export function buildThemeScript({ mode, vars }: PageTheme): string {
   const own = Object.entries(vars).flatMap(([name, value]) => (name.startsWith('--orvo-') ? [[name, value.replace(/["'\\\n]/g, '')]] : []));
   const set = `${written(own)}.forEach(function(one){document.documentElement.style.setProperty(one[0],one[1])})`;
   return guarded(set) + event('orvo.theme.changed', { mode, vars: Object.fromEntries(own) as unknown });
 }
 
-export const extEventScript = (type: string, data: JsonRecord): string => event('orvo.ext.event', { type, ...data });
+export const buildExtEventScript = (type: string, data: JsonRecord): string => event('orvo.ext.event', { type, ...data });
 
-export function intentScript({ type, payload }: Intent, id: string, document: number): string {
+export function buildIntentScript({ type, payload }: Intent, id: string, document: number): string {
   const detail = { type, ...payload };
   return guarded(
     `if(window.__orvoDeliverIntent)window.__orvoDeliverIntent(${[detail, id, document].map(written).join()});else ${event('orvo.intent', detail)}`,
   );
 }
 
-export function keyboardScript(height: number): string {
+export function appKeyboardScript(height: number): string {
   const free = isNumber(height) ? Math.max(0, Math.round(height * 100) / 100) : 0;
   return (
     guarded(`window.__ORVO_KEYBOARD_HEIGHT__=${free};document.documentElement.style.setProperty("--orvo-keyboard-height","${free}px")`) +

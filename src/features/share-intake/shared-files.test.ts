@@ -57,7 +57,7 @@ it('puts each shared file into the draft once, whenever the app ends on the way'
     let changes = 0;
     const { shared } = start(() => (changes++ >= left ? 'fail' : undefined));
     try {
-      for (const file of await shared.list()) await shared.importInto(file, target, always);
+      for (const file of await shared.listSharedFiles()) await shared.importInto(file, target, always);
       isDone = true;
     } catch {
       runs++;
@@ -65,23 +65,23 @@ it('puts each shared file into the draft once, whenever the app ends on the way'
   }
   expect(runs).toBeGreaterThan(5);
   const next = start();
-  expect([await next.shared.list(), await next.inDraft()]).toEqual([[], ['plan.pdf', '未命名文件']]);
+  expect([await next.shared.listSharedFiles(), await next.inDraft()]).toEqual([[], ['plan.pdf', '未命名文件']]);
   handOverAgain();
-  for (const file of await next.shared.list()) await next.shared.importInto(file, target, always);
+  for (const file of await next.shared.listSharedFiles()) await next.shared.importInto(file, target, always);
   expect(await next.inDraft()).toEqual(['plan.pdf', '未命名文件']);
 });
 
 it('keeps a file for the workspace that it began to go to, and gives up what is removed', async () => {
   const { start } = phone();
   const { shared, inDraft } = start();
-  const [plan, other] = await shared.list();
+  const [plan, other] = await shared.listSharedFiles();
   if (plan === undefined || other === undefined) throw new Error('nothing was received');
   let asked = 0;
   await expect(shared.importInto(plan, target, () => asked++ < 2)).rejects.toThrow('账号或工作区已变化');
   await expect(shared.importInto(plan, { ownerKey, key: 'home:/x' }, always)).rejects.toThrow('已关联其他工作区');
-  await shared.remove(plan);
+  await shared.cancelFile(plan);
   await shared.importInto(other, target, always);
-  expect([await shared.list(), await inDraft()]).toEqual([[], ['未命名文件']]);
+  expect([await shared.listSharedFiles(), await inDraft()]).toEqual([[], ['未命名文件']]);
 });
 
 it('lets go of what was handed over only when the copy in the draft is whole', async () => {
@@ -91,11 +91,11 @@ it('lets go of what was handed over only when the copy in the draft is whole', a
     isInDraft ||= place.startsWith('orvo.mobile.draft.v1.');
     return isInDraft && place.includes('shared-files.json') ? 'fail' : undefined;
   });
-  const [plan] = await shared.list();
+  const [plan] = await shared.listSharedFiles();
   if (plan === undefined) throw new Error('nothing was received');
   await expect(shared.importInto(plan, target, always)).rejects.toThrow('文件已加入草稿');
   loseCopies();
   const next = start().shared;
   await expect(next.importInto(plan, target, always)).rejects.toThrow('draft_attachment_missing_or_changed');
-  expect((await next.list()).map(({ name }) => name)).toContain('plan.pdf');
+  expect((await next.listSharedFiles()).map(({ name }) => name)).toContain('plan.pdf');
 });

@@ -46,7 +46,7 @@ function isSharedFile(value: unknown): value is SharedFile {
   return isText(id) && isText(name) && isText(mime) && isWhole(size) && isText(uri) && (target === undefined || isTarget);
 }
 
-const isSameTarget = (a: ShareTarget, b: ShareTarget) => a.ownerKey === b.ownerKey && a.key === b.key;
+const sameShareTarget = (a: ShareTarget, b: ShareTarget) => a.ownerKey === b.ownerKey && a.key === b.key;
 
 export type SharedFiles = ReturnType<typeof createSharedFiles>;
 
@@ -95,7 +95,8 @@ export function createSharedFiles({ received, files, largeFiles, drafts }: Share
       if (!isWanted()) throw tellUser('账号或工作区已变化，请切回原工作区后重试');
     };
     check();
-    if (file.target !== undefined && !isSameTarget(file.target, target)) throw tellUser('此文件已关联其他工作区，请切回原工作区或重新分享');
+    if (file.target !== undefined && !sameShareTarget(file.target, target))
+      throw tellUser('此文件已关联其他工作区，请切回原工作区或重新分享');
     if (file.target === undefined) await put({ ...file, target });
     const { ownerKey, key } = target;
     const known = await attachmentOf(target, file);
@@ -116,9 +117,9 @@ export function createSharedFiles({ received, files, largeFiles, drafts }: Share
   };
 
   return {
-    subscribe: changed.add,
+    subscribeSharedFiles: changed.add,
     /** Takes over what has just been handed to the app, and answers all that waits. */
-    list: (): Promise<readonly SharedFile[]> =>
+    listSharedFiles: (): Promise<readonly SharedFile[]> =>
       queue.run(async () => {
         await receive();
         return load();
@@ -130,7 +131,7 @@ export function createSharedFiles({ received, files, largeFiles, drafts }: Share
         if (now !== undefined) await importFile(now, target, isWanted);
       }),
     /** What has reached a draft stays there. */
-    remove: (file: SharedFile): Promise<void> =>
+    cancelFile: (file: SharedFile): Promise<void> =>
       queue.run(async () => {
         const now = (await load()).find(({ id }) => id === file.id);
         if (now === undefined) return;

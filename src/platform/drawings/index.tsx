@@ -22,7 +22,7 @@ export const formulasStandInText: FormulasStandInText = false;
 const texts = new Map<number, Promise<string>>();
 
 /** One of the texts that came with the app, read once. */
-function textOf(asset: number): Promise<string> {
+function loadEngineText(asset: number): Promise<string> {
   const known = texts.get(asset);
   if (known !== undefined) return known;
   const text = Asset.fromModule(asset)
@@ -32,7 +32,7 @@ function textOf(asset: number): Promise<string> {
   return text;
 }
 
-export const prepareDiagrams: PrepareDiagrams = () => void textOf(mermaidEngine).catch(() => undefined);
+export const prepareDiagrams: PrepareDiagrams = () => void loadEngineText(mermaidEngine).catch(() => undefined);
 
 const MOST_KEPT = 300;
 
@@ -51,12 +51,12 @@ async function pageOf({ kind, source, color }: DrawingProps): Promise<string> {
   const look = { color, size: FORMULA_SIZE, ...place, ground: 'transparent' };
   if (kind === 'diagram') {
     const drawn = diagrams.get(source);
-    return drawingPage(drawn === undefined ? { engine: await textOf(mermaidEngine), source } : { drawn }, {
+    return drawingPage(drawn === undefined ? { engine: await loadEngineText(mermaidEngine), source } : { drawn }, {
       ...look,
       ground: DIAGRAM_GROUND,
     });
   }
-  const [{ setFormula }, sheet] = await Promise.all([import('./set-formula'), textOf(katexCss)]);
+  const [{ setFormula }, sheet] = await Promise.all([import('./set-formula'), loadEngineText(katexCss)]);
   return drawingPage({ drawn: setFormula(source, kind === 'display') }, { ...look, sheet });
 }
 

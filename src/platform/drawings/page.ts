@@ -14,7 +14,7 @@ interface PageOptions {
 }
 
 /** Within a script: nothing in it can end that. */
-const asText = (text: string) => JSON.stringify(text).replaceAll('<', '\\u003c');
+const jsPayload = (text: string) => JSON.stringify(text).replaceAll('<', '\\u003c');
 
 /** Tells its height once it has drawn, and again when its letters have come. What is too wide becomes smaller. */
 const tell = `
@@ -33,7 +33,7 @@ const told = () => { tell(); requestAnimationFrame(tell); setTimeout(tell, 300);
 const draw = (source: string) => `
 const { default: engine = mermaid } = mermaid;
 engine.initialize({ startOnLoad: false, securityLevel: 'strict', suppressErrorRendering: true, theme: 'dark', darkMode: true });
-engine.render('g', ${asText(source)}).then(({ svg }) => { root.innerHTML = svg; post(svg); }).catch(() => undefined).then(told);`;
+engine.render('g', ${jsPayload(source)}).then(({ svg }) => { root.innerHTML = svg; post(svg); }).catch(() => undefined).then(told);`;
 
 /** What older web views lack. */
 const substitutes = `

@@ -57,7 +57,7 @@ export function createBlobFiles({ databases, digest, newId, estimateFreeBytes }:
     return new Blob(await answered<Blob[]>(transaction.objectStore('pieces').getAll(piecesOf(entry.id))));
   };
   /** The browser digests a file as a whole only: one at a time. */
-  const sha256 = (uri: string) => digests.run(async () => digest.bytes(new Uint8Array(await (await blob(uri)).arrayBuffer())));
+  const hashFile = (uri: string) => digests.run(async () => digest.bytes(new Uint8Array(await (await blob(uri)).arrayBuffer())));
 
   const put = async (uri: string, content: Blob) => {
     const id = newId();
@@ -97,7 +97,7 @@ export function createBlobFiles({ databases, digest, newId, estimateFreeBytes }:
     async copy(source, uri) {
       await put(uri, source.startsWith('file:') ? await blob(source) : await (await fetch(source)).blob());
       const copied = await blob(uri);
-      return { size: copied.size, sha256: await sha256(uri) };
+      return { size: copied.size, sha256: await hashFile(uri) };
     },
     async move(from, to) {
       if (from === to) return;
@@ -120,8 +120,8 @@ export function createBlobFiles({ databases, digest, newId, estimateFreeBytes }:
         entries.delete(uri);
       });
     },
-    sha256,
-    freeBytes: estimateFreeBytes,
+    hashFile,
+    availableBytes: estimateFreeBytes,
     async address(uri, mime) {
       const known = addresses.get(uri);
       if (known !== undefined) return known;

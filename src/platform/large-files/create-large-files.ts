@@ -8,7 +8,7 @@ interface FileWork {
   sha256(uri: string): Promise<string>;
 }
 
-export function createLargeFiles(files: Files, { copy, sha256 }: FileWork): LargeFiles {
+export function createLargeFiles(files: Files, { copy, sha256: hashFile }: FileWork): LargeFiles {
   /** A failure of the file system comes as that of a promise. */
   const later = async <T>(work: () => T): Promise<T> => {
     await files.ready();
@@ -38,7 +38,7 @@ export function createLargeFiles(files: Files, { copy, sha256 }: FileWork): Larg
       await files.flushed();
       const size = sizeOf(uri);
       if (size === null) throw codedError('file_missing');
-      return { size, sha256: await sha256(uri) };
+      return { size, sha256: await hashFile(uri) };
     },
     move: (from, to) =>
       later(() => {
@@ -51,8 +51,8 @@ export function createLargeFiles(files: Files, { copy, sha256 }: FileWork): Larg
       });
       await files.flushed();
     },
-    sha256,
-    freeBytes: () => later(() => files.freeBytes()),
+    hashFile,
+    availableBytes: () => later(() => files.freeBytes()),
     address: (uri) => Promise.resolve(uri),
   };
 }

@@ -20,8 +20,8 @@ export interface LargeFiles {
   /** Nothing happens when there is no such file. */
   delete(uri: string): Promise<void>;
   /** 64 lower-case hexadecimal digits. */
-  sha256(uri: string): Promise<string>;
-  freeBytes(): Promise<number>;
+  hashFile(uri: string): Promise<string>;
+  availableBytes(): Promise<number>;
   /** Under which image views and players find the file as long as the app runs. */
   address(uri: string, mime: string): Promise<string>;
 }

@@ -73,7 +73,7 @@ export const pickers: Pickers = {
     const { assets } = await tellingBack(onBack, () => launchCameraAsync(onlyPictures));
     return assets?.[0] === undefined ? null : fromLibrary(assets[0]);
   },
-  async document(onBack) {
+  async pickDocumentRef(onBack) {
     const { getDocumentAsync } = await import('expo-document-picker');
     const { assets } = await tellingBack(onBack, () => getDocumentAsync({ type: '*/*', copyToCacheDirectory: true, multiple: false }));
     const [file] = assets ?? [];

@@ -90,7 +90,7 @@ export const pickers: Pickers = {
     onBack?.();
     return photo === undefined ? null : read(photo);
   },
-  async document() {
+  async pickDocumentRef() {
     const [file] = await choose({});
     return file === undefined ? null : picked(file, file.name);
   },

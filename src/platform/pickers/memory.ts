@@ -27,7 +27,7 @@ export function createMemoryPickers(files: Files, { jpegBytes = 1000 } = {}) {
     library: (_, onBack) => several(onBack),
     pictures: next,
     camera: one,
-    document: one,
+    pickDocumentRef: one,
     lost: next,
     toJpeg: jpeg,
     firstPicture: jpeg,

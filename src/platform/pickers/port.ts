@@ -33,7 +33,7 @@ export interface Pickers {
   pictures(limit: number): Promise<readonly PickedFile[]>;
   /** "refused" when the user does not let the app use the camera. */
   camera(onBack?: () => void): Promise<PickedFile | 'refused' | null>;
-  document(onBack?: () => void): Promise<PickedFile | null>;
+  pickDocumentRef(onBack?: () => void): Promise<PickedFile | null>;
   /** What the user took while the system had ended the app. */
   lost(): Promise<readonly PickedFile[]>;
   toJpeg(picture: PickedFile, options: JpegOptions): Promise<PickedFile>;

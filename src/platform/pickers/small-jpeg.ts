@@ -1,7 +1,7 @@
 import type { PickedFile, Pickers } from './port';
 
 /** So small a picture goes on every road. */
-const SMALL_BYTES = 200_000;
+const IMAGE_TARGET_MAX_BYTES = 200_000;
 
 const TRIES = [
   { longEdge: 2048, quality: 0.8 },
@@ -22,7 +22,7 @@ export async function smallJpeg(pickers: Pick<Pickers, 'toJpeg' | 'discard'>, pi
     const worse = isBetter ? best : next;
     if (isBetter) best = next;
     if (worse !== undefined) await pickers.discard(worse);
-    if (next.size <= SMALL_BYTES) break;
+    if (next.size <= IMAGE_TARGET_MAX_BYTES) break;
   }
   if (best === undefined) throw new Error('no picture was made');
   return best;

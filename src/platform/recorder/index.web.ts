@@ -1,6 +1,6 @@
 import { codedError } from '../../../lib/coded-error';
 import { files } from '../files';
-import { MICROPHONE_REFUSED, RECORDING_TYPE, SILENCE_DB, type Recorder } from './port';
+import { MICROPHONE_REFUSED, voiceUploadMime, SILENCE_DB, type Recorder } from './port';
 
 const PIECE = 1024 * 1024;
 
@@ -67,7 +67,7 @@ export const recorder: Recorder = {
       ({ meter } = microphone);
       native = new MediaRecorder(microphone.stream, {
         audioBitsPerSecond: 64_000,
-        ...(MediaRecorder.isTypeSupported(RECORDING_TYPE) && { mimeType: RECORDING_TYPE }),
+        ...(MediaRecorder.isTypeSupported(voiceUploadMime) && { mimeType: voiceUploadMime }),
       });
       native.addEventListener('dataavailable', ({ data }) => pieces.push(data));
       native.start();

@@ -2,7 +2,7 @@
 export const MICROPHONE_REFUSED = 'microphone_refused';
 
 /** The form of every recording, whatever the phone calls it. */
-export const RECORDING_TYPE = 'audio/mp4';
+export const voiceUploadMime = 'audio/mp4';
 
 /** Below it nothing is heard; also what a phone says that cannot tell how loud it is. */
 export const SILENCE_DB = -160;

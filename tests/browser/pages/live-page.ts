@@ -3,7 +3,7 @@ import { createParser } from 'eventsource-parser';
 import { fieldsOf } from '../../../lib/json';
 import type { ManualClock } from '../../../lib/manual-clock';
 import { createDefaultRuntimeHost } from '../../../src/features/control-plane/runtime/host';
-import { applyEvent, type EngineEvent } from '../../../src/features/control-plane/sessions/model/projection/apply-event';
+import { applyEnvelope, type EngineEvent } from '../../../src/features/control-plane/sessions/model/projection/apply-envelope';
 import { applyHistoryPage } from '../../../src/features/control-plane/sessions/model/projection/history-page';
 import { createLiveProjection } from '../../../src/features/control-plane/sessions/model/projection/session-projection';
 import { projectChatRows } from '../../../src/features/control-plane/sessions/model/rows/project-chat-rows';
@@ -66,7 +66,7 @@ async function startBare(engine: string, sessionId: string): Promise<void> {
     onEvent({ data }) {
       const event = JSON.parse(data) as EngineEvent;
       if (event.sessionId !== sessionId) return;
-      projection = applyEvent(projection, event, Date.now());
+      projection = applyEnvelope(projection, event, Date.now());
       drawn = projectChatRows(projection, drawn.cache);
       const last = drawn.rows.at(-1);
       if (last?.kind === 'assistant') figures.text = last.text;

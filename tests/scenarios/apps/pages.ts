@@ -89,8 +89,8 @@ export async function playPages(say: (line: string) => void): Promise<void> {
   const { largeFiles } = phone.deps.platform;
   const uri = `${largeFiles.directory}film.mp4`;
   for (let at = 0; at < size; at += 1_000_000) await largeFiles.write(uri, at, new Uint8Array(1_000_000).fill(65));
-  const film = await largeFiles.sha256(uri);
-  await phone.finish(phone.services().assets.send({ uri, name: 'film.mp4', mime: 'video/mp4', size, sha256: film }));
+  const film = await largeFiles.hashFile(uri);
+  await phone.finish(phone.services().assets.uploadPicked({ uri, name: 'film.mp4', mime: 'video/mp4', size, sha256: film }));
   world.log.clear();
   echo.run(`OrvoMobile.assetUrl("${film}").then(show)`);
   await clock.advance(1000);
@@ -126,13 +126,13 @@ export async function playPages(say: (line: string) => void): Promise<void> {
   say('after the end of the process an app is where it was left, with its way back, what was written in it, and out');
 
   const links = await showApp(later, clock, 'links');
-  const tap = (row: number) => later.state().openAppLink(`orvo-app://links/view?page=b&select=row-${row}`);
+  const tap = (row: number) => later.state().openMobileAppLink(`orvo-app://links/view?page=b&select=row-${row}`);
   const taps = await later.finish(Promise.all([tap(2), tap(3)]));
   equal(taps?.status, 'fulfilled');
   await clock.advance(2000);
   equal(links.run('document.getElementById("said").textContent'), 'b row-3');
   equal(links.run('document.querySelector("[data-orvo-link-highlight]").textContent'), 'b 3');
-  const nowhere = await later.finish(later.state().openAppLink('orvo-app://word-garden'));
+  const nowhere = await later.finish(later.state().openMobileAppLink('orvo-app://word-garden'));
   deepEqual(nowhere, { status: 'fulfilled', value: { ok: false, code: 'app_not_installed' } });
   say('a link marks its row, of two taps the second one; where the computer has no such app, that is said');
   later.host.dispose();

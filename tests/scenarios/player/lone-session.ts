@@ -8,7 +8,7 @@ import { createInteractions } from '../../../sandbox/engine/turns/interactions';
 import { replyTo } from '../../../sandbox/engine/turns/replies';
 import type { Step } from '../../../sandbox/engine/turns/step';
 import { createTurns } from '../../../sandbox/engine/turns/turns';
-import type { EngineEvent } from '../../../src/features/control-plane/sessions/model/projection/apply-event';
+import type { EngineEvent } from '../../../src/features/control-plane/sessions/model/projection/apply-envelope';
 
 export interface LoneSessionOptions {
   readonly clock: Clock;

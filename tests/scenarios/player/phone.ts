@@ -1,6 +1,6 @@
 // What a phone makes of a session: its projection, and from that everything that the conversation shows.
 import type { Clock } from '../../../lib/clock';
-import { applyEvent, type EngineEvent } from '../../../src/features/control-plane/sessions/model/projection/apply-event';
+import { applyEnvelope, type EngineEvent } from '../../../src/features/control-plane/sessions/model/projection/apply-envelope';
 import { applyHistoryPage } from '../../../src/features/control-plane/sessions/model/projection/history-page';
 import { applyQueueSnapshot } from '../../../src/features/control-plane/sessions/model/projection/queue-snapshot';
 import {
@@ -28,7 +28,7 @@ export function createPhone(clock: Pick<Clock, 'wall'>) {
       return projection !== before;
     },
     hear(event: EngineEvent): boolean {
-      return this.change((known) => applyEvent(known, event, clock.wall()));
+      return this.change((known) => applyEnvelope(known, event, clock.wall()));
     },
     read({ page, queue }: Reading): boolean {
       return this.change((known) =>

@@ -34,11 +34,11 @@ export function favourites({ world, phone, user, begin, pick, upTo }: Day): Use 
       'marks an app': () => {
         if (user() !== owner) return;
         const [id, isWanted] = [pick(APPS), upTo(1) === 1];
-        void wishes.set(id, isWanted, begin(`marks ${id}`, phone().state().setFavorite(id, isWanted)));
+        void wishes.set(id, isWanted, begin(`marks ${id}`, phone().state().setMobileFavorite(id, isWanted)));
       },
     },
     async check() {
-      await begin('favourites', phone().state().syncFavorites());
+      await begin('favourites', phone().state().refreshMobileFavorites());
       const { order } = world.computer(owner.computer).engine.apps.favorites();
       const isSame = phone().state().favorites?.ids.join() === order.join();
       return [...wishes.broken('favourite', (id) => order.includes(id)), ...(isSame ? [] : ['phone and computer have other favourites'])];
@@ -48,7 +48,7 @@ export function favourites({ world, phone, user, begin, pick, upTo }: Day): Use 
 
 export function appData({ phone, begin, pick, words }: Day): Use {
   const wishes = createWishes<string | null>(null);
-  const data = () => phone().deps.storage.appData('echo', 'owner');
+  const data = () => phone().deps.storage.createAppDataKv('echo', 'owner');
   return {
     acts: {
       'an app stores something': () => {

@@ -45,12 +45,16 @@ export default function QrLoginPanel({ onSwitchMode }: { readonly onSwitchMode: 
               pcName={ticket.pcName}
               scannedAt={ticket.scannedAt}
               confirming={confirming}
-              onConfirm={() => void login.confirm()}
+              onConfirm={() => void login.handleConfirm()}
               onCancel={login.scanAgain}
             />
           ) : (
             <>
-              <ScanView running={phase === 'scanning'} camera={access?.granted === true} onCode={(text) => void login.scan(text)} />
+              <ScanView
+                running={phase === 'scanning'}
+                camera={access?.granted === true}
+                onCode={(text) => void login.handleScanned(text)}
+              />
               {phase === 'expired' && (
                 <QrWayOn
                   icon="alert-triangle"

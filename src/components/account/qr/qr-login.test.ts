@@ -50,12 +50,15 @@ it('reads the ticket of a link or a bare one', () => {
 
 it('takes one code of the many that the camera tells of, and signs in when the user agrees', async () => {
   const { login, asked, seen } = open();
-  await login.scan('https://orvo.example/');
-  const scans = ['ticket_1', 'ticket_1', 'ticket_2'].map((code) => login.scan(code));
+  await login.handleScanned('https://orvo.example/');
+  const scans = ['ticket_1', 'ticket_1', 'ticket_2'].map((code) => login.handleScanned(code));
   expect(seen()[1]).toContain('不是 Orvo 登录二维码');
   await Promise.all(scans);
-  expect([seen(), login.state.getState().ticket]).toEqual([['confirm', '', false], { id: 'ticket_1', pcName: 'Studio', scannedAt: 0 }]);
-  await Promise.all([login.confirm(), login.confirm()]);
+  expect([seen(), login.state.getState().ticket]).toEqual([
+    ['confirm', '', false],
+    { ticketId: 'ticket_1', pcName: 'Studio', scannedAt: 0 },
+  ]);
+  await Promise.all([login.handleConfirm(), login.handleConfirm()]);
   expect([asked, seen()]).toEqual([
     ['scan', 'confirm', 'exchange'],
     ['confirm', '已确认，正在登录…', true],
@@ -74,11 +77,11 @@ it('goes on from every refusal', async () => {
   ] as const;
   for (const [answers, phase, text] of refusals) {
     const { login, seen, asked } = open(answers);
-    await login.scan('ticket_1');
-    await login.confirm();
+    await login.handleScanned('ticket_1');
+    await login.handleConfirm();
     expect(seen()).toEqual([phase, text, false]);
     login.scanAgain();
-    await login.scan('ticket_1');
+    await login.handleScanned('ticket_1');
     expect(asked.filter((name) => name === 'scan')).toHaveLength(2);
   }
 });

@@ -7,14 +7,14 @@ import { createStore, type StoreApi } from 'zustand';
 import { numberOr, trimmedOf } from '../../../../lib/json';
 import type { AccountClient } from '../../../features/control-plane/clients/account-client';
 import { OrvoRequestError } from '../../../features/control-plane/clients/model/request-errors';
-import type { OrvoState } from '../../../features/control-plane/runtime/published-state';
+import type { RuntimeState } from '../../../features/control-plane/runtime/published-state';
 import { failureWords } from '../../billing/failure-words';
 import { qrLoginTexts as texts, signInTexts } from '../texts';
 import type { FormAlert } from '../use-sign-in';
 import { parseQrTicketId } from './qr-ticket';
 
 interface QrTicket {
-  readonly id: string;
+  readonly ticketId: string;
   readonly pcName: string;
   /** In seconds; 0 when the service does not say. */
   readonly scannedAt: number;
@@ -30,14 +30,14 @@ interface QrLoginState {
 interface QrLogin {
   readonly state: StoreApi<QrLoginState>;
   /** For every code that the camera tells of. */
-  scan(text: string): Promise<void>;
-  confirm(): Promise<void>;
+  handleScanned(text: string): Promise<void>;
+  handleConfirm(): Promise<void>;
   scanAgain(): void;
 }
 
 interface QrLoginParts {
   readonly client: () => Pick<AccountClient, 'scanQrTicket' | 'confirmQrTicket' | 'exchangeQrTicket'>;
-  readonly read: () => Pick<OrvoState, 'runtimeConfig' | 'accountUser' | 'error' | 'ensureQrDeviceIdentity' | 'loginWithQrExchange'>;
+  readonly read: () => Pick<RuntimeState, 'runtimeConfig' | 'accountUser' | 'error' | 'ensureQrDeviceIdentity' | 'loginWithQrExchange'>;
 }
 
 const start: QrLoginState = { phase: 'scanning', ticket: null, alert: null, confirming: false };
@@ -64,7 +64,7 @@ export function createQrLogin({ client, read }: QrLoginParts): QrLogin {
 
   return {
     state,
-    async scan(text) {
+    async handleScanned(text) {
       if (locked || now().phase !== 'scanning') return;
       const id = parseQrTicketId(text);
       const { runtimeConfig, ensureQrDeviceIdentity } = read();
@@ -76,7 +76,7 @@ export function createQrLogin({ client, read }: QrLoginParts): QrLogin {
         try {
           const { deviceName } = await ensureQrDeviceIdentity();
           const { pcName, scannedAt } = await client().scanQrTicket(runtimeConfig.accountBaseUrl, id, deviceName);
-          const ticket = { id, pcName: trimmedOf(pcName) || texts.computer, scannedAt: numberOr(scannedAt, 0) };
+          const ticket = { ticketId: id, pcName: trimmedOf(pcName) || texts.computer, scannedAt: numberOr(scannedAt, 0) };
           set({ phase: 'confirm', ticket, alert: null });
         } catch (error) {
           locked = false;
@@ -84,7 +84,7 @@ export function createQrLogin({ client, read }: QrLoginParts): QrLogin {
         }
       }
     },
-    async confirm() {
+    async handleConfirm() {
       const { ticket, confirming } = now();
       if (ticket === null || confirming) return;
       const { runtimeConfig, ensureQrDeviceIdentity, loginWithQrExchange } = read();
@@ -96,8 +96,8 @@ export function createQrLogin({ client, read }: QrLoginParts): QrLogin {
       set({ confirming: true, alert: null });
       try {
         const { deviceId, deviceName, fingerprint } = await ensureQrDeviceIdentity();
-        await client().confirmQrTicket(accountBaseUrl, ticket.id, deviceId, deviceName, fingerprint);
-        const tokens = await client().exchangeQrTicket(accountBaseUrl, ticket.id, deviceId);
+        await client().confirmQrTicket(accountBaseUrl, ticket.ticketId, deviceId, deviceName, fingerprint);
+        const tokens = await client().exchangeQrTicket(accountBaseUrl, ticket.ticketId, deviceId);
         set({ alert: { kind: 'ok', text: texts.signingIn } });
         await loginWithQrExchange(tokens);
       } catch (error) {

@@ -1,5 +1,5 @@
 // What a login code on a computer's screen says.
-import { hourAndMinute } from '../../../../lib/time-text';
+import { formatClock } from '../../../../lib/time-text';
 
 const LINK = 'zezovur://qr-login';
 
@@ -19,5 +19,5 @@ export function parseQrTicketId(text: string): string | null {
 /** Hours and minutes of a time in seconds; empty when it is none. */
 export function formatScannedAt(seconds: number): string {
   const time = new Date(seconds * 1000);
-  return Number.isNaN(time.getTime()) ? '' : hourAndMinute(time);
+  return Number.isNaN(time.getTime()) ? '' : formatClock(time);
 }

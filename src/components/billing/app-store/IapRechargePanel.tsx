@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import type { PurchaseStore } from '../../../platform/purchases/port';
 import { makeStyles } from '../../../theme/make-styles';
-import { useApp, useCore } from '../../shell/app-core';
+import { useOrvoStore, useCore } from '../../shell/app-core';
 import { Button } from '../../ui/Button';
 import { NoteBox } from '../../ui/NoteBox';
 import { PackPicker } from '../PackPicker';
@@ -16,8 +16,8 @@ import { createIapRechargeController, initialIapPanelState, type IapRechargeCont
 export function IapRechargePanel({ createStore, onBack }: { readonly createStore: () => PurchaseStore; readonly onBack: () => void }) {
   const styles = useStyles();
   const { accountClient } = useCore();
-  const baseUrl = useApp((state) => state.runtimeConfig.accountBaseUrl);
-  const token = useApp((state) => state.accountAccessToken ?? '');
+  const baseUrl = useOrvoStore((state) => state.runtimeConfig.accountBaseUrl);
+  const token = useOrvoStore((state) => state.accountAccessToken ?? '');
   const [state, setState] = useState(initialIapPanelState);
   const controller = useRef<IapRechargeController>(null);
   useEffect(() => {

@@ -8,7 +8,7 @@ import { Text } from '../../ui/Text';
 import { useIsRoomy } from '../../ui/use-is-roomy';
 import { VoiceSwitch } from '../ComposerButtons';
 import { voiceTexts as texts } from '../texts';
-import type { Voice } from './create-voice';
+import type { Voice } from './create-voice-controller';
 
 interface VoiceLineProps {
   readonly voice: Voice;

@@ -10,7 +10,7 @@ import { MICROPHONE_REFUSED } from '../../../platform/recorder/port';
 import { useCore } from '../../shell/app-core';
 import type { ComposerEditor, EditorState } from '../composer-editor';
 import { voiceTexts as texts } from '../texts';
-import { createVoice, type Voice } from './create-voice';
+import { createVoiceController, type Voice } from './create-voice-controller';
 
 /** What is edited while a prompt is being sent would stop the send. */
 const sent = ({ getState, subscribe }: StoreApi<EditorState>): Promise<void> =>
@@ -31,7 +31,7 @@ export function useVoice(editor: ComposerEditor, visit: string): Voice {
   const { store } = useCore();
   const [voice] = useState(() => {
     const { guard, insert, props } = editor.desk;
-    return createVoice({
+    return createVoiceController({
       recorder,
       files,
       clock,

@@ -7,7 +7,7 @@ import { useTheme } from '../../../theme/AppThemeProvider';
 import { makeStyles } from '../../../theme/make-styles';
 import { ChangeBadge } from '../../conversation-rows/tools/ChangeBadge';
 import { usePress } from '../../page-work/use-press';
-import { useApp } from '../../shell/app-core';
+import { useOrvoStore } from '../../shell/app-core';
 import { Chevron } from '../../ui/Chevron';
 import { Fold } from '../../ui/Fold';
 import { Icon } from '../../ui/Icon';
@@ -40,10 +40,10 @@ function Round({ round, onOpened }: { readonly round: ChangeRound; readonly onOp
   const styles = useStyles();
   const { ink } = useTheme();
   const [open, setOpen] = useState(false);
-  const openOnComputer = useApp((state) => state.openOnComputer);
+  const openPathInApp = useOrvoStore((state) => state.openPathInApp);
   const { busy, press } = usePress();
   const show = (path: string) =>
-    press(path, () => openOnComputer(path), {
+    press(path, () => openPathInApp(path), {
       done: onOpened,
       failed(error) {
         showDialog({ title: texts.notOpened, message: failureText(error, texts.notReached) });

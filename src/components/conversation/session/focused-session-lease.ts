@@ -3,9 +3,9 @@
 import { pcCacheOwner } from '../../../features/control-plane/core/owner-keys';
 import { identityOf } from '../../../features/control-plane/core/snapshot-owner';
 import { PENDING_ID } from '../../../features/control-plane/prompts/model/pending-first-message';
-import type { OrvoState, OrvoStore } from '../../../features/control-plane/runtime/published-state';
+import type { RuntimeState, OrvoStore } from '../../../features/control-plane/runtime/published-state';
 
-type LeaseState = Pick<OrvoState, 'accountUser' | 'runtimeConfig' | 'activeSessionId' | 'setActiveSession'>;
+type LeaseState = Pick<RuntimeState, 'accountUser' | 'runtimeConfig' | 'activeSessionId' | 'setActiveSession'>;
 interface LeaseStore {
   getState(): LeaseState;
   subscribe(listener: (state: LeaseState, previous: LeaseState) => void): () => void;

@@ -6,12 +6,12 @@ import { composerDraftKey } from '../../../features/control-plane/prompts/drafts
 import type { DraftHandoff } from '../../../features/control-plane/prompts/model/draft-handoff';
 import { isDraftSelection, isSameChoice, type DraftSelection } from '../../../features/control-plane/prompts/model/draft-selection';
 import { toPromptAttachment, type ComposerAttachment } from '../../../features/control-plane/prompts/model/prompt-attachment';
-import type { OrvoState } from '../../../features/control-plane/runtime/published-state';
+import type { RuntimeState } from '../../../features/control-plane/runtime/published-state';
 import { directoryOf } from '../../../features/control-plane/sessions/model/state/conversation';
 import type { DraftContext } from '../../composer/composer-editor';
 import { conversationTexts as texts } from '../texts';
 
-type State = Pick<OrvoState, 'accountUser' | 'runtimeConfig' | 'conversations' | 'sendPrompt'>;
+type State = Pick<RuntimeState, 'accountUser' | 'runtimeConfig' | 'conversations' | 'sendPrompt'>;
 
 /** The draft of a session: null while its workspace or its owner is not known. */
 export function sessionDraft(state: Omit<State, 'sendPrompt'>, sessionId: string): DraftContext | null {

@@ -1,6 +1,6 @@
 import { useIsFocused, useNavigation } from 'expo-router';
 import { useEffect, useState } from 'react';
-import { useApp, useCore } from '../../shell/app-core';
+import { useOrvoStore, useCore } from '../../shell/app-core';
 import { createFocusedSessionLease } from './focused-session-lease';
 
 /**
@@ -12,12 +12,12 @@ export function useOpenSession(id: string, quiet: boolean): { readonly settled: 
   const { store } = useCore();
   const navigation = useNavigation();
   const focused = useIsFocused();
-  const connected = useApp((state) => state.connectionState === 'connected');
-  const line = useApp((state) => state.realtimeSyncNonce);
-  const prime = useApp((state) => state.primeSessionFromCache);
-  const showUnsent = useApp((state) => state.reinjectOutbox);
-  const refresh = useApp((state) => state.refreshConversation);
-  const isEmpty = useApp((state) => state.activeSessionId === id && state.activeSessionRows.length === 0);
+  const connected = useOrvoStore((state) => state.connectionState === 'connected');
+  const line = useOrvoStore((state) => state.realtimeSyncNonce);
+  const prime = useOrvoStore((state) => state.primeSessionFromCache);
+  const showUnsent = useOrvoStore((state) => state.reinjectOutbox);
+  const refresh = useOrvoStore((state) => state.refreshConversation);
+  const isEmpty = useOrvoStore((state) => state.activeSessionId === id && state.activeSessionRows.length === 0);
   const [live, setLive] = useState(!quiet);
   /** Who has told of it last: the phone's own copy, or the computer. */
   const [teller, setTeller] = useState<'copy' | 'computer' | null>(null);

@@ -8,7 +8,7 @@ import type { ChatRow } from '../../../features/control-plane/sessions/model/row
 import { heldRowMessageId } from '../../../features/control-plane/sessions/model/rows/row-cache';
 import { clipboard } from '../../../platform/clipboard';
 import type { RowHandlers } from '../../conversation-rows/RowView';
-import { useApp } from '../../shell/app-core';
+import { useOrvoStore } from '../../shell/app-core';
 import type { ChatStatusPublisher } from '../../status/use-chat-status-notice';
 import { messageActionText, type RowAction } from '../row-actions';
 import { conversationTexts as texts } from '../texts';
@@ -16,12 +16,12 @@ import { requestIdOf } from './session-notice';
 
 /** What the rows of a session set off. Once the page shows something else than when it was drawn, nothing happens any more. */
 export function useSessionActions(sessionId: string, rows: readonly ChatRow[], notices: ChatStatusPublisher) {
-  const retryPrompt = useApp((state) => state.retryFailedPrompt);
-  const queryPrompt = useApp((state) => state.queryUnknownPrompt);
-  const retryTurn = useApp((state) => state.retryFailedTurn);
-  const recallMessage = useApp((state) => state.recallQueuedMessage);
-  const drainMessages = useApp((state) => state.drainQueuedMessages);
-  const stopSubagent = useApp((state) => state.stopSubagent);
+  const retryPrompt = useOrvoStore((state) => state.retryFailedPrompt);
+  const queryPrompt = useOrvoStore((state) => state.queryUnknownPrompt);
+  const retryTurn = useOrvoStore((state) => state.retryFailedTurn);
+  const recallMessage = useOrvoStore((state) => state.recallQueuedMessage);
+  const drainMessages = useOrvoStore((state) => state.drainQueuedMessages);
+  const stopSubagent = useOrvoStore((state) => state.stopSubagent);
   /** The message that was held down, as it stands now, and the text that is being selected. */
   const [heldId, setHeldId] = useState<string | null>(null);
   const held = rows.find(({ id }) => id === heldId) ?? null;
@@ -76,7 +76,7 @@ export function useSessionActions(sessionId: string, rows: readonly ChatRow[], n
       router.push('/recharge');
     },
   };
-  const select = (key: RowAction['key']) => {
+  const handleActionSelect = (key: RowAction['key']) => {
     if (held === null || !notices.isCurrent()) return;
     setHeldId(null);
     const text = messageActionText(held);
@@ -92,7 +92,7 @@ export function useSessionActions(sessionId: string, rows: readonly ChatRow[], n
     fail,
     sheets: {
       held,
-      select,
+      handleActionSelect,
       selecting,
       close() {
         setHeldId(null);

@@ -6,7 +6,7 @@ import { deviceCopy } from '../../../features/control-plane/core/copy/copy';
 import { stopControlVisible } from '../../../features/control-plane/prompts/model/stop-episode';
 import type { OnSend } from '../../composer/send-draft';
 import { useRead } from '../../page-work/use-read';
-import { useApp, useAppViews, useCore } from '../../shell/app-core';
+import { useOrvoStore, useAppViewPool, useCore } from '../../shell/app-core';
 import { useChatStatusNotice } from '../../status/use-chat-status-notice';
 import { usePreparationNotice } from '../../status/use-preparation-notice';
 import { conversationTexts as texts } from '../texts';
@@ -25,15 +25,15 @@ const WAITING_SHOWS_AFTER_MS = 200;
 export function useSessionPage(id: string, quiet: boolean) {
   const { store } = useCore();
   const focused = useIsFocused();
-  const active = useAppViews((pool) => pool.activeId === null) && focused;
+  const active = useAppViewPool((pool) => pool.activeId === null) && focused;
   const { settled, live } = useOpenSession(id, quiet);
   const copy = deviceCopy();
 
-  const conversation = useApp(({ conversations }) => conversations.find((row) => row.id === id));
+  const conversation = useOrvoStore(({ conversations }) => conversations.find((row) => row.id === id));
   const directory = conversation?.directory ?? '';
-  const vcs = useApp(({ vcsByWorkspace }) => entryOf(vcsByWorkspace, directory));
-  const probeVcs = useApp((state) => state.probeWorkspaceVcs);
-  const connected = useApp((state) => state.connectionState === 'connected');
+  const vcs = useOrvoStore(({ vcsByWorkspace }) => entryOf(vcsByWorkspace, directory));
+  const probeVcs = useOrvoStore((state) => state.probeWorkspaceVcs);
+  const connected = useOrvoStore((state) => state.connectionState === 'connected');
   useEffect(() => {
     if (directory !== '' && live) void probeVcs(directory);
   }, [directory, live, connected, probeVcs]);
@@ -41,26 +41,26 @@ export function useSessionPage(id: string, quiet: boolean) {
   const known = useSessionRows(id);
   const kept = entryOf(
     useRead(
-      useApp((state) => state.loadWorkHistory),
+      useOrvoStore((state) => state.loadWorkHistory),
       quiet,
     ).data?.sessions ?? {},
     id,
   );
   const rows = known.length > 0 || kept === undefined ? known : previewRows(kept);
-  const isAtWork = useApp((state) => state.activeSessionId === id && state.activeTailStatus !== null);
-  const isLoadingOlder = useApp(({ loadingOlderBySession }) => entryOf(loadingOlderBySession, id) === true);
-  const draft = useApp(useShallow((state) => sessionDraft(state, id)));
+  const isAtWork = useOrvoStore((state) => state.activeSessionId === id && state.activeTailStatus !== null);
+  const isLoadingOlder = useOrvoStore(({ loadingOlderBySession }) => entryOf(loadingOlderBySession, id) === true);
+  const draft = useOrvoStore(useShallow((state) => sessionDraft(state, id)));
   const { selection, restore } = useSessionSelection(id, draft);
 
   const draftId = draft === null ? id : JSON.stringify([draft.ownerKey, draft.key]);
   const notices = useChatStatusNotice(null, { surface: 'conversation-action', sessionId: draftId, active });
   const { handlers, sheets, fail } = useSessionActions(id, rows, notices);
-  const stops = useApp(({ stopRequestsBySessionId }) => entryOf(stopRequestsBySessionId, id) ?? 0);
-  const stopEpisode = useApp(({ stopEpisodeBySessionId }) => entryOf(stopEpisodeBySessionId, id));
-  const stopGeneration = useApp((state) => state.stopGeneration);
+  const stops = useOrvoStore(({ stopRequestsBySessionId }) => entryOf(stopRequestsBySessionId, id) ?? 0);
+  const stopEpisode = useOrvoStore(({ stopEpisodeBySessionId }) => entryOf(stopEpisodeBySessionId, id));
+  const stopGeneration = useOrvoStore((state) => state.stopGeneration);
   const isMissing = live && conversation === undefined && settled && known.length === 0;
   const sync = useSessionSync(id, fail, notices.clear);
-  const failure = useApp(({ activeSessionId, notice }) =>
+  const failure = useOrvoStore(({ activeSessionId, notice }) =>
     activeSessionId === id && notice?.source === 'conversation' ? notice.text : null,
   );
   const facts = { rows, isMissing: isMissing && connected, isLoadingOlder, failure: connected ? failure : null };

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import type { RuntimeData } from '../../../features/control-plane/core/state';
 import type { ChatRow } from '../../../features/control-plane/sessions/model/rows/chat-row';
-import { useApp } from '../../shell/app-core';
+import { useOrvoStore } from '../../shell/app-core';
 
 const NO_ROWS: readonly ChatRow[] = [];
 
@@ -11,7 +11,7 @@ const NO_ROWS: readonly ChatRow[] = [];
  */
 export function useSessionRows(id: string): readonly ChatRow[] {
   const [select] = useState(() => createSelection(id));
-  return useApp(select);
+  return useOrvoStore(select);
 }
 
 function createSelection(id: string) {

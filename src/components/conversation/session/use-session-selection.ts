@@ -4,7 +4,7 @@ import { entryOf } from '../../../../lib/records';
 import { isDraftSelection, type DraftSelection } from '../../../features/control-plane/prompts/model/draft-selection';
 import type { DraftContext } from '../../composer/composer-editor';
 import { useRead } from '../../page-work/use-read';
-import { useApp } from '../../shell/app-core';
+import { useOrvoStore } from '../../shell/app-core';
 
 interface RestoredDraft extends DraftContext {
   readonly draftSelection?: unknown;
@@ -15,8 +15,8 @@ interface RestoredDraft extends DraftContext {
  * the defaults that were chosen on this phone.
  */
 export function useSessionSelection(sessionId: string, context: DraftContext | null) {
-  const model = useApp(({ sessionModelById }) => entryOf(sessionModelById, sessionId));
-  const thinkingLevel = useApp(({ sessionThinkingById }) => entryOf(sessionThinkingById, sessionId));
+  const model = useOrvoStore(({ sessionModelById }) => entryOf(sessionModelById, sessionId));
+  const thinkingLevel = useOrvoStore(({ sessionThinkingById }) => entryOf(sessionThinkingById, sessionId));
   const defaults = useDefaults();
   const [drafted, setDrafted] = useState<(DraftContext & { readonly selection: DraftSelection }) | null>(null);
   const isOwn = (draft: DraftContext) => draft.ownerKey === context?.ownerKey && draft.key === context.key;
@@ -33,7 +33,7 @@ export function useSessionSelection(sessionId: string, context: DraftContext | n
 }
 
 function useDefaults(): DraftSelection | null {
-  const loadChatDefaults = useApp((state) => state.loadChatDefaults);
+  const loadChatDefaults = useOrvoStore((state) => state.loadChatDefaults);
   const { data } = useRead(loadChatDefaults, true);
   const defaults = { model: data?.selection ?? null, ...present({ thinkingLevel: data?.thinkingLevel }) };
   // They come as they were stored.

@@ -18,7 +18,7 @@ export interface EdgeGestureOptions {
   readonly commit: () => void;
 }
 
-const edgeWidth = 24;
+const NATIVE_EDGE_WIDTH = 24;
 const shortestSwipe = 56;
 
 export function createNativeEdgeGesture({ owner, side, width, completion, horizontalRatio, commit }: EdgeGestureOptions) {
@@ -28,8 +28,8 @@ export function createNativeEdgeGesture({ owner, side, width, completion, horizo
 
   const begin = (from: TouchPoint) => {
     const name = owner();
-    const left = side !== 'right' && from.pageX <= edgeWidth;
-    const right = side !== 'left' && from.pageX >= width() - edgeWidth;
+    const left = side !== 'right' && from.pageX <= NATIVE_EDGE_WIDTH;
+    const right = side !== 'left' && from.pageX >= width() - NATIVE_EDGE_WIDTH;
     if (name === null || !(left || right)) spent = true;
     else swipe = { owner: name, from, to: from, inward: left ? 1 : -1 };
   };

@@ -2,7 +2,7 @@ import { router, useIsFocused, useNavigation, useNavigationContainerRef, usePath
 import { useEffect, useMemo, useState } from 'react';
 import type { AppViews } from '../../../features/app-shell/app-view-pool';
 import { clock } from '../../../platform/clock';
-import { useAppViews, useCore } from '../app-core';
+import { useAppViewPool, useCore } from '../app-core';
 import { createSafeBack, liveBackOwner, type BackNavigation } from './safe-back';
 
 /**
@@ -18,7 +18,7 @@ export function useSafeBack(): () => void {
   const { key, params } = useRoute();
   const path = usePathname();
   const focused = useIsFocused();
-  const activation = useAppViews((pool) => pool.activation);
+  const activation = useAppViewPool((pool) => pool.activation);
   const [changes, setChanges] = useState(0);
 
   const moment = useMemo(

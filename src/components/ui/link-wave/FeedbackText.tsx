@@ -5,7 +5,7 @@ import { useReducedMotion } from '../use-reduced-motion';
 import { createWave } from './create-wave';
 import { readInk } from './ink';
 import { linkTouch } from './link-touch';
-import { paintWave, type WaveFrame } from './paint-wave';
+import { waveChildren, type WaveFrame } from './wave-children';
 
 /** A link that answers a finger: light runs from its middle to its ends. Only its own letters are drawn for that. */
 export function FeedbackText({ onPress, onLongPress, style, children, ...text }: TextProps) {
@@ -38,7 +38,7 @@ export function FeedbackText({ onPress, onLongPress, style, children, ...text }:
   // Always one element: React Native draws a text of plain letters anew once it holds more, and the touch would be lost.
   return (
     <Text {...text} {...hearing} {...holding} style={style}>
-      <>{paintWave(children, frame, inks)}</>
+      <>{waveChildren(children, frame, inks)}</>
     </Text>
   );
 }

@@ -1,6 +1,6 @@
 import { clock } from '../../../platform/clock';
-import type { WaveFrame } from './paint-wave';
 import { registerTextWave } from './running-waves';
+import type { WaveFrame } from './wave-children';
 
 const LINK_FEEDBACK_MS = 540;
 const LINK_FEEDBACK_REDUCED_MS = 160;

@@ -20,7 +20,7 @@ export function createAccountCommits({ domains, submit, authentication, calls }:
   } as const;
 
   return {
-    acceptLogin: (tokens: AccountTokens, user: AccountUser, config: RuntimeConfig, guard: Guard) =>
+    submitLogin: (tokens: AccountTokens, user: AccountUser, config: RuntimeConfig, guard: Guard) =>
       submit(
         [
           account.acceptSession(tokens, user, config, guard),
@@ -31,12 +31,12 @@ export function createAccountCommits({ domains, submit, authentication, calls }:
         ],
         anotherLogin,
       ),
-    renewTokens: (tokens: AccountTokens, guard: Guard) => submit([account.renewTokens(tokens, guard), connection.exposeToken()]),
+    submitRefresh: (tokens: AccountTokens, guard: Guard) => submit([account.renewTokens(tokens, guard), connection.exposeToken()]),
     /** Before the saved login is removed: all work for the account stops. */
-    beginLogout: (guard: Guard) =>
+    invalidateForLogout: (guard: Guard) =>
       submit([connection.logoutReset(guard), mobileSync.publishStatus('idle'), ui.notice('account', null)], anotherLogin),
     /** `notice`: why, when the user did not ask for it. */
-    completeLogout: (notice: string | null) =>
+    submitLogout: (notice: string | null) =>
       submit(
         [
           account.clearSession(),
@@ -50,7 +50,7 @@ export function createAccountCommits({ domains, submit, authentication, calls }:
         // Whoever has read the saved login since the logout began must not bring it back.
         { within: authentication.bump },
       ),
-    refuseFirstLogin: (notice: string, guard: Guard) =>
+    submitLoginFailure: (notice: string, guard: Guard) =>
       submit([account.clearSession(guard), device.clearRoster(), ui.notice('account', notice)]),
     notice(text: string | null, guard: Guard, kind?: Notice['kind']) {
       void submit([ui.notice('account', text, kind, guard)]);
@@ -62,7 +62,7 @@ export function createDeviceCommits({ domains, submit }: Core) {
   const { device, workspace, connection, mobileSync, ui } = domains;
   return {
     /** With `notice` the app tells it too; null takes away what was told. */
-    discovery: (command: Command, notice?: string | null) =>
+    submitDiscovery: (command: Command, notice?: string | null) =>
       submit(notice === undefined ? [command] : [command, ui.notice('device', notice)]),
     /** The choice of an earlier run is back; nothing of it works yet. */
     restoredChoice: (command: Command, workspacePath: string) =>
@@ -83,6 +83,6 @@ export function createDeviceCommits({ domains, submit }: Core) {
         ],
         { givesUp: 'computer' },
       ),
-    failedChoice: (command: Command, notice: string) => submit([command, ui.notice('device', notice)]),
+    submitSelectionFailure: (command: Command, notice: string) => submit([command, ui.notice('device', notice)]),
   };
 }

@@ -51,7 +51,7 @@ export function createAccountLogin(core: Core, ask: Ask<'phone' | 'roster' | 'ch
     await storage.saveRuntimeConfig(runtimeConfig);
   };
 
-  const complete = async (config: RuntimeConfig, tokens: AccountTokens, user: AccountUser, job: Job) => {
+  const completeAccountLogin = async (config: RuntimeConfig, tokens: AccountTokens, user: AccountUser, job: Job) => {
     const { accessToken, refreshToken } = tokens;
     await writes.run(async () => {
       // Only the choice of an older version depends on it, so a login does not fail for it.
@@ -61,7 +61,7 @@ export function createAccountLogin(core: Core, ask: Ask<'phone' | 'roster' | 'ch
       try {
         job.take(await storage.saveRuntimeConfig(withoutComputer(config)));
         job.take(await storage.saveAccountSession({ accessToken, refreshToken, user, environment: config.environment }));
-        requireCommitted(await commits.acceptLogin(tokens, user, config, job.isCurrent), SUPERSEDED);
+        requireCommitted(await commits.submitLogin(tokens, user, config, job.isCurrent), SUPERSEDED);
       } catch (error) {
         await saveWhoIsSignedIn().catch(() => undefined);
         throw error;
@@ -81,7 +81,7 @@ export function createAccountLogin(core: Core, ask: Ask<'phone' | 'roster' | 'ch
     }
     await writes.run(async () => {
       if (job.isCurrent()) await storage.clearAccountSession().catch(() => undefined);
-      await commits.refuseFirstLogin(failureText(error, fallback), job.isCurrent);
+      await commits.submitLoginFailure(failureText(error, fallback), job.isCurrent);
     });
   };
 
@@ -98,7 +98,7 @@ export function createAccountLogin(core: Core, ask: Ask<'phone' | 'roster' | 'ch
       }
       const tokens = job.take(await obtain(config.accountBaseUrl));
       const user = job.take(await client.getProfile(config.accountBaseUrl, tokens.accessToken));
-      await complete(config, tokens, user, job);
+      await completeAccountLogin(config, tokens, user, job);
     } catch (error) {
       // Without a network or in the background all reads are given up. Whoever is not signed in by then waits for a word.
       if (job.isCurrent() && (!isAbort(error) || read().accountUser === null)) await refuse(job, error, failed);

@@ -75,7 +75,7 @@ export function createAccountRefresh(core: Core, ask: Ask<'phone'>, writes: Seri
           if ((await storage.loadAccountSession().catch(() => undefined)) === null) return SIGNED_OUT;
           await save().catch(saveLater);
           if (accountAccessToken !== null) noteUsedUp(accountAccessToken);
-          const { status } = await commits.renewTokens(tokens, job.isCurrent);
+          const { status } = await commits.submitRefresh(tokens, job.isCurrent);
           return status === 'committed' ? accessToken : null;
         });
         if (renewed !== SIGNED_OUT) return renewed;

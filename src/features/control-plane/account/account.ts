@@ -10,7 +10,7 @@ import { createAccountRefresh } from './account-refresh';
 
 const LOGIN_EXPIRED = 'Orvo 账号登录已失效，请重新登录';
 
-export function createAccount(core: Core, ask: Ask<'phone' | 'roster' | 'choice'>) {
+export function createAccountActions(core: Core, ask: Ask<'phone' | 'roster' | 'choice'>) {
   const { calls, normalizeConfig, read, active, authentication } = core;
   const { storage } = core.deps;
   const commits = createAccountCommits(core);
@@ -31,7 +31,7 @@ export function createAccount(core: Core, ask: Ask<'phone' | 'roster' | 'choice'
 
   const logoutAccount = async (expired = false): Promise<void> => {
     if (!active()) return;
-    const { status } = await commits.beginLogout(begin().isCurrent);
+    const { status } = await commits.invalidateForLogout(begin().isCurrent);
     if (status !== 'committed') return;
     try {
       // A login that comes meanwhile waits its turn: half a logout would leave a user whom the next start does not know.
@@ -41,7 +41,7 @@ export function createAccount(core: Core, ask: Ask<'phone' | 'roster' | 'choice'
           // A login that has expired is over, whatever storage says: the next start is refused with it once more.
           if (!expired) throw error;
         });
-        await commits.completeLogout(expired ? LOGIN_EXPIRED : null);
+        await commits.submitLogout(expired ? LOGIN_EXPIRED : null);
       });
     } catch (error) {
       // The user is still signed in, so what the logout has stopped goes on.
@@ -59,7 +59,7 @@ export function createAccount(core: Core, ask: Ask<'phone' | 'roster' | 'choice'
   const login = createAccountLogin(core, ask, writes, begin);
   return {
     /** For a saved login that cannot be used here. */
-    clearStoredSession: (isCurrent: () => boolean): Promise<void> =>
+    clearStoredSessionForHydration: (isCurrent: () => boolean): Promise<void> =>
       writes.run(async () => {
         if (active() && isCurrent()) await storage.clearAccountSession();
       }),

@@ -76,8 +76,8 @@ export function createDeviceChoice(core: Core, ask: Ask<'workspaces' | 'conversa
 
   /** What was kept of the computer stands there before it answers. */
   const showKept = () => {
-    void ask.conversations.restore();
-    void ask.workspaces.restore();
+    void ask.conversations.primeConversationList();
+    void ask.workspaces.primeFromCache();
   };
 
   /** Answers where the computer is to be looked for. */
@@ -104,7 +104,7 @@ export function createDeviceChoice(core: Core, ask: Ask<'workspaces' | 'conversa
     } catch (error) {
       const failure = job.caught(error);
       const text = failureText(failure, '电脑选择保存失败');
-      await commits.failedChoice(device.selectionFailed(false, job.isCurrent), text);
+      await commits.submitSelectionFailure(device.selectionFailed(false, job.isCurrent), text);
       throw tellUser(text, { cause: failure });
     }
   };
@@ -114,14 +114,14 @@ export function createDeviceChoice(core: Core, ask: Ask<'workspaces' | 'conversa
     async restoreAccountDeviceChoice(before = nothingSaved, signal?: AbortSignal): Promise<void> {
       const own = startOwnerJob(core);
       if (own === null) {
-        await commits.discovery(device.missingAccountEndpoints());
+        await commits.submitDiscovery(device.missingAccountEndpoints());
         return;
       }
       const { owner } = own;
       const restore = ++restores;
       const job = startJob(() => own.isCurrent() && restore === restores && signal?.aborted !== true, OWNER_CHANGED);
       try {
-        requireCommitted(await commits.discovery(device.beginSelection(job.isCurrent)), OWNER_CHANGED);
+        requireCommitted(await commits.submitDiscovery(device.beginSelection(job.isCurrent)), OWNER_CHANGED);
         job.take(await choosing.get(owner)?.catch(() => undefined));
         let deviceId = job.take(await loadChoice(owner));
         if (deviceId === null) {
@@ -135,7 +135,7 @@ export function createDeviceChoice(core: Core, ask: Ask<'workspaces' | 'conversa
         showKept();
       } catch (error) {
         if (!job.isCurrent()) return;
-        await commits.failedChoice(device.selectionFailed(true, job.isCurrent), failureText(error, '电脑选择读取失败'));
+        await commits.submitSelectionFailure(device.selectionFailed(true, job.isCurrent), failureText(error, '电脑选择读取失败'));
       }
     },
 
@@ -153,9 +153,9 @@ export function createDeviceChoice(core: Core, ask: Ask<'workspaces' | 'conversa
     },
 
     /** The link service has taken back the phone's right to work with it. The next start asks anew. */
-    async forgetChosenDevice(): Promise<void> {
+    async retireRevokedTransport(): Promise<void> {
       await commits.noChoice();
-      core.deps.turnCredentials.forget();
+      core.deps.turnCredentials.forgetTurnCredentials();
     },
 
     async connectSelectedDevice(): Promise<void> {

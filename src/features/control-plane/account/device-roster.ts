@@ -48,10 +48,10 @@ export function createDeviceRoster(core: Core) {
       message: string | null,
       notice?: string | null,
     ) => {
-      await commits.discovery(device.discovered(roster, state, message, job.isCurrent), notice);
+      await commits.submitDiscovery(device.discovered(roster, state, message, job.isCurrent), notice);
     };
 
-    await commits.discovery(device.beginDiscovery(job.isCurrent));
+    await commits.submitDiscovery(device.beginDiscovery(job.isCurrent));
     const key = knownDevicesKey(identityOf(state));
     const before = (shown.length > 0 ? shown : job.take(await storage.loadKnownDevices(key))).filter(isComputerDevice);
     pcEntryMeter.hit('discovery');
@@ -94,7 +94,7 @@ export function createDeviceRoster(core: Core) {
       // Whoever talks to the cloud needs no computer.
       if (cloudChat !== null && runtimeConfig.environment === 'test' && selectedDeviceId === null) return;
       const job = startOwnerJob(core);
-      if (!token || runtimeConfig.serverBaseUrl === '') await commits.discovery(device.idleDiscovery());
+      if (!token || runtimeConfig.serverBaseUrl === '') await commits.submitDiscovery(device.idleDiscovery());
       else if (job !== null) {
         await flights.join(`${authentication.read()}.${device.accountChanges()}`, async () => {
           try {

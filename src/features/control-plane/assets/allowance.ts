@@ -33,7 +33,7 @@ export class MediumRelayUploadInterrupted extends Error {
 const ASK_MS = 3000;
 const SEND_MS = 30_000;
 
-export function createAllowance({ calls, clock, own }: Core) {
+export function createRelayQuotaStatus({ calls, clock, own }: Core) {
   const changed = createListeners<void>();
   let binding: Binding | null = null;
   let snapshot: RelayQuotaSnapshot | null = null;

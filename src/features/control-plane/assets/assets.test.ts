@@ -50,15 +50,15 @@ it.each([
     gone.push(sent);
     if (sent > 0) stop.abort();
   };
-  const cut = await phone.finish(assets.send(file, { signal: stop.signal, onSent }));
+  const cut = await phone.finish(assets.uploadPicked(file, { signal: stop.signal, onSent }));
   expect([cut?.status, asked('/upload/chunk')]).toEqual(['rejected', 1]);
-  const sent = await phone.finish(assets.send(file, { onSent }));
+  const sent = await phone.finish(assets.uploadPicked(file, { onSent }));
   expect(sent).toMatchObject({ status: 'fulfilled', value: { assetId: file.sha256 } });
   expect([asked('/upload/chunk'), gone.at(-1)]).toEqual([pieces, size]);
   // What the computer has needs no second way, unless it has forgotten what it was for.
-  await phone.finish(assets.send(file));
+  await phone.finish(assets.uploadPicked(file));
   expect(asked('/upload/chunk')).toBe(pieces);
-  await phone.finish(assets.send(file, { anew: true }));
+  await phone.finish(assets.uploadPicked(file, { forceNewStaging: true }));
   expect(asked('/upload/chunk')).toBe(2 * pieces);
 });
 
@@ -69,37 +69,40 @@ it.each([
   const { phone, world, clock, assets, write, asked, otherPhone } = await arrive(road);
   const file = await write(sample(size));
   const id = file.sha256;
-  await phone.finish(assets.send(file));
+  await phone.finish(assets.uploadPicked(file));
   const other = await otherPhone();
   const path = road === 'lan' ? '/asset/open/' : `/asset/${id}?`;
   const hurry = world.faults.add({ path, delayMs: 1000 });
-  const cut = Promise.allSettled([other.assets.file(id), other.assets.file(id, 'tea-timer')]);
+  const cut = Promise.allSettled([other.assets.ensureLocal(id), other.assets.ensureLocal(id, 'tea-timer')]);
   await clock.advance(1500);
   world.lines.break();
   world.computer('pc-studio').direct.cut();
   expect(await other.finish(cut)).toMatchObject({ value: [{ status: 'rejected' }, { status: 'rejected' }] });
   hurry();
   await clock.advance(20_000);
-  const uri = await other.finish(other.assets.file(id));
+  const uri = await other.finish(other.assets.ensureLocal(id));
   // Three parts. The one that was lost on its way never arrived before.
   expect(asked(path)).toBe(3);
   expect(uri?.status === 'fulfilled' && sha256Hex(await other.largeFiles.read(uri.value, 0, size))).toBe(id);
-  expect(await other.assets.probe(id)).toBe(size);
-  await other.finish(other.assets.file(id));
+  expect(await other.assets.probeLocal(id)).toBe(size);
+  await other.finish(other.assets.ensureLocal(id));
   expect(asked(path)).toBe(3);
 });
 
 it('bytes that do not fit their name are loaded anew, and never shown', async () => {
   const { phone, world, assets, write, otherPhone } = await arrive('lan');
   const file = await write(sample(1000));
-  await phone.finish(assets.send(file));
+  await phone.finish(assets.uploadPicked(file));
   const other = await otherPhone();
   world.faults.add(troubles.damageFile());
-  expect(await other.finish(other.assets.file(file.sha256))).toMatchObject({ status: 'fulfilled' });
+  expect(await other.finish(other.assets.ensureLocal(file.sha256))).toMatchObject({ status: 'fulfilled' });
   world.faults.add(troubles.damageFile(2));
   const third = await otherPhone();
-  expect(await third.finish(third.assets.file(file.sha256))).toMatchObject({ status: 'rejected', reason: { code: 'asset_corrupt' } });
-  expect(await third.finish(third.assets.file(file.sha256))).toMatchObject({ status: 'fulfilled' });
+  expect(await third.finish(third.assets.ensureLocal(file.sha256))).toMatchObject({
+    status: 'rejected',
+    reason: { code: 'asset_corrupt' },
+  });
+  expect(await third.finish(third.assets.ensureLocal(file.sha256))).toMatchObject({ status: 'fulfilled' });
 });
 
 it.each([
@@ -111,8 +114,11 @@ it.each([
 ])('a computer that answers %s is not asked for ever', async (_, trouble) => {
   const { phone, world, assets, write, otherPhone } = await arrive('lan');
   const file = await write(sample(5 * MB));
-  await phone.finish(assets.send(file));
+  await phone.finish(assets.uploadPicked(file));
   const other = await otherPhone();
   world.faults.add(trouble);
-  expect(await other.finish(other.assets.file(file.sha256))).toMatchObject({ status: 'rejected', reason: { code: 'asset_truncated' } });
+  expect(await other.finish(other.assets.ensureLocal(file.sha256))).toMatchObject({
+    status: 'rejected',
+    reason: { code: 'asset_truncated' },
+  });
 });

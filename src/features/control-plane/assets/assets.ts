@@ -16,35 +16,35 @@ import type { Shelf, Staged } from './shelf';
 interface SendOptions {
   readonly signal?: AbortSignal;
   /** Even if the computer has had the same file before. */
-  readonly anew?: boolean;
+  readonly forceNewStaging?: boolean;
   /** Bytes that have gone so far. */
   readonly onSent?: (bytes: number) => void;
 }
 
 /** What a page of a mini app may put on the shelf as data. */
-const MOST_PUT_BYTES = 262_144;
+const FILE_PUT_MAX_BYTES = 262_144;
 
 interface Assets {
   /** How much lies on the phone, and for whom. */
   use: Shelf['use'];
   /** Its size when it is on the phone; null when it is not. */
-  probe(id: string): Promise<number | null>;
+  probeLocal(id: string): Promise<number | null>;
   /**
    * Where the file lies on the phone (`largeFiles`), fetched first if need be. `owner`: who uses it; `load`: how its pieces come to
    * somebody who has to prove that he may read it.
    */
-  file(id: string, owner?: string, load?: Carrier['load']): Promise<string>;
+  ensureLocal(id: string, owner?: string, load?: Carrier['downloadSlice']): Promise<string>;
   /**
    * Under which an image view or a player finds it at once. At home that is the computer itself, whose address holds for a while:
    * `anew` when the last one did not.
    */
   address(id: string, mime: string, options?: { readonly owner?: string; readonly anew?: boolean }): Promise<string>;
-  send(file: FileToSend, options?: SendOptions): Promise<Staged>;
+  uploadPicked(file: FileToSend, options?: SendOptions): Promise<Staged>;
   /** Puts what the phone has made on the shelf; `stays`: nothing makes room for others in its place. */
-  put(bytes: Uint8Array, owner: string, stays?: boolean): Promise<{ readonly assetId: string; readonly size: number }>;
+  putLocal(bytes: Uint8Array, owner: string, stays?: boolean): Promise<{ readonly assetId: string; readonly size: number }>;
 }
 
-export function createAssets(core: Core, ask: Ask<'computer'>): Assets {
+export function createAssetChannel(core: Core, ask: Ask<'computer'>): Assets {
   const { shelf, platform } = core.deps;
   const { largeFiles } = platform;
   const loads = createSingleFlight<string>();
@@ -55,7 +55,7 @@ export function createAssets(core: Core, ask: Ask<'computer'>): Assets {
     if (!isSha256(id)) throw tellUser('资产引用非法', { code: 'invalid_asset' });
   };
   /** What carries a file on the road of the moment. */
-  const carrierFor = (job: ReturnType<Core['carrying']>, owner: string, otherwise: string) => {
+  const carrierFor = (job: ReturnType<Core['captureAssetScope']>, owner: string, otherwise: string) => {
     const carrier = carrierOf(core, ask, job, owner);
     if (carrier !== null) return carrier;
     const isRelayed = job.road === 'relay' || job.road === 'tunnel';
@@ -63,29 +63,29 @@ export function createAssets(core: Core, ask: Ask<'computer'>): Assets {
     throw tellUser(why, { code: 'not_available_on_relay' });
   };
 
-  const file = async (id: string, owner = 'session-image', load?: Carrier['load']): Promise<string> => {
+  const ensureLocal = async (id: string, owner = 'session-image', load?: Carrier['downloadSlice']): Promise<string> => {
     check(id);
     const here = await shelf.find(id, owner);
     if (here !== null) return here;
-    const job = core.carrying();
-    const carrier = load === undefined ? carrierFor(job, owner, '文件未缓存，连接WiFi或P2P后可用') : { load };
+    const job = core.captureAssetScope();
+    const carrier = load === undefined ? carrierFor(job, owner, '文件未缓存，连接WiFi或P2P后可用') : { downloadSlice: load };
     const uri = await loads.join(id, () => fetchFile(id, { shelf, largeFiles, carrier, job, owner }));
     // Whoever joined is a user of its own.
     return (await shelf.find(id, owner)) ?? uri;
   };
 
   return {
-    async probe(id) {
+    async probeLocal(id) {
       check(id);
       return shelf.probe(id);
     },
-    file,
+    ensureLocal,
     use: shelf.use,
     async address(id, mime, { owner = 'session-image', anew = false } = {}) {
       check(id);
       const here = await shelf.find(id, owner);
       if (here !== null) return largeFiles.address(here, mime);
-      const job = core.carrying();
+      const job = core.captureAssetScope();
       if (job.road === 'lan') {
         const home = core.read().runtimeConfig.lanBaseUrl;
         const known = addresses.get(id);
@@ -94,24 +94,24 @@ export function createAssets(core: Core, ask: Ask<'computer'>): Assets {
         addresses.set(id, { home, url });
         return url;
       }
-      return largeFiles.address(await file(id, owner), mime);
+      return largeFiles.address(await ensureLocal(id, owner), mime);
     },
-    async send(source, { signal, anew = false, onSent = () => undefined } = {}) {
+    async uploadPicked(source, { signal, forceNewStaging = false, onSent = () => undefined } = {}) {
       const owner = core.cacheOwner();
       if (owner === null) throw tellUser(deviceCopy().attachments.cannotUpload, { code: 'asset_scope_unavailable' });
-      const carrying = core.carrying();
+      const carrying = core.captureAssetScope();
       const budget = new RequestBudget(core.clock, Infinity, [carrying.signal, signal]);
       const job = { ...carrying, signal: budget.signal };
       try {
         const refusal = '文件上传只走 LAN/蜂窝直连(不经云端中转);切到 WiFi 或蜂窝直连后重试';
         const carrier = carrierFor(job, 'session-attach', refusal);
-        return await sendFile(source, { shelf, carrier, job, owner, anew, onSent }, ask);
+        return await sendFile(source, { shelf, carrier, job, owner, forceNewStaging, onSent }, ask);
       } finally {
         budget.dispose();
       }
     },
-    async put(bytes, owner, stays = true) {
-      if (bytes.length > MOST_PUT_BYTES) throw tellUser('filePut超过256KiB，请使用文件句柄', { code: 'too_large' });
+    async putLocal(bytes, owner, stays = true) {
+      if (bytes.length > FILE_PUT_MAX_BYTES) throw tellUser('filePut超过256KiB，请使用文件句柄', { code: 'too_large' });
       const assetId = await platform.digest.bytes(bytes);
       await loads.join(`put:${assetId}`, async () => {
         if ((await shelf.find(assetId, owner)) !== null) return stays ? shelf.retain(assetId) : undefined;

@@ -15,10 +15,10 @@ import { isStagingRef, MEDIUM_RELAY_STAGING_REF, S5_STAGING_REF, SMALL_IMAGE_MAX
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import { MediumRelayUploadInterrupted } from './allowance';
-import { chooseWay, type FileFacts, type Way } from './model/choose-way';
+import { admitChatAttachment, type FileFacts, type Way } from './model/admit-chat-attachment';
 import { relayLackText, relayLimitText } from './model/relay-facts';
 import { directRefusal, refusalText } from './model/way-words';
-import { sendOverRelay } from './send-over-relay';
+import { stageMediumRelayAttachment } from './stage-medium-relay-attachment';
 
 type ConfirmHeavy = Parameters<Ask<'pool'>['pool']['continueAttachment']>[0]['confirm'];
 
@@ -59,7 +59,7 @@ export function createAttachments(core: Core, ask: Ask<'reach' | 'assets' | 'poo
   const words = () => deviceCopy().attachments;
 
   /** What the user has sent shows in the conversation on every road, also where the computer could not show it. */
-  const keepSent = (bytes: Uint8Array) => ask.assets.put(bytes, 'session-image', false).catch(() => undefined);
+  const keepSent = (bytes: Uint8Array) => ask.assets.putLocal(bytes, 'session-image', false).catch(() => undefined);
 
   const checkOwner = (ownerKey: string) => {
     const owner = cacheOwner();
@@ -74,7 +74,7 @@ export function createAttachments(core: Core, ask: Ask<'reach' | 'assets' | 'poo
       throw tellUser(words().sourceChanged, { code: 'draft_attachment_missing_or_changed', cause });
     });
     checkOwner(ownerKey);
-    const choice = chooseWay({ size, isImage: kind !== 'file' }, { road: core.carrying().road, images: 0 });
+    const choice = admitChatAttachment({ size, isImage: kind !== 'file' }, { road: core.captureAssetScope().road, smallImageCount: 0 });
     const onSent = (bytes: number) => {
       onProgress(size === 0 ? 0 : bytes / size);
     };
@@ -83,8 +83,8 @@ export function createAttachments(core: Core, ask: Ask<'reach' | 'assets' | 'poo
     const throughPool = async (dropped: string | undefined) => {
       if (confirm === undefined) throw tellUser(words().quotaReleasePending);
       const reservationId = dropped ?? localRef.leaseId;
-      const asksFirst = dropped === undefined;
-      const stagingRef = await ask.pool.continueAttachment({ file, reservationId, asksFirst, confirm, signal, onSent });
+      const requireInitialConsent = dropped === undefined;
+      const stagingRef = await ask.pool.continueAttachment({ file, reservationId, requireInitialConsent, confirm, signal, onSent });
       checkOwner(ownerKey);
       return { ...attachment, localRef: copy, stagingId: `relay:${stagingRef}`, needsRestage: false };
     };
@@ -97,7 +97,7 @@ export function createAttachments(core: Core, ask: Ask<'reach' | 'assets' | 'poo
     if ('way' in choice && choice.way === 'relay') {
       const bytes = await deps.platform.largeFiles.read(copy.uri, 0, size);
       try {
-        const stagingId = await sendOverRelay(core, ask, { name, mime, sha256: copy.sha256, bytes }, signal, onSent);
+        const stagingId = await stageMediumRelayAttachment(core, ask, { name, mime, sha256: copy.sha256, bytes }, signal, onSent);
         checkOwner(ownerKey);
         return { ...attachment, localRef: copy, stagingId, needsRestage: false };
       } catch (error) {
@@ -111,20 +111,20 @@ export function createAttachments(core: Core, ask: Ask<'reach' | 'assets' | 'poo
       if (size > SMALL_IMAGE_MAX_BYTES) throw tellUser(words().channelUnavailable);
       return throughPool(undefined);
     }
-    const { stagingRef, assetId } = await ask.assets.send(file, { signal, anew: needsRestage, onSent });
+    const { stagingRef, assetId } = await ask.assets.uploadPicked(file, { signal, forceNewStaging: needsRestage, onSent });
     checkOwner(ownerKey);
     if (kind !== 'file' && size <= SMALL_IMAGE_MAX_BYTES) await keepSent(await deps.platform.largeFiles.read(copy.uri, 0, size));
     return { ...attachment, localRef: copy, stagingId: stagingRef, assetId, needsRestage: false };
   };
 
   /** Which way each of them goes now; fails with the reason when one cannot go. `images`: those that the prompt holds already. */
-  const admitFiles = (files: readonly FileFacts[], images = 0): readonly Way[] => {
-    const { road } = core.carrying();
+  const admitChatAttachments = (files: readonly FileFacts[], images = 0): readonly Way[] => {
+    const { road } = core.captureAssetScope();
     const facts = ask.allowance.getRelayQuotaFacts();
     const congested = facts?.congestion !== undefined;
     let before = images;
     return files.map((file) => {
-      const choice = chooseWay(file, { road, images: before, congested });
+      const choice = admitChatAttachment(file, { road, smallImageCount: before, congested });
       if ('refused' in choice)
         throw tellUser(
           choice.refused === 'congested' && facts !== null ? relayLimitText(facts, clock.wall()) : refusalText(choice.refused),
@@ -138,14 +138,14 @@ export function createAttachments(core: Core, ask: Ask<'reach' | 'assets' | 'poo
     /** The road that a file would take. After another app was in front the phone looks for it anew, which is waited for. */
     async roadForFiles(signal: AbortSignal): Promise<RoadForFiles> {
       await ask.reach.settled(signal);
-      return core.carrying().road;
+      return core.captureAssetScope().road;
     },
 
-    admitFiles,
+    admitChatAttachments,
 
     /** The same for all files of a prompt, which share what the relay still carries today. */
     admitPrompt(files: readonly FileFacts[]): void {
-      const ways = admitFiles(files);
+      const ways = admitChatAttachments(files);
       const needed = files.reduce((sum, { size }, at) => (ways[at] === 'relay' ? sum + size : sum), 0);
       if (needed === 0) return;
       const facts = ask.allowance.getRelayQuotaFacts();
@@ -158,12 +158,16 @@ export function createAttachments(core: Core, ask: Ask<'reach' | 'assets' | 'poo
     },
 
     /** Answers the attachment with what names it in a prompt. The draft is the caller's to change. */
-    async stageAttachment(attachment: ComposerAttachment, ownerKey: string, options: StageOptions = {}): Promise<ComposerAttachment> {
+    async stageUnsentDraftAttachment(
+      attachment: ComposerAttachment,
+      ownerKey: string,
+      options: StageOptions = {},
+    ): Promise<ComposerAttachment> {
       const { signal, onProgress = () => undefined, confirm, remember = () => Promise.resolve() } = options;
       const { localRef } = attachment;
       if (localRef !== undefined && localRef.ownerKey !== ownerKey) throw new DraftIntegrityError('draft_attachment_owner');
       if (localRef === undefined || isThere(attachment)) {
-        const refusal = isStagingRef(attachment.stagingId) ? directRefusal(core.carrying().road, read().networkType) : undefined;
+        const refusal = isStagingRef(attachment.stagingId) ? directRefusal(core.captureAssetScope().road, read().networkType) : undefined;
         if (refusal !== undefined) throw tellUser(refusal);
         return attachment;
       }
@@ -189,10 +193,16 @@ export function createAttachments(core: Core, ask: Ask<'reach' | 'assets' | 'poo
         const file = { uri, name, mime, size, sha256 };
         // Paid for as long as the pool has it. A new order would give it another name.
         if (isFromPool && !(await ask.pool.holds(sha256, signal))) throw tellUser(words().sourceChanged);
-        const again = { file, reservationId: localRef.leaseId, asksFirst: false, confirm: () => Promise.resolve(false), signal };
+        const again = {
+          file,
+          reservationId: localRef.leaseId,
+          requireInitialConsent: false,
+          confirm: () => Promise.resolve(false),
+          signal,
+        };
         const stagingRef = isFromPool
           ? `relay:${await ask.pool.continueAttachment(again)}`
-          : (await ask.assets.send(file, { signal, anew: true })).stagingRef;
+          : (await ask.assets.uploadPicked(file, { signal, forceNewStaging: true })).stagingRef;
         if (stagingRef !== stagingId) throw tellUser(words().sourceChanged);
       }
     },
@@ -200,7 +210,7 @@ export function createAttachments(core: Core, ask: Ask<'reach' | 'assets' | 'poo
     /** A small picture needs no direct road: it goes in the prompt, and where that has to pass through the cloud, ahead of it. */
     async sendSmallPicture({ id, batchId, bytes, ...facts }: SmallPicture, signal: AbortSignal): Promise<ComposerAttachment> {
       await keepSent(bytes);
-      const job = core.carrying();
+      const job = core.captureAssetScope();
       if (job.road !== 'tunnel') return inlineRelaySmallImage({ id, bytes, ...facts });
       const { accountAccessToken, runtimeConfig } = read();
       if (accountAccessToken === null) throw tellUser(words().smallImageAccountChanged);

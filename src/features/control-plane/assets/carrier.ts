@@ -3,7 +3,7 @@ import { codedError, tellUser } from '../../../../lib/coded-error';
 import { fieldsOf, isWhole, textOr } from '../../../../lib/json';
 import { lastingRead } from '../../../../lib/lasting-read';
 import { decodeBase64, encodeBase64 } from '../../../../shared/mobile-net-core/base64';
-import { accessNow } from '../connection/model/access-now';
+import { requestContext } from '../connection/model/request-context';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 
@@ -17,11 +17,11 @@ export interface Carrier {
   readonly downBytes: number;
   readonly upBytes: number;
   /** Writes the next part of the computer's file to `offset` of ours. `size` is that of the whole. */
-  load(id: string, offset: number, uri: string): Promise<{ readonly size: number; readonly written: number }>;
+  downloadSlice(id: string, offset: number, uri: string): Promise<{ readonly size: number; readonly written: number }>;
   prepare(uri: string, offset: number, length: number): Promise<ReadyPart>;
 }
 
-type Carrying = ReturnType<Core['carrying']>;
+type Carrying = ReturnType<Core['captureAssetScope']>;
 
 const truncated = () => tellUser('下载分片长度不符', { code: 'asset_truncated' });
 
@@ -36,7 +36,7 @@ function lanCarrier({ calls, deps, read }: Core, ask: Ask<'computer'>, job: Carr
   return {
     downBytes: 4_194_304,
     upBytes: 33_554_432,
-    async load(id, offset, uri) {
+    async downloadSlice(id, offset, uri) {
       const asset = await addressAtHome({ read }, ask, job, id, owner);
       if (asset.size === 0) return { size: 0, written: 0 };
       return job.take(await fileTransfers.fetch(asset.url, { uri, offset, length: this.downBytes }, job.signal));
@@ -46,7 +46,7 @@ function lanCarrier({ calls, deps, read }: Core, ask: Ask<'computer'>, job: Carr
       return {
         discard: slice.discard,
         async send(uploadId, onSent) {
-          const { config, token } = accessNow(read());
+          const { config, token } = requestContext(read());
           const headers = { 'Content-Type': 'application/octet-stream', Authorization: `Bearer ${token}` };
           const url = calls.computer.assetUploadChunkBinaryUrl(config, uploadId, offset);
           const { status } = job.take(await slice.send(url, { headers, signal: job.signal, onSent }));
@@ -60,7 +60,7 @@ function lanCarrier({ calls, deps, read }: Core, ask: Ask<'computer'>, job: Carr
 /** Under which the computer serves a file to everybody in the home network who knows the address. */
 export async function addressAtHome({ read }: Pick<Core, 'read'>, ask: Ask<'computer'>, job: Carrying, id: string, owner: string) {
   const reply = fieldsOf(job.take(await ask.computer.read((calls) => calls.mintAssetUrl(id, owner, job.signal))));
-  const home = accessNow(read()).config.lanBaseUrl ?? '';
+  const home = requestContext(read()).config.lanBaseUrl ?? '';
   const url = new URL(textOr(reply['url'], ''), home);
   if (home === '' || url.host !== new URL(home).host) throw codedError('asset_address_foreign');
   return { url: url.href, size: reply['size'] };
@@ -72,7 +72,7 @@ function channelCarrier({ deps }: Core, ask: Ask<'computer'>, job: Carrying, own
   return {
     downBytes: 262_144,
     upBytes: 32_768,
-    async load(id, offset, uri) {
+    async downloadSlice(id, offset, uri) {
       const ended = () => !job.isCurrent();
       const readOnce = () => ask.computer.read((calls) => calls.fetchAssetChunk(id, offset, this.downBytes, owner));
       const { chunkBase64, size, ...reply } = fieldsOf(job.take(await lastingRead(readOnce, ended)));

@@ -11,7 +11,7 @@ const FREE_MARGIN_BYTES = 16_777_216;
 interface Fetching {
   readonly shelf: Shelf;
   readonly largeFiles: LargeFiles;
-  readonly carrier: Pick<Carrier, 'load'>;
+  readonly carrier: Pick<Carrier, 'downloadSlice'>;
   readonly job: Job;
   readonly owner: string;
 }
@@ -23,7 +23,7 @@ export async function fetchFile(id: string, { shelf, largeFiles, carrier, job, o
     let { received, size } = job.take(await shelf.checkpoint(id));
     let hasRoom = false;
     while (received !== size) {
-      const piece = await carrier.load(id, received, part);
+      const piece = await carrier.downloadSlice(id, received, part);
       job.take(undefined);
       if (size >= 0 && piece.size !== size) {
         await shelf.drop(id);
@@ -33,13 +33,13 @@ export async function fetchFile(id: string, { shelf, largeFiles, carrier, job, o
       // Else nothing would ever end it.
       if (piece.written === 0 ? received < size : received + piece.written > size) throw codedError('asset_truncated');
       received += piece.written;
-      if (!hasRoom && (await largeFiles.freeBytes()) < size - received + FREE_MARGIN_BYTES)
+      if (!hasRoom && (await largeFiles.availableBytes()) < size - received + FREE_MARGIN_BYTES)
         throw tellUser('手机可用空间不足，使用流式打开或释放空间', { code: 'storage_quota' });
       hasRoom = true;
       if (size === 0) await largeFiles.write(part, 0, new Uint8Array());
       await shelf.reach(id, { received, size });
     }
-    return (await largeFiles.size(part)) === size && (await largeFiles.sha256(part)) === id;
+    return (await largeFiles.size(part)) === size && (await largeFiles.hashFile(part)) === id;
   };
 
   return shelf.hold(id, async () => {

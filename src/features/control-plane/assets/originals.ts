@@ -8,7 +8,7 @@ import { decodeBase64, encodeBase64 } from '../../../../shared/mobile-net-core/b
 import { deviceCopy } from '../core/copy/copy';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
-import { chooseWay } from './model/choose-way';
+import { admitChatAttachment } from './model/admit-chat-attachment';
 import { refusalText } from './model/way-words';
 
 export interface OriginalFile {
@@ -37,7 +37,7 @@ export function createOriginals(core: Core, ask: Ask<'computer' | 'assets' | 'po
   const lacking = () => tellUser(words().noOriginal, { code: 'no_original' });
 
   /** The computer leaves it in the paid pool, and the phone fetches it there. */
-  const throughPool = async (assetId: string, size: number, job: ReturnType<Core['carrying']>, options: OpenOptions) => {
+  const throughPool = async (assetId: string, size: number, job: ReturnType<Core['captureAssetScope']>, options: OpenOptions) => {
     const { signal, confirm, onFree } = options;
     const readQuote = async () => job.take(await ask.pool.quote(size, signal));
     const quote = await readQuote();
@@ -65,13 +65,14 @@ export function createOriginals(core: Core, ask: Ask<'computer' | 'assets' | 'po
     if (reply === null) return null;
     const reservationId = textOr(fieldsOf(reply)['reservationId'], '');
     if (reservationId === '') throw lacking();
-    const delivery = await ask.pushedFiles.delivered(reservationId, signal);
+    const delivery = await ask.pushedFiles.waitForRelayDelivery(reservationId, signal);
     // It may be here although the computer has not heard so.
-    if (delivery === 'received' || (await ask.assets.probe(assetId)) !== null) return ask.assets.file(assetId, 'history-attachment');
+    if (delivery === 'received' || (await ask.assets.probeLocal(assetId)) !== null)
+      return ask.assets.ensureLocal(assetId, 'history-attachment');
     // Nobody pays for what the relay still counts.
     if (delivery !== 'released' && !(await ask.allowance.release(reservationId))) throw tellUser(words().failure);
-    const { road } = core.carrying();
-    if (road === 'lan' || road === 'direct') return ask.assets.file(assetId, 'history-attachment');
+    const { road } = core.captureAssetScope();
+    if (road === 'lan' || road === 'direct') return ask.assets.ensureLocal(assetId, 'history-attachment');
     if (road !== 'relay') throw tellUser(words().offline);
     return null;
   };
@@ -88,9 +89,9 @@ export function createOriginals(core: Core, ask: Ask<'computer' | 'assets' | 'po
     async openOriginal({ assetId, mime, size: known }: OriginalFile, options: OpenOptions): Promise<string> {
       const { signal } = options;
       if (!isSha256(assetId)) throw lacking();
-      const job = core.carrying();
-      if ((await ask.assets.probe(assetId)) !== null || job.road === 'lan' || job.road === 'direct')
-        return ask.assets.file(assetId, 'history-attachment');
+      const job = core.captureAssetScope();
+      if ((await ask.assets.probeLocal(assetId)) !== null || job.road === 'lan' || job.road === 'direct')
+        return ask.assets.ensureLocal(assetId, 'history-attachment');
       if (job.road !== 'relay' && job.road !== 'tunnel') throw tellUser(words().offline);
 
       const question = async (action: string, offset?: number) =>
@@ -98,11 +99,11 @@ export function createOriginals(core: Core, ask: Ask<'computer' | 'assets' | 'po
       const facts = known === undefined ? await question('metadata') : { size: known, mime };
       const { size } = facts;
       if (!isWhole(size) || size === 0 || facts['mime'] !== mime) throw lacking();
-      const choice = chooseWay({ size, isImage: mime.startsWith('image/') }, { road: job.road, images: 0 });
+      const choice = admitChatAttachment({ size, isImage: mime.startsWith('image/') }, { road: job.road, smallImageCount: 0 });
       if ('refused' in choice) throw tellUser(refusalText(choice.refused));
       if (choice.way !== 'small') {
         const sent = choice.way === 'relay' && (await isCarried(size, signal)) ? await overRelay(assetId, signal) : null;
-        return sent ?? throughPool(assetId, size, core.carrying(), options);
+        return sent ?? throughPool(assetId, size, core.captureAssetScope(), options);
       }
 
       const bytes = new Uint8Array(size);

@@ -133,7 +133,11 @@ export function createPushedFiles(core: Core, ask: Ask<'allowance'>) {
     await shelf.publish(sha256, SHELF_OWNER);
   };
 
-  const receive = async (file: RelayAttachmentOffer, transport: DataChannelTransport, owner: string): Promise<Delivery> => {
+  const receivePushedRelayAttachment = async (
+    file: RelayAttachmentOffer,
+    transport: DataChannelTransport,
+    owner: string,
+  ): Promise<Delivery> => {
     const { reservationId } = file;
     const channel = over(transport, reservationId);
     const isWanted = () => deliveries.get(reservationId)?.isWanted === true;
@@ -156,7 +160,7 @@ export function createPushedFiles(core: Core, ask: Ask<'allowance'>) {
     return 'received';
   };
 
-  const settle = async (transport: DataChannelTransport, owner: string) => {
+  const recoverPendingRelayAttachments = async (transport: DataChannelTransport, owner: string) => {
     for (const { file, offered, owner: whose } of await journal()) {
       if (whose !== owner || isTaken(file)) continue;
       try {
@@ -185,7 +189,7 @@ export function createPushedFiles(core: Core, ask: Ask<'allowance'>) {
       if (file === null || isTaken(file) || cacheOwner() !== owner) return;
       const now = clock.wall();
       for (const [id, { until }] of deliveries) if (until <= now) deliveries.delete(id);
-      const outcome = inTurn.run(() => receive(file, transport, owner)).catch((): Delivery => 'unknown');
+      const outcome = inTurn.run(() => receivePushedRelayAttachment(file, transport, owner)).catch((): Delivery => 'unknown');
       const delivery: Awaited = { outcome, until: now + KNOWN_MS, hasFailed: false, isWanted: false };
       deliveries.set(file.reservationId, delivery);
       void outcome.then((end) => {
@@ -193,13 +197,13 @@ export function createPushedFiles(core: Core, ask: Ask<'allowance'>) {
         return ask.allowance.refreshRelayQuota();
       });
     };
-    inTurn.run(() => settle(transport, owner)).catch(() => undefined);
+    inTurn.run(() => recoverPendingRelayAttachments(transport, owner)).catch(() => undefined);
   };
   core.subscribe(greet);
 
   return {
     /** How the delivery of a file ends that its user waits for. */
-    async delivered(reservationId: string, signal: AbortSignal): Promise<Delivery> {
+    async waitForRelayDelivery(reservationId: string, signal: AbortSignal): Promise<Delivery> {
       const delivery = deliveries.get(reservationId);
       if (delivery === undefined) return 'unknown';
       delivery.isWanted = true;

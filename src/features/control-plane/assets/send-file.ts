@@ -23,17 +23,17 @@ export interface FileToSend {
 interface Sending {
   readonly shelf: Shelf;
   readonly carrier: Carrier;
-  readonly job: ReturnType<Core['carrying']>;
+  readonly job: ReturnType<Core['captureAssetScope']>;
   /** Of the computer, for which uploads are remembered. */
   readonly owner: string;
   /** Even if the computer has had the same file: it may have forgotten what it was for. */
-  readonly anew: boolean;
+  readonly forceNewStaging: boolean;
   readonly onSent: (bytes: number) => void;
 }
 
 export async function sendFile(
   file: FileToSend,
-  { shelf, carrier, job, owner, anew, onSent }: Sending,
+  { shelf, carrier, job, owner, forceNewStaging, onSent }: Sending,
   ask: Ask<'computer'>,
 ): Promise<Staged> {
   const { computer } = ask;
@@ -51,7 +51,7 @@ export async function sendFile(
       throw error;
     }
   };
-  if (known?.staged !== undefined && !anew && (await isStillThere(known.staged))) return known.staged;
+  if (known?.staged !== undefined && !forceNewStaging && (await isStillThere(known.staged))) return known.staged;
 
   /** How much the computer has; null when it does not know the upload. */
   const receivedOf = async (uploadId: string): Promise<number | null> => {

@@ -11,7 +11,7 @@ import { createSerialQueue } from '../../../../lib/serial-queue';
 import { loadStateFile, saveStateFile } from '../../../../lib/state-file';
 import type { Files } from '../../../platform/files/port';
 import type { LargeFiles } from '../../../platform/large-files/port';
-import { leaving, readShelf, usedBy, accountsOf, type ShelfRecord } from './model/shelf';
+import { lruSelectEvictions, readShelf, usedBy, manifestAccounting, type ShelfRecord } from './model/shelf';
 
 interface ShelfDeps {
   readonly files: Files;
@@ -118,7 +118,7 @@ export function createShelf({ files, largeFiles, clock, mostBytes = 524_288_000 
     /** Its size, without using it. */
     probe: (id: string): Promise<number | null> => inTurn.run(async () => (await recordOf(id)).record?.size ?? null),
 
-    use: () => inTurn.run(async () => accountsOf(await records())),
+    use: () => inTurn.run(async () => manifestAccounting(await records())),
 
     /** Keeps the file from leaving while it is loaded. */
     async hold<T>(id: string, work: () => Promise<T>): Promise<T> {
@@ -159,7 +159,7 @@ export function createShelf({ files, largeFiles, clock, mostBytes = 524_288_000 
         const size = (await largeFiles.size(uriOf(id))) ?? 0;
         const record = { owners: before?.owners ?? [], size, lastAt: 0, retained: retained || before?.retained === true };
         known.set(id, usedBy(record, owner, clock.wall()));
-        for (const gone of leaving(known, id, mostBytes, (one) => loading.has(one))) {
+        for (const gone of lruSelectEvictions(known, id, mostBytes, (one) => loading.has(one))) {
           await largeFiles.delete(uriOf(gone));
           known.delete(gone);
         }

@@ -16,17 +16,17 @@ import type { AgentCatalog } from '../core/state';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import { createCatalogKeeper, type ModelList } from './keep-catalog';
-import { isMadeHere, olderCatalog } from './model/older-catalog';
+import { isMadeHere, legacyCatalogDisplay } from './model/legacy-catalog-display';
 
 interface Catalog {
   /** A new table of contents may announce new lists. */
-  prime(bootstrap: MobileBootstrap): Promise<void>;
+  primeBootstrap(bootstrap: MobileBootstrap): Promise<void>;
   /** The computer says that its settings, models or providers have changed. */
   changed(key: string): Promise<void>;
   /** What has come with the last synchronisation is written. */
-  save(): Promise<void>;
+  flushPersistence(): Promise<void>;
   /** Providers, default model and the versions of everything, at most a minute old. */
-  contents(): Promise<MobileCatalogDisplay>;
+  ensureBootstrap(): Promise<MobileCatalogDisplay>;
   /** Shows the providers and defaults: those that were kept at once, and the computer's while it is in reach. */
   showCatalogContents(): Promise<void>;
   /** With `force` the computer is asked, whatever the versions say. */
@@ -39,7 +39,7 @@ interface Held {
   readonly reads: SingleFlight<string>;
   display?: MobileCatalogDisplay;
   /** By the wall clock; 0 when something has changed since. */
-  readAt: number;
+  bootstrapAt: number;
   models?: ModelList | undefined;
   /** The table of contents that lies on the phone. */
   kept?: MobileCatalogDisplay;
@@ -49,7 +49,7 @@ const FRESH_MS = 60_000;
 const OWNER_CHANGED = 'catalog_owner_changed';
 const SUBJECTS: readonly string[] = ['settings', 'models', 'providers'];
 
-export function createCatalog(core: Core, ask: Ask<'computer' | 'bootstrap'>): Catalog {
+export function createCatalogRepository(core: Core, ask: Ask<'computer' | 'bootstrap'>): Catalog {
   const { clock, domains, read, submit, cacheOwner, deps, log } = core;
   const keeper = createCatalogKeeper(deps.snapshots, (code) => log('probe', code, false));
   let held: Held | undefined;
@@ -57,7 +57,7 @@ export function createCatalog(core: Core, ask: Ask<'computer' | 'bootstrap'>): C
   const own = (): Held => {
     const owner = cacheOwner();
     if (owner === null) throw abortError(OWNER_CHANGED);
-    if (held?.owner !== owner) held = { owner, reads: createSingleFlight(), readAt: 0 };
+    if (held?.owner !== owner) held = { owner, reads: createSingleFlight(), bootstrapAt: 0 };
     return held;
   };
   const jobOf = (mine: Held) => startJob(() => held === mine && cacheOwner() === mine.owner, OWNER_CHANGED);
@@ -76,7 +76,8 @@ export function createCatalog(core: Core, ask: Ask<'computer' | 'bootstrap'>): C
     share(mine, 'kept', false, async () => {
       const saved = mine.display === undefined ? await keeper.loadDisplay(mine.owner) : undefined;
       // What has come from the computer meanwhile is newer.
-      if (saved !== undefined && mine.readAt === 0) Object.assign(mine, { display: saved.display, kept: saved.display, readAt: saved.at });
+      if (saved !== undefined && mine.bootstrapAt === 0)
+        Object.assign(mine, { display: saved.display, kept: saved.display, readAt: saved.at });
     });
   const restoreModels = (mine: Held) =>
     share(mine, 'kept models', false, async () => {
@@ -93,7 +94,7 @@ export function createCatalog(core: Core, ask: Ask<'computer' | 'bootstrap'>): C
   const adopt = (mine: Held, { contentHead: head, defaults, providers }: MobileCatalogDisplay) => {
     const contentHead = { models: head.models, providers: head.providers, defaults: head.defaults };
     if (!sameFact(mine.display?.contentHead, contentHead)) mine.display = { version: 1, contentHead, defaults, providers };
-    mine.readAt = clock.wall();
+    mine.bootstrapAt = clock.wall();
     if (read().catalogContents !== null) void showContents(mine);
   };
   const save = async (mine: Held) => {
@@ -112,7 +113,7 @@ export function createCatalog(core: Core, ask: Ask<'computer' | 'bootstrap'>): C
     const lists = ask.computer.read((calls) =>
       Promise.all([calls.getAgentSettings(), calls.listAgentModels(), calls.listAgentProviders()] as const),
     );
-    const { models, ...display } = olderCatalog(...take(await lists));
+    const { models, ...display } = legacyCatalogDisplay(...take(await lists));
     keepModels(mine, { version: display.contentHead.models, value: models });
     adopt(mine, display);
   };
@@ -121,8 +122,8 @@ export function createCatalog(core: Core, ask: Ask<'computer' | 'bootstrap'>): C
     share(mine, 'contents', force, async (): Promise<MobileCatalogDisplay> => {
       const { take } = jobOf(mine);
       take(await restore(mine));
-      if (force || mine.display === undefined || clock.wall() - mine.readAt >= FRESH_MS) {
-        const bootstrap = take(await ask.bootstrap.read({ force }));
+      if (force || mine.display === undefined || clock.wall() - mine.bootstrapAt >= FRESH_MS) {
+        const bootstrap = take(await ask.bootstrap.freshMobileBootstrap({ force }));
         if (bootstrap === null) take(await readOlder(mine));
         else adopt(mine, bootstrap);
         await save(mine);
@@ -172,7 +173,7 @@ export function createCatalog(core: Core, ask: Ask<'computer' | 'bootstrap'>): C
   };
 
   return {
-    async prime(bootstrap) {
+    async primeBootstrap(bootstrap) {
       const mine = own();
       adopt(mine, bootstrap);
       await follow(mine);
@@ -181,14 +182,14 @@ export function createCatalog(core: Core, ask: Ask<'computer' | 'bootstrap'>): C
       if (!SUBJECTS.includes(key)) return;
       const mine = own();
       await ask.bootstrap.settled();
-      mine.readAt = 0;
+      mine.bootstrapAt = 0;
       await contentsOf(mine, true);
       await follow(mine);
     },
-    async save() {
+    async flushPersistence() {
       if (held !== undefined && held.owner === cacheOwner()) await save(held);
     },
-    contents: async () => contentsOf(own(), false),
+    ensureBootstrap: async () => contentsOf(own(), false),
     async showCatalogContents() {
       const mine = own();
       const { take } = jobOf(mine);

@@ -13,11 +13,17 @@ import type { ModelSelection } from '../../../../shared/agent-contract/mobile-sy
 import { failureText } from '../core/failure-text';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
-import { type HomeDefault, homeOwner, homeThinkingLevels, homeWorkspace, NO_HOME_DEFAULT } from './model/home-default';
+import {
+  type WorkspaceHomeDefaultsState,
+  homeDefaultsOwnerKey,
+  homeThinkingCapabilities,
+  homeWorkspace,
+  NO_HOME_DEFAULT,
+} from './model/home-default';
 import { type WorkspaceHomeDefault, WorkspaceHomeDefaultsError } from './model/workspace-home-default';
 import { catalogTexts as texts } from './texts';
 
-type Choice = Pick<HomeDefault, 'model' | 'thinkingLevel'>;
+type Choice = Pick<WorkspaceHomeDefaultsState, 'model' | 'thinkingLevel'>;
 
 interface HomeModel {
   /** Ends when `homeDefault` shows the computer's value, or why not. Never fails. */
@@ -33,7 +39,7 @@ const TOLD_MS = 8000;
 const REPLACED = 'home_default_replaced';
 const reasonOf = (error: unknown) => failureText(error, texts.notRead);
 
-export function createHomeModel(core: Core, ask: Ask<'link' | 'computer' | 'catalog'>): HomeModel {
+export function createWorkspaceHomeDefaults(core: Core, ask: Ask<'link' | 'computer' | 'catalog'>): HomeModel {
   const { read, submit, subscribe, domains, clock } = core;
   let state = NO_HOME_DEFAULT;
   /** Everything under way for the workspace, as long as nothing has overtaken it. */
@@ -46,7 +52,7 @@ export function createHomeModel(core: Core, ask: Ask<'link' | 'computer' | 'cata
   /** Why a choice of the user's does not hold. */
   let told = { text: '', at: -Infinity };
 
-  const show = (next: Partial<HomeDefault>) => {
+  const show = (next: Partial<WorkspaceHomeDefaultsState>) => {
     const homeDefault = { ...state, ...next };
     // Mostly the computer has nothing new to say.
     if (sameFact(homeDefault, state)) return;
@@ -58,7 +64,7 @@ export function createHomeModel(core: Core, ask: Ask<'link' | 'computer' | 'cata
       ),
     ]);
   };
-  const tell = (text: string, next: Partial<HomeDefault> = {}) => {
+  const tell = (text: string, next: Partial<WorkspaceHomeDefaultsState> = {}) => {
     told = { text, at: clock.monotonic() };
     show({ ...next, error: text });
   };
@@ -88,7 +94,7 @@ export function createHomeModel(core: Core, ask: Ask<'link' | 'computer' | 'cata
   };
 
   const levelsOf = async (model: ModelSelection, { take }: Job): Promise<readonly string[]> => {
-    const { defaults } = take(await ask.catalog.contents());
+    const { defaults } = take(await ask.catalog.ensureBootstrap());
     if (defaults.status === 'ready' && isSameModel(defaults.selection, model)) return defaults.capabilities.reasoningLevels;
     const { models } = take(await ask.catalog.loadAgentCatalog());
     const found = models.find((one) => isSameModel(one, model));
@@ -102,7 +108,7 @@ export function createHomeModel(core: Core, ask: Ask<'link' | 'computer' | 'cata
   });
   /** For a workspace of which the computer keeps nothing. Its model may have been chosen without looking at the level beside it. */
   const computersOwn = async ({ take }: Job): Promise<WorkspaceHomeDefault> => {
-    const { defaults } = take(await ask.catalog.contents());
+    const { defaults } = take(await ask.catalog.ensureBootstrap());
     if (defaults.status !== 'ready') throw new WorkspaceHomeDefaultsError(texts.noDefault);
     const { selection: model, thinkingLevel, capabilities } = defaults;
     return { model, thinkingLevel: thinkingForHomeModelPick(thinkingLevel, capabilities.reasoningLevels), revision: 0 };
@@ -184,7 +190,7 @@ export function createHomeModel(core: Core, ask: Ask<'link' | 'computer' | 'cata
       now.accountUser === before.accountUser &&
       now.runtimeConfig === before.runtimeConfig &&
       now.currentWorkspacePath === before.currentWorkspacePath;
-    const ownerKey = isSamePlace ? state.ownerKey : homeOwner(now);
+    const ownerKey = isSamePlace ? state.ownerKey : homeDefaultsOwnerKey(now);
     if (ownerKey !== state.ownerKey) {
       dropWork();
       isRevisionUnsure = false;
@@ -207,7 +213,7 @@ export function createHomeModel(core: Core, ask: Ask<'link' | 'computer' | 'cata
         });
     },
     async chooseHomeThinking(level) {
-      const levels = homeThinkingLevels(state.model, read().agentCatalog);
+      const levels = homeThinkingCapabilities(state.model, read().agentCatalog);
       if (levels === null) tell(texts.modelUnknown);
       else if (level !== 'off' && !levels.includes(level)) tell(texts.levelUnknown);
       else await choose({ thinkingLevel: level });

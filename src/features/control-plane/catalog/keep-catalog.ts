@@ -16,7 +16,7 @@ export interface ModelList {
 }
 
 const { catalogBootstrap, catalogModels } = CHECKPOINT_SELECTIONS;
-const placeOf = (owner: string) => JSON.stringify([owner, 'catalog-v1']);
+const catalogDiskOwner = (owner: string) => JSON.stringify([owner, 'catalog-v1']);
 
 /** What cannot be read counts as not kept. */
 export function createCatalogKeeper(snapshots: SnapshotCheckpointStore, warn: (code: string) => void) {
@@ -26,7 +26,7 @@ export function createCatalogKeeper(snapshots: SnapshotCheckpointStore, warn: (c
     decode: (data: unknown, savedAt: number) => Value,
   ): Promise<Value | undefined> => {
     try {
-      const fact = await snapshots.load(placeOf(owner), domain, key);
+      const fact = await snapshots.load(catalogDiskOwner(owner), domain, key);
       return fact === null ? undefined : decode(fact.data, fact.savedAt);
     } catch {
       warn('catalog_cache_unavailable');
@@ -35,7 +35,7 @@ export function createCatalogKeeper(snapshots: SnapshotCheckpointStore, warn: (c
   };
   const write = async (owner: string, { domain, key }: SnapshotSelection, data: unknown) => {
     try {
-      await snapshots.save(placeOf(owner), domain, key, data);
+      await snapshots.save(catalogDiskOwner(owner), domain, key, data);
     } catch {
       warn('catalog_persist_failed');
     }

@@ -16,9 +16,14 @@ it('smooths what is measured of each model, over all runs of the app', async () 
     new: { providerId: 'hill', modelId: 'pebble' },
   };
   const speeds = createSpeeds({ read: () => ({ sessionModelById }), deps: { storage } } as unknown as Core);
-  await Promise.all([speeds.measured('old', 2000), speeds.measured('new', 600), speeds.measured('new', 0), speeds.measured('gone', 9)]);
+  await Promise.all([
+    speeds.recordSample('old', 2000),
+    speeds.recordSample('new', 600),
+    speeds.recordSample('new', 0),
+    speeds.recordSample('gone', 9),
+  ]);
   expect(saved).toEqual({ 'hill/stone': { tpm: 1440, samples: 2 }, 'hill/pebble': { tpm: 600, samples: 1 } });
-  expect(await speeds.readModelSpeeds()).toEqual(saved);
+  expect(await speeds.getAllSpeeds()).toEqual(saved);
 
   for (const speed of [900, 300, 0]) speeds.recordSubagentSpeed('s', 'a', speed);
   speeds.recordSubagentSpeed('s', 'b', 200);

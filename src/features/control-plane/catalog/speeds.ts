@@ -8,8 +8,8 @@ import type { ModelSpeeds } from '../storage/speed-records';
 
 interface Speeds {
   /** A message of the session is finished. */
-  measured(sessionId: string, tokensPerMinute: number): Promise<void>;
-  readModelSpeeds(): Promise<ModelSpeeds>;
+  recordSample(sessionId: string, tokensPerMinute: number): Promise<void>;
+  getAllSpeeds(): Promise<ModelSpeeds>;
   recordSubagentSpeed(sessionId: string, subagentId: string, tokensPerMinute: number): void;
   /** What they write together; 0 when nothing is known of them. */
   getSubagentSpeedTotal(sessionId: string, subagentIds: readonly string[]): number;
@@ -26,7 +26,7 @@ export function createSpeeds({ read, deps: { storage } }: Pick<Core, 'read' | 'd
   const subagentKey = (sessionId: string, subagentId: string) => `${sessionId}/${subagentId}`;
   const load = async (): Promise<ModelSpeeds> => (speeds ??= await storage.loadModelSpeeds().catch((): ModelSpeeds => ({})));
   return {
-    async measured(sessionId, tokensPerMinute) {
+    async recordSample(sessionId, tokensPerMinute) {
       const model = entryOf(read().sessionModelById, sessionId);
       if (model === undefined || tokensPerMinute <= 0) return;
       await turns.run(async () => {
@@ -37,7 +37,7 @@ export function createSpeeds({ read, deps: { storage } }: Pick<Core, 'read' | 'd
         await storage.saveModelSpeeds(speeds);
       });
     },
-    readModelSpeeds: () => turns.run(load),
+    getAllSpeeds: () => turns.run(load),
     recordSubagentSpeed(sessionId, subagentId, tokensPerMinute) {
       if (sessionId !== '' && subagentId !== '' && tokensPerMinute > 0) subagents.set(subagentKey(sessionId, subagentId), tokensPerMinute);
     },

@@ -10,7 +10,7 @@ it('follows the computer, and shows what it last said where that cannot be asked
   await choose('recent');
   await clock.advance(1000);
   const before = reads();
-  for (let time = 0; time < 3; time++) await phone.finish(state().followToolGroupStyle());
+  for (let time = 0; time < 3; time++) await phone.finish(state().refreshGroupStyle());
   expect([state().toolGroupStyle, reads() - before]).toEqual(['recent', 1]);
   await choose('grouped');
   await clock.advance(1000);
@@ -23,7 +23,7 @@ it('follows the computer, and shows what it last said where that cannot be asked
   computer.engine.restart();
   phone.appState.set('active');
   await clock.advance(3000);
-  await phone.finish(state().followToolGroupStyle());
+  await phone.finish(state().refreshGroupStyle());
   expect(state().toolGroupStyle).toBe('icons');
   await choose('grouped');
   await clock.advance(1000);
@@ -42,7 +42,7 @@ it('hears of a change while it asks for the first time', async () => {
   const { clock, phone, world, computer } = await connectedPhone();
   const { state } = phone;
   world.faults.add({ method: 'GET', path: '/agent/settings', replyMs: 400, times: 1 });
-  void state().followToolGroupStyle();
+  void state().refreshGroupStyle();
   await clock.advance(100);
   await computer.otherDevice.chooseToolStyle('icons');
   await clock.advance(1000);

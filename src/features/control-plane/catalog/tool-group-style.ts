@@ -8,7 +8,7 @@ import { groupStyle } from './model/tool-group-style';
 
 interface ToolGroupStyleService {
   /** Asks the computer, unless it has told recently. */
-  followToolGroupStyle(): Promise<void>;
+  refreshGroupStyle(): Promise<void>;
   /** The computer says that one of its settings has changed. */
   changed(key: string): Promise<void>;
 }
@@ -58,7 +58,7 @@ export function createToolGroupStyle(core: Core, ask: Ask<'computer'>): ToolGrou
     if (owner !== null) void restore();
   });
   return {
-    async followToolGroupStyle() {
+    async refreshGroupStyle() {
       const mine = owner;
       if (mine !== null && clock.monotonic() >= freshUntil) await reads.join(mine, () => askComputer(mine));
     },

@@ -51,7 +51,7 @@ const unreachable = (cause: unknown) => tellUser('无法连接账号服务，请
 const invalidResponse = () => new FriendCommandError('invalid_response', 502);
 
 const LARGEST_FRIENDS_REPLY = 262_144;
-const isAboutPeople = (path: string) => /^\/api\/v1\/user\/(friends|search)/.test(path);
+const isBoundedFriendPath = (path: string) => /^\/api\/v1\/user\/(friends|search)/.test(path);
 
 /** What others have written reaches the phone whole, or not at all. */
 function decodeStrictly(body: Uint8Array): string {
@@ -66,7 +66,7 @@ export function createAccountRequests({ clock, cloud, refresh, currentReadEpoch,
   return async (accountBaseUrl, path, options = {}) => {
     const { method = 'GET', body, token, headers, signal, budget: parent, refuseRedirects, judge } = options;
     const { timeoutMs = DEFAULT_REQUEST_TIMEOUT_MS } = options;
-    const isHeldToJson = judge === undefined && isAboutPeople(path);
+    const isHeldToJson = judge === undefined && isBoundedFriendPath(path);
     const { largestReply = isHeldToJson ? LARGEST_FRIENDS_REPLY : Infinity } = options;
     const onArriving = (count: number) => {
       if (count > largestReply) throw new FriendCommandError('response_too_large', 502);

@@ -6,7 +6,7 @@ import { codedError, isAbort, tellUser } from '../../../../lib/coded-error';
 import { startJob } from '../../../../lib/job';
 import { bindRequestBudget, DEFAULT_REQUEST_TIMEOUT_MS, type RequestBudget } from '../../../../lib/request-budget';
 import { pcEntryMeter } from '../account/model/pc-entry-meter';
-import { accessNow } from '../connection/model/access-now';
+import { requestContext } from '../connection/model/request-context';
 import { RecoveryReason } from '../core/recovery-reason';
 import { persistedRuntimeConfig, withWorkspacePath, type RuntimeConfig } from '../core/runtime-config';
 import type { Core } from '../runtime/core';
@@ -47,7 +47,7 @@ export interface Computer {
 export function createComputer({ read, subscribe, calls, clock, signal }: Core, ask: Ask<'link' | 'lan' | 'reach', 'recovery'>): Computer {
   /** The client as the connection stands now. */
   const callsWithin = (budget: RequestBudget, workspace = ''): ComputerCalls => {
-    const { config, token } = accessNow(read());
+    const { config, token } = requestContext(read());
     const own = bindRequestBudget(config, budget);
     return callsOf(calls.computer, workspace === '' ? own : withWorkspacePath(own, workspace), token);
   };
@@ -101,7 +101,7 @@ export function createComputer({ read, subscribe, calls, clock, signal }: Core, 
         const failure = job.caught(error);
         // A write does not go out again, but the user's next try takes the other road.
         const isLost = job.take(await isRoadLost(failure, wasLan));
-        if (!isRepeatable || !isLost || accessNow(read()).token === '') throw failure;
+        if (!isRepeatable || !isLost || requestContext(read()).token === '') throw failure;
         return await attempt();
       }
     } finally {

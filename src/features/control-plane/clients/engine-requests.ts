@@ -51,7 +51,7 @@ export function createEngineRequests(deps: EngineRequestsDeps): EngineRequests {
   const overDataChannel = createDataChannelAttempt(transports, clock);
   const overHttp = createHttpAttempt(deps);
 
-  async function route(call: EngineCall): Promise<unknown> {
+  async function requestInner(call: EngineCall): Promise<unknown> {
     call.budget.remaining();
     if (call.options.directOnly === true) await passDirectOnlyGate(call, transports);
     const headers = headersOf(call.options);
@@ -83,7 +83,7 @@ export function createEngineRequests(deps: EngineRequestsDeps): EngineRequests {
       ...(attempt.isRepeat ? {} : { repeat }),
     };
     try {
-      const reply = await budget.run(() => route(call));
+      const reply = await budget.run(() => requestInner(call));
       if (isRead && currentReadEpoch().id !== epoch.id) throw abortError('stale_read_cancelled');
       record.succeeded(reply);
       return reply;

@@ -22,7 +22,7 @@ const MOST_LOOKS = 3;
 
 const always = () => true;
 
-export function createCloudChats(core: Core) {
+export function createCloudPromptActions(core: Core) {
   const { read, authentication, signal: life } = core;
   const { cloudChat: client, storage, platform } = core.deps;
   const changes = createKeyedQueue<string>();
@@ -218,4 +218,4 @@ export function createCloudChats(core: Core) {
     },
   };
 }
-export type CloudChats = ReturnType<typeof createCloudChats>;
+export type CloudChats = ReturnType<typeof createCloudPromptActions>;

@@ -3,7 +3,7 @@ import { messageOf } from '../../../../lib/coded-error';
 import { DEFAULT_REQUEST_TIMEOUT_MS } from '../../../../lib/request-budget';
 import { requireCommitted } from '../../../../lib/transition';
 import { RecoveryReason } from '../core/recovery-reason';
-import type { NextLine } from '../realtime/stream';
+import type { PreparedStandbyStream } from '../realtime/stream';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import type { Attempt } from './attempt';
@@ -26,17 +26,17 @@ export function createAdoptRoad(
 
   /** The channel has ended by itself: the line opens through the cloud in the same breath, and a better road is looked for. */
   const channelLost = async ({ transport }: ChannelRoad) => {
-    const { status } = await changes.channelLost(() => inUse.transport() === transport);
+    const { status } = await changes.rtcLost(() => inUse.transport() === transport);
     if (status !== 'committed' || !canRecover()) return;
     ask.later.catchUp.start();
     ask.later.recovery.request(RecoveryReason.DataChannelLost);
   };
 
   /** The events go on without a break: their next line is there before the present one ends. */
-  const prepareLine = async ({ transport, bootstrap }: ChannelRoad, signal: AbortSignal): Promise<NextLine | null> => {
+  const prepareLine = async ({ transport, bootstrap }: ChannelRoad, signal: AbortSignal): Promise<PreparedStandbyStream | null> => {
     const budget = ask.link.budget(DEFAULT_REQUEST_TIMEOUT_MS, [signal]);
     try {
-      return await ask.stream.prepare(transport, bootstrap, budget);
+      return await ask.stream.prepareRtc(transport, bootstrap, budget);
     } catch (error) {
       log('dc', `实时流未能提前接续：${messageOf(error)}`, false);
       return null;
@@ -62,7 +62,7 @@ export function createAdoptRoad(
     };
     const isNew = inUse.transport() !== transport;
     // What the computer has agreed to is done, even when the attempt's time is over by then.
-    const result = await changes.channel(road, line !== null, take, isAnnounced ? () => !signal.aborted : isCurrent);
+    const result = await changes.adoptRtc(road, line !== null, take, isAnnounced ? () => !signal.aborted : isCurrent);
     if (result.status !== 'committed') {
       line?.close();
       if (isNew) transport.close();
@@ -75,12 +75,12 @@ export function createAdoptRoad(
   /** Answers whether it is in use now. */
   return async (road: Road, attempt: Attempt): Promise<boolean> => {
     const { config, signal, isCurrent } = attempt;
-    if (road.kind === 'tunnel') requireCommitted(await changes.tunnel(config.deviceId, road, isCurrent), SUPERSEDED);
+    if (road.kind === 'tunnel') requireCommitted(await changes.adoptTunnel(config.deviceId, road, isCurrent), SUPERSEDED);
     else if (road.kind === 'channel') {
       if (!(await adoptChannel(road, attempt))) return false;
     } else {
       if (!(await leaveRelay(road, signal))) return false;
-      requireCommitted(await changes.lan(road, isCurrent), SUPERSEDED);
+      requireCommitted(await changes.adoptLan(road, isCurrent), SUPERSEDED);
     }
     // The next start looks for the computer where it was found.
     if (road.kind !== 'tunnel') deps.storage.saveRuntimeConfig(read().runtimeConfig).catch(() => undefined);

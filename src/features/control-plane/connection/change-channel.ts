@@ -44,7 +44,7 @@ export function createChannelChanges(core: Core, ask: Ask<'phone' | 'link'>, inU
       const phoneId = await ask.phone.ensureDeviceSessionId();
       const budget = ask.link.budget(HAND_OVER_LIMIT_MS, [signal]);
       try {
-        return await undisturbed(() => calls.handOver({ lanBaseUrl, lanTicket, phoneId, generation, from }, budget));
+        return await undisturbed(() => calls.commitHandover({ lanBaseUrl, lanTicket, phoneId, generation, from }, budget));
       } finally {
         budget.dispose();
       }

@@ -30,11 +30,11 @@ export function createRoadChanges({ domains, submit }: Core) {
     /** Another road is being looked for. Whatever stood in the way of a connection is tried once more. */
     begin: (config: PersistedRuntimeConfig, quiet: boolean, guard: Guard) =>
       submit([...place(config, guard), connection.beginRoute({ quiet }, guard)]),
-    tunnel: (deviceId: string, road: TunnelRoad, guard: Guard) =>
+    adoptTunnel: (deviceId: string, road: TunnelRoad, guard: Guard) =>
       submit([...place({ ...road, deviceId }, guard), connection.publishTunnel(guard)], { givesUp: 'road' }),
-    lan: (road: LanRoad, guard: Guard) => submit([connection.publishLan(road, guard)], { givesUp: 'road' }),
+    adoptLan: (road: LanRoad, guard: Guard) => submit([connection.publishLan(road, guard)], { givesUp: 'road' }),
     /** `take` puts the channel, and its line if there is one already, in the place of those before. */
-    channel(road: ChannelRoad, keepsLine: boolean, take: () => void, guard: Guard) {
+    adoptRtc(road: ChannelRoad, keepsLine: boolean, take: () => void, guard: Guard) {
       const { isRelayed, isDirect } = road.transport;
       const rtcRoute = isRelayed ? 'relay' : isDirect ? 'direct' : 'unknown';
       return submit([connection.publishRtc({ ...road, rtcRoute, keepsLine }, guard)], {
@@ -42,9 +42,9 @@ export function createRoadChanges({ domains, submit }: Core) {
         within: take,
       });
     },
-    channelLost: (guard: Guard) => submit([connection.sourceLost(guard)], { givesUp: 'channelLost' }),
+    rtcLost: (guard: Guard) => submit([connection.sourceLost(guard)], { givesUp: 'channelLost' }),
     exposeToken: (guard: Guard) => submit([connection.exposeToken(guard)]),
-    discovered: (pcBaseUrl: string, guard: Guard) => submit([device.discoveredEndpoint(pcBaseUrl, guard)]),
+    discoveredPcBaseUrl: (pcBaseUrl: string, guard: Guard) => submit([device.discoveredEndpoint(pcBaseUrl, guard)]),
 
     failed({ text, gaveUp, usable, lostRoad = false, refused = false }: Failure, guard: Guard) {
       const fence = gaveUp ? 'manual_recovery' : refused ? 'auth' : null;
@@ -54,7 +54,7 @@ export function createRoadChanges({ domains, submit }: Core) {
         givesUp: lostRoad ? 'road' : undefined,
       });
     },
-    healthy: (guard: Guard) => submit([ui.takeBack('recovery', guard)]),
+    clearRecoveredError: (guard: Guard) => submit([ui.takeBack('recovery', guard)]),
   };
 }
 export type RoadChanges = ReturnType<typeof createRoadChanges>;

@@ -39,7 +39,7 @@ export function createChannelInUse({ calls, resources }: Pick<Core, 'calls' | 'r
   return {
     transport: () => current?.transport ?? null,
     adopt(next, lost) {
-      resources.capture('channel', undefined, () => change(next, lost));
+      resources.captureResource('channel', undefined, () => change(next, lost));
     },
     prove: (transport, budget) => proofs.join(transport, () => ask.bootstrap.prove({ kind: 'channel', transport }, budget), budget.signal),
     silent: new WeakSet(),

@@ -59,9 +59,9 @@ export function createChannelRoad(core: Core, ask: Ask<'phone' | 'link', 'transp
       limit.remaining();
       ask.later.transport.bump('rtcTry');
       const access = await accessOf(search);
-      const ticket = await deps.lanTickets.obtain(access, limit.signal, limit);
+      const ticket = await deps.lanTickets.fetchLanTicket(access, limit.signal, limit);
       if (ticket === null) return null;
-      const transport = await calls.openChannel(access, {
+      const transport = await calls.establishWebRtcTransport(access, {
         ticket: ticket.ticket,
         signal: limit.signal,
         pace: read().powerSaveLevel === 'saver' ? SAVING_PACE : PACE,

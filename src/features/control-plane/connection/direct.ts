@@ -35,7 +35,7 @@ interface Preparation {
 const MAX_PREPARATIONS = 16;
 
 const carriesApps = (state: RuntimeData) => resolveTransportCapabilities(state).appRpcCapable;
-const isReady = (state: RuntimeData) => isHealthy(state) && carriesApps(state);
+const directReady = (state: RuntimeData) => isHealthy(state) && carriesApps(state);
 
 export function createDirect(core: Core, ask: Ask<'link' | 'roads' | 'recovery'>): Direct {
   const { calls, canRecover, clock, domains, onStart, read, resources, submit } = core;
@@ -48,7 +48,7 @@ export function createDirect(core: Core, ask: Ask<'link' | 'roads' | 'recovery'>
 
   const scopeOfNow = () => directScopeKey(identityOf(read()), read());
   const isWanted = ({ stop, scope }: Preparation) => !stop.signal.aborted && scope === scopeOfNow() && canRecover();
-  const tell = (preparation: Preparation, status: ConnectionData['directPreparationStatus']) =>
+  const publishDirectEpisode = (preparation: Preparation, status: ConnectionData['directPreparationStatus']) =>
     submit([
       domains.connection.preparation(
         status,
@@ -81,7 +81,8 @@ export function createDirect(core: Core, ask: Ask<'link' | 'roads' | 'recovery'>
         await recovery.request(RecoveryReason.AppDirectPreparation, { budget });
         await roads.allTried();
         // Taken, but not yet in step.
-        if (read().transportMode !== 'tunnel') await untilState(core, (state) => isReady(state) || scope !== scopeOfNow(), budget.signal);
+        if (read().transportMode !== 'tunnel')
+          await untilState(core, (state) => directReady(state) || scope !== scopeOfNow(), budget.signal);
       });
     } finally {
       budget.dispose();
@@ -92,22 +93,22 @@ export function createDirect(core: Core, ask: Ask<'link' | 'roads' | 'recovery'>
     const { scope, stop } = preparation;
     if (!isWanted(preparation) || preparation.attempts >= MAX_ATTEMPTS) return false;
     preparation.attempts++;
-    await tell(preparation, preparation.attempts === 1 ? 'preparing' : 'retrying');
+    await publishDirectEpisode(preparation, preparation.attempts === 1 ? 'preparing' : 'retrying');
     await tries.join(scope, (left) => look(scope, since, left), stop.signal).catch(() => undefined);
     if (!isWanted(preparation)) return false;
-    if (isReady(read())) {
-      await tell(preparation, 'ready');
+    if (directReady(read())) {
+      await publishDirectEpisode(preparation, 'ready');
       return true;
     }
     const isLast = preparation.attempts >= MAX_ATTEMPTS;
-    await tell(preparation, isLast ? 'exhausted' : 'retrying');
+    await publishDirectEpisode(preparation, isLast ? 'exhausted' : 'retrying');
     if (!isLast && isWanted(preparation)) {
       const from = clock.monotonic();
-      link.schedule(() => void run(preparation, from), retryPause(preparation.attempts));
+      link.scheduleOwned(() => void runDirectEpisode(preparation, from), retryPause(preparation.attempts));
     }
     return false;
   };
-  const run = (preparation: Preparation, since = clock.monotonic()) =>
+  const runDirectEpisode = (preparation: Preparation, since = clock.monotonic()) =>
     (preparation.running ??= attempt(preparation, since).finally(() => {
       preparation.running = undefined;
     }));
@@ -117,7 +118,7 @@ export function createDirect(core: Core, ask: Ask<'link' | 'roads' | 'recovery'>
     const key = JSON.stringify([scope, intentId]);
     const known = preparations.get(key);
     if (known !== undefined) return known;
-    recovery.beginEpisode();
+    recovery.resetEpisode();
     const preparation = { scope, intentId, stop: new AbortController(), attempts: 0, callers: 0 };
     preparations.set(key, preparation);
     for (const [oldest, { stop }] of preparations) {
@@ -133,7 +134,7 @@ export function createDirect(core: Core, ask: Ask<'link' | 'roads' | 'recovery'>
       budget
         .run(async () => {
           if (intentId === '' || signal?.aborted === true || !canRecover()) return false;
-          if (isReady(read())) return true;
+          if (directReady(read())) return true;
           if (read().remotePreference === 'tunnel') return false;
           const preparation = preparationOf(intentId);
           newest = preparation;
@@ -142,7 +143,7 @@ export function createDirect(core: Core, ask: Ask<'link' | 'roads' | 'recovery'>
             preparation.callers--;
             if (preparation.callers === 0) preparation.stop.abort();
           });
-          return run(preparation);
+          return runDirectEpisode(preparation);
         })
         .catch(() => false),
   };

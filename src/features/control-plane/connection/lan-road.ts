@@ -27,12 +27,12 @@ export function createLanRoad(core: Pick<Core, 'calls' | 'read' | 'deps'>, ask: 
       ask.later.transport.bump('lanTry');
       const access = take(await accessOf(search));
       const probe = async () => {
-        const answers = await calls.probeLan(lanBaseUrl, signal, budget);
+        const answers = await calls.probeLanEngine(lanBaseUrl, signal, budget);
         if (answers) telemetry.markLinkSeg('lan_probe');
         return answers;
       };
       // A ticket is worth having even when the computer is not here: it opens a direct line, too.
-      const [isHere, ticket] = await Promise.all([probe(), deps.lanTickets.obtain(access, signal, budget)]);
+      const [isHere, ticket] = await Promise.all([probe(), deps.lanTickets.fetchLanTicket(access, signal, budget)]);
       if (ticket !== null) telemetry.markLinkSeg('ticket');
       // Whoever answers in another network gets no ticket.
       if (!isHere || core.read().networkRevision !== networkRevision) return fail('pc_unavailable');

@@ -19,7 +19,7 @@ export function createLan(core: Core, ask: Ask<'link', 'catchUp' | 'transport'>)
   const renewals = createSingleFlight<string>({ abortWhenLeft: true });
 
   // The end of a generation changes nothing for the computer: the next one uses the ticket again.
-  resources.provide('ticket', ({ cause }) => (cause === 'end' ? undefined : tickets.detach()));
+  resources.provide('ticket', ({ cause }) => (cause === 'end' ? undefined : tickets.detachLanTicket()));
 
   const lan: Lan = {
     async dropToTunnel(why) {

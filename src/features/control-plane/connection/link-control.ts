@@ -13,9 +13,9 @@ import {
   openLinkSession,
   receiveLinkFrame,
   type LinkEnd,
-  type LinkSession,
+  type LinkControlSession,
   type LinkSignal,
-} from '../../../../shared/link-control/link-session';
+} from '../../../../shared/link-control/link-control-session';
 import type { LinkSocket } from '../../../platform/link-socket/port';
 import { identityOf } from '../core/snapshot-owner';
 import type { RuntimeData } from '../core/state';
@@ -23,11 +23,11 @@ import type { SendSignal } from '../peers/exchange-offer';
 import { signalReply } from '../peers/model/signal-reply';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
-import { linkOrigin, linkPause, linkSocketUrl, readDiscovery, type LinkGrant } from './model/link-address';
+import { linkOrigin, linkReconnectDelay, controlWsUrl, readDiscovery, type LinkGrant } from './model/link-address';
 
 /** The line that is open now. */
 interface Line {
-  session: LinkSession;
+  session: LinkControlSession;
   readonly socket: LinkSocket;
   readonly grant: LinkGrant;
   readonly answers: Map<string, (signal: LinkSignal) => void>;
@@ -42,7 +42,7 @@ const DISCOVERY_MS = 1200;
 /** Another try may end better. */
 const passing: readonly Held[] = ['connect-failed', 'ready-timeout', 'lease-expired', 'server-error', 'grant-expired', 'renew'];
 
-function isPassing(error: unknown): boolean {
+function isTransientLinkGrantError(error: unknown): boolean {
   const { status, code, name } = fieldsOf(error);
   if (isNumber(status)) return status === 0 || status === 408 || status === 429 || status >= 500;
   return (
@@ -80,7 +80,7 @@ export function createLinkControl(core: Core, ask: Ask<'phone' | 'accountCalls',
   };
 
   /** Whether and where the service wants lines. Whatever goes wrong, the one that is known serves. */
-  const discover = async ({ token }: LinkGrant, deviceId: string, signal: AbortSignal) => {
+  const readLinkDiscovery = async ({ token }: LinkGrant, deviceId: string, signal: AbortSignal) => {
     const origin = linkOrigin(linkUrl);
     if (origin === null) return undefined;
     const url = `${origin}/link/v1/control/discovery?device_id=${encodeURIComponent(deviceId)}`;
@@ -98,15 +98,15 @@ export function createLinkControl(core: Core, ask: Ask<'phone' | 'accountCalls',
       return 'renew';
     }
     const sockets = linkSockets;
-    const found = await discover(grant, deviceId, signal);
+    const found = await readLinkDiscovery(grant, deviceId, signal);
     signal.throwIfAborted();
     const origin = linkOrigin(linkUrl);
     if (origin === null) return 'protocol-mismatch';
     const [first] = found?.origins ?? [];
     const url =
       first === undefined
-        ? linkSocketUrl(origin, new URL(linkUrl).pathname, deviceId)
-        : linkSocketUrl(first, '/link/v1/control/ws', deviceId);
+        ? controlWsUrl(origin, new URL(linkUrl).pathname, deviceId)
+        : controlWsUrl(first, '/link/v1/control/ws', deviceId);
 
     return new Promise<Held>((resolve) => {
       let stopTimer = () => undefined as void;
@@ -161,7 +161,7 @@ export function createLinkControl(core: Core, ask: Ask<'phone' | 'accountCalls',
   /** Until something ends it that another try would not mend. */
   const run = async (signal: AbortSignal): Promise<void> => {
     const login = authentication.read();
-    const pause = () => wait(clock, linkPause(failures++, random()), signal);
+    const pause = () => wait(clock, linkReconnectDelay(failures++, random()), signal);
     if (failures > 0) await pause();
     const deviceId = await ask.phone.ensureDeviceSessionId();
     let renewed = 0;
@@ -178,13 +178,13 @@ export function createLinkControl(core: Core, ask: Ask<'phone' | 'accountCalls',
         if (end === 'revoked') {
           revokedLogin = login;
           ask.later.allowance.clear();
-          ask.later.choice.forgetChosenDevice();
+          ask.later.choice.retireRevokedTransport();
           return;
         }
         if (!passing.includes(end)) return;
         if (end !== 'renew') await pause();
       } catch (error) {
-        if (isAbort(error) || !isPassing(error)) {
+        if (isAbort(error) || !isTransientLinkGrantError(error)) {
           failures++;
           throw error;
         }
@@ -218,7 +218,7 @@ export function createLinkControl(core: Core, ask: Ask<'phone' | 'accountCalls',
         begin();
       } else if (life === null && state.accountAccessToken !== before.accountAccessToken) begin();
     });
-    calls.signalRoutes.register(route);
+    calls.signalRoutes.register(rtcSignalRoute);
     begin();
     return () => {
       stop();
@@ -228,10 +228,10 @@ export function createLinkControl(core: Core, ask: Ask<'phone' | 'accountCalls',
   });
 
   /** A way for the offers of one attempt; null when they have to go through the cloud server. */
-  async function route(computer: string, attemptId: string, signal: AbortSignal): Promise<SendSignal | null> {
+  async function rtcSignalRoute(computer: string, attemptId: string, signal: AbortSignal): Promise<SendSignal | null> {
     const own = line;
     if (own?.session.ready == null || own.session.isDegraded) return null;
-    const found = await discover(own.grant, own.session.deviceId, signal);
+    const found = await readLinkDiscovery(own.grant, own.session.deviceId, signal);
     if (found?.useLink !== true || line !== own) return null;
     return async (offer, limitMs, left) => {
       const budget = new RequestBudget(clock, limitMs, [left, own.over.signal]);

@@ -7,7 +7,7 @@ import { linkOwner } from '../core/owner-keys';
 import { identityOf } from '../core/snapshot-owner';
 import type { Core } from '../runtime/core';
 import { LinkCoordinator } from './link-coordinator';
-import { beginEpisode, type Episode } from './model/episode';
+import { beginEpisode, type RecoveryEpisode } from './model/episode';
 import { OwnedRequestBudget } from './owned-request-budget';
 
 type Release = () => void;
@@ -15,17 +15,17 @@ type Release = () => void;
 export interface Link {
   /** Aborts as soon as another computer or account takes over. */
   signal(): AbortSignal;
-  schedule(run: () => void, ms: number): Release;
+  scheduleOwned(run: () => void, ms: number): Release;
   /** A time limit that ends with the link. Whoever makes it disposes of it. */
   budget(limitMs: number, owners?: readonly AbortSignal[], deadline?: Moment): RequestBudget;
   /** Reasons to connect that come close together become one run; one that supersedes ends the run before it. */
   gather(run: () => Promise<void>, supersedes: boolean): Promise<void>;
   /** The attempts for the present computer, network and preference; null before the first. */
-  episode(): Episode | null;
-  keepEpisode(episode: Episode | null): void;
-  changeEpisode(change: (episode: Episode) => Episode): Episode;
+  episode(): RecoveryEpisode | null;
+  keepEpisode(episode: RecoveryEpisode | null): void;
+  changeEpisode(change: (episode: RecoveryEpisode) => RecoveryEpisode): RecoveryEpisode;
   /** Nothing tries again by itself until the user does something. */
-  hasGivenUp(): boolean;
+  automaticRecoveryStopped(): boolean;
   /** What is still held: all 0 once the link has ended. */
   counts(): { readonly timers: number; readonly subscriptions: number; readonly leases: number };
 }
@@ -36,7 +36,7 @@ const gaveWay: readonly string[] = ['link_recovery_superseded', 'link_coordinato
 export function createLink({ clock, signal, read, resources }: Core): Link {
   const coordinator = new LinkCoordinator<void>(clock);
   let session = new AbortController();
-  let episode: Episode | null = null;
+  let episode: RecoveryEpisode | null = null;
 
   const endSession = (): Release => {
     const ended = session;
@@ -70,7 +70,7 @@ export function createLink({ clock, signal, read, resources }: Core): Link {
       current();
       return session.signal;
     },
-    schedule(run, ms) {
+    scheduleOwned(run, ms) {
       const release = current().trackTimer(() => {
         cancel();
       });
@@ -101,7 +101,7 @@ export function createLink({ clock, signal, read, resources }: Core): Link {
       episode = change(episode ?? beginEpisode(''));
       return episode;
     },
-    hasGivenUp: () => episode?.hasGivenUp === true,
+    automaticRecoveryStopped: () => episode?.hasGivenUp === true,
     counts: () => coordinator.counts(),
   };
 }

@@ -37,10 +37,10 @@ export function createLookAgain(link: Link, look: (reason: string) => void): Loo
   };
   const schedule = (purpose: 'better' | 'road' | 'line', ms: number, run: () => void) => {
     cancel();
-    if (link.hasGivenUp()) return;
-    const release = link.schedule(() => {
+    if (link.automaticRecoveryStopped()) return;
+    const release = link.scheduleOwned(() => {
       pending = undefined;
-      if (!link.hasGivenUp()) run();
+      if (!link.automaticRecoveryStopped()) run();
     }, ms);
     pending = { purpose, cancel: release };
   };

@@ -20,7 +20,7 @@ export function createReach(core: Core, { link, later }: Ask<'link', 'recovery'>
     /** Has the connection tried anew where it must be. Settles when calls get through, when they cannot, and after one call's time. */
     async computer(left?: AbortSignal): Promise<void> {
       if (callsGetThrough(read())) {
-        if (link.hasGivenUp()) link.keepEpisode(null);
+        if (link.automaticRecoveryStopped()) link.keepEpisode(null);
         return;
       }
       const budget = link.budget(DEFAULT_REQUEST_TIMEOUT_MS, left && [left]);
@@ -28,8 +28,8 @@ export function createReach(core: Core, { link, later }: Ask<'link', 'recovery'>
       await nearbyCandidate(clock, hasNetwork, BETWEEN_NETWORKS_MS, budget.signal);
       if (read().networkType !== 'none') {
         // Else it is being tried already.
-        if (link.hasGivenUp()) later.recovery.request(RecoveryReason.ConnectDevice);
-        await untilState(core, (now) => callsGetThrough(now) || link.hasGivenUp(), budget.signal);
+        if (link.automaticRecoveryStopped()) later.recovery.request(RecoveryReason.ConnectDevice);
+        await untilState(core, (now) => callsGetThrough(now) || link.automaticRecoveryStopped(), budget.signal);
       }
       budget.dispose();
     },

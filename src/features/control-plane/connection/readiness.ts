@@ -1,8 +1,8 @@
 // Says what an attempt to connect has proven so far: shown, reachable, current, used. It only looks, and never fails.
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
+import { evaluateReadiness, type ReadinessRecord, type ReadinessLayers } from './model/evaluate-readiness';
 import { isHealthy } from './model/healthy-road';
-import { readinessLayers, type Evidence, type ReadinessLayers } from './model/readiness-layers';
 
 /** The last attempt to connect. Wall time; 0 for what has not come yet. */
 export interface AttemptTimes {
@@ -17,7 +17,7 @@ export interface AttemptTimes {
 
 interface Readiness {
   begin(attempt: Pick<AttemptTimes, 'id' | 'reason' | 'startedAt'>): void;
-  note(evidence: keyof Evidence): void;
+  note(evidence: keyof ReadinessRecord): void;
   attempt(): AttemptTimes;
   /** From when on each layer has been true for the present computer and session. */
   layers(): ReadinessLayers;
@@ -27,11 +27,11 @@ const BEFORE_THE_FIRST: AttemptTimes = { id: 0, reason: '', startedAt: 0, rpcAt:
 /** Effects of the last events may still be under way when the app is in step. Older computers never get further. */
 const LOOKS_AFTER_MS = [200, 400, 800, 1600, 3200] as const;
 
-export function createReadiness(core: Core, ask: Ask<'ledger'>): Readiness {
+export function createReadinessRuntime(core: Core, ask: Ask<'ledger'>): Readiness {
   const { clock, deps, read, subscribe, authentication, calls, log } = core;
   const { traces } = deps.diagnostics;
   let attempt = BEFORE_THE_FIRST;
-  let seen: { readonly by: string; readonly evidence: Evidence } = { by: '', evidence: {} };
+  let seen: { readonly by: string; readonly evidence: ReadinessRecord } = { by: '', evidence: {} };
   let cancelLook = () => undefined as void;
 
   /** Evidence that was gathered for somebody or something else is none. */
@@ -41,7 +41,7 @@ export function createReadiness(core: Core, ask: Ask<'ledger'>): Readiness {
     return JSON.stringify([attempt.id, core.cacheOwner(), runtimeConfig.workspacePath, authentication.read(), reads, activeSessionId]);
   };
   const evidence = () => (seen.by === witness() ? seen.evidence : {});
-  const keep = (name: keyof Evidence) => {
+  const keep = (name: keyof ReadinessRecord) => {
     seen = { by: witness(), evidence: { [name]: clock.monotonic(), ...evidence() } };
   };
 
@@ -49,7 +49,7 @@ export function createReadiness(core: Core, ask: Ask<'ledger'>): Readiness {
     if (transportMode !== 'webrtc') return transportMode === 'lan-direct' ? transportMode : 'unknown';
     return { relay: 'turn-relay', direct: 'p2p-direct', unknown: 'unknown' }[rtcRoute];
   };
-  const noteFirstEvent = () => {
+  const firstValidatedFrame = () => {
     if (attempt.rpcAt === 0 || attempt.streamAt !== 0) return;
     attempt = { ...attempt, streamAt: clock.wall() };
     const { id, startedAt, rpcAt, streamAt } = attempt;
@@ -101,11 +101,11 @@ export function createReadiness(core: Core, ask: Ask<'ledger'>): Readiness {
     },
     note(name) {
       if (name === 'reply' && attempt.rpcAt === 0) attempt = { ...attempt, rpcAt: clock.wall() };
-      if (name === 'event') noteFirstEvent();
+      if (name === 'event') firstValidatedFrame();
       keep(name);
       if (name === 'event') look();
     },
     attempt: () => attempt,
-    layers: () => readinessLayers(evidence()),
+    layers: () => evaluateReadiness(evidence()),
   };
 }

@@ -7,7 +7,7 @@ import type { Core } from '../runtime/core';
 import type { Services } from '../runtime/services';
 import type { Attempt } from './attempt';
 import { createLink, type Link } from './link';
-import { createRecovery, type Recovery } from './recovery';
+import { createRecoveryController, type Recovery } from './recovery';
 import type { Outcome } from './roads';
 
 const reason = RecoveryReason;
@@ -41,13 +41,13 @@ async function open() {
       const later = new Proxy({} as Services, {
         get: (_, name) => ({ recovery, catchUp: { start: started } })[name as string] ?? others,
       });
-      recovery = createRecovery(given, { link, roads, later } as never);
+      recovery = createRecoveryController(given, { link, roads, later } as never);
     },
   });
   if (link === undefined || recovery === undefined) throw new Error('not built');
   const { account, device, connection } = core.domains;
   const user = { id: 'ann', name: '', email: '' };
-  await core.submit([account.acceptSession({ accessToken: 'a', refreshToken: 'r' }, user, core.configDefaults)]);
+  await core.submit([account.acceptSession({ accessToken: 'a', refreshToken: 'r' }, user, core.runtimeConfigDefaults)]);
   await core.submit([device.restoreSelection({ deviceId: 'pc', pcBaseUrl: '' }), connection.lifecycle('connecting')]);
   const told = () => {
     const { connectionState, connectionFence, error }: RuntimeData = read();
@@ -76,7 +76,7 @@ it('tries four times, asks the user, and begins anew when the user does somethin
   void recovery.request(reason.NetworkChanged);
   await clock.advance(60_000);
   expect(attempts().length).toBe(4);
-  recovery.beginEpisode();
+  recovery.resetEpisode();
   void recovery.request(reason.RecoveryRetry);
   await clock.advance(60_000);
   expect(attempts().length).toBe(4);

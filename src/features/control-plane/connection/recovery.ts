@@ -39,7 +39,7 @@ export interface Recovery {
   /** `reason` is one of `RecoveryReason`. Settles when the attempt has ended; whether it worked is in the store. */
   request(reason: string, options?: RecoveryRequest): Promise<void>;
   /** What the user does after recovery has given up begins anew. */
-  beginEpisode(): void;
+  resetEpisode(): void;
   /** Connected, live and in step. */
   hasHealthyPath(): boolean;
   /** Opens the line again, or looks for a road when that helps no more. */
@@ -51,7 +51,7 @@ export interface Recovery {
   reconcileForegroundTransport(): Promise<void>;
   /** The app has been away for too long. */
   suspendTransport(): void;
-  preferenceChanged(preference: UiData['remotePreference']): Promise<void>;
+  recoverPreference(preference: UiData['remotePreference']): Promise<void>;
 }
 
 const REFUSED: readonly unknown[] = [401, 403];
@@ -61,7 +61,7 @@ const HICCUP_MS = 60_000;
 /** A line that has held for so long begins the row of failures anew. */
 const STABLE_LINE_MS = 15_000;
 
-export function createRecovery(
+export function createRecoveryController(
   core: Core,
   ask: Ask<'link' | 'roads', 'recovery' | 'readiness' | 'catchUp' | 'checkpoints' | 'hydration'>,
 ): Recovery {
@@ -74,7 +74,7 @@ export function createRecovery(
     else lookAgain.forBetter(read());
   });
   const runAttempt = createAttempts(core, ask, changes, lookAgain);
-  let lostLines = 0;
+  let retryCount = 0;
   let lastReturn = 0;
   let lostHomeAt = -Infinity;
 
@@ -95,7 +95,7 @@ export function createRecovery(
     if (isAnotherRoad) lookAgain.startOver(before.transportMode === 'lan-direct' && state.transportMode === 'tunnel' && isHiccup());
     if (!isHealthy(state) || (isHealthy(before) && !isAnotherRoad)) return;
     link.changeEpisode(heal);
-    void changes.healthy(() => isHealthy(read()));
+    void changes.clearRecoveredError(() => isHealthy(read()));
     lookAgain.forBetter(state);
   });
 
@@ -114,7 +114,7 @@ export function createRecovery(
     if (!canRecover() || accountAccessToken === null || target.deviceId === '' || networkType === 'none') return;
     const key = directScopeKey({ ...target, accountId: accountUser?.id ?? null }, read());
     if (mannerOf(reason) === 'asked' || link.episode()?.key !== key) link.keepEpisode(beginEpisode(key));
-    if (link.hasGivenUp()) return;
+    if (link.automaticRecoveryStopped()) return;
     await attempts.run(key, (attempt) => runAttempt(attempt, { reason, config: target, since, parent: budget }), force);
   };
 
@@ -132,13 +132,13 @@ export function createRecovery(
       lookAgain.cancel();
       await link.gather(() => begin(reason, request, replaces), supersedes(reason));
     },
-    beginEpisode() {
-      if (link.hasGivenUp()) link.keepEpisode(null);
+    resetEpisode() {
+      if (link.automaticRecoveryStopped()) link.keepEpisode(null);
     },
     hasHealthyPath: () => isHealthy(read()),
 
     async lineEnded({ message, status, livedMs }) {
-      if (link.hasGivenUp()) return;
+      if (link.automaticRecoveryStopped()) return;
       if (!canRecover()) {
         recovery.suspendTransport();
         return;
@@ -152,17 +152,17 @@ export function createRecovery(
       });
 
       if (link.changeEpisode(countLostLine).hasGivenUp) {
-        await changes.failed({ text: null, gaveUp: true, usable: true }, link.hasGivenUp);
+        await changes.failed({ text: null, gaveUp: true, usable: true }, link.automaticRecoveryStopped);
         return;
       }
       const { connectionState, transportMode } = read();
       const lostChannel = transportMode === 'webrtc' && core.calls.transports.getWebRtcTransport()?.isAlive !== true;
-      lostLines = livedMs >= STABLE_LINE_MS ? 1 : lostLines + 1;
+      retryCount = livedMs >= STABLE_LINE_MS ? 1 : retryCount + 1;
       // Another network may answer at the address of the home by now: it has to prove itself anew.
       const wasHome = transportMode === 'lan-direct' && !isRefused;
       if (wasHome) await submit([domains.connection.dropLan()], { givesUp: 'road' });
       const isRoadDead = connectionState !== 'connected' || lostChannel || wasHome;
-      const { next, ms } = afterLineError({ count: lostLines, isRefused, isRoadDead });
+      const { next, ms } = afterLineError({ count: retryCount, isRefused, isRoadDead });
       if (next === 'recover') lookAgain.forRoad(wasHome ? 0 : ms, text);
       else {
         link.changeEpisode(countAttempt);
@@ -181,12 +181,12 @@ export function createRecovery(
       else ask.later.hydration.resumeForeground();
     },
     suspendTransport() {
-      lostLines = 0;
+      retryCount = 0;
       lookAgain.startOver();
       ask.later.checkpoints.flush();
       void submit([domains.connection.suspended()], { givesUp: 'background' });
     },
-    async preferenceChanged(preference) {
+    async recoverPreference(preference) {
       log('mode', preference === 'webrtc' ? '手动选择：蜂窝直连' : '手动选择：Orvo 邮局');
       await begin(RecoveryReason.PreferenceChanged, {}, true);
     },

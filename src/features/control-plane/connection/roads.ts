@@ -68,7 +68,7 @@ export function createRoads(
   /** The cloud may know of an address at home that the phone does not. */
   const hearOf = async (pcBaseUrl: string, { config, isCurrent }: Attempt) => {
     if (pcBaseUrl === '' || pcBaseUrl === config.pcBaseUrl) return;
-    const { status } = await changes.discovered(pcBaseUrl, isCurrent);
+    const { status } = await changes.discoveredPcBaseUrl(pcBaseUrl, isCurrent);
     if (status !== 'committed') return;
     await deps.storage.saveRuntimeConfig(read().runtimeConfig);
     if (read().transportMode !== 'lan-direct') ask.later.recovery.request(RecoveryReason.DiscoveredLan);

@@ -3,7 +3,7 @@ import type { Moment } from '../../../../lib/clock';
 import { messageOf } from '../../../../lib/coded-error';
 import { startJob } from '../../../../lib/job';
 import { DEFAULT_REQUEST_TIMEOUT_MS, type RequestBudget } from '../../../../lib/request-budget';
-import { isAuthorizationError } from '../clients/model/request-errors';
+import { isConnectionAuthorizationError } from '../clients/model/request-errors';
 import { RecoveryReason } from '../core/recovery-reason';
 import type { PersistedRuntimeConfig } from '../core/runtime-config';
 import type { Core } from '../runtime/core';
@@ -94,7 +94,7 @@ export function createAttempts(
         const usable = isInStep && realtimeHealth === 'live';
         // Else nothing better has come in time.
         if (!usable || !(looksForBetter || plan.manner === 'direct'))
-          await fail(`连接未能在5秒内就绪：${messageOf(error)}`, { usable, refused: isAuthorizationError(error) });
+          await fail(`连接未能在5秒内就绪：${messageOf(error)}`, { usable, refused: isConnectionAuthorizationError(error) });
       }
     } finally {
       budget?.dispose();

@@ -4,7 +4,7 @@
 import type { MobileCatalogDisplay, MobileModelInfo, ModelSelection } from '../../../../shared/agent-contract/mobile-sync/catalog';
 import type { AccountUser } from '../account/model/account-user';
 import type { Computer } from '../account/model/computer';
-import type { HomeDefault } from '../catalog/model/home-default';
+import type { WorkspaceHomeDefaultsState } from '../catalog/model/home-default';
 import type { ToolGroupStyle } from '../catalog/model/tool-group-style';
 import type { AppIcon, ExtItem, MobileApp } from '../clients/model/mini-app-records';
 import type { PendingFirstMessage } from '../prompts/model/pending-first-message';
@@ -167,7 +167,7 @@ interface CatalogData {
   readonly agentCatalog: AgentCatalog | null;
   /** Its providers and defaults, without the models; null until somebody has asked for them. */
   readonly catalogContents: MobileCatalogDisplay | null;
-  readonly homeDefault: HomeDefault;
+  readonly homeDefault: WorkspaceHomeDefaultsState;
   /** Mini apps: those of the computer and, once a direct road was there, those of its market. */
   readonly apps: readonly MobileApp[];
   /** Those of the computer alone, in its order; null until it is known. */

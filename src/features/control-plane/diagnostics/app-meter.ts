@@ -10,12 +10,12 @@ interface AskedByApp {
 }
 
 const CACHE_COUNTS = ['hit', 'miss', 'staleServe', 'loaderFail', 'loaderCalls'] as const;
-type CacheCounts = Readonly<Record<(typeof CACHE_COUNTS)[number], number>>;
+type ScStats = Readonly<Record<(typeof CACHE_COUNTS)[number], number>>;
 
 export interface AppUse {
   readonly asked?: AskedByApp;
   /** As its page has told last. */
-  readonly cache?: CacheCounts;
+  readonly cache?: ScStats;
 }
 
 export function createAppMeter(clock: Pick<Clock, 'monotonic'>) {
@@ -36,7 +36,7 @@ export function createAppMeter(clock: Pick<Clock, 'monotonic'>) {
     noteAppCache(id: string, stats: unknown): void {
       const told = fieldsOf(stats);
       const counts = CACHE_COUNTS.map((name) => [name, isWhole(told[name]) ? told[name] : 0] as const);
-      note(id, { cache: Object.fromEntries(counts) as CacheCounts });
+      note(id, { cache: Object.fromEntries(counts) as ScStats });
     },
     /** The same file, with what is read of it counted. */
     countMedia(file: Served): Served {

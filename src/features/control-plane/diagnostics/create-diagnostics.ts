@@ -38,7 +38,7 @@ interface DiagnosticsDeps {
 export function createDiagnostics(deps: DiagnosticsDeps) {
   const { clock, random, http, files, appState, appConfig, device, log } = deps;
   const phone = linkPhoneOf(appConfig, device);
-  const telemetry = createLinkTelemetryHost({ clock, http, files, appState, newId: createLinkIds(clock, random), phone });
+  const telemetry = createLinkTelemetryHost({ clock, http, files, appState, newLinkId: createLinkIds(clock, random), phone });
   const forensics = createUiForensics({ clock, log });
   const traffic = createTrafficMeter({ clock, appState, files, noteLinkTraffic: telemetry.noteLinkTraffic });
   const { recordTraffic, recordTrafficRequest, trafficRequestOwner } = traffic;

@@ -17,7 +17,7 @@ async function tell(story: (calls: Calls, clock: ManualClock) => unknown) {
   const reports: object[] = [];
   const attempts = createLinkAttempts({
     clock,
-    newId: createLinkIds(clock, createSeededRandom(1)),
+    newLinkId: createLinkIds(clock, createSeededRandom(1)),
     owner: () => 'ann',
     network: () => ({ type: 'wifi', vpn: 'no', ipv6: 'unknown' }),
     path: () => ({ mode: 'webrtc', rtcRoute: 'direct' }),

@@ -23,7 +23,7 @@ import {
   routeFailure,
   segMs,
   selectedRouteOf,
-  setRoute,
+  upsertRoute,
   type AttemptEnd,
   type DataChannelRoute,
   type LinkAttempt,
@@ -42,7 +42,7 @@ type EndLinkRoute = (result: RouteResult, code?: LinkFailCode) => void;
 
 interface LinkAttemptsDeps {
   readonly clock: Pick<Clock, 'wall' | 'monotonic'>;
-  readonly newId: NewLinkId;
+  readonly newLinkId: NewLinkId;
   /** For whom the phone works now, as a digest. */
   readonly owner: () => string;
   readonly network: () => LinkNetwork;
@@ -52,7 +52,7 @@ interface LinkAttemptsDeps {
   readonly wakeAfter: (ms: number) => void;
 }
 
-export function createLinkAttempts({ clock, newId, owner, network, path, report, wakeAfter }: LinkAttemptsDeps) {
+export function createLinkAttempts({ clock, newLinkId, owner, network, path, report, wakeAfter }: LinkAttemptsDeps) {
   let open: LinkAttempt | undefined;
   let dataChannelRoute: DataChannelRoute = 'unknown';
   let recent: { readonly owner: string; readonly attempts: readonly RecentLinkAttempt[] } = { owner: '', attempts: [] };
@@ -91,7 +91,7 @@ export function createLinkAttempts({ clock, newId, owner, network, path, report,
       const isDated = Number.isFinite(startedAt) && startedAt > 0;
       open = {
         owner: current,
-        id: newId('a'),
+        id: newLinkId('a'),
         ts: isDated ? Math.round(startedAt) : now,
         origin: clock.monotonic() - (back >= 0 && back <= LONGEST_BACK_DATE_MS ? back : 0),
         trigger,
@@ -120,7 +120,7 @@ export function createLinkAttempts({ clock, newId, owner, network, path, report,
       attempt.selected = selected;
       const { first_rpc: ms } = attempt.seg;
       if (selected.route === 'tunnel' || selected.route === 'lan')
-        setRoute(attempt, { route: selected.route, result: 'ok', ...present({ ms }) });
+        upsertRoute(attempt, { route: selected.route, result: 'ok', ...present({ ms }) });
       dataChannelRoute = dataChannelRouteOf(selected);
     },
     failLinkAttempt(message: string): void {
@@ -137,13 +137,13 @@ export function createLinkAttempts({ clock, newId, owner, network, path, report,
       const start = clock.monotonic();
       return (result, code) => {
         if (attempt === undefined || attempt !== open) return;
-        setRoute(attempt, { route, result, ...present({ code: result === 'fail' ? code : undefined, ms: since(start) }) });
+        upsertRoute(attempt, { route, result, ...present({ code: result === 'fail' ? code : undefined, ms: since(start) }) });
       };
     },
     linkRtcProbe(iceMode: IceMode): LinkRtcProbe {
       const attempt = open;
       return createLinkRtcProbe({
-        attemptId: attempt?.id ?? newId('a'),
+        attemptId: attempt?.id ?? newLinkId('a'),
         iceMode,
         clock,
         edit(run) {

@@ -8,7 +8,7 @@ import {
   markSegment,
   rtcRouteOf,
   segMs,
-  setRoute,
+  upsertRoute,
   type CandidatePair,
   type DataChannelRoute,
   type LinkAttempt,
@@ -79,12 +79,12 @@ export function createLinkRtcProbe({ attemptId, iceMode, clock, edit, routeFound
         if (ok) {
           attempt.rtc = rtcRouteOf(pair);
           const route = dataChannelRouteOf(attempt.rtc);
-          if (route !== 'unknown') setRoute(attempt, { route, result: 'ok', ...timing });
+          if (route !== 'unknown') upsertRoute(attempt, { route, result: 'ok', ...timing });
           routeFound(route);
           return;
         }
         const failed = (route: LinkRoute, why: LinkFailCode) => {
-          setRoute(attempt, { route, ...(superseded ? { result: 'superseded' } : { result: 'fail', code: why }), ...timing });
+          upsertRoute(attempt, { route, ...(superseded ? { result: 'superseded' } : { result: 'fail', code: why }), ...timing });
         };
         failed('direct', code);
         if (iceMode === 'all') failed('relay', relayAvailable ? code : 'turn_unavailable');

@@ -17,7 +17,7 @@ interface LinkTelemetryHostDeps {
   readonly http: Http;
   readonly files: Files;
   readonly appState: AppState;
-  readonly newId: NewLinkId;
+  readonly newLinkId: NewLinkId;
   readonly phone: LinkPhone;
 }
 
@@ -40,7 +40,7 @@ const nobody: LinkTelemetrySource = {
   path: () => null,
 };
 
-export function createLinkTelemetryHost({ clock, http, files, appState, newId, phone }: LinkTelemetryHostDeps): LinkTelemetryHost {
+export function createLinkTelemetryHost({ clock, http, files, appState, newLinkId, phone }: LinkTelemetryHostDeps): LinkTelemetryHost {
   const uri = `${files.documentDirectory}link-telemetry.json`;
   let filesReady = false;
   const file = {
@@ -54,7 +54,7 @@ export function createLinkTelemetryHost({ clock, http, files, appState, newId, p
   };
   const begin = (source: LinkTelemetrySource) => ({
     source,
-    telemetry: createLinkTelemetry({ clock, http, file, newId, phone, source }),
+    telemetry: createLinkTelemetry({ clock, http, file, newId: newLinkId, phone, source }),
   });
   let current = begin(nobody);
   let release: () => void = nothing;
@@ -64,7 +64,7 @@ export function createLinkTelemetryHost({ clock, http, files, appState, newId, p
     isLinkTelemetryEnabled: () => true,
     recentLinkAttempts: () => [],
     startLinkRoute: () => nothing,
-    linkRtcProbe: () => ({ attemptId: newId('a'), now: () => 0, iceId: nothing, seg: nothing, signal: nothing, finish: nothing }),
+    linkRtcProbe: () => ({ attemptId: newLinkId('a'), now: () => 0, iceId: nothing, seg: nothing, signal: nothing, finish: nothing }),
   };
   const calls = Object.fromEntries(
     (Object.keys(current.telemetry.calls) as (keyof LinkCalls)[]).map((name) => [

@@ -37,7 +37,7 @@ async function open({ clock = createManualClock(), entries = new Map(), answer =
     http,
     files,
     appState,
-    newId: createLinkIds(clock, createSeededRandom(1)),
+    newLinkId: createLinkIds(clock, createSeededRandom(1)),
     phone: { app_ver: '1.0.0+test', platform: 'android', os_major: '15' },
   });
   const world = { owner: ann('studio'), changed: () => undefined as void };

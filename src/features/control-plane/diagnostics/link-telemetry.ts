@@ -14,7 +14,7 @@ import type { LinkPath } from './model/link-attempt';
 import { digestDevice, digestOwner } from './model/link-digests';
 import type { NewLinkId } from './model/link-ids';
 import type { LinkPhone } from './model/link-phone';
-import { namesOwner, normalizeLinkScenario } from './model/link-scenario';
+import { hasInOwner, normalizeLinkScenario } from './model/link-scenario';
 import { createTrafficWindow, startOfHour } from './model/traffic-window';
 
 /** So many waiting reports are sent at once. */
@@ -47,7 +47,7 @@ interface LinkTelemetryDeps {
 type FactsOf<Kind> = Kind extends LinkRecord ? Omit<Kind, keyof RecordOrigin> : never;
 type Facts = FactsOf<LinkRecord>;
 
-export function createLinkTelemetry({ clock, http, file, newId, phone, source }: LinkTelemetryDeps) {
+export function createLinkTelemetry({ clock, http, file, newId: newLinkId, phone, source }: LinkTelemetryDeps) {
   /** Rises when the owner or the user's choice to report changes, and at the end. */
   let generation = 0;
   let network: LinkNetwork = { type: 'unknown', vpn: 'unknown', ipv6: 'unknown' };
@@ -60,7 +60,7 @@ export function createLinkTelemetry({ clock, http, file, newId, phone, source }:
     if (current !== known.owner) known = { owner: current, digest: digestOwner(current) };
     return known.digest;
   };
-  const isPrivate = (label: string) => namesOwner(label, source.owner());
+  const isPrivate = (label: string) => hasInOwner(label, source.owner());
   const readDeviceHash = async (): Promise<string | null> => {
     const asked = (deviceHash ??= source.deviceId().then(
       (id) => (id === null ? null : digestDevice(id)),
@@ -88,7 +88,7 @@ export function createLinkTelemetry({ clock, http, file, newId, phone, source }:
     const begun = generation;
     const hash = await readDeviceHash();
     if (hash === null || generation !== begun || owner() !== current) return;
-    const origin = { event_id: newId('e'), end: 'phone', ts, ...phone, device_hash: hash, ...present({ scenario }) };
+    const origin = { event_id: newLinkId('e'), end: 'phone', ts, ...phone, device_hash: hash, ...present({ scenario }) };
     const record: unknown = { ...origin, ...facts };
     if (!isLinkRecord(record)) return;
     queue.add(record, current);
@@ -101,7 +101,7 @@ export function createLinkTelemetry({ clock, http, file, newId, phone, source }:
 
   const attempts = createLinkAttempts({
     clock,
-    newId,
+    newLinkId,
     owner,
     network: () => network,
     path: source.path,
@@ -111,7 +111,7 @@ export function createLinkTelemetry({ clock, http, file, newId, phone, source }:
 
   const traffic = createTrafficWindow();
   let trafficOwner = '';
-  const closeTraffic = (end: number) => {
+  const rollTraffic = (end: number) => {
     const counted = traffic.close(end);
     if (counted === undefined || trafficOwner !== owner()) return;
     const { ts, ...facts } = counted;
@@ -120,7 +120,7 @@ export function createLinkTelemetry({ clock, http, file, newId, phone, source }:
   /** No window reaches from one hour into the next. */
   const keepHours = (now: number) => {
     const hour = startOfHour(now);
-    if (traffic.startedAt !== undefined && traffic.startedAt < hour) closeTraffic(hour);
+    if (traffic.startedAt !== undefined && traffic.startedAt < hour) rollTraffic(hour);
   };
 
   const wake = () => {
@@ -150,7 +150,7 @@ export function createLinkTelemetry({ clock, http, file, newId, phone, source }:
     },
     onBackground(): void {
       attempts.end('background');
-      closeTraffic(clock.wall());
+      rollTraffic(clock.wall());
     },
     dispose(): void {
       endOwnerWatch();

@@ -8,7 +8,7 @@ import { LINK_SCHEMA, type LinkRecord } from '../../../../shared/link-telemetry/
 import type { Alarm } from './alarm';
 import type { LinkQueue } from './link-queue';
 import type { AskLinkService, LinkCredentials, LinkReply } from './link-service';
-import { backOffMs, nextUtc8Midnight, NOT_FOUND_PAUSE_MS, waitAskedFor } from './model/upload-pace';
+import { backOffMs, nextUtc8Midnight, NOT_FOUND_PAUSE_MS, parseRetryAfter } from './model/upload-pace';
 
 /** What has gathered while an upload was under way follows so much later. */
 const NEXT_UPLOAD_AFTER_MS = 60_000;
@@ -64,7 +64,7 @@ export function createLinkUploads({ clock, queue, ask, credentials, owner, alarm
       return true;
     }
     if (status === 404) pause(NOT_FOUND_PAUSE_MS);
-    else if (status === 429) pause(waitAskedFor(headers['retry-after'], now) ?? nextUtc8Midnight(now) - now);
+    else if (status === 429) pause(parseRetryAfter(headers['retry-after'], now) ?? nextUtc8Midnight(now) - now);
     else {
       const ms = backOffMs(failures++);
       backOffUntil = now + ms;

@@ -2,7 +2,7 @@
 import type { LatencyProbe } from '../core/state';
 import type { Core, Reading } from '../runtime/core';
 import type { Ask } from '../runtime/services';
-import { rttsText } from './model/transport-report';
+import { rttsText } from './model/format-transport-diagnostics';
 
 const ROUND_TRIPS = 5;
 

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { openCore } from '../../../../tests/core';
-import { reportNumbers } from './model/report-numbers';
+import { projectTransportDiagnosticNumbers } from './model/report-numbers';
 import { createTransportDiagnostics, type TransportDiagnostics } from './transport-diagnostics';
 
 async function open() {
@@ -82,15 +82,23 @@ it('tells the state of the link in lines that programs find by their place', asy
 
   const capturedAt = new Date(clock.wall()).toISOString();
   const recovery = { attempts: 2, exhausted: false };
-  expect(reportNumbers(lines.join('\n'))).toEqual({ capturedAt, recovery, events: null });
+  expect(projectTransportDiagnosticNumbers(lines.join('\n'))).toEqual({ capturedAt, recovery, events: null });
   const generations = { boot: 'b', connectionGeneration: 1, resyncGeneration: 0, isolatedReceipts: [] };
   ledger.events = { committedCursor: 7, advertisedHead: 9, pending: 2, degraded: true, unknownSinks: ['a.b', 'c', 'c'], ...generations };
   const report = transport.buildTransportDiagnostics();
   const events = { cursor: 7, head: 9, pending: 2, degraded: true, unknownSinkCount: 2 };
-  expect(reportNumbers(report.replaceAll('\n', '\r\n'))).toEqual({ capturedAt, recovery, events });
-  expect(reportNumbers(report.replace('attempts=2', 'attempts=99999999999999999'))).toEqual({ capturedAt, recovery: null, events });
-  expect(reportNumbers(report.replace(/（.*T/, '（2027-02-30T'))).toEqual({ capturedAt: null, recovery: null, events: null });
-  expect(reportNumbers(report.replace('unknown=a.b', 'unknown=a b')).events).toBeNull();
+  expect(projectTransportDiagnosticNumbers(report.replaceAll('\n', '\r\n'))).toEqual({ capturedAt, recovery, events });
+  expect(projectTransportDiagnosticNumbers(report.replace('attempts=2', 'attempts=99999999999999999'))).toEqual({
+    capturedAt,
+    recovery: null,
+    events,
+  });
+  expect(projectTransportDiagnosticNumbers(report.replace(/（.*T/, '（2027-02-30T'))).toEqual({
+    capturedAt: null,
+    recovery: null,
+    events: null,
+  });
+  expect(projectTransportDiagnosticNumbers(report.replace('unknown=a.b', 'unknown=a b')).events).toBeNull();
 });
 
 it('hands everything over as one text, also when nothing has happened yet', async () => {

@@ -6,10 +6,10 @@ import { buildStampOf } from '../core/build-stamp';
 import type { TransportStats } from '../core/state';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
+import { formatTransportDiagnostics } from './model/format-transport-diagnostics';
 import { fullReport } from './model/full-report';
 import { formatTransportEvent } from './model/transport-event';
 import type { TransportEvent } from './model/transport-event';
-import { transportReport } from './model/transport-report';
 import { createLatencyProbe } from './probe-latency';
 
 type Counter = keyof TransportStats;
@@ -81,7 +81,7 @@ export function createTransportDiagnostics(core: Core, ask: Ask<'link' | 'comput
   };
 
   const buildTransportDiagnostics = () =>
-    transportReport({
+    formatTransportDiagnostics({
       buildStamp: buildStampOf(platform.appConfig),
       now: clock.wall(),
       state: read(),

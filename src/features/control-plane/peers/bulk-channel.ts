@@ -6,7 +6,7 @@ import type { RequestChunkFrame } from '../../../../shared/mobile-net-core/dc-ch
 import { DC_SEND_LIMITS } from '../../../../shared/mobile-net-core/dc-priority-queue';
 import type { DataChannel } from '../../../platform/peer-connection/port';
 import type { ChannelTraffic } from './channel-traffic';
-import { sendBody } from './send-body';
+import { sendRequestChunks } from './send-request-chunks';
 
 const UPLOADS: readonly string[] = ['/agent/asset/upload/chunk', '/agent/mobile/relay-attachment'];
 
@@ -43,7 +43,7 @@ export function createBulkChannel(clock: Clock, traffic: ChannelTraffic) {
       };
       const isFull = () => own.bufferedAmount >= DC_SEND_LIMITS.highWater;
       try {
-        await sendBody(frames, { isFull, send }, clock, over.signal);
+        await sendRequestChunks(frames, { isFull, send }, clock, over.signal);
         await aborted(over.signal);
       } catch {
         // The main channel has to take it.

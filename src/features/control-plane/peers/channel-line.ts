@@ -33,11 +33,11 @@ interface ChannelLineOptions {
   /** Forgets pieces of answers to this call that have come so far. */
   readonly dropPieces: (id: string) => void;
   /** The channel takes no frames any more. */
-  readonly lost: () => void;
+  readonly markLost: () => void;
 }
 
-export function createChannelLine({ channel, clock, traffic, dropPieces, lost }: ChannelLineOptions) {
-  const queue = new DcPriorityQueue(channel, lost, clock.schedule);
+export function createChannelLine({ channel, clock, traffic, dropPieces, markLost }: ChannelLineOptions) {
+  const queue = new DcPriorityQueue(channel, markLost, clock.schedule);
   const waiters = new Map<string, Waiter>();
   let lastId = 0;
   let isClosed = false;
@@ -80,7 +80,7 @@ export function createChannelLine({ channel, clock, traffic, dropPieces, lost }:
     },
     isFull: () => line.waitingBytes >= DC_SEND_LIMITS.highWater,
     /** With `first` it goes out even over a full channel, unless others wait already. Throws when it can neither leave nor wait. */
-    send(frame: OutgoingFrame, first = false): void {
+    sendEnvelope(frame: OutgoingFrame, first = false): void {
       const text = JSON.stringify(frame);
       if (queue.pending === 0 && (first || channel.bufferedAmount < DC_SEND_LIMITS.highWater)) channel.send(text);
       else {
@@ -95,7 +95,7 @@ export function createChannelLine({ channel, clock, traffic, dropPieces, lost }:
     sendCancel(id: string): void {
       if (isClosed) return;
       try {
-        line.send({ type: 'cancel', request_id: id });
+        line.sendEnvelope({ type: 'cancel', request_id: id });
       } catch {
         // It then works for nobody.
       }

@@ -11,10 +11,10 @@ import type { DcRequest, DcResponse } from '../clients/engine-transports';
 import { createBodyRoom } from './body-room';
 import type { BulkChannel } from './bulk-channel';
 import type { ChannelLine } from './channel-line';
-import { categoryOfPath } from './channel-traffic';
+import { rtcPathCategory } from './channel-traffic';
 import type { Heartbeat } from './heartbeat';
 import { answerIn, textToBase64 } from './model/channel-frame';
-import { sendBody } from './send-body';
+import { sendRequestChunks } from './send-request-chunks';
 
 /** The largest body that travels within the frame of its call. */
 const RTC_MAX_BODY_BYTES = DC_CHUNK_V1.legacyRequestBytes;
@@ -49,13 +49,13 @@ export function createChannelRequests(options: ChannelRequestsOptions) {
     );
     const main = {
       isFull: (seq: number) => seq > 0 && line.isFull(),
-      send(frame: Parameters<ChannelLine['send']>[0] & { readonly seq: number }) {
-        line.send(frame, frame.seq === 0);
+      send(frame: Parameters<ChannelLine['sendEnvelope']>[0] & { readonly seq: number }) {
+        line.sendEnvelope(frame, frame.seq === 0);
       },
     };
     await room.use(bytes, async () => {
       if (bulk.carries(path)) await bulk.carry(frames, ended);
-      await sendBody(frames, main, clock, ended);
+      await sendRequestChunks(frames, main, clock, ended);
     });
   }
 
@@ -109,7 +109,7 @@ export function createChannelRequests(options: ChannelRequestsOptions) {
       }, timeoutMs);
       signal?.addEventListener('abort', leave);
       line.wait(id, {
-        category: categoryOfPath(path),
+        category: rtcPathCategory(path),
         receive(frame) {
           try {
             const answer = answerIn(frame);
@@ -136,7 +136,7 @@ export function createChannelRequests(options: ChannelRequestsOptions) {
       try {
         const what = generation === undefined ? ({ action: 'engine_json' } as const) : ({ action: 'rtc_commit', generation } as const);
         const body_base64 = bodyText === '' ? undefined : textToBase64(bodyText);
-        line.send({ type: 'request', ...what, request_id: id, method, path, ...present({ query, headers, body_base64 }) });
+        line.sendEnvelope({ type: 'request', ...what, request_id: id, method, path, ...present({ query, headers, body_base64 }) });
       } catch (error) {
         cannotSend(error);
       }

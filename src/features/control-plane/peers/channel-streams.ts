@@ -84,7 +84,7 @@ export function createChannelStreams({ line, traffic, clock, openTimeoutMs }: Ch
     }
     try {
       const call = { action: 'engine_stream', stream: true, request_id: id, method, path } as const;
-      line.send({ type: 'request', ...call, ...present({ query, headers }) });
+      line.sendEnvelope({ type: 'request', ...call, ...present({ query, headers }) });
     } catch (error) {
       fail(messageOf(error));
     }

@@ -9,22 +9,22 @@ import type { OutgoingFrame } from './model/channel-frame';
 export type ChannelMetering = Pick<RequestMetering, 'recordTraffic' | 'reportGiantPayload'>;
 
 /** Of a call to the computer. */
-export const categoryOfPath = (path: string): string => classifyRestPath(path.replace(/^\/agent(?=\/)/, ''));
+export const rtcPathCategory = (path: string): string => classifyRestPath(path.replace(/^\/agent(?=\/)/, ''));
 
 function categoryOf(frame: OutgoingFrame): string {
   if (frame.type === 'cancel') return 'dc.stream-ctl';
-  if (frame.path !== undefined && frame.path !== '') return categoryOfPath(frame.path);
+  if (frame.path !== undefined && frame.path !== '') return rtcPathCategory(frame.path);
   return frame.type === 'request_chunk' ? 'dc.body-chunk' : 'dc.other';
 }
 
 export function createChannelTraffic({ recordTraffic, reportGiantPayload }: ChannelMetering) {
-  const envelopes = new Map<string, number>();
-  const sseTypes = new Map<string, number>();
+  const frameCounts = new Map<string, number>();
+  const sseTypeCounts = new Map<string, number>();
   const count = (counts: Map<string, number>, name: string) => counts.set(name, (counts.get(name) ?? 0) + 1);
 
   return {
     /** How many frames came of each kind, and events of each type. */
-    xray: () => ({ envelopes: Object.fromEntries(envelopes), sseTypes: Object.fromEntries(sseTypes) }),
+    xray: () => ({ envelopes: Object.fromEntries(frameCounts), sseTypes: Object.fromEntries(sseTypeCounts) }),
 
     sent(frame: OutgoingFrame, text: string): void {
       const category = categoryOf(frame);
@@ -35,16 +35,16 @@ export function createChannelTraffic({ recordTraffic, reportGiantPayload }: Chan
     /** `asked` is the category of the call that the frame answers. */
     received({ type }: JsonRecord, text: string, asked: string | undefined): void {
       if (!isName(type)) return;
-      count(envelopes, type);
+      count(frameCounts, type);
       const answers = type === 'response' || type === 'error';
       const category = (answers ? asked : undefined) ?? classifyDcEnvelope(type);
       recordTraffic({ transport: 'dc', dir: 'down', category, bytes: utf8ByteLength(text) });
     },
     /** A piece of an event stream, with what it says. */
     receivedEvents(frame: string, events: string): void {
-      count(envelopes, 'stream_chunk');
+      count(frameCounts, 'stream_chunk');
       const type = /"type":"([a-z._]+)"/.exec(events)?.[1];
-      count(sseTypes, type ?? 'heartbeat/other');
+      count(sseTypeCounts, type ?? 'heartbeat/other');
       const category = type === undefined ? 'sse.heartbeat' : classifySse(type);
       const bytes = utf8ByteLength(frame);
       recordTraffic({ transport: 'dc', dir: 'down', category, bytes, sampleHead: events });

@@ -7,7 +7,7 @@ import type { PeerConnection } from '../../../platform/peer-connection/port';
 import { RTC_WAITS } from '../connection/model/rtc-waits';
 import type { ChannelAttempt } from './channel-attempt';
 import { computerPath, postToCloud, type CloudAccess } from './cloud-access';
-import { GATHER_MAX_MS, whenGathered } from './gather-candidates';
+import { ICE_GATHER_MAX_MS, whenGathered } from './gather-candidates';
 import { signalReply } from './model/signal-reply';
 import type { TrickleUpdate } from './trickle';
 
@@ -60,6 +60,6 @@ export async function exchangeOffer(
       send({ ...update, ice_candidates: candidates, ice_candidate_seq: seq, ice_complete: complete }, time.remaining(), time.signal);
     return { answer, sendUpdate };
   }
-  await budget.run(() => whenGathered(connection, clock, GATHER_MAX_MS, searching));
+  await budget.run(() => whenGathered(connection, clock, ICE_GATHER_MAX_MS, searching));
   return { answer: connection.localSdp === offered ? answer : await offer(connection.localSdp) };
 }

@@ -3,8 +3,8 @@ import type { Clock } from '../../../../lib/clock';
 import type { PeerConnection } from '../../../platform/peer-connection/port';
 
 /** The first way is there by then, or it comes after the offer. */
-const SEED_WAIT_MS = 150;
-export const GATHER_MAX_MS = 3000;
+const ICE_SEED_WAIT_MS = 150;
+export const ICE_GATHER_MAX_MS = 3000;
 
 const hasCandidate = ({ localSdp }: PeerConnection): boolean => /^a=candidate:/m.test(localSdp);
 
@@ -35,6 +35,12 @@ export const whenGathered = (connection: PeerConnection, clock: Clock, ms: numbe
 /** Settles when the offer is worth sending: with the first way, or with what has been found until `ms`. */
 export async function whenSeeded(connection: PeerConnection, clock: Clock, ms: number, signal: AbortSignal): Promise<void> {
   const start = clock.monotonic();
-  await until(connection, () => hasCandidate(connection) || connection.gathering === 'complete', clock, Math.min(SEED_WAIT_MS, ms), signal);
+  await until(
+    connection,
+    () => hasCandidate(connection) || connection.gathering === 'complete',
+    clock,
+    Math.min(ICE_SEED_WAIT_MS, ms),
+    signal,
+  );
   if (!hasCandidate(connection)) await whenGathered(connection, clock, Math.max(0, ms - (clock.monotonic() - start)), signal);
 }

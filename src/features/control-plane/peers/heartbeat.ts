@@ -22,14 +22,14 @@ interface HeartbeatOptions extends HeartbeatPace {
   readonly clock: Clock;
   readonly probe: () => void;
   /** The channel is dead, and why, for the log. */
-  readonly dead: (reason: string) => void;
+  readonly declareDead: (reason: string) => void;
 }
 
 export function createHeartbeat(options: HeartbeatOptions) {
-  const { clock, probe, dead, heartbeatTickMs, heartbeatIdleMs, zombieDeclareMs } = options;
+  const { clock, probe, declareDead, heartbeatTickMs, heartbeatIdleMs, zombieDeclareMs } = options;
   let lastReceivedAt = clock.monotonic();
   let lastActivityAt = lastReceivedAt;
-  let timeouts = 0;
+  let consecutiveTimeouts = 0;
   let cancelTick: (() => void) | undefined;
   let hasStopped = false;
 
@@ -37,7 +37,7 @@ export function createHeartbeat(options: HeartbeatOptions) {
   const tick = () => {
     cancelTick = undefined;
     if (silentMs() >= zombieDeclareMs) {
-      dead(`心跳 ${Math.round(zombieDeclareMs / 1000)}s 无回包(主动判死)`);
+      declareDead(`心跳 ${Math.round(zombieDeclareMs / 1000)}s 无回包(主动判死)`);
       return;
     }
     if (clock.monotonic() - lastActivityAt >= heartbeatIdleMs) {
@@ -56,12 +56,13 @@ export function createHeartbeat(options: HeartbeatOptions) {
     received(): void {
       lastReceivedAt = clock.monotonic();
       lastActivityAt = lastReceivedAt;
-      timeouts = 0;
+      consecutiveTimeouts = 0;
     },
     /** A call went without an answer. */
     timedOut(): void {
-      timeouts++;
-      if (timeouts >= DEAD_TIMEOUT_STREAK && silentMs() > 2 * heartbeatTickMs) dead(`rtc_request_timeout×${timeouts}`);
+      consecutiveTimeouts++;
+      if (consecutiveTimeouts >= DEAD_TIMEOUT_STREAK && silentMs() > 2 * heartbeatTickMs)
+        declareDead(`rtc_request_timeout×${consecutiveTimeouts}`);
     },
     pause(): void {
       cancelTick?.();

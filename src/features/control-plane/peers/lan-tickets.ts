@@ -70,7 +70,7 @@ export function createLanTickets({ clock, storage, log }: LanTicketsDeps) {
     parent?.child(signals, limitMs) ?? new RequestBudget(clock, limitMs, signals);
 
   /** Asks the computer through the cloud. Belongs to no single caller. */
-  async function issue(access: CloudAccess, own: Episode, left: AbortSignal): Promise<LanSession | null> {
+  async function issueLanTicket(access: CloudAccess, own: Episode, left: AbortSignal): Promise<LanSession | null> {
     const budget = budgetFor(DEFAULT_REQUEST_TIMEOUT_MS, [left, own.forgotten.signal]);
     try {
       const path = computerPath(access, '/agent/auth/lan/ticket');
@@ -92,10 +92,10 @@ export function createLanTickets({ clock, storage, log }: LanTicketsDeps) {
 
   return {
     /** Reads the saved ticket, so that the first connection need not wait for it. */
-    prime: load,
+    primeLanSession: load,
 
     /** Null when there is none in time, or when tickets are asked for somebody else by then. */
-    async obtain(access: CloudAccess, signal?: AbortSignal, parent?: RequestBudget): Promise<LanTicket | null> {
+    async fetchLanTicket(access: CloudAccess, signal?: AbortSignal, parent?: RequestBudget): Promise<LanTicket | null> {
       const { config, accountId, accessToken, phoneId } = access;
       const scope = [config.serverBaseUrl, config.deviceId, phoneId, accountId ?? sha256HexOfText(accessToken)].join('|');
       if (episode.scope !== scope) episode = beginEpisode(scope, episode.forgotten);
@@ -106,7 +106,7 @@ export function createLanTickets({ clock, storage, log }: LanTicketsDeps) {
         await budget.run(load);
         if (episode !== own) return null;
         if (session?.scope === scope && session.expiresAtMs > clock.wall() + LEAST_LEFT_MS) return session;
-        const issued = await issues.join(own, (left) => issue(access, own, left), budget.signal);
+        const issued = await issues.join(own, (left) => issueLanTicket(access, own, left), budget.signal);
         return episode === own ? issued : null;
       } catch {
         return null;
@@ -147,7 +147,7 @@ export function createLanTickets({ clock, storage, log }: LanTicketsDeps) {
     },
 
     /** Forgets every ticket at once; the result ends the requests for them and clears what is saved. */
-    detach(): () => void {
+    detachLanTicket(): () => void {
       const { forgotten } = episode;
       episode = beginEpisode('');
       session = null;

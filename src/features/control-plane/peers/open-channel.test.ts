@@ -11,7 +11,7 @@ async function begin() {
   const clock = createManualClock();
   const world = createWorld({ clock, random: createSeededRandom(1), chores: 0 });
   const phone = await pickUpDirectPhone({ world, clock });
-  const { ticket = '' } = (await phone.tickets.obtain(phone.access)) ?? {};
+  const { ticket = '' } = (await phone.tickets.fetchLanTicket(phone.access)) ?? {};
   const idle = clock.pending();
   return { clock, world, computer: world.computer('pc-studio'), phone, ticket, signal: new AbortController().signal, idle };
 }
@@ -50,7 +50,7 @@ it('is content with one channel where the phone cannot open a second', async () 
     return Object.assign(Object.create(connection) as PeerConnection, { createChannel });
   };
   const phone = await pickUpDirectPhone({ world, clock, connections: { create } });
-  const { ticket = '' } = (await phone.tickets.obtain(phone.access)) ?? {};
+  const { ticket = '' } = (await phone.tickets.fetchLanTicket(phone.access)) ?? {};
   const opening = phone.openChannel(phone.access, { ticket, signal: new AbortController().signal });
   await clock.advance(1000);
   expect((await opening)?.isOpen).toBe(true);
@@ -113,7 +113,7 @@ it('makes its offer again, complete, to a computer that hears no later news', as
         return { ...fieldsOf(JSON.parse(answer as string)), ice_id: undefined };
       }),
   });
-  const { ticket = '' } = (await phone.tickets.obtain(phone.access)) ?? {};
+  const { ticket = '' } = (await phone.tickets.fetchLanTicket(phone.access)) ?? {};
   const opening = phone.openChannel(phone.access, { ticket, signal: new AbortController().signal });
   await clock.advance(1000);
   expect([(await opening)?.isOpen, offers.map((sdp) => sdp.includes('second'))]).toEqual([true, [false, true]]);

@@ -26,14 +26,14 @@ export type OfferRoute = (deviceId: string, attemptId: string, signal: AbortSign
 
 interface OpenChannelDeps extends TransportDeps {
   readonly connections: PeerConnections;
-  readonly turn: Pick<TurnCredentialsCache, 'obtain'>;
+  readonly turn: Pick<TurnCredentialsCache, 'fetchTurnCredentials'>;
   readonly telemetry: Pick<LinkTelemetryHost, 'linkRtcProbe'>;
   readonly log: LogTransportEvent;
   /** Another way for the signals of an attempt than the cloud server; null when there is none now. */
-  readonly signalRoute?: OfferRoute;
+  readonly linkSignalRoute?: OfferRoute;
 }
 
-interface OpenChannelOptions extends Pick<ChannelAttempt, 'ticket'> {
+interface RtcEstablishOptions extends Pick<ChannelAttempt, 'ticket'> {
   readonly signal: AbortSignal;
   readonly pace?: Partial<HeartbeatPace>;
   /** Asked when the computer has answered; false when another road has been taken meanwhile. */
@@ -43,12 +43,12 @@ interface OpenChannelOptions extends Pick<ChannelAttempt, 'ticket'> {
   readonly mark?: (mark: StartupMark) => void;
 }
 
-type OpenChannel = (access: CloudAccess, options: OpenChannelOptions) => Promise<WebRtcTransport | null>;
+type OpenChannel = (access: CloudAccess, options: RtcEstablishOptions) => Promise<WebRtcTransport | null>;
 
 const SUPERSEDED = 'answer_superseded';
 
 export function createOpenChannel(deps: OpenChannelDeps): OpenChannel {
-  const { clock, random, telemetry, log, signalRoute } = deps;
+  const { clock, random, telemetry, log, linkSignalRoute } = deps;
 
   async function connect(attempt: ChannelAttempt, connection: PeerConnection, channel: DataChannel, { answer, sendUpdate }: Exchange) {
     const connecting = attempt.budget.child([], RTC_WAITS.channelOpenMs);
@@ -68,7 +68,7 @@ export function createOpenChannel(deps: OpenChannelDeps): OpenChannel {
           time.dispose();
         });
       }
-      await connecting.run(() => whenOpen(channel, connecting.signal));
+      await connecting.run(() => waitForChannelOpen(channel, connecting.signal));
     } finally {
       connecting.dispose();
     }
@@ -100,7 +100,7 @@ export function createOpenChannel(deps: OpenChannelDeps): OpenChannel {
       mark('rtcBeginAt');
       probe.iceId(iceId);
       // Found out meanwhile, so that no connection takes longer for it.
-      const finding = signalRoute?.(access.config.deviceId, probe.attemptId, search.signal).catch(() => null);
+      const finding = linkSignalRoute?.(access.config.deviceId, probe.attemptId, search.signal).catch(() => null);
       const { connection, channel } = await prepareOffer(deps, attempt);
       const send = (await finding) ?? overCloud(access, clock);
       attempt.stage = 'signal';
@@ -166,7 +166,7 @@ export function createOpenChannel(deps: OpenChannelDeps): OpenChannel {
 }
 
 /** Fails when the channel ends or the signal aborts before it opens. */
-function whenOpen(channel: DataChannel, signal: AbortSignal): Promise<void> {
+function waitForChannelOpen(channel: DataChannel, signal: AbortSignal): Promise<void> {
   return new Promise((resolve, reject) => {
     const finish = (tell: () => void) => {
       forget();

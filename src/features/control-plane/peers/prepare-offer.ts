@@ -3,8 +3,8 @@ import type { Clock } from '../../../../lib/clock';
 import type { DataChannel, PeerConnection, PeerConnections } from '../../../platform/peer-connection/port';
 import { RTC_WAITS } from '../connection/model/rtc-waits';
 import type { ChannelAttempt } from './channel-attempt';
-import { GATHER_MAX_MS, whenGathered, whenSeeded } from './gather-candidates';
-import { turnUrlsOf, type TurnCredentialsCache } from './turn-credentials';
+import { ICE_GATHER_MAX_MS, whenGathered, whenSeeded } from './gather-candidates';
+import { effectiveTurnUrls, type TurnCredentialsCache } from './turn-credentials';
 
 const MAIN_CHANNEL = 'orvo';
 const STUN_PORT = 3478;
@@ -12,7 +12,7 @@ const STUN_PORT = 3478;
 interface PrepareOfferDeps {
   readonly clock: Clock;
   readonly connections: PeerConnections;
-  readonly turn: Pick<TurnCredentialsCache, 'obtain'>;
+  readonly turn: Pick<TurnCredentialsCache, 'fetchTurnCredentials'>;
 }
 
 interface PreparedOffer {
@@ -24,7 +24,7 @@ export async function prepareOffer({ clock, connections, turn }: PrepareOfferDep
   const { access, budget, probe, mark, searching } = attempt;
   const setup = budget.child([], RTC_WAITS.setupMs);
   try {
-    const relays = await turn.obtain(access, setup);
+    const relays = await turn.fetchTurnCredentials(access, setup);
     mark('rtcCredentialsAt');
     if (relays !== null) probe.seg('turn_cred');
     attempt.relayAvailable = relays !== null;
@@ -32,7 +32,7 @@ export async function prepareOffer({ clock, connections, turn }: PrepareOfferDep
     const { hostname } = new URL(access.config.serverBaseUrl);
     const stun = { urls: [`stun:${hostname}:${STUN_PORT}`] };
     const creating = connections.create(
-      relays === null ? [stun] : [stun, { urls: turnUrlsOf(relays), username: relays.username, credential: relays.credential }],
+      relays === null ? [stun] : [stun, { urls: effectiveTurnUrls(relays), username: relays.username, credential: relays.credential }],
     );
     const connection = await setup
       .run(() => creating)
@@ -56,7 +56,7 @@ export async function prepareOffer({ clock, connections, turn }: PrepareOfferDep
     await setup.run(() => connection.offer());
     mark('rtcLocalDescriptionAt');
 
-    const limit = Math.min(GATHER_MAX_MS, setup.remaining());
+    const limit = Math.min(ICE_GATHER_MAX_MS, setup.remaining());
     void whenGathered(connection, clock, limit, searching).then(() => {
       mark('rtcGatheredAt');
     });

@@ -7,9 +7,9 @@ import type { PeerConnection } from '../../../platform/peer-connection/port';
 import { sdpCandidates } from '../diagnostics/model/ice-candidates';
 import { whenGathered } from './gather-candidates';
 
-const PAUSE_MS = 150;
+const TRICKLE_FLUSH_MS = 150;
 /** Right after the answer the search may end soon, and one update does. */
-const COMPLETE_GRACE_MS = 250;
+const TRICKLE_COMPLETE_GRACE_MS = 250;
 const LONGEST_CANDIDATE = 2048;
 
 export interface TrickleUpdate {
@@ -45,7 +45,7 @@ export async function trickle({ connection, clock, send, found, signal }: Trickl
     return update;
   };
 
-  await whenGathered(connection, clock, COMPLETE_GRACE_MS, signal);
+  await whenGathered(connection, clock, TRICKLE_COMPLETE_GRACE_MS, signal);
   while (!signal.aborted) {
     const update = again ?? next();
     if (update === undefined) {
@@ -63,7 +63,7 @@ export async function trickle({ connection, clock, send, found, signal }: Trickl
     } catch {
       again = update;
     }
-    await wait(clock, PAUSE_MS, signal).catch(() => undefined);
+    await wait(clock, TRICKLE_FLUSH_MS, signal).catch(() => undefined);
   }
 }
 

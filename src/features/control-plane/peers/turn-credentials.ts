@@ -8,7 +8,7 @@ import type { LogTransportEvent } from '../diagnostics/transport-log';
 import type { TurnCredentials, TurnSession } from '../storage/connection-records';
 import { postToCloud, type CloudAccess } from './cloud-access';
 
-const FETCH_LIMIT_MS = 3000;
+const TURN_FETCH_TIMEOUT_MS = 3000;
 const DEFAULT_TTL_SECONDS = 600;
 /** So long before its end a set is not used any more. */
 const MARGIN_SECONDS = 30;
@@ -31,7 +31,7 @@ export function createTurnCredentials({ clock, storage, log }: TurnDeps) {
 
   return {
     /** Null when there are none in time: a connection then goes on without relays. */
-    async obtain(access: CloudAccess, budget: RequestBudget): Promise<TurnCredentials | null> {
+    async fetchTurnCredentials(access: CloudAccess, budget: RequestBudget): Promise<TurnCredentials | null> {
       const before = forgotten;
       const scope = scopeOf(access);
       if (session === undefined) {
@@ -40,7 +40,7 @@ export function createTurnCredentials({ clock, storage, log }: TurnDeps) {
         session ??= saved;
       }
       if (session?.scope === scope && session.expiresAtMs > clock.wall()) return session.creds;
-      const limit = Math.min(FETCH_LIMIT_MS, budget.remaining());
+      const limit = Math.min(TURN_FETCH_TIMEOUT_MS, budget.remaining());
       const ask = { device_id: access.config.deviceId };
       const reply = await postToCloud(access, '/api/v1/mobile/rtc/turn-credentials', ask, limit, budget).catch(() => undefined);
       const creds = reply?.ok === true ? credentialsIn(reply.body) : null;
@@ -52,7 +52,7 @@ export function createTurnCredentials({ clock, storage, log }: TurnDeps) {
       return creds;
     },
     /** For a phone that the computer has shut out. */
-    forget(): void {
+    forgetTurnCredentials(): void {
       forgotten++;
       session = null;
       storage.saveTurnSession(null).catch(() => {
@@ -64,12 +64,13 @@ export function createTurnCredentials({ clock, storage, log }: TurnDeps) {
 export type TurnCredentialsCache = ReturnType<typeof createTurnCredentials>;
 
 /** The relays' addresses: the newer form wins. */
-export const turnUrlsOf = ({ uris = [], urls = [] }: TurnCredentials): readonly string[] => (uris.length > 0 ? uris : urls);
+export const effectiveTurnUrls = ({ uris = [], urls = [] }: TurnCredentials): readonly string[] => (uris.length > 0 ? uris : urls);
 
 function credentialsIn(body: unknown): TurnCredentials | null {
   const { uris, urls, nodes, username, credential, ttl } = fieldsOf(body);
   const named = { uris: listOf(uris).filter(isName), urls: listOf(urls).filter(isName) };
-  if (turnUrlsOf({ ...named, username: '', credential: '', ttl: 0 }).length === 0 || !isText(username) || !isText(credential)) return null;
+  if (effectiveTurnUrls({ ...named, username: '', credential: '', ttl: 0 }).length === 0 || !isText(username) || !isText(credential))
+    return null;
   const newer = named.uris.length > 0 ? { uris: named.uris, ...(Array.isArray(nodes) ? { nodes: nodes as readonly unknown[] } : {}) } : {};
   return { urls: named.urls, ...newer, username, credential, ttl: numberOr(ttl, DEFAULT_TTL_SECONDS) };
 }

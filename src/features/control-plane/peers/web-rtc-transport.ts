@@ -88,7 +88,7 @@ export function createWebRtcTransport(deps: TransportDeps, options: TransportOpt
 
   const pieces = new RtcFrameAssembler({
     complete: (text) => {
-      receive(text);
+      handleFrame(text);
     },
     accepts: (id) => line.waiter(id) !== undefined,
     decodeBase64: base64ToBytes,
@@ -101,7 +101,7 @@ export function createWebRtcTransport(deps: TransportDeps, options: TransportOpt
     dropPieces: (id) => {
       pieces.cancel(id);
     },
-    lost,
+    markLost,
   });
   const bulk = createBulkChannel(clock, traffic);
   const heartbeat = createHeartbeat({
@@ -111,19 +111,19 @@ export function createWebRtcTransport(deps: TransportDeps, options: TransportOpt
     probe() {
       const probe = { type: 'request', action: 'engine_json', request_id: line.nextId('rtc_hb_'), method: 'GET' } as const;
       try {
-        line.send({ ...probe, path: '/agent/health' });
+        line.sendEnvelope({ ...probe, path: '/agent/health' });
       } catch {
         // The next look at the channel tells.
       }
     },
-    dead(reason) {
+    declareDead(reason) {
       if (isClosed) return;
       warn(`DC 判死：${reason}`);
-      lost();
+      markLost();
     },
   });
   const { requestChunkCaps: caps } = facts;
-  const send = createChannelRequests({
+  const sendRequest = createChannelRequests({
     ...deps,
     line,
     bulk,
@@ -133,14 +133,14 @@ export function createWebRtcTransport(deps: TransportDeps, options: TransportOpt
   });
   const openStream = createChannelStreams({ line, traffic, clock, openTimeoutMs: DEFAULT_REQUEST_TIMEOUT_MS });
 
-  function lost(): void {
+  function markLost(): void {
     if (isClosed) return;
     const { onLost } = transport;
     transport.close();
     onLost?.();
   }
 
-  function receive(text: string): void {
+  function handleFrame(text: string): void {
     if (isClosed) return;
     heartbeat.received();
     const frame = frameIn(text);
@@ -197,13 +197,13 @@ export function createWebRtcTransport(deps: TransportDeps, options: TransportOpt
     get frameXray() {
       return traffic.xray();
     },
-    request: (request) => send(request),
+    request: (request) => sendRequest(request),
     openStream,
     async commitRoute(signal) {
       const { commitGeneration: generation } = facts;
       if (generation === undefined) return;
       const notice = { method: 'POST', path: '', timeoutMs: COMMIT_TIMEOUT_MS, ...(signal === undefined ? {} : { signal }) };
-      const { status } = await send(notice, generation);
+      const { status } = await sendRequest(notice, generation);
       if (status !== 200) throw codedError('rtc_commit_rejected');
     },
     async identifyRoute(budget) {
@@ -237,6 +237,6 @@ export function createWebRtcTransport(deps: TransportDeps, options: TransportOpt
       connection.close();
     },
   };
-  channel.listen({ message: receive, end: lost });
+  channel.listen({ message: handleFrame, end: markLost });
   return transport;
 }

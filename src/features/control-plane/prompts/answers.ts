@@ -11,12 +11,12 @@ import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import { takeAsked } from '../sessions/model/list-plan';
 import { createIntents, type OnFailure } from './intents';
-import { isNextOfSeries } from './model/answer-series';
 import type { AskDialogQuestion } from './model/ask/ask-dialog';
 import { askDialogAnswerFromRows } from './model/ask/ask-dialog-answer';
 import type { InteractionChange } from './model/interaction-state';
 import { answersFor, nextAnswer } from './model/multi-select';
 import type { PendingQuestion } from './model/pending-request';
+import { isNextOfSeries } from './model/question-multi-drive';
 import { createStops } from './stops';
 import { answerTexts } from './texts';
 
@@ -45,7 +45,7 @@ const withoutRequest = <Request extends { readonly id: string }>(
     (entryOf(open, sessionId) ?? []).filter(({ id }) => id !== requestId),
   );
 
-export function createAnswers(core: Core, ask: Ask<'link' | 'computer', 'conversations'>) {
+export function createInteractionRuntime(core: Core, ask: Ask<'link' | 'computer', 'conversations'>) {
   const { clock, domains, log, read, submit } = core;
   const { interaction, ui } = domains;
   const intents = createIntents(core, ask);
@@ -63,13 +63,13 @@ export function createAnswers(core: Core, ask: Ask<'link' | 'computer', 'convers
         () => controller.signal.aborted,
       );
       const now = clock.wall();
-      const isAnswered = (id: string) => interaction.wasAnswered(id, now);
+      const isAnswered = (id: string) => interaction.isQuestionGuarded(id, now);
       await submit([interaction.update(takeAsked(new Set([sessionId]), { permissions, questions }, isAnswered), isCurrent)]);
     });
     await asked.catch((error: unknown) => {
       if (isAbort(error)) return;
       log('ask', `待答问题未能读取: ${messageOf(error)}`, false);
-      if (triesLeft > 1) ask.link.schedule(() => void showOpen(sessionId, triesLeft - 1), AGAIN_MS);
+      if (triesLeft > 1) ask.link.scheduleOwned(() => void showOpen(sessionId, triesLeft - 1), AGAIN_MS);
     });
   };
 
@@ -116,7 +116,13 @@ export function createAnswers(core: Core, ask: Ask<'link' | 'computer', 'convers
     });
   };
 
-  const answer = (sessionId: string, requestId: string, rows: Rows, onFailure?: OnFailure, isTimedOut = false): Promise<boolean> => {
+  const submitQuestionResponse = (
+    sessionId: string,
+    requestId: string,
+    rows: Rows,
+    onFailure?: OnFailure,
+    isTimedOut = false,
+  ): Promise<boolean> => {
     const form = questionOf(sessionId, requestId)?.nativeAsk as readonly AskDialogQuestion[] | undefined;
     const send = async (calls: ComputerCalls) =>
       form === undefined
@@ -141,19 +147,19 @@ export function createAnswers(core: Core, ask: Ask<'link' | 'computer', 'convers
 
     /** One row of chosen or written texts for each question. */
     async respondToQuestion(sessionId: string, requestId: string, rows: Rows, onFailure?: OnFailure, isTimedOut?: boolean): Promise<void> {
-      await answer(sessionId, requestId, rows, onFailure, isTimedOut);
+      await submitQuestionResponse(sessionId, requestId, rows, onFailure, isTimedOut);
     },
 
     /** The whole selection at once, however the computer asks for it. */
     async respondToQuestionMulti(sessionId: string, requestId: string, wanted: readonly string[], onFailure?: OnFailure): Promise<void> {
       const question = questionOf(sessionId, requestId);
       if (question?.nativeAsk !== undefined) {
-        await answer(sessionId, requestId, [wanted], onFailure);
+        await submitQuestionResponse(sessionId, requestId, [wanted], onFailure);
         return;
       }
       const { first, series } = answersFor(question ?? { sessionID: sessionId, questions: [] }, wanted);
       interaction.setSeries(series);
-      await answer(sessionId, requestId, [[first]], onFailure);
+      await submitQuestionResponse(sessionId, requestId, [[first]], onFailure);
     },
 
     async rejectQuestion(sessionId: string, requestId: string, onFailure?: OnFailure): Promise<void> {
@@ -164,11 +170,11 @@ export function createAnswers(core: Core, ask: Ask<'link' | 'computer', 'convers
     /** The computer asks the next part of a question that the user has already answered as a whole. */
     async answerNext(sessionId: string, question: PendingQuestion): Promise<void> {
       const series = interaction.series();
-      if (series === null || !isNextOfSeries(series, question) || interaction.wasAnswered(question.id, clock.wall())) return;
+      if (series === null || !isNextOfSeries(series, question) || interaction.isQuestionGuarded(question.id, clock.wall())) return;
       const { answer: label, left } = nextAnswer(series, question);
       interaction.setSeries(left);
       // The question is the user's again.
-      if (!(await answer(sessionId, question.id, [[label]]))) interaction.setSeries(null);
+      if (!(await submitQuestionResponse(sessionId, question.id, [[label]]))) interaction.setSeries(null);
     },
 
     ...createStops(core, ask, intents),

@@ -35,7 +35,7 @@ export function bubbleFor(prompt: Prompt & Pick<OutboxEntry, 'composer'>, from: 
 export function createBubbles({ clock, domains, submit }: Pick<Core, 'clock' | 'domains' | 'submit'>) {
   const { sessions, conversations } = domains;
 
-  const change = async (sessionId: string, derive: Change, guard: Guard, ...others: readonly Command[]) => {
+  const applyOptimistic = async (sessionId: string, derive: Change, guard: Guard, ...others: readonly Command[]) => {
     const session = sessions.publishSession(sessionId, (known) => derive(known ?? createLiveProjection()), {}, guard);
     requireCommitted(await submit([session, ...others]), 'intent_scope_cancelled');
   };
@@ -52,12 +52,12 @@ export function createBubbles({ clock, domains, submit }: Pick<Core, 'clock' | '
     );
 
   return {
-    change,
+    applyOptimistic,
 
-    show(prompt: OutboxEntry, guard: Guard, from?: WithFiles): Promise<void> {
+    publishQueuedConversation(prompt: OutboxEntry, guard: Guard, from?: WithFiles): Promise<void> {
       const { sessionId, text } = prompt;
       const sent = { status: 'queued', preview: text || promptTexts.attachment, updatedAt: new Date(clock.wall()).toISOString() } as const;
-      return change(
+      return applyOptimistic(
         sessionId,
         bubbleFor(prompt, from),
         guard,
@@ -69,7 +69,7 @@ export function createBubbles({ clock, domains, submit }: Pick<Core, 'clock' | '
     giveUp(sessionId: string, derive: Change, guard: Guard): Promise<void> {
       const status = sessions.readProjection(sessionId)?.busy === true ? 'running' : 'idle';
       const restore = (row: Conversation): Conversation => (row.status === 'queued' ? { ...row, status } : row);
-      return change(sessionId, derive, guard, patchRow(sessionId, restore, guard));
+      return applyOptimistic(sessionId, derive, guard, patchRow(sessionId, restore, guard));
     },
   };
 }

@@ -9,7 +9,7 @@ import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import { listedRow, normalizeSessionList } from '../sessions/model/list-plan';
 import { sortConversations } from '../sessions/model/state/conversation';
-import type { Intent } from './intent-scope';
+import type { IntentCapture } from './intent-scope';
 import type { Intents } from './intents';
 import { promptTexts } from './texts';
 
@@ -29,13 +29,13 @@ interface Preparation {
   readonly cancel: () => void;
 }
 
-export function createSessionCreation(core: Core, ask: Ask<'computer'>, { act, currentScope, findWorkspace, ownerFor }: Intents) {
+export function createSessionCreation(core: Core, ask: Ask<'computer'>, { act, currentScope, settleIntentDirectory, ownerFor }: Intents) {
   const { clock, deps, domains, read, submit } = core;
   const { conversations, sessions } = domains;
   /** For the latest workspace, model and thinking level only. */
   let ahead: Preparation | undefined;
 
-  const publish = async (reply: unknown, { scope, isCurrent }: Intent): Promise<string> => {
+  const publishCreatedSession = async (reply: unknown, { scope, isCurrent }: IntentCapture): Promise<string> => {
     const [session] = normalizeSessionList({ sessions: [fieldsOf(reply)] });
     if (session === undefined || session.id === '') throw tellUser(promptTexts.creationFailed);
     const config = { ...read().runtimeConfig, workspacePath: scope.directory };
@@ -51,8 +51,8 @@ export function createSessionCreation(core: Core, ask: Ask<'computer'>, { act, c
   };
 
   /** One request; the same id again answers the same session. */
-  const create = async (intent: Intent, { clientRequestId, prepared, onIssue, model, thinkingLevel }: Creation): Promise<string> => {
-    await findWorkspace(intent);
+  const create = async (intent: IntentCapture, { clientRequestId, prepared, onIssue, model, thinkingLevel }: Creation): Promise<string> => {
+    await settleIntentDirectory(intent);
     if (read().networkType === 'none') throw tellUser(promptTexts.offline);
     const { budget, controller, scope } = intent;
     const settings = { clientRequestId, prepared, model: model ?? undefined, thinkingLevel, signal: controller.signal };
@@ -60,7 +60,7 @@ export function createSessionCreation(core: Core, ask: Ask<'computer'>, { act, c
       onIssue?.();
       return at(scope.directory).createSession('', settings);
     }, budget);
-    return prepared === true ? String(fieldsOf(intent.take(reply))['id']) : publish(intent.take(reply), intent);
+    return prepared === true ? String(fieldsOf(intent.take(reply))['id']) : publishCreatedSession(intent.take(reply), intent);
   };
 
   const keyOf = (directory: string, { model, thinkingLevel }: SessionSettings) =>
@@ -79,7 +79,7 @@ export function createSessionCreation(core: Core, ask: Ask<'computer'>, { act, c
       ahead?.cancel();
       const controller = new AbortController();
       const clientRequestId = makeId(deps.platform.random, 'cr2');
-      const work = (intent: Intent) => create(intent, { ...settings, clientRequestId, prepared: true });
+      const work = (intent: IntentCapture) => create(intent, { ...settings, clientRequestId, prepared: true });
       const over = act(directory, work, { owner: currentScope(directory), signal: controller.signal }).catch(() => {
         if (ahead === preparation) ahead = undefined;
         return null;

@@ -8,7 +8,7 @@ import { bubbleFor, createBubbles } from './bubbles';
 import type { SessionCreation } from './create-session';
 import { createDeliver } from './deliver';
 import { createGiveUpFirst } from './give-up-first';
-import type { Intent } from './intent-scope';
+import type { IntentCapture } from './intent-scope';
 import type { Intents } from './intents';
 import { creationEntry } from './model/first-message';
 import type { OutboxEntry } from './model/outbox-entry';
@@ -39,7 +39,7 @@ interface Progress {
 export function createFirstDelivery(
   core: Core,
   ask: Ask<'attachments' | 'outbox' | 'computer', 'conversations' | 'readiness'>,
-  { findWorkspace }: Intents,
+  { settleIntentDirectory }: Intents,
   createSession: SessionCreation['create'],
 ) {
   const { domains, submit, cacheOwner } = core;
@@ -49,7 +49,7 @@ export function createFirstDelivery(
   const giveUp = createGiveUpFirst(core, ask);
 
   /** Has the computer make the session that the saved message waits for. */
-  const makeSession = async (intent: Intent, entry: OutboxEntry, onIssue: () => void): Promise<OutboxEntry> => {
+  const makeSession = async (intent: IntentCapture, entry: OutboxEntry, onIssue: () => void): Promise<OutboxEntry> => {
     const { clientRequestId, creationArgs, model, thinkingLevel } = entry;
     const chosen = creationArgs?.selectedModel ?? null;
     const settings = { model: chosen, thinkingLevel: chosen === null ? null : (creationArgs?.thinkingLevel ?? null) };
@@ -64,7 +64,7 @@ export function createFirstDelivery(
     return intent.take(bound);
   };
 
-  const attempt = async (work: Attempt, intent: Intent, progress: Progress) => {
+  const attempt = async (work: Attempt, intent: IntentCapture, progress: Progress) => {
     const { pending, isRetry, ahead, onDurable } = work;
     const { clientRequestId: id, draftHandoff } = pending;
     const { isCurrent } = intent;
@@ -77,7 +77,7 @@ export function createFirstDelivery(
     };
 
     requireCommitted(await submit([prompt.start({ ...pending, scope: intent.scope }, isCurrent)]), 'intent_scope_cancelled');
-    await findWorkspace(intent);
+    await settleIntentDirectory(intent);
     const { scope } = intent;
     const saved = isRetry ? await ask.outbox.find(id) : undefined;
     const entry = saved ?? creationEntry({ ...pending, scope });
@@ -92,20 +92,20 @@ export function createFirstDelivery(
     const bound = intent.take(entry.sessionId === '' ? await bind() : entry);
     const { sessionId } = bound;
     Object.assign(progress, { sessionId, isUnclear: false });
-    await bubbles.change(sessionId, bubbleFor(bound), isCurrent);
+    await bubbles.applyOptimistic(sessionId, bubbleFor(bound), isCurrent);
     const acceptance = await deliver(bound, intent, onIssue);
     if (acceptance?.status === 'acceptance_unknown') throw codedError(acceptance.status);
     const isConfirmed = acceptance !== undefined || ask.outbox.hasArrived(sessionId, id);
     const ready = prompt.ready(id, scope, sessionId, isConfirmed, isCurrent);
-    await bubbles.change(sessionId, (session) => bindOptimisticUser(session, id, acceptance?.messageId), isCurrent, ready);
+    await bubbles.applyOptimistic(sessionId, (session) => bindOptimisticUser(session, id, acceptance?.messageId), isCurrent, ready);
     ask.later.conversations.refreshConversation(sessionId);
   };
 
   /** Nobody can tell whether the computer has the message: it will be asked. */
-  const doubt = async (id: string, { scope, isCurrent }: Intent, sessionId: string | undefined) => {
+  const doubt = async (id: string, { scope, isCurrent }: IntentCapture, sessionId: string | undefined) => {
     const state = prompt.unconfirmed(id, scope, sessionId, isCurrent);
     if (sessionId === undefined) await submit([state]);
-    else await bubbles.change(sessionId, (session) => markOptimisticUnconfirmed(session, id), isCurrent, state);
+    else await bubbles.applyOptimistic(sessionId, (session) => markOptimisticUnconfirmed(session, id), isCurrent, state);
     await submit([domains.ui.notice('prompt', promptTexts.unconfirmed, 'failure', isCurrent)]);
     // An event may have told of it meanwhile.
     if (sessionId !== undefined && (await ask.outbox.find(id)) === undefined) await ask.outbox.release(id);
@@ -113,7 +113,12 @@ export function createFirstDelivery(
   };
 
   /** Answers the text for the user; undefined when the computer has the message after all. */
-  const fail = async (id: string, intent: Intent, { sessionId, isUnclear }: Progress, error: unknown): Promise<string | undefined> => {
+  const fail = async (
+    id: string,
+    intent: IntentCapture,
+    { sessionId, isUnclear }: Progress,
+    error: unknown,
+  ): Promise<string | undefined> => {
     const { scope, isCurrent } = intent;
     if (sessionId !== undefined && ask.outbox.hasArrived(sessionId, id)) {
       await submit([prompt.ready(id, scope, sessionId, true, isCurrent)]);
@@ -126,7 +131,7 @@ export function createFirstDelivery(
   };
 
   /** What comes of it stands in `pendingFirstMessage`. Fails with a text for the user. */
-  return async function deliverFirst(work: Attempt, intent: Intent): Promise<void> {
+  return async function deliverFirst(work: Attempt, intent: IntentCapture): Promise<void> {
     const progress: Progress = { sessionId: work.pending.sessionId, isUnclear: false };
     try {
       await attempt(work, intent, progress);

@@ -8,7 +8,7 @@ import { failureCode } from '../clients/model/failure-code';
 import { withWorkspacePath } from '../core/runtime-config';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
-import type { Intent } from './intent-scope';
+import type { IntentCapture } from './intent-scope';
 import type { OutboxEntry } from './model/outbox-entry';
 import { readPromptReply } from './model/prompt-reply';
 import { isInCloud, refusedAttachments } from './model/refused-attachments';
@@ -16,20 +16,23 @@ import { isStagingRef } from './model/small-prompt-image';
 import { promptTexts } from './texts';
 
 /** Answers what the computer has said; undefined when it has taken the prompt without a word. */
-type Deliver = (prompt: OutboxEntry, intent: Intent, onIssue?: () => void) => Promise<PromptAcceptance | undefined>;
+type Deliver = (prompt: OutboxEntry, intent: IntentCapture, onIssue?: () => void) => Promise<PromptAcceptance | undefined>;
 
-export function createDeliver({ calls, carrying, domains, read, submit }: Core, ask: Ask<'attachments' | 'computer' | 'outbox'>): Deliver {
+export function createDeliver(
+  { calls, captureAssetScope, domains, read, submit }: Core,
+  ask: Ask<'attachments' | 'computer' | 'outbox'>,
+): Deliver {
   const requireCarrier = (attachments: NonNullable<OutboxEntry['attachments']>) => {
     if (read().networkType === 'none') throw tellUser(promptTexts.offline);
     const refusal = refusedAttachments(attachments);
     if (refusal !== undefined) throw tellUser(promptTexts[refusal]);
     const needsDirect = attachments.some((one) => 'stagingRef' in one && isStagingRef(one.stagingRef));
-    const lacking = needsDirect ? directRefusal(carrying().road, read().networkType) : undefined;
+    const lacking = needsDirect ? directRefusal(captureAssetScope().road, read().networkType) : undefined;
     if (lacking !== undefined) throw tellUser(lacking);
     if (attachments.some(isInCloud) && read().accountAccessToken === null) throw tellUser(promptTexts.accountChanged);
   };
 
-  return async function deliver(prompt, intent, onIssue = () => undefined) {
+  return async function deliverPromptIntent(prompt, intent, onIssue = () => undefined) {
     const { sessionId, clientRequestId, text, attachments = [], queue, model, thinkingLevel } = prompt;
     requireCarrier(attachments);
     const { budget, scope, controller } = intent;

@@ -12,7 +12,7 @@ import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import { createSessionCreation } from './create-session';
 import { type Attempt, createFirstDelivery } from './deliver-first';
-import type { Intent } from './intent-scope';
+import type { IntentCapture } from './intent-scope';
 import { createIntents } from './intents';
 import { type FirstMessage, isSameMessage } from './model/first-message';
 import type { PendingFirstMessage } from './model/pending-first-message';
@@ -22,7 +22,7 @@ import { promptTexts } from './texts';
 /** The last message that the user has sent this way. */
 interface Latest {
   readonly attempt: Attempt;
-  readonly intent: Intent;
+  readonly intent: IntentCapture;
   /** Never fails. */
   readonly over: Promise<unknown>;
 }
@@ -58,7 +58,7 @@ export function createFirstMessages(core: Core, ask: Ask<'attachments' | 'link' 
     const marks = { isRetry, isIssued: promptIssued, isWithdrawn: false };
     return new Promise<void>((resolve, reject) => {
       const attempt: Attempt = { pending, ...marks, ahead: prepared?.over, onDurable: resolve };
-      const work = (intent: Intent) => {
+      const work = (intent: IntentCapture) => {
         const { clientRequestId } = pending;
         underWay.add(clientRequestId);
         const outcome = deliverFirst(attempt, intent).finally(() => underWay.delete(clientRequestId));

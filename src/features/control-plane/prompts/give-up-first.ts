@@ -3,7 +3,7 @@ import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import { dropOptimisticUser } from '../sessions/model/projection/optimistic-user';
 import { createBubbles } from './bubbles';
-import type { Intent } from './intent-scope';
+import type { IntentCapture } from './intent-scope';
 
 interface Failure {
   /** For the user. */
@@ -16,14 +16,14 @@ interface Failure {
 export function createGiveUpFirst(core: Core, ask: Ask<'outbox'>) {
   const { domains, read, submit } = core;
   const bubbles = createBubbles(core);
-  return async (id: string, { scope, isCurrent }: Pick<Intent, 'scope' | 'isCurrent'>, { error, sessionId, isGone }: Failure) => {
+  return async (id: string, { scope, isCurrent }: Pick<IntentCapture, 'scope' | 'isCurrent'>, { error, sessionId, isGone }: Failure) => {
     // What could not be read may never have been saved.
     const wasSaved = read().pendingFirstMessage?.originalOutboxDurable === true;
     const isSaved = !(await ask.outbox.giveBack(id).catch(() => !wasSaved));
     const nextId = isGone && !isSaved ? ask.outbox.nextId(id) : undefined;
     const state = domains.prompt.failed(id, scope, { error, isSaved, sessionId, nextId }, isCurrent);
     const hasBubble = sessionId !== undefined && domains.sessions.readProjection(sessionId) !== undefined;
-    if (hasBubble) await bubbles.change(sessionId, (session) => dropOptimisticUser(session, id), isCurrent, state);
+    if (hasBubble) await bubbles.applyOptimistic(sessionId, (session) => dropOptimisticUser(session, id), isCurrent, state);
     else await submit([state]);
   };
 }

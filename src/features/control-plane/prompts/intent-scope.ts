@@ -18,7 +18,7 @@ interface IntentScopeDeps extends Pick<Core, 'normalizeConfig' | 'signal'> {
   subscribe(listener: (state: Owner, previous: Owner) => void): () => void;
 }
 
-export interface Intent {
+export interface IntentCapture {
   /** A new record once the workspace is known. */
   readonly scope: OutboxScope;
   /** Its signal goes with every request of the intent. */
@@ -48,7 +48,7 @@ export function createIntentScope({ read, normalizeConfig, authentication, subsc
     ownerFor: (directory: string) => JSON.stringify([authentication.read(), outboxScopeKey(currentScope(directory))]),
 
     /** With `expected` the intent takes up stored work, which must belong to the current owner. */
-    captureIntent(directory: string, budget: RequestBudget, expected?: OutboxScope, signal?: AbortSignal): Intent {
+    captureIntent(directory: string, budget: RequestBudget, expected?: OutboxScope, signal?: AbortSignal): IntentCapture {
       const startedAt = authentication.read();
       let scope = currentScope(directory);
       if (expected !== undefined && outboxScopeKey(expected) !== outboxScopeKey(scope)) throw codedError('outbox_scope_mismatch');

@@ -6,7 +6,7 @@ import type { OutboxScope } from '../core/owner-keys';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import { directoryOf } from '../sessions/model/state/conversation';
-import { createIntentScope, type Intent } from './intent-scope';
+import { createIntentScope, type IntentCapture } from './intent-scope';
 
 /** Hears the text of a failure in place of the whole app. */
 export type OnFailure = (text: string) => void;
@@ -30,7 +30,7 @@ export function createIntents(core: Core, ask: Ask<'link' | 'computer'>) {
     workspaceOf: (sessionId: string) => directoryOf(read(), sessionId) || read().runtimeConfig.workspacePath,
 
     /** Has the intent know its workspace before anything is saved or sent. */
-    async findWorkspace(intent: Intent): Promise<void> {
+    async settleIntentDirectory(intent: IntentCapture): Promise<void> {
       if (intent.scope.directory !== '') return;
       const { current } = fieldsOf(intent.take(await ask.computer.read((calls) => calls.getWorkspace(), intent.budget)));
       if (!isText(current) || current.trim() === '') throw codedError('workspace_current_unknown');
@@ -38,7 +38,11 @@ export function createIntents(core: Core, ask: Ask<'link' | 'computer'>) {
     },
 
     /** Fails with "outbox_scope_mismatch" when the work belongs to somebody else. */
-    async act<T>(directory: string, work: (intent: Intent) => Promise<T>, { owner, signal, within }: IntentOptions = {}): Promise<T> {
+    async act<T>(
+      directory: string,
+      work: (intent: IntentCapture) => Promise<T>,
+      { owner, signal, within }: IntentOptions = {},
+    ): Promise<T> {
       const owners = signal === undefined ? [] : [signal];
       const budget = within?.child(owners) ?? ask.link.budget(DEFAULT_REQUEST_TIMEOUT_MS, owners);
       try {

@@ -9,7 +9,7 @@ import { makeId } from '../../../../lib/random';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import { isSessionAtWork } from '../sessions/model/state/conversation';
-import type { Intent } from './intent-scope';
+import type { IntentCapture } from './intent-scope';
 import { createIntents } from './intents';
 import { createOutboxComposerMetadata, restoreOutboxComposer } from './model/outbox-composer';
 import type { OutboxEntry } from './model/outbox-entry';
@@ -22,13 +22,13 @@ import { promptFailure, promptTexts } from './texts';
 import { createTurnRequests } from './turn-requests';
 import { watchUnconfirmed } from './watch-unconfirmed';
 
-export function createPrompts(
+export function createPromptActions(
   core: Core,
   ask: Ask<'attachments' | 'link' | 'outbox' | 'computer' | 'workHistory' | 'conversations', 'conversations' | 'readiness'>,
 ) {
   const { clock, deps, domains, read, submit } = core;
   const intents = createIntents(core, ask);
-  const { act, findWorkspace, workspaceOf } = intents;
+  const { act, settleIntentDirectory, workspaceOf } = intents;
   const { queryUnknownPrompt, ...query } = createQueryDelivery(core, ask, intents);
   /** The prompts that are being sent now. */
   const underWay = new Set<string>();
@@ -37,7 +37,10 @@ export function createPrompts(
   watchUnconfirmed(core, intents, { ...query, queryUnknownPrompt });
 
   /** The prompt as it is saved, or the saved one that it repeats: that was never sent, or failed. */
-  const write = async (intent: Intent, written: Pick<OutboxEntry, 'sessionId' | 'text'> & Partial<OutboxEntry>): Promise<OutboxEntry> => {
+  const write = async (
+    intent: IntentCapture,
+    written: Pick<OutboxEntry, 'sessionId' | 'text'> & Partial<OutboxEntry>,
+  ): Promise<OutboxEntry> => {
     const { scope } = intent;
     const prompt = {
       clientRequestId: makeId(deps.platform.random, 'cr'),
@@ -95,7 +98,7 @@ export function createPrompts(
         }),
       };
       const sending = act(directory || workspaceOf(sessionId), async (intent) => {
-        await findWorkspace(intent);
+        await settleIntentDirectory(intent);
         await send(intent, await write(intent, content), options);
       });
       await tell(sending, promptTexts.sendFailed);

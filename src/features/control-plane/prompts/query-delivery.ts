@@ -14,7 +14,7 @@ import { applyConversationHistoryPage, asMessagesPage } from '../sessions/model/
 import { directoryOf } from '../sessions/model/state/conversation';
 import { bubbleFor, createBubbles } from './bubbles';
 import { createGiveUpFirst } from './give-up-first';
-import type { Intent } from './intent-scope';
+import type { IntentCapture } from './intent-scope';
 import type { Intents, OnFailure } from './intents';
 import type { OutboxEntry } from './model/outbox-entry';
 import { PENDING_ID } from './model/pending-first-message';
@@ -22,7 +22,7 @@ import { isNowhere, promptState, type PromptState } from './model/prompt-life';
 import { promptFailure, promptTexts } from './texts';
 
 interface Query extends Job {
-  readonly intent: Intent;
+  readonly intent: IntentCapture;
   readonly prompt: OutboxEntry;
 }
 
@@ -107,7 +107,7 @@ export function createQueryDelivery(core: Core, ask: Ask<'outbox' | 'computer' |
           bindOptimisticUser(again(session), id, ack?.messageId ?? canonicalUserMessageId(sessionId, id)),
         open: (session: SessionProjection) => markOptimisticFailed(again(session), id),
       };
-      await bubbles.change(sessionId, changes[state], isCurrent);
+      await bubbles.applyOptimistic(sessionId, changes[state], isCurrent);
     }
     if (state === 'settled') take(await ask.outbox.release(id));
     else await submit([domains.ui.takeBack('prompt', isCurrent)]);
@@ -145,7 +145,7 @@ export function createQueryDelivery(core: Core, ask: Ask<'outbox' | 'computer' |
 
   const directoryFor = (sessionId: string, id: string) =>
     firstMessage(id)?.scope.directory || directoryOf(read(), sessionId) || workspace();
-  const keyFor = (sessionId: string, id: string) => JSON.stringify([ownerFor(directoryFor(sessionId, id)), id]);
+  const requestKey = (sessionId: string, id: string) => JSON.stringify([ownerFor(directoryFor(sessionId, id)), id]);
 
   return {
     /** Lets go of what has waited at the computer and is in its session by now, also where nobody looks: once for each prompt. */
@@ -153,7 +153,7 @@ export function createQueryDelivery(core: Core, ask: Ask<'outbox' | 'computer' |
       const hasWaited = ({ clientRequestId: id, ack }: OutboxEntry) =>
         ack !== undefined && ack.status !== 'acceptance_unknown' && !followed.has(id) && followed.add(id);
       for (const prompt of (await ask.outbox.entries().catch(() => [])).filter(hasWaited)) {
-        const look = async (intent: Intent) => {
+        const look = async (intent: IntentCapture) => {
           const { state } = await lookFor({ ...startJob(intent.isCurrent, 'intent_scope_cancelled'), intent, prompt });
           if (state === 'settled') await ask.outbox.release(prompt.clientRequestId);
         };
@@ -163,10 +163,10 @@ export function createQueryDelivery(core: Core, ask: Ask<'outbox' | 'computer' |
     },
 
     /** Names one question to one owner. */
-    keyFor,
+    requestKey,
     /** `sessionId` may be `PENDING_ID`. */
     queryUnknownPrompt: (sessionId: string, id: string, onFailure?: OnFailure): Promise<void> =>
-      queries.join(keyFor(sessionId, id), () => query(sessionId, id, directoryFor(sessionId, id), onFailure)),
+      queries.join(requestKey(sessionId, id), () => query(sessionId, id, directoryFor(sessionId, id), onFailure)),
   };
 }
 export type QueryDelivery = ReturnType<typeof createQueryDelivery>;

@@ -12,7 +12,7 @@ import { promptTexts } from './texts';
 export function restoreFirstMessage(core: Core, ask: Ask<'outbox'>, { currentScope }: Intents, underWay: ReadonlySet<string>): void {
   const { domains, read, submit, subscribe, cacheOwner, authentication } = core;
 
-  const restore = async () => {
+  const restorePendingCreation = async () => {
     const [owner, login] = [cacheOwner(), authentication.read()];
     const isAwaited = () => owner === cacheOwner() && login === authentication.read() && read().pendingFirstMessage === null;
     if (owner === null || !isAwaited()) return;
@@ -35,6 +35,6 @@ export function restoreFirstMessage(core: Core, ask: Ask<'outbox'>, { currentSco
   subscribe((state, before) => {
     const isSame = state.runtimeConfig.deviceId === before.runtimeConfig.deviceId && state.accountUser === before.accountUser;
     const isOver = before.pendingFirstMessage !== null && state.pendingFirstMessage === null;
-    if (!isSame || isOver) void restore();
+    if (!isSame || isOver) void restorePendingCreation();
   });
 }

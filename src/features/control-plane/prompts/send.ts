@@ -12,7 +12,7 @@ import {
 } from '../sessions/model/projection/optimistic-user';
 import { createBubbles } from './bubbles';
 import { createDeliver } from './deliver';
-import type { Intent } from './intent-scope';
+import type { IntentCapture } from './intent-scope';
 import type { DraftHandoff } from './model/draft-handoff';
 import type { OutboxEntry } from './model/outbox-entry';
 import { promptFailure, promptTexts } from './texts';
@@ -43,7 +43,7 @@ export function createSend(
   const report = (text: string, guard: () => boolean) => submit([domains.ui.notice('prompt', text, 'failure', guard)]);
 
   /** Settles when the attempt is over. Its failures are told to the user. Without options a prompt goes out again that has failed. */
-  return async function send(intent: Intent, prompt: OutboxEntry, options?: SendOptions): Promise<void> {
+  return async function send(intent: IntentCapture, prompt: OutboxEntry, options?: SendOptions): Promise<void> {
     const { sessionId, clientRequestId: id } = prompt;
     const { isCurrent } = intent;
     if (underWay.has(id)) return;
@@ -51,29 +51,29 @@ export function createSend(
     /** Until it is saved, the text stands in the composer. */
     let isInComposer = options?.draftHandoff !== undefined;
     try {
-      if (options === undefined) await bubbles.show(prompt, isCurrent);
-      const alignment = await ask.workHistory.align(sessionId, intent);
+      if (options === undefined) await bubbles.publishQueuedConversation(prompt, isCurrent);
+      const alignment = await ask.workHistory.alignWorkBeforeSend(sessionId, intent);
       if (alignment !== 'aligned') {
         const why = read().networkType === 'none' ? promptTexts.offline : deviceCopy().workHistory[unaligned[alignment]];
         // A text is in one place: in the composer until it is saved here.
         if (!isInComposer) {
           await ask.outbox.keep(prompt);
-          await bubbles.show(prompt, isCurrent);
+          await bubbles.publishQueuedConversation(prompt, isCurrent);
           await bubbles.giveUp(sessionId, (session) => markOptimisticFailed(session, id, why), isCurrent);
         }
         await report(why, isCurrent);
         return;
       }
-      if (options !== undefined) await bubbles.show(prompt, isCurrent, options.draftHandoff);
+      if (options !== undefined) await bubbles.publishQueuedConversation(prompt, isCurrent, options.draftHandoff);
       await ask.outbox.keep(prompt, options?.draftHandoff);
       isInComposer = false;
       options?.onDurable?.();
       const acceptance = await deliver(prompt, intent);
       if (acceptance?.status === 'acceptance_unknown' && !ask.outbox.hasArrived(sessionId, id)) {
-        await bubbles.change(sessionId, (session) => markOptimisticUnconfirmed(session, id), isCurrent);
+        await bubbles.applyOptimistic(sessionId, (session) => markOptimisticUnconfirmed(session, id), isCurrent);
         await report(promptTexts.unconfirmed, isCurrent);
       } else {
-        await bubbles.change(sessionId, (session) => bindOptimisticUser(session, id, acceptance?.messageId), isCurrent);
+        await bubbles.applyOptimistic(sessionId, (session) => bindOptimisticUser(session, id, acceptance?.messageId), isCurrent);
         deps.diagnostics.telemetry.markLinkSeg('first_user_op');
         ask.later.conversations.refreshConversation(sessionId);
       }

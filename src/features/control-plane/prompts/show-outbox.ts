@@ -7,7 +7,7 @@ import type { Ask } from '../runtime/services';
 import { bindOptimisticUser, markOptimisticFailed, markOptimisticUnconfirmed } from '../sessions/model/projection/optimistic-user';
 import type { SessionProjection } from '../sessions/model/projection/session-projection';
 import { bubbleFor, createBubbles } from './bubbles';
-import type { Intent } from './intent-scope';
+import type { IntentCapture } from './intent-scope';
 import type { Intents } from './intents';
 import type { OutboxEntry } from './model/outbox-entry';
 import { promptState } from './model/prompt-life';
@@ -30,7 +30,7 @@ export function createShowOutbox(core: Core, ask: Ask<'outbox'>, { act, currentS
   const isOwn = ({ scope }: OutboxEntry) => scope !== undefined && outboxScopeKey(scope) === outboxScopeKey(currentScope(scope.directory));
 
   /** Lets go of what is in the session by now, and answers the rest. */
-  const releaseSettled = async (sessionId: string, { take }: Intent) => {
+  const releaseSettled = async (sessionId: string, { take }: IntentCapture) => {
     const saved = take(await ask.outbox.entries()).filter((prompt) => prompt.sessionId === sessionId && isOwn(prompt));
     const isSettled = ({ clientRequestId }: OutboxEntry) => ask.outbox.traceOf(sessionId, clientRequestId) === 'settled';
     for (const { clientRequestId } of saved.filter(isSettled)) take(await ask.outbox.release(clientRequestId));
@@ -51,7 +51,7 @@ export function createShowOutbox(core: Core, ask: Ask<'outbox'>, { act, currentS
             const shown = new Set(session.optimistic.map(({ localId }) => localId));
             return open.filter(({ clientRequestId }) => !shown.has(clientRequestId)).reduce(showAgain, session);
           };
-          await bubbles.change(sessionId, showMissing, intent.isCurrent);
+          await bubbles.applyOptimistic(sessionId, showMissing, intent.isCurrent);
         });
       } catch (error) {
         if (!isAbort(error)) await submit([domains.ui.notice('prompt', promptTexts.outboxUnreadable)]);

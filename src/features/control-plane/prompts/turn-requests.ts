@@ -21,7 +21,7 @@ type Notify = (news: { readonly kind: 'info' | 'error'; readonly text: string })
 export function createTurnRequests(
   core: Core,
   ask: Ask<'computer' | 'outbox', 'conversations'>,
-  { act, findWorkspace, workspaceOf }: Intents,
+  { act, settleIntentDirectory, workspaceOf }: Intents,
 ) {
   const { deps, domains, read, submit } = core;
   const { interaction, sessions } = domains;
@@ -34,7 +34,7 @@ export function createTurnRequests(
 
   const retry = (sessionId: string): Promise<TurnRetry> =>
     act(workspaceOf(sessionId), async (intent) => {
-      await findWorkspace(intent);
+      await settleIntentDirectory(intent);
       const { controller, scope, budget, isCurrent } = intent;
       const clientRequestId = makeId(deps.platform.random, 'cr');
       const reply = await ask.computer.write(

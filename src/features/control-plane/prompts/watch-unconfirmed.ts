@@ -27,7 +27,7 @@ const BUBBLE = /^opt_/;
 export function watchUnconfirmed(
   { onStart, read, subscribe }: Core,
   { ownerFor, currentScope }: Intents,
-  { keyFor, queryUnknownPrompt, followWaiting }: QueryDelivery,
+  { requestKey, queryUnknownPrompt, followWaiting }: QueryDelivery,
 ): void {
   const asked = new Set<string>();
   let stretch: string | null = null;
@@ -55,7 +55,7 @@ export function watchUnconfirmed(
   const look = () => {
     if (stretch === null) return;
     for (const [sessionId, id] of unconfirmed(workspaceOf(read()))) {
-      const key = keyFor(sessionId, id);
+      const key = requestKey(sessionId, id);
       if (asked.has(key)) continue;
       asked.add(key);
       void queryUnknownPrompt(sessionId, id);

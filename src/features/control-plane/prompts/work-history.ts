@@ -12,7 +12,7 @@ import { isInReach } from '../connection/model/is-in-reach';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import type { WorkHistoryStorage } from '../storage/work-history-storage';
-import type { Intent } from './intent-scope';
+import type { IntentCapture } from './intent-scope';
 import { createIntents } from './intents';
 import { cursorsOf, joinBatch, nothingKept, readWorkHistoryText, type WorkCursors, type WorkHistory } from './model/work-history';
 import { readWorkPages, readWorkSession } from './read-work-pages';
@@ -85,10 +85,10 @@ export function createWorkHistory(core: Core, ask: Ask<'link' | 'reach' | 'compu
     const own = shelfNow();
     if (own === undefined) throw tellUser(historyTexts.nobody);
     // Right after a lost connection the computer may not have said yet what it can do.
-    if (!ask.bootstrap.keepsWorkHistory()) await ask.bootstrap.read();
+    if (!ask.bootstrap.keepsWorkHistory()) await ask.bootstrap.freshMobileBootstrap();
     if (!ask.bootstrap.keepsWorkHistory()) throw tellUser(historyTexts.unsupported);
 
-    const work = async ({ controller, take }: Intent) => {
+    const work = async ({ controller, take }: IntentCapture) => {
       const check = <T>(value: T): T => {
         take(undefined);
         if (shelfNow() !== own) throw tellUser(historyTexts.changed);
@@ -131,7 +131,7 @@ export function createWorkHistory(core: Core, ask: Ask<'link' | 'reach' | 'compu
     },
 
     /** Never fails. "aligned" also where there is nothing to align. */
-    async align(sessionId: string, { budget, isCurrent }: Intent): Promise<Alignment> {
+    async alignWorkBeforeSend(sessionId: string, { budget, isCurrent }: IntentCapture): Promise<Alignment> {
       const { conversations, runtimeConfig } = read();
       const row = conversations.find(({ id }) => id === sessionId);
       const own = shelfNow();

@@ -104,7 +104,7 @@ export function createEventConsumer({ scope, sinks, onResync, policy: given, obs
       return;
     }
     run.advertisedHead = Math.max(run.advertisedHead, seq);
-    const isAskedFor = run.awaitsResync && seq <= Math.max(run.requiredCursor, run.discardedThrough);
+    const isAskedFor = run.resyncOutstanding && seq <= Math.max(run.requiredCursor, run.discardedThrough);
     if (seq > run.committedCursor && book.pending.size === 0 && !isAskedFor) resyncs.request('gap', seq);
   };
 
@@ -159,7 +159,7 @@ export function createEventConsumer({ scope, sinks, onResync, policy: given, obs
       if (!covered.every(canBeVouchedFor)) return false;
       covered.forEach(book.drop);
       catchUp(run, cursor);
-      run.degraded = run.awaitsResync || book.unknownSinks().length > 0;
+      run.degraded = run.resyncOutstanding || book.unknownSinks().length > 0;
       book.commit(run);
       book.forgetThrough(run.boot, cursor);
       return true;
@@ -176,7 +176,7 @@ export function createEventConsumer({ scope, sinks, onResync, policy: given, obs
       book.dropAll(({ complete }) => !complete);
       restart(run, boot, advertisedHead, {
         degraded: true,
-        awaitsResync: true,
+        resyncOutstanding: true,
         requiredCursor,
         discardedThrough: Math.max(discardedThrough, committedCursor, requiredCursor, ...open),
         untrustedLive: true,

@@ -42,7 +42,7 @@ export function createEventEffects(core: Core, ask: Ask<'sessions' | 'outbox' | 
       previewTime: sessions.previewTime,
       floor: (id) => sessions.currentMetadataFloor(id, cacheOwner(), scope),
       receiptFact: ask.checkpoints.receiptFact,
-      wasAnswered: (id) => interaction.wasAnswered(id, now),
+      wasAnswered: (id) => interaction.isQuestionGuarded(id, now),
       series: interaction.series(),
     };
   };
@@ -66,14 +66,14 @@ export function createEventEffects(core: Core, ask: Ask<'sessions' | 'outbox' | 
   };
 
   const tell = (sessionId: string, news: News) => {
-    const { tone, nextQuestion, endsSeries, readAgain, needsLine, forApps, changedConfig } = news;
+    const { tone, nextQuestion, endsSeries, readAgain, needsLine, fanIn, changedConfig } = news;
     if (endsSeries !== undefined) interaction.setSeries(null);
     if (nextQuestion !== undefined) ask.later.answers.answerNext(sessionId, nextQuestion);
     if (readAgain !== undefined) ask.later.conversations.readAgain(sessionId, readAgain);
     if (needsLine !== undefined) ask.later.catchUp.start();
-    if (forApps !== undefined) {
-      ask.later.appMail.hear(forApps.type, forApps.data);
-      ask.later.openApps.hear(forApps.type, forApps.data);
+    if (fanIn !== undefined) {
+      ask.later.appMail.handleCrossAppFanIn(fanIn.type, fanIn.data);
+      ask.later.openApps.hear(fanIn.type, fanIn.data);
     }
     if (changedConfig !== undefined) {
       ask.later.catalog.changed(changedConfig);
@@ -108,7 +108,7 @@ export function createEventEffects(core: Core, ask: Ask<'sessions' | 'outbox' | 
   > = {
     facts: keepFacts,
 
-    async outbox({ data: { sessionId } }, _identity, { confirmed = [], receipts }) {
+    async outbox({ data: { sessionId } }, _identity, { confirmedOutbox: confirmed = [], receipts }) {
       const ids = new Set(confirmed);
       if (receipts !== undefined) {
         const own = outboxScopeOf(identityOf(read()), '');
@@ -153,15 +153,15 @@ export function createEventEffects(core: Core, ask: Ask<'sessions' | 'outbox' | 
   /** List, questions and the open session were read a moment ago, and the event had happened by then. */
   const withoutPast = (news: News, { boot, seq }: FrameIdentity, at: unknown): News => {
     if (news.session?.kind === 'deleted' || !domains.mobileSync.isPast(boot, seq)) return news;
-    const { conversations: _, session: __, interaction: ___, stop: ____, forApps, ...rest } = news;
+    const { conversations: _, session: __, interaction: ___, stop: ____, fanIn, ...rest } = news;
     // An app that should have come in front then would cover what the user reads now.
-    const isLate = forApps?.type === 'ext.ui.focus' && isNumber(at) && clock.wall() - at > LATE_MS;
-    return forApps === undefined || isLate ? rest : { ...rest, forApps };
+    const isLate = fanIn?.type === 'ext.ui.focus' && isNumber(at) && clock.wall() - at > LATE_MS;
+    return fanIn === undefined || isLate ? rest : { ...rest, fanIn };
   };
 
   const noteSpeeds = (sessionId: string, before: SessionProjection | undefined) => {
     const { speedSample: model, subagentSpeedSample: subagent } = sessions.readProjection(sessionId) ?? {};
-    if (model && model !== before?.speedSample) ask.later.speeds.measured(sessionId, model.tokensPerMin);
+    if (model && model !== before?.speedSample) ask.later.speeds.recordSample(sessionId, model.tokensPerMin);
     if (subagent && subagent !== before?.subagentSpeedSample)
       ask.later.speeds.recordSubagentSpeed(sessionId, subagent.subagentId, subagent.tokensPerMin);
   };
@@ -205,7 +205,7 @@ export function createEventEffects(core: Core, ask: Ask<'sessions' | 'outbox' | 
 
   return {
     of: sinksOf,
-    noteIdle(sessionId: string) {
+    reconcileIdle(sessionId: string) {
       const data = { type: 'session.status', sessionId, ts: clock.wall(), data: { status: 'idle' } };
       const { boot = null, scope = '' } = domains.mobileSync.cursor() ?? {};
       void apply({ event: 'message', data }, { boot, scope, connectionGeneration: 0, ordinal: 0, isWanted: core.active });

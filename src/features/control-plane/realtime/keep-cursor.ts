@@ -2,7 +2,7 @@
 import type { Clock } from '../../../../lib/clock';
 import type { Checkpoints } from '../storage/checkpoints/checkpoints';
 import type { SnapshotChange } from '../storage/model/snapshot-change';
-import { controlSnapshotOwner, sameCursor, type SnapshotCursor } from '../storage/model/snapshot-format';
+import { controlSnapshotOwner, sameCursor, type CheckpointCursor } from '../storage/model/snapshot-format';
 import type { RealtimeCursor } from './realtime-cursor';
 
 interface KeepCursorDeps {
@@ -13,7 +13,7 @@ interface KeepCursorDeps {
   readonly isPresent: () => boolean;
   readonly checkpoints: Pick<Checkpoints, 'settle' | 'enqueue' | 'hasLost' | 'lastCommit'>;
   /** Everything that events have changed up to there. */
-  readonly facts: (upTo: SnapshotCursor) => readonly SnapshotChange[];
+  readonly facts: (upTo: CheckpointCursor) => readonly SnapshotChange[];
   readonly failed: (error: unknown) => void;
 }
 

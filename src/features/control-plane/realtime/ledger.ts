@@ -2,7 +2,7 @@
 import { textOr } from '../../../../lib/json';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
-import type { SnapshotCursor } from '../storage/model/snapshot-format';
+import type { CheckpointCursor } from '../storage/model/snapshot-format';
 import { createEventEffects, type Told } from './event-effects';
 import { isPieceOfText } from './model/effects-of';
 import type { ReadFrame } from './model/read-frame';
@@ -14,15 +14,15 @@ interface Ledger {
   /** That of the present computer and protocol, or null before the first start. */
   cursor(): RealtimeCursor | null;
   /** A new ledger, which starts from a saved cursor when the computer's program has not restarted since. */
-  begin(saved?: SnapshotCursor): RealtimeCursor;
+  begin(saved?: CheckpointCursor): RealtimeCursor;
   /** The app's state holds every event up to here. True when nothing else is open. */
-  vouch(upTo: SnapshotCursor): boolean;
+  restoreCheckpoint(upTo: CheckpointCursor): boolean;
   /** When the computer last told of anything, signs of life aside; by the monotonic clock. */
-  lastEventAt(): number;
+  lastBusinessFrameAt(): number;
   /** The last of these events was a piece of a text. */
   isHearingText(): boolean;
   /** The computer has ended a turn, and nobody has heard of it. */
-  noteIdle(sessionId: string): void;
+  reconcileIdle(sessionId: string): void;
 }
 
 const SIGNS_OF_LIFE: readonly unknown[] = ['server.connected', 'server.heartbeat'];
@@ -88,9 +88,9 @@ export function createLedger(core: Core, ask: Ask<'sessions' | 'outbox' | 'check
       if (saved !== undefined) cursor.restoreReadCheckpoint(saved);
       return cursor;
     },
-    lastEventAt: () => lastEvent.at,
+    lastBusinessFrameAt: () => lastEvent.at,
     isHearingText: () => lastEvent.isText,
-    noteIdle: effects.noteIdle,
-    vouch: (upTo) => mobileSync.cursor()?.restoreReadCheckpoint(upTo) === true,
+    reconcileIdle: effects.reconcileIdle,
+    restoreCheckpoint: (upTo) => mobileSync.cursor()?.restoreReadCheckpoint(upTo) === true,
   };
 }

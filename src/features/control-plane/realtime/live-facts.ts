@@ -6,7 +6,7 @@ import type { Ask } from '../runtime/services';
 import { displayOf } from '../sessions/model/state/workspace-state';
 import { CHECKPOINT_SELECTIONS } from '../storage/model/checkpoint-selections';
 import type { SnapshotChange } from '../storage/model/snapshot-change';
-import type { SnapshotCursor } from '../storage/model/snapshot-format';
+import type { CheckpointCursor } from '../storage/model/snapshot-format';
 import type { EventFrame, FrameIdentity } from './model/event-sink';
 import { savedSession } from './session-copies';
 
@@ -16,7 +16,7 @@ const { sessionsList, liveAux, unopened } = CHECKPOINT_SELECTIONS;
 export function liveFacts(
   core: Core,
   { checkpoints }: Ask<'checkpoints'>,
-  upTo: SnapshotCursor,
+  upTo: CheckpointCursor,
   sessionId = core.read().activeSessionId,
 ): readonly SnapshotChange[] {
   const state = core.read();
@@ -24,7 +24,7 @@ export function liveFacts(
   const { boot, scope, seq } = upTo;
   return [
     ...(sessionId === null ? [] : savedSession(core, sessionId)),
-    core.domains.workspace.savedDisplay(state),
+    core.domains.workspace.snapshotUpdate(state),
     { ...sessionsList, data: conversations },
     ...checkpoints.factUpdates(),
     { ...unopened, data: { dirty: true, boot, scope, throughSeq: seq }, durable: true },

@@ -3,7 +3,7 @@
 //
 // What no acknowledgement heals, a new cursor does: each fresh start of the connection takes one and restores it from a read.
 import { isWhole } from '../../../../lib/json';
-import type { SnapshotCursor } from '../storage/model/snapshot-format';
+import type { CheckpointCursor } from '../storage/model/snapshot-format';
 import { createEventConsumer } from './event-consumer';
 import type { EventConsumer, EventConsumerOptions } from './event-consumer';
 import type { RealtimeFrame, ResumePoint } from './model/realtime-frame';
@@ -58,7 +58,7 @@ export class RealtimeCursor {
    * The app's state holds every event up to a checkpoint. True when the cursor then stands there or beyond and nothing is missing;
    * events behind it may still be under way.
    */
-  restoreReadCheckpoint(checkpoint: SnapshotCursor): boolean {
+  restoreReadCheckpoint(checkpoint: CheckpointCursor): boolean {
     const { boot, seq, scope } = checkpoint;
     const { boot: known, committedCursor, resyncGeneration, pending, unknownSinks } = this.#consumer.diagnostics();
     if (scope !== this.scope || boot === '' || !isWhole(seq)) return false;
@@ -79,7 +79,7 @@ export class RealtimeCursor {
     this.#consumer.close();
   }
 
-  #createConsumer(checkpoint?: SnapshotCursor): EventConsumer {
+  #createConsumer(checkpoint?: CheckpointCursor): EventConsumer {
     const consumer = createEventConsumer({
       ...this.#options,
       onResync: (request) => {

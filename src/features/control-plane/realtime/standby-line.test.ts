@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import type { LineHandlers } from './open-line';
+import type { LineHandlers } from './open-realtime-stream';
 import { openStandbyLine } from './standby-line';
 
 const frame = (envelope: object) => `data: ${JSON.stringify(envelope)}\n\n`;

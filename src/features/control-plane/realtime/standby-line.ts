@@ -3,7 +3,7 @@
 import { codedError } from '../../../../lib/coded-error';
 import { SseFramer } from './model/sse-framer';
 import { judgeStandbyFrame, type StandbyFault } from './model/standby-frames';
-import type { LineFault, LineHandlers } from './open-line';
+import type { LineFault, LineHandlers } from './open-realtime-stream';
 
 interface StandbyLine {
   /** Tells everything that was kept, and goes on from there. A line that has ended meanwhile tells that. The result closes it. */

@@ -6,12 +6,12 @@ import { codedError, isAbort } from '../../../../lib/coded-error';
 import type { RequestBudget } from '../../../../lib/request-budget';
 import type { MobileBootstrap } from '../../../../shared/agent-contract/mobile-sync/bootstrap';
 import type { DataChannelTransport } from '../clients/engine-transports';
-import { accessNow } from '../connection/model/access-now';
+import { requestContext } from '../connection/model/request-context';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import { createCursorKeeper } from './keep-cursor';
 import { liveFacts } from './live-facts';
-import { openLine, type LineHandlers } from './open-line';
+import { openRealtimeStream, type LineHandlers } from './open-realtime-stream';
 import type { RealtimeCursor } from './realtime-cursor';
 import { openStandbyLine } from './standby-line';
 import { createLineWatch } from './watch-line';
@@ -22,10 +22,14 @@ interface Stream {
   /** Whether the present line leads to the open session and has spoken since it was opened. */
   isHealthy(): boolean;
   /** A second line over a channel that will be the road; null when the events cannot go on there without a gap. */
-  prepare(channel: DataChannelTransport, bootstrap: MobileBootstrap | null, budget: RequestBudget): Promise<NextLine | null>;
+  prepareRtc(
+    channel: DataChannelTransport,
+    bootstrap: MobileBootstrap | null,
+    budget: RequestBudget,
+  ): Promise<PreparedStandbyStream | null>;
 }
 
-export interface NextLine {
+export interface PreparedStandbyStream {
   /** Within the commit that changes the road: takes the place of the present line. */
   takeOver(): void;
   /** It is not wanted any more. Afterwards nothing happens. */
@@ -63,7 +67,7 @@ export function createStream(
 
   /** On newer computers a line tells everything of one session, and of the others only that something has happened. */
   const keyOfNow = (activeSessionId = read().activeSessionId) => {
-    const { lanBaseUrl } = accessNow(read()).config;
+    const { lanBaseUrl } = requestContext(read()).config;
     return JSON.stringify([eventScope(), read().transportMode, lanBaseUrl, mobileSync.isModern() ? activeSessionId : null]);
   };
 
@@ -134,22 +138,22 @@ export function createStream(
       const resume = cursor.begin();
       // Without a place to go on from, what lists and pages show may be old.
       if (resume === undefined) void submit([mobileSync.bumpNonce()]);
-      await follow(cursor, keyOfNow(), (handlers) => openLine(core, resume, handlers, budget));
+      await follow(cursor, keyOfNow(), (handlers) => openRealtimeStream(core, resume, handlers, budget));
     },
     isHealthy: () => present?.isAlive === true && present.cursor === ask.ledger.cursor() && present.key === keyOfNow(),
 
-    async prepare(channel, bootstrap, budget) {
+    async prepareRtc(channel, bootstrap, budget) {
       const cursor = ask.ledger.cursor();
       const boot = cursor?.boot;
       const goesOn = bootstrap?.capabilities.thinEvents === true && bootstrap.owner.boot === boot;
       if (!boot || !goesOn || !mobileSync.isModern()) return null;
       const { activeSessionId } = read();
       const resume = cursor.seq > 0 ? { boot, lastSeq: cursor.seq } : undefined;
-      const next = await openStandbyLine((handlers) => openLine(core, resume, handlers, budget, channel), boot, budget.signal);
+      const next = await openStandbyLine((handlers) => openRealtimeStream(core, resume, handlers, budget, channel), boot, budget.signal);
       return {
         close: next.close,
         takeOver() {
-          resources.capture('stream', undefined, () => {
+          resources.captureResource('stream', undefined, () => {
             const closePresent = end();
             return () => {
               closePresent?.();

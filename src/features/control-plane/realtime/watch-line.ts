@@ -23,14 +23,14 @@ export function createLineWatch(
     const projection = id === null ? undefined : domains.sessions.readProjection(id);
     if (id === null || projection === undefined) return;
     const { busy, canonicalView: view } = projection;
-    const isStalled = busy && clock.monotonic() - ask.ledger.lastEventAt() > STALLED_MS;
+    const isStalled = busy && clock.monotonic() - ask.ledger.lastBusinessFrameAt() > STALLED_MS;
     if (isStalled) {
       log('stream', '忙碌静默：巡检拍补拉');
       ask.later.conversations.readAgain(id);
     }
     if (view !== undefined || !busy || activeTailStatus?.active !== true || connectionState !== 'connected') return;
     const status = fieldsOf(await ask.computer.read((calls) => calls.listSessionStatuses()))[id];
-    if (status !== undefined && fieldsOf(status)['type'] !== 'busy') ask.ledger.noteIdle(id);
+    if (status !== undefined && fieldsOf(status)['type'] !== 'busy') ask.ledger.reconcileIdle(id);
   };
 
   /** `spokeAt` answers when the line has last said anything. Ends with the result, and with the link. */
@@ -54,7 +54,7 @@ export function createLineWatch(
       lookAgain();
     };
     const lookAgain = () => {
-      cancel = ask.link.schedule(look, LOOK_MS[read().powerSaveLevel]);
+      cancel = ask.link.scheduleOwned(look, LOOK_MS[read().powerSaveLevel]);
     };
     lookAgain();
     return () => {

@@ -11,7 +11,7 @@ it('hands on which documents a service has made old, and closes the mini apps of
   const clock = createManualClock();
   const { http, settings } = createWorld({ clock, random: createSeededRandom(1), chores: 0 });
   const { deps } = createMemoryRuntime(undefined, {}, { clock, http, settings });
-  const { store, displayReads, appViews } = startAppCore(deps);
+  const { store, displayReadRepository, appViews } = startAppCore(deps);
   await Promise.all([store.getState().loginToAccount('13800138001', 'Orvo2027'), clock.advance(5000)]);
   appViews.getState().open('tea-timer');
 
@@ -22,12 +22,12 @@ it('hands on which documents a service has made old, and closes the mini apps of
     validate: isBalance,
     fetch: () => Promise.resolve({ balance: 2 }),
   };
-  await displayReads.commit(points, { balance: 1 });
+  await displayReadRepository.commit(points, { balance: 1 });
   deps.outdated.tell({ scope: 'cloud', domain: 'friend-list' });
-  expect(displayReads.peek(points).stale).toBe(false);
+  expect(displayReadRepository.peek(points).stale).toBe(false);
   deps.outdated.tell({ scope: 'cloud', domain: 'balance' });
-  expect(displayReads.peek(points)).toMatchObject({ data: { balance: 1 }, stale: true });
+  expect(displayReadRepository.peek(points)).toMatchObject({ data: { balance: 1 }, stale: true });
 
   await Promise.all([store.getState().logoutAccount(), clock.advance(5000)]);
-  expect([displayReads.peek(points).data, appViews.getState().order]).toEqual([null, []]);
+  expect([displayReadRepository.peek(points).data, appViews.getState().order]).toEqual([null, []]);
 });

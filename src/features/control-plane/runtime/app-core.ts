@@ -18,7 +18,7 @@ export interface AppCore {
   readonly store: OrvoStore;
   /** Settles when the phone's saved state is in the store, or could not be read. */
   readonly hydrated: Promise<void>;
-  readonly displayReads: DisplayReadRepository;
+  readonly displayReadRepository: DisplayReadRepository;
   readonly lastAnswers: LastAnswers;
   /** What the user is writing, and the files that belong to it. */
   readonly drafts: Drafts;
@@ -40,7 +40,7 @@ export function startAppCore(services: ProcessServices): AppCore {
   const { platform, snapshots, drafts, sharedFiles, appViews, notifications, transportLog, diagnostics, timing } = services;
   const host = createDefaultRuntimeHost(services);
   const { store } = host;
-  const displayReads = createDisplayReadRepository({
+  const displayReadRepository = createDisplayReadRepository({
     clock: platform.clock,
     currentOwner: (scope) => snapshotOwnerFromState(store.getState(), scope),
     load: snapshots.load,
@@ -51,7 +51,7 @@ export function startAppCore(services: ProcessServices): AppCore {
   });
   const lastAnswers = createLastAnswers();
   const bindOwners = () => {
-    displayReads.bindOwners();
+    displayReadRepository.bindOwners();
     lastAnswers.bindOwner(`${snapshotOwnerFromState(store.getState(), 'cloud')} ${snapshotOwnerFromState(store.getState())}`);
     appViews.getState().bindOwner(appViewOwner(store.getState()));
   };
@@ -60,13 +60,13 @@ export function startAppCore(services: ProcessServices): AppCore {
     if (state.accountUser !== previous.accountUser || state.runtimeConfig !== previous.runtimeConfig) bindOwners();
   });
   services.outdated.add(({ scope, domain, key }) => {
-    displayReads.invalidate(scope, domain, key);
+    displayReadRepository.invalidate(scope, domain, key);
   });
   host.start();
   return {
     store,
     hydrated: store.getState().hydrate(),
-    displayReads,
+    displayReadRepository,
     lastAnswers,
     drafts,
     sharedFiles,

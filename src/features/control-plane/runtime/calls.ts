@@ -48,9 +48,9 @@ export function createCalls({ platform, diagnostics, transportLog, turnCredentia
     computer: computerOver(engine),
     /** The same questions for what nobody else may read. */
     sealedComputer: computerOver(createEngineRequests(sealExits(exits))),
-    handOver: createHandOver(cloud.boundedFetch),
-    probeLan: createProbeLan({ clock, send: cloud.boundedFetch }),
-    openChannel: createOpenChannel({
+    commitHandover: createHandOver(cloud.boundedFetch),
+    probeLanEngine: createProbeLan({ clock, send: cloud.boundedFetch }),
+    establishWebRtcTransport: createOpenChannel({
       clock,
       random,
       digest,
@@ -60,7 +60,7 @@ export function createCalls({ platform, diagnostics, transportLog, turnCredentia
       metering,
       log,
       warn,
-      signalRoute: async (...attempt) => (await route?.(...attempt)) ?? null,
+      linkSignalRoute: async (...attempt) => (await route?.(...attempt)) ?? null,
     }),
     signalRoutes: {
       register(next: OfferRoute | null) {

@@ -23,7 +23,7 @@ it.each<[Partial<RuntimeData>, string]>([
   [{ ...atHome, realtimeHealth: 'reconnecting', ...asleep }, 'computer-offline'],
   [{ ...atHome, realtimeHealth: 'live', ...asleep }, 'lan'],
 ])('a file that goes now with %j takes the road %s', (seed, road) => {
-  expect(openCore({ seed: { ...connectedSeed, ...seed } }).core.carrying().road).toBe(road);
+  expect(openCore({ seed: { ...connectedSeed, ...seed } }).core.captureAssetScope().road).toBe(road);
 });
 
 it.each<[GivenUpBy, read: boolean, carried: boolean]>([
@@ -38,7 +38,7 @@ it.each<[GivenUpBy, read: boolean, carried: boolean]>([
   ['login', false, false],
 ])('after a change of %s a read goes on: %s, a file: %s', async (givesUp, read, carried) => {
   const { core } = openCore({ seed: { ...connectedSeed, ...atHome } });
-  const [reading, carrying] = [core.reading(), core.carrying()];
+  const [reading, carrying] = [core.reading(), core.captureAssetScope()];
   await core.submit([core.domains.ui.set({ railDragging: true })], { givesUp });
   expect([reading.isCurrent(), carrying.isCurrent()]).toEqual([read, carried]);
   expect([reading.signal.aborted, carrying.signal.aborted]).toEqual([!read, !carried]);

@@ -44,7 +44,7 @@ export interface Core {
   readonly signal: AbortSignal;
   readonly log: LogTransportEvent;
   readonly gates: ActivityGates;
-  readonly configDefaults: RuntimeConfig;
+  readonly runtimeConfigDefaults: RuntimeConfig;
   readonly normalizeConfig: RuntimeConfigNormalizer;
 
   readonly domains: StateDomains;
@@ -56,7 +56,7 @@ export interface Core {
   /** Begins a read: `job.take(await …)` after every wait. */
   reading(): Reading;
   /** Begins to carry a file to the computer or from it. */
-  carrying(): Carrying;
+  captureAssetScope(): Carrying;
 
   readonly resources: Resources;
   /** Rises with every login and logout: work begun under an older value is dropped. */

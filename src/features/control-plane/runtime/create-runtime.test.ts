@@ -86,12 +86,12 @@ describe('a generation', () => {
     const { domains, submit, resources } = core;
     await submit([domains.connection.failed()], {
       givesUp: 'offline',
-      within: () => resources.capture('stream', { cause: 'profile', nextPc: null }),
+      within: () => resources.captureResource('stream', { cause: 'profile', nextPc: null }),
     });
     expect(stops.splice(0)).toEqual(['profile', 'released']);
     const failed = submit([domains.connection.failed({ usable: true })], {
       within() {
-        resources.capture('stream');
+        resources.captureResource('stream');
         throw new Error('busy');
       },
     });

@@ -70,8 +70,8 @@ function assemble(lifecycle: RuntimeLifecycle, deps: ProcessServices, seed: Part
 
   const domains = createStateDomains({ pcOwner: () => cacheOwner(), now: clock.wall });
   const identity = createStateIdentity({ candidateProfile: domains.mobileSync.candidateProfile, resources });
-  const configDefaults = createRuntimeConfigDefaults(deps.platform.appConfig);
-  const store = createStore(() => createFirstState(createInitialData(configDefaults, domains.sessions.emptyExtras), seed));
+  const runtimeConfigDefaults = createRuntimeConfigDefaults(deps.platform.appConfig);
+  const store = createStore(() => createFirstState(createInitialData(runtimeConfigDefaults, domains.sessions.emptyExtras), seed));
   const cacheOwner = () => identity.ownersOf(store.getState()).pcCacheOwner;
 
   const subscribe: OrvoRuntime['subscribe'] = (listener) =>
@@ -119,14 +119,14 @@ function assemble(lifecycle: RuntimeLifecycle, deps: ProcessServices, seed: Part
     signal,
     log,
     gates,
-    configDefaults,
-    normalizeConfig: createRuntimeConfigNormalizer(configDefaults),
+    runtimeConfigDefaults,
+    normalizeConfig: createRuntimeConfigNormalizer(runtimeConfigDefaults),
     domains,
     read: store.getState,
     subscribe,
     submit,
     reading: () => guardOf(calls.readEpochs, 'stale_read_cancelled'),
-    carrying: () => ({ ...guardOf(roads, 'road_changed'), road: roadForFiles(store.getState()) }),
+    captureAssetScope: () => ({ ...guardOf(roads, 'road_changed'), road: roadForFiles(store.getState()) }),
     resources,
     authentication: identity.authentication,
     cacheOwner,

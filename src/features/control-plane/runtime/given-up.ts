@@ -99,7 +99,7 @@ export interface Resources {
    * Stops a resource. Within a commit the release follows by itself, and a resource that is named twice is stopped once.
    * Outside of one the caller releases it. A `fence` of the caller's stands in for the provided ones.
    */
-  capture(name: ResourceName, retirement?: Retirement, fence?: Fence): Release;
+  captureResource(name: ResourceName, retirement?: Retirement, fence?: Fence): Release;
   /** Runs `work` as the part of a commit that stops things; `captures` releases them when the commit is done. */
   duringCommit(captures: Captures, work: () => void): void;
   /** Stops everything, as the generation ends. */
@@ -117,7 +117,7 @@ export function createResources(): Resources {
   const fences = new Map<ResourceName, Fence[]>();
   let commit: { readonly captures: Captures; readonly taken: Map<ResourceName, Release> } | undefined;
 
-  const capture: Resources['capture'] = (name, retirement = { cause: 'owner', nextPc: null }, fence) => {
+  const captureResource: Resources['captureResource'] = (name, retirement = { cause: 'owner', nextPc: null }, fence) => {
     const before = commit?.taken.get(name);
     if (before !== undefined) return before;
     const releases: Release[] = [];
@@ -139,7 +139,7 @@ export function createResources(): Resources {
     provide(name, fence) {
       fences.set(name, [...(fences.get(name) ?? []), fence]);
     },
-    capture,
+    captureResource,
     duringCommit(captures, work) {
       commit = { captures, taken: new Map() };
       try {
@@ -151,7 +151,7 @@ export function createResources(): Resources {
     captureAll() {
       const releases = RESOURCES.filter((name) => !keptBetweenGenerations.includes(name)).map((name) => {
         try {
-          return capture(name, ended);
+          return captureResource(name, ended);
         } catch (error) {
           return failing(error);
         }

@@ -70,7 +70,7 @@ export function createDefaultRuntimeHost(
     generations++;
     const passive = kind === 'passive';
     const standing: Standing = { passive, recoveryAllowed: !passive, needsHydration: kind === 'full', manualRevision: 0 };
-    const storage = storageFence.fence(deps.storage, () => isCurrent(standing));
+    const storage = storageFence.storageFor(deps.storage, () => isCurrent(standing));
     const runtime = createOrvoRuntime({ ...deps, storage }, seed, {
       ...(services === undefined ? {} : { services }),
       passive,
@@ -158,11 +158,11 @@ export function createDefaultRuntimeHost(
     await storageFence.settled();
     if (!isLive()) return;
     await generation.runtime.actions.hydrate(true);
-    await connectOnceHydrated(generation, isLive);
+    await resumeAfterHydration(generation, isLive);
   };
 
   /** Connects as soon as saved data is on screen. Waits only for what can be done now. */
-  const connectOnceHydrated = async ({ standing, runtime }: Generation, isLive: () => boolean) => {
+  const resumeAfterHydration = async ({ standing, runtime }: Generation, isLive: () => boolean) => {
     const connect = async () => {
       if (!isLive() || !standing.needsHydration) return;
       standing.needsHydration = false;
@@ -187,7 +187,7 @@ export function createDefaultRuntimeHost(
     if (disposed) throw codedError('default_runtime_disposed');
     const manual = isManualAction(name, args);
     if (manual && current?.standing.passive !== false) rebuild(true);
-    if (current === undefined) return refuse(name);
+    if (current === undefined) return unavailableAction(name);
     const { standing, runtime } = current;
     if (manual) {
       standing.recoveryAllowed = true;
@@ -204,7 +204,7 @@ export function createDefaultRuntimeHost(
     if (name === 'hydrate' || isLoginAction(name)) {
       await run();
       if (name !== 'hydrate' && isLive()) await runtime.actions.hydrate(true);
-      await connectOnceHydrated(generation, isLive);
+      await resumeAfterHydration(generation, isLive);
       return undefined;
     }
     await runtime.actions.hydrate(true);
@@ -248,7 +248,7 @@ export function createDefaultRuntimeHost(
   };
 }
 
-function refuse(name: ActionName): Promise<never> {
+function unavailableAction(name: ActionName): Promise<never> {
   const error = codedError('default_runtime_unavailable');
   if (isAwaitedAction(name)) return Promise.reject(error);
   throw error;

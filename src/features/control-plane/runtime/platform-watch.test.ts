@@ -30,7 +30,7 @@ async function open() {
   });
   const { account, device, hydration } = core.domains;
   const signIn = (id: string) =>
-    core.submit([account.acceptSession({ accessToken: 'a', refreshToken: 'r' }, { id, name: '', email: '' }, core.configDefaults)]);
+    core.submit([account.acceptSession({ accessToken: 'a', refreshToken: 'r' }, { id, name: '', email: '' }, core.runtimeConfigDefaults)]);
   const choose = () => core.submit([device.restoreSelection({ deviceId: 'pc', pcBaseUrl: '' }), hydration.ready()]);
   await signIn('ann');
   await choose();

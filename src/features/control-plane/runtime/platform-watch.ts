@@ -21,7 +21,7 @@ export function watchPlatform(core: Core, ask: Ask<'recovery', 'recovery' | 'hyd
     const { accountUser, selectedDeviceId } = read();
     return accountUser !== null && selectedDeviceId === null;
   };
-  const reconcile = () => {
+  const reconcileForeground = () => {
     if (read().hydrated) ask.later.recovery.reconcileForegroundTransport();
     else ask.later.hydration.resumeForeground();
   };
@@ -45,7 +45,7 @@ export function watchPlatform(core: Core, ask: Ask<'recovery', 'recovery' | 'hyd
       const transition = transports.transition(state);
       if (transition.state !== 'active') return;
       networkInfo.refresh();
-      if (!read().hydrated) reconcile();
+      if (!read().hydrated) reconcileForeground();
       if (!isReady()) return;
       const { previous } = transition;
       if (previous !== null) {
@@ -57,7 +57,7 @@ export function watchPlatform(core: Core, ask: Ask<'recovery', 'recovery' | 'hyd
       } else if (previous !== null) {
         timing.foregroundAt = clock.wall();
         timing.foregroundAwayMs = previous.awayMs;
-        reconcile();
+        reconcileForeground();
       }
     });
     return () => {

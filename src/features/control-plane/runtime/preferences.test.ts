@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { openCore } from '../../../../tests/core';
 import type { RuntimeData } from '../core/state';
-import { createPreferences } from './preferences';
+import { createUiActions } from './preferences';
 
 /** Preferences over the real store, with a storage that can fail to read. */
 function open(saved = { pins: ['saved'], reads: { s1: 5 } as Record<string, number> }, seed: Partial<RuntimeData> = {}) {
@@ -37,7 +37,7 @@ function open(saved = { pins: ['saved'], reads: { s1: 5 } as Record<string, numb
     return undefined;
   });
   const told = new Proxy({}, { get: (_, method: string) => (argument: string) => void phone.log.push(`${method} ${argument}`) });
-  const preferences = createPreferences(core, { later: { recovery: told as never } });
+  const preferences = createUiActions(core, { later: { recovery: told as never } });
   return { phone, preferences, core, settle: clock.settle, read };
 }
 
@@ -77,7 +77,7 @@ describe('what the user sets', () => {
     expect(await preferences.toggleDiagnosticsUnlocked()).toBe(true);
     preferences.markConversationRead('');
     await settle();
-    expect(phone.log).toEqual(['recovery stops', 'tunnel', 'preferenceChanged tunnel', 'saver', 'diagnostics true']);
+    expect(phone.log).toEqual(['recovery stops', 'tunnel', 'recoverPreference tunnel', 'saver', 'diagnostics true']);
   });
 
   it('leaves a notice until something newer says otherwise', async () => {

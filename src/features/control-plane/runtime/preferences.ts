@@ -6,7 +6,7 @@ import type { Ask } from './services';
 
 type Preference = UiData['remotePreference'];
 
-export function createPreferences({ domains, read, submit, clock, log, deps: { storage } }: Core, ask: Ask<never, 'recovery'>) {
+export function createUiActions({ domains, read, submit, clock, log, deps: { storage } }: Core, ask: Ask<never, 'recovery'>) {
   const { ui, conversations } = domains;
 
   /** Runs `save` when the change is committed. */
@@ -51,7 +51,7 @@ export function createPreferences({ domains, read, submit, clock, log, deps: { s
       if (read().remotePreference === preference) return;
       const save = async () => {
         const saved = storage.saveRemotePreference(preference);
-        ask.later.recovery.preferenceChanged(preference);
+        ask.later.recovery.recoverPreference(preference);
         await saved;
       };
       inBackground(set(ui.set({ remotePreference: preference }), save, { givesUp: preference === 'tunnel' ? 'tunnelChosen' : undefined }));

@@ -15,13 +15,13 @@ interface PublishedGetters {
   getActiveSessionThinking(): string | null;
 }
 
-export type OrvoState = RuntimeData & RuntimeActions & PublishedGetters;
-type StateListener = (state: OrvoState, previous: OrvoState) => void;
+export type RuntimeState = RuntimeData & RuntimeActions & PublishedGetters;
+type StateListener = (state: RuntimeState, previous: RuntimeState) => void;
 
 export interface OrvoStore {
-  getState(): OrvoState;
+  getState(): RuntimeState;
   /** The first state of the process; it never changes. */
-  getInitialState(): OrvoState;
+  getInitialState(): RuntimeState;
   subscribe(listener: StateListener): Release;
   /** Always throws: only actions change the state. */
   setState(change: unknown): never;
@@ -47,7 +47,7 @@ export function createPublishedState(data: RuntimeData, actions: RuntimeActions)
   };
   const constant = { ...actions, ...getters };
   /** The state itself and no copy of it: this runs with every change. */
-  const withActions = (state: RuntimeData) => Object.setPrototypeOf(state, constant) as OrvoState;
+  const withActions = (state: RuntimeData) => Object.setPrototypeOf(state, constant) as RuntimeState;
   const first = withActions(data);
   let latest = first;
 

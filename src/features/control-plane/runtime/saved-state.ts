@@ -49,7 +49,7 @@ function createPreparation(core: Core, ask: Ask<Needed, 'transport' | 'readiness
   };
 
   /** Until the services have answered, the computers of before stand there as offline. */
-  const restoreComputers = async (isCurrent: () => boolean) => {
+  const restoreDevices = async (isCurrent: () => boolean) => {
     const changes = domains.device.accountChanges();
     const known = await storage.loadKnownDevices(knownDevicesKey(identityOf(read())));
     const isOwn = () => isCurrent() && domains.device.accountChanges() === changes;
@@ -85,7 +85,7 @@ function createPreparation(core: Core, ask: Ask<Needed, 'transport' | 'readiness
     check();
     if (!(await commit(domains.hydration.begin(isCurrent)))) return;
     check();
-    beside(deps.lanTickets.prime());
+    beside(deps.lanTickets.primeLanSession());
     const [config, account, preference] = await Promise.all([
       load('config', storage.loadRuntimeConfig()),
       load('account', storage.loadAccountSession()),
@@ -102,8 +102,8 @@ function createPreparation(core: Core, ask: Ask<Needed, 'transport' | 'readiness
     const diagnostics = restoreDiagnostics(isCurrent).catch(() => undefined);
     stamp('preferencesAt', 'accountAt');
 
-    const saved = readSavedLogin(config, account, core.configDefaults, core.normalizeConfig);
-    if (saved.foreign) await ask.account.clearStoredSession(isCurrent);
+    const saved = readSavedLogin(config, account, core.runtimeConfigDefaults, core.normalizeConfig);
+    if (saved.foreign) await ask.account.clearStoredSessionForHydration(isCurrent);
     check();
     const restored = await commit(
       domains.account.restoreSession(saved.session, saved.config, isCurrent),
@@ -122,7 +122,7 @@ function createPreparation(core: Core, ask: Ask<Needed, 'transport' | 'readiness
       stamp('localChoiceCompletedAt');
       // The user can choose again, but only on a page that is there.
       if (read().deviceSelectionState === 'error' && !isLastResort) throw codedError('local_device_choice_unavailable');
-      beside(restoreComputers(isCurrent));
+      beside(restoreDevices(isCurrent));
       // The home page shows them: they are there when it is drawn, or it would move.
       await Promise.allSettled([ask.apps.restoreApps(), ask.favorites.restoreFavorites()]);
       check();

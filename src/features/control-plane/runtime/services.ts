@@ -15,40 +15,40 @@ import { createAppLinks } from '../../mini-apps/app-links';
 import { createAppMail } from '../../mini-apps/app-mail';
 import { createAppRecorder } from '../../mini-apps/bridge/app-recorder';
 import { createOpenApps } from '../../mini-apps/open-apps';
-import { createOpenOnComputer } from '../../mini-apps/open-on-computer';
+import { createOpenOnComputer } from '../../mini-apps/open-path-in-app';
 import { createPackages } from '../../mini-apps/packages';
-import { createAccount } from '../account/account';
+import { createAccountActions } from '../account/account';
 import { createAccountCalls } from '../account/account-calls';
 import { createDeviceChoice } from '../account/device-choice';
 import { createDeviceRoster } from '../account/device-roster';
 import { createPhoneIdentity } from '../account/phone-identity';
-import { createAllowance } from '../assets/allowance';
-import { createAssets } from '../assets/assets';
+import { createRelayQuotaStatus } from '../assets/allowance';
+import { createAssetChannel } from '../assets/assets';
 import { createAttachments } from '../assets/attachments';
 import { createOriginals } from '../assets/originals';
 import { createPushedFiles } from '../assets/pushed-files';
-import { createCatalog } from '../catalog/catalog';
+import { createCatalogRepository } from '../catalog/catalog';
 import { createComputerSettings } from '../catalog/computer-settings';
 import { createDefaultModel } from '../catalog/default-model';
-import { createHomeModel } from '../catalog/home-model';
+import { createWorkspaceHomeDefaults } from '../catalog/home-model';
 import { createSpeeds } from '../catalog/speeds';
 import { createToolGroupStyle } from '../catalog/tool-group-style';
 import { createComputer } from '../clients/computer';
-import { createCloudChats } from '../cloud-chat/cloud-chats';
+import { createCloudPromptActions } from '../cloud-chat/cloud-chats';
 import { createDirect } from '../connection/direct';
 import { createLan } from '../connection/lan';
 import { createLink } from '../connection/link';
 import { createLinkControl } from '../connection/link-control';
 import { createReach } from '../connection/reach';
-import { createReadiness } from '../connection/readiness';
-import { createRecovery } from '../connection/recovery';
+import { createReadinessRuntime } from '../connection/readiness';
+import { createRecoveryController } from '../connection/recovery';
 import { createRoads } from '../connection/roads';
 import { recordAppRequests } from '../diagnostics/record-app-requests';
 import { createTransportDiagnostics } from '../diagnostics/transport-diagnostics';
-import { createAnswers } from '../prompts/answers';
+import { createInteractionRuntime } from '../prompts/answers';
 import { createFirstMessages } from '../prompts/first-message';
 import { createOutbox } from '../prompts/outbox';
-import { createPrompts } from '../prompts/prompts';
+import { createPromptActions } from '../prompts/prompts';
 import { createWorkHistory } from '../prompts/work-history';
 import { createLedger } from '../realtime/ledger';
 import { createStream } from '../realtime/stream';
@@ -59,12 +59,12 @@ import { createConversations } from '../sessions/conversations';
 import { createPictures } from '../sessions/pictures';
 import { createSessionSettings } from '../sessions/session-settings';
 import { createSessions } from '../sessions/sessions';
-import { createWorkspaces } from '../sessions/workspaces';
-import { createCheckpoints } from '../storage/checkpoints/checkpoints';
+import { createWorkspaceActions } from '../sessions/workspaces';
+import { createCheckpointRuntime } from '../storage/checkpoints/checkpoints';
 import type { Core } from './core';
 import { measureLink } from './measure-link';
 import { watchPlatform } from './platform-watch';
-import { createPreferences } from './preferences';
+import { createUiActions } from './preferences';
 import { createSavedState } from './saved-state';
 
 /** In the order in which they are built. */
@@ -76,23 +76,23 @@ const creators = {
   reach: createReach,
   lan: createLan,
   computer: createComputer,
-  assets: createAssets,
+  assets: createAssetChannel,
   pool: createPool,
-  allowance: createAllowance,
+  allowance: createRelayQuotaStatus,
   pushedFiles: createPushedFiles,
   attachments: createAttachments,
   originals: createOriginals,
   pictures: createPictures,
-  checkpoints: createCheckpoints,
+  checkpoints: createCheckpointRuntime,
   sessions: createSessions,
-  workspaces: createWorkspaces,
+  workspaces: createWorkspaceActions,
   outbox: createOutbox,
   ledger: createLedger,
   stream: createStream,
   bootstrap: createBootstrap,
-  catalog: createCatalog,
+  catalog: createCatalogRepository,
   defaultModel: createDefaultModel,
-  homeModel: createHomeModel,
+  homeModel: createWorkspaceHomeDefaults,
   speeds: createSpeeds,
   packages: createPackages,
   apps: createApps,
@@ -104,20 +104,20 @@ const creators = {
   sessionSettings: createSessionSettings,
   catchUp: createCatchUp,
   roads: createRoads,
-  recovery: createRecovery,
+  recovery: createRecoveryController,
   direct: createDirect,
-  readiness: createReadiness,
+  readiness: createReadinessRuntime,
   transport: createTransportDiagnostics,
   workHistory: createWorkHistory,
   toolGroupStyle: createToolGroupStyle,
-  answers: createAnswers,
-  prompts: createPrompts,
+  answers: createInteractionRuntime,
+  prompts: createPromptActions,
   firstMessage: createFirstMessages,
   roster: createDeviceRoster,
   choice: createDeviceChoice,
-  account: createAccount,
+  account: createAccountActions,
   hydration: createSavedState,
-  preferences: createPreferences,
+  preferences: createUiActions,
   friends: createFriends,
   letters: createLetters,
   invitations: createInvitations,
@@ -126,7 +126,7 @@ const creators = {
   appRecorder: createAppRecorder,
   openOnComputer: createOpenOnComputer,
   openApps: createOpenApps,
-  cloudChats: createCloudChats,
+  cloudChats: createCloudPromptActions,
 };
 
 export type Services = { readonly [Name in keyof typeof creators]: ReturnType<(typeof creators)[Name]> };

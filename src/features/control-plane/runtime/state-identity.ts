@@ -19,9 +19,10 @@ const none: Locals = new Map();
 
 export function createStateIdentity({ candidateProfile, resources }: StateIdentityDeps) {
   let logins = 0;
-  const project = createOwnerProjector();
+  const projectOwnerIdentity = createOwnerProjector();
   const profileOf = (locals: Locals): ProtocolProfile => (candidateProfile(locals) ? 'mobile-sync-v1' : 'mobile-slim');
-  const ownersOf = (state: RuntimeData, locals = none) => project(state.runtimeConfig, state.accountUser?.id ?? null, profileOf(locals));
+  const ownersOf = (state: RuntimeData, locals = none) =>
+    projectOwnerIdentity(state.runtimeConfig, state.accountUser?.id ?? null, profileOf(locals));
 
   const ownerRule = (layer: IdentityLayer, owner: keyof OwnerProjection): IdentityRule<RuntimeData, IdentityLayer> => ({
     layer,
@@ -51,12 +52,12 @@ export function createStateIdentity({ candidateProfile, resources }: StateIdenti
       const pc = changeOf('pc');
       const account = changeOf('account');
       const giveUp = (change: GivenUpBy, cause: Retirement['cause'] = 'owner') => {
-        for (const name of GIVEN_UP[change]) resources.capture(name, { cause, nextPc: pc?.next ?? null });
+        for (const name of GIVEN_UP[change]) resources.captureResource(name, { cause, nextPc: pc?.next ?? null });
       };
 
       if (account !== undefined && account.previous !== null) giveUp('login');
       if (pc !== undefined && pc.previous !== null) giveUp('computer');
-      if (pc !== undefined) resources.capture('protection', { cause: 'owner', nextPc: pc.next });
+      if (pc !== undefined) resources.captureResource('protection', { cause: 'owner', nextPc: pc.next });
       if (profileOf(local) !== profileOf(none)) giveUp('protocol', 'profile');
       else if (changeOf('realtimeScope') !== undefined) giveUp('scope');
       if (changeOf('activeSession') !== undefined) giveUp('session');

@@ -8,7 +8,7 @@ type Operation = (...args: readonly unknown[]) => unknown;
 
 interface StorageFence {
   /** The same storage for one generation: its loads and saves fail once `isCurrent` does not hold any more. */
-  fence<Storage extends object>(storage: Storage, isCurrent: () => boolean): Storage;
+  storageFor<Storage extends object>(storage: Storage, isCurrent: () => boolean): Storage;
   /** Settles when the saves that are pending now have settled. */
   settled(): Promise<void>;
 }
@@ -33,7 +33,7 @@ export function createStorageFence(): StorageFence {
   };
 
   return {
-    fence(storage, isCurrent) {
+    storageFor(storage, isCurrent) {
       const guarded = (operation: Operation, args: readonly unknown[]) => () => {
         if (!isCurrent()) throw abortError('runtime_storage_owner_retired');
         return operation(...args);

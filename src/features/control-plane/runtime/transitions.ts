@@ -52,7 +52,7 @@ export function createTransitions(deps: TransitionDeps): Core['submit'] {
         for (const command of context.commands) {
           const { givesUp, within } = optionsOf.get(command) ?? {};
           within?.();
-          if (givesUp !== undefined) for (const name of GIVEN_UP[givesUp]) resources.capture(name);
+          if (givesUp !== undefined) for (const name of GIVEN_UP[givesUp]) resources.captureResource(name);
         }
       });
     },

@@ -32,12 +32,18 @@ export function createConversations(
   const { sessions, mobileSync } = domains;
   const report = createReadReport(core);
   const saved = createSavedSessions(core, ask);
-  const { keepList, ...lists } = createListReads(core, ask, report);
+  const { persistList, ...lists } = createListReads(core, ask, report);
   const again = createReadAgain(core, ask, (id) => refreshConversation(id));
   const older = createOlderPages(core, ask, saved, (id) => {
     again.noteRead(id, false);
   });
-  const refreshConversation = createPageReads(core, ask, { saved, keepList, report, onRead: again.noteRead, onPages: again.notePages });
+  const refreshConversation = createPageReads(core, ask, {
+    saved,
+    keepList: persistList,
+    report,
+    onRead: again.noteRead,
+    onPages: again.scheduleEmptyProjectionRetry,
+  });
   const copies = createSingleFlight<string>();
 
   const copyOf = (id: string) => copies.join(`${cacheOwner()} ${id}`, () => saved.load(id));

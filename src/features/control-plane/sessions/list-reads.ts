@@ -30,11 +30,11 @@ export function createListReads(core: Core, ask: Ask<'computer' | 'sync' | 'work
 
   const isFresh = () => last?.owner === cacheOwner() && clock.monotonic() - last.at < FRESH_MS;
 
-  const keepList = async () => {
+  const persistList = async () => {
     const owner = cacheOwner();
     if (owner === null) return;
     const state = read();
-    const updates = [{ ...CHECKPOINT_SELECTIONS.sessionsList, data: state.conversations }, workspace.savedDisplay(state)];
+    const updates = [{ ...CHECKPOINT_SELECTIONS.sessionsList, data: state.conversations }, workspace.snapshotUpdate(state)];
     try {
       await ask.checkpoints.commit(owner, updates);
     } catch {
@@ -68,7 +68,7 @@ export function createListReads(core: Core, ask: Ask<'computer' | 'sync' | 'work
         isCurrent,
       ),
       interaction.update(
-        takeAsked(ids, { permissions, questions }, (id) => interaction.wasAnswered(id, at)),
+        takeAsked(ids, { permissions, questions }, (id) => interaction.isQuestionGuarded(id, at)),
         isCurrent,
       ),
       domains.sessions.installMetadata(sessions, undefined, isCurrent),
@@ -76,7 +76,7 @@ export function createListReads(core: Core, ask: Ask<'computer' | 'sync' | 'work
       domains.ui.clearAfterRefresh(isCurrent),
     ]);
     requireCommitted(result, 'stale_read_cancelled');
-    void keepList();
+    void persistList();
     if (display !== null) void ask.workspaces.probeWorkspaceVcs(display.current);
     return true;
   };
@@ -85,7 +85,7 @@ export function createListReads(core: Core, ask: Ask<'computer' | 'sync' | 'work
     const job = reading();
     let fallback = '会话校订失败';
     try {
-      const isSynced = isInReach(read()) && (await ask.sync.run({ force: !respectTtl, ...present({ budget }) })) !== null;
+      const isSynced = isInReach(read()) && (await ask.sync.syncMobileState({ force: !respectTtl, ...present({ budget }) })) !== null;
       fallback = '刷新会话失败';
       if (!isSynced) job.take(await lists.join(job.signal, () => readOlder(job), budget?.signal));
       last = { owner: job.take(cacheOwner()), at: clock.monotonic() };
@@ -97,7 +97,7 @@ export function createListReads(core: Core, ask: Ask<'computer' | 'sync' | 'work
   };
 
   const listReads = {
-    keepList,
+    persistList,
 
     /** Answers whether the list is up to date now. */
     async refreshConversations(options: RefreshOptions = {}): Promise<boolean> {
@@ -108,7 +108,7 @@ export function createListReads(core: Core, ask: Ask<'computer' | 'sync' | 'work
     },
 
     /** What was read before the choice may still be on its way: the list is read once more after that. */
-    workspaceSelected(): Promise<void> {
+    refreshSelectedWorkspace(): Promise<void> {
       // Older computers tell on each line of one workspace only.
       ask.later.catchUp.start();
       selected ??= Promise.allSettled(running).then(async () => {
@@ -119,7 +119,7 @@ export function createListReads(core: Core, ask: Ask<'computer' | 'sync' | 'work
     },
 
     /** Shows the list as it was kept, unless there is one. */
-    async restore(): Promise<void> {
+    async primeConversationList(): Promise<void> {
       const owner = cacheOwner();
       if (owner === null || read().conversations.length > 0) return;
       const isCurrent = () => cacheOwner() === owner;

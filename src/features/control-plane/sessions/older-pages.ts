@@ -50,12 +50,12 @@ export function createOlderPages(core: Core, ask: Ask<'computer' | 'sync'>, save
           isCurrent,
         );
         requireCommitted(await submit([prepend]), 'stale_read_cancelled');
-        sessions.widenWindow(id);
+        sessions.invalidatePrimaryRequest(id);
         void saved.save(id, '翻页');
         // The copy of the computer's own window grows with what is shown.
         if (mobileSync.isModern() && read().activeSessionId === id) {
           await ask.sync
-            .run({ force: true })
+            .syncMobileState({ force: true })
             .then(ask.sync.openSession)
             .catch(() => null);
         }

@@ -58,7 +58,11 @@ interface PageReadsDeps {
   readonly onPages: (sessionId: string) => void;
 }
 
-export function createPageReads(core: Core, ask: Ask<'computer' | 'sync'>, { saved, keepList, report, onRead, onPages }: PageReadsDeps) {
+export function createPageReads(
+  core: Core,
+  ask: Ask<'computer' | 'sync'>,
+  { saved, keepList: persistList, report, onRead, onPages }: PageReadsDeps,
+) {
   const { calls, clock, domains, read, submit, reading } = core;
   const { conversations, interaction, sessions, mobileSync, ui } = domains;
   /** By the reads that they belong to, and by session. */
@@ -110,20 +114,20 @@ export function createPageReads(core: Core, ask: Ask<'computer' | 'sync'>, { sav
       conversations.update(takePage(found, after), isCurrent),
       sessions.publishSession(sessionId, derive, () => present({ previewAt: previewAtOf(found, after()) }), isCurrent),
       interaction.update(
-        takeAsked(new Set(hasAsked ? [] : [sessionId]), { permissions, questions }, (id) => interaction.wasAnswered(id, at)),
+        takeAsked(new Set(hasAsked ? [] : [sessionId]), { permissions, questions }, (id) => interaction.isQuestionGuarded(id, at)),
         isCurrent,
         queue && { id: sessionId, value: queue['stopEpisode'], clearWhenAbsent: false },
       ),
       ui.clearAfterRefresh(isCurrent),
     ]);
     requireCommitted(result, 'stale_read_cancelled');
-    void saved.save(sessionId, '会话页').then(keepList);
+    void saved.save(sessionId, '会话页').then(persistList);
     return page !== null;
   };
 
   /** Null when the computer is too old. */
   const syncOpen = async (job: Reading, budget: RequestBudget | undefined): Promise<true | null> => {
-    if (!isInReach(read()) || job.take(await ask.sync.run({ force: true, ...present({ budget }) })) === null) return null;
+    if (!isInReach(read()) || job.take(await ask.sync.syncMobileState({ force: true, ...present({ budget }) })) === null) return null;
     const session = ask.sync.openSession();
     job.take(await (budget === undefined ? session : budget.run(() => session)));
     return true;

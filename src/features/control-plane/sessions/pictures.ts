@@ -75,7 +75,7 @@ export function createPictures({ cacheOwner, read }: Core, ask: Ask<'computer'>)
 
   return {
     /** Undefined when the computer has no such picture; fails when nobody can say. `generation`: of the session's history. */
-    findPicture(sessionId: string, reference: PictureReference, generation = ''): Promise<RegisteredImage | undefined> {
+    loadRegisteredImageReference(sessionId: string, reference: PictureReference, generation = ''): Promise<RegisteredImage | undefined> {
       const search = searchOf(sessionId, generation);
       const result = search.turn.then(() => find(sessionId, search, reference));
       search.turn = result.catch(() => undefined);

@@ -7,11 +7,11 @@ async function open(updatedMs: number) {
   const { core, clock } = openCore({ seed: connectedSeed });
   const { sessions } = core.domains;
   const reads: number[] = [];
-  const link = { hasGivenUp: () => false } as never;
+  const link = { automaticRecoveryStopped: () => false } as never;
   const again = createReadAgain(core, { link, later: {} }, async (id) => {
     reads.push(clock.monotonic());
     await Promise.resolve();
-    again.notePages(id);
+    again.scheduleEmptyProjectionRetry(id);
   });
   await core.submit([sessions.installMetadata([{ id: 's', createdMs: 0, updatedMs }])]);
   await core.submit([sessions.publishSession('s', createLiveProjection, { activate: true })]);
@@ -42,11 +42,11 @@ it('reads a turn once it has settled, and a gap at once, while the session is op
 
 it('asks three more times for a session that must have messages', async () => {
   const old = await open(60_000);
-  old.again.notePages('s');
+  old.again.scheduleEmptyProjectionRetry('s');
   await old.clock.advance(10_000);
   expect(old.reads).toEqual([200, 600, 1400]);
   const young = await open(59_999);
-  young.again.notePages('s');
+  young.again.scheduleEmptyProjectionRetry('s');
   await young.clock.advance(10_000);
   expect(young.reads).toEqual([]);
 });

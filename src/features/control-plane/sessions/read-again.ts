@@ -34,7 +34,7 @@ export function createReadAgain({ clock, gates, read, domains }: Core, ask: Ask<
         if (mending.has(id)) return;
         mending.add(id);
         void refresh(id).finally(() => mending.delete(id));
-      } else if (!settling.has(id) && !ask.link.hasGivenUp()) {
+      } else if (!settling.has(id) && !ask.link.automaticRecoveryStopped()) {
         settling.add(id);
         clock.schedule(() => {
           settling.delete(id);
@@ -52,13 +52,13 @@ export function createReadAgain({ clock, gates, read, domains }: Core, ask: Ask<
       else owed.add(id);
     },
     /** To be told when pages of a session were asked for, which may have come without messages. */
-    notePages(id: string) {
+    scheduleEmptyProjectionRetry(id: string) {
       if (mayBeEmpty(id)) {
         empty.delete(id);
         return;
       }
       const count = empty.get(id) ?? 0;
-      if (!isShown(id) || ask.link.hasGivenUp() || count === MOST_EMPTY_READS) return;
+      if (!isShown(id) || ask.link.automaticRecoveryStopped() || count === MOST_EMPTY_READS) return;
       empty.set(id, count + 1);
       clock.schedule(
         () => {

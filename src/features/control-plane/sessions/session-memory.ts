@@ -15,7 +15,7 @@ export function keepSessionMemory({ clock, domains, read, subscribe }: Core, ask
   const known = new Map<string, { readonly bytes: number; readonly touched: number }>();
   let looks = 0;
 
-  const makeRoom = () => {
+  const trimSessionMemory = () => {
     const ids = new Set(sessions.listProjectionIds());
     for (const id of known.keys()) if (!ids.has(id)) known.delete(id);
     for (const id of ids) if (!known.has(id)) known.set(id, { bytes: UNMEASURED_BYTES, touched: ++looks });
@@ -32,7 +32,7 @@ export function keepSessionMemory({ clock, domains, read, subscribe }: Core, ask
   const measure = (id: string) => {
     const projection = sessions.readProjection(id);
     if (projection !== undefined) known.set(id, { bytes: bytesOf(projection, sessions.readDrawing(id)?.rows.rows), touched: ++looks });
-    makeRoom();
+    trimSessionMemory();
   };
 
   subscribe(({ activeSessionId }, { activeSessionId: left }) => {
@@ -41,5 +41,5 @@ export function keepSessionMemory({ clock, domains, read, subscribe }: Core, ask
         measure(left);
       }, SETTLED_MS);
   });
-  return makeRoom;
+  return trimSessionMemory;
 }

@@ -40,7 +40,7 @@ export function createSessionSettings({ read, deps }: Core, ask: Ask<'link' | 'c
   };
   const isUnknown = (id: string) => entryOf(read().sessionModelById, id) === undefined;
 
-  const change = async (
+  const runSessionUiGesture = async (
     id: string,
     choice: Settings,
     write: (calls: ComputerCalls, operation: JsonRecord) => Promise<unknown>,
@@ -80,9 +80,10 @@ export function createSessionSettings({ read, deps }: Core, ask: Ask<'link' | 'c
   };
 
   return {
-    chooseSessionModel: (id, model) => change(id, { model }, (calls, operation) => calls.setSessionModel(id, model, operation)),
+    chooseSessionModel: (id, model) =>
+      runSessionUiGesture(id, { model }, (calls, operation) => calls.setSessionModel(id, model, operation)),
     chooseSessionThinking: (id, thinkingLevel) =>
-      change(id, { thinkingLevel }, (calls, operation) => calls.setSessionThinkingLevel(id, thinkingLevel, operation)),
+      runSessionUiGesture(id, { thinkingLevel }, (calls, operation) => calls.setSessionThinkingLevel(id, thinkingLevel, operation)),
     async readSessionCapabilities(id, signal) {
       if (isUnknown(id)) {
         const settings = await settingsOf(id);

@@ -2,16 +2,16 @@ import { describe, expect, it } from 'vitest';
 import { connectedSeed, openCore } from '../../../../tests/core';
 import { connectedPhone } from '../../../../tests/whole-phone';
 import { liveFacts } from '../realtime/live-facts';
-import { createCheckpoints } from '../storage/checkpoints/checkpoints';
+import { createCheckpointRuntime } from '../storage/checkpoints/checkpoints';
 import { CHECKPOINT_SELECTIONS } from '../storage/model/checkpoint-selections';
-import { createWorkspaces } from './workspaces';
+import { createWorkspaceActions } from './workspaces';
 
 const shownAt = (path: string) => ({ currentWorkspacePath: path, workspaceRecents: [path], workspaceMeta: {} });
 
 function open() {
   const world = openCore({ seed: { ...connectedSeed, ...shownAt('/a') } });
   const { core } = world;
-  const checkpoints = createCheckpoints(core);
+  const checkpoints = createCheckpointRuntime(core);
   const answers: (() => unknown)[] = [];
   const asked: string[] = [];
   const calls = new Proxy(
@@ -35,7 +35,7 @@ function open() {
     ...world,
     answers,
     asked,
-    workspaces: createWorkspaces(core, { computer, checkpoints, later }),
+    workspaces: createWorkspaceActions(core, { computer, checkpoints, later }),
     kept: () => checkpoints.load(core.cacheOwner() ?? '', CHECKPOINT_SELECTIONS.workspaceDisplay),
   };
 }
@@ -83,7 +83,7 @@ describe('workspaces', () => {
       runtimeConfig: { workspacePath: '/real' },
     });
     expect(await kept()).toMatchObject({ workspace: { current: '/real' } });
-    expect(asked).toContain('workspaceSelected');
+    expect(asked).toContain('refreshSelectedWorkspace');
     await workspaces.probeWorkspaceVcs(' /real ');
     expect([read().vcsByWorkspace, asked.filter((call) => call.includes('Vcs'))]).toEqual([
       { '/real': [{ type: 'git', repoName: 'lanterns', branch: 'main' }] },
@@ -94,13 +94,13 @@ describe('workspaces', () => {
 
   it('come back from the first copy that can be read', async () => {
     const { workspaces, read, core, kept } = open();
-    const checkpoints = createCheckpoints(core);
+    const checkpoints = createCheckpointRuntime(core);
     const owner = core.cacheOwner() ?? '';
     const tooLong = { current: '/'.repeat(32_769), recents: [] };
     await checkpoints.commit(owner, liveFacts(core, { checkpoints } as never, { boot: 'b', scope: 's', seq: 1 }));
     await checkpoints.commit(owner, [{ domain: 'workspace', key: 'display', data: { version: 1, workspace: tooLong } }]);
     await core.submit([core.domains.workspace.display(() => ({ current: '/b', recents: [], meta: {} }))]);
-    await workspaces.restore();
+    await workspaces.primeFromCache();
     expect([read().currentWorkspacePath, await kept()]).toEqual(['/a', { version: 1, workspace: tooLong }]);
   });
 });

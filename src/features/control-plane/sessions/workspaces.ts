@@ -26,17 +26,17 @@ const noneUnlessLost = (error: unknown): readonly unknown[] => {
   return [];
 };
 
-export function createWorkspaces(core: Core, ask: Ask<'computer' | 'checkpoints', 'conversations'>) {
+export function createWorkspaceActions(core: Core, ask: Ask<'computer' | 'checkpoints', 'conversations'>) {
   const { domains, read, submit, reading, active, authentication, cacheOwner, gates, log, deps } = core;
   const { workspace } = domains;
   const probing = new Set<string>();
   let selections = 0;
 
-  const platform = () => connectedPcPlatform(read());
+  const pcPlatform = () => connectedPcPlatform(read());
 
   const keep = async (owner: string | null, failure = NOT_KEPT) => {
     try {
-      if (owner !== null) await ask.checkpoints.commit(owner, [workspace.savedDisplay(read())]);
+      if (owner !== null) await ask.checkpoints.commit(owner, [workspace.snapshotUpdate(read())]);
     } catch {
       if (active()) log('probe', failure, false);
     }
@@ -60,7 +60,7 @@ export function createWorkspaces(core: Core, ask: Ask<'computer' | 'checkpoints'
       const { currentWorkspacePath, workspaceRecents: recents, workspaceMeta: meta, runtimeConfig } = read();
       const current = currentWorkspacePath || runtimeConfig.workspacePath;
       if (current === '') throw codedError('workspace_scope_changed');
-      const key = workspaceKeyOf(path, platform());
+      const key = workspaceKeyOf(path, pcPlatform());
       const since = await show((shown) => ({ ...shown, current, meta: patched(shown.meta, key, patch) }));
       if (since === null) throw codedError('workspace_scope_changed');
       try {
@@ -95,8 +95,8 @@ export function createWorkspaces(core: Core, ask: Ask<'computer' | 'checkpoints'
       const { current } = fieldsOf(job.take(await ask.computer.write((calls) => calls.setWorkspace(path))));
       const chosen = nameOr(current, path);
       if (workspace.revision() !== since && read().currentWorkspacePath !== chosen) throw abortError(SUPERSEDED);
-      requireCommitted(await submit([workspace.select(withCurrentWorkspace(chosen, platform()), {}, isCurrent)]), SUPERSEDED);
-      ask.later.conversations.workspaceSelected();
+      requireCommitted(await submit([workspace.select(withCurrentWorkspace(chosen, pcPlatform()), {}, isCurrent)]), SUPERSEDED);
+      ask.later.conversations.refreshSelectedWorkspace();
       job.take(await deps.storage.saveRuntimeConfig(read().runtimeConfig));
       job.take(await keep(owner));
       void workspaces.probeWorkspaceVcs(chosen);
@@ -128,7 +128,7 @@ export function createWorkspaces(core: Core, ask: Ask<'computer' | 'checkpoints'
     },
 
     /** Shows what was kept, until the computer tells more. The first copy that can be read counts. */
-    async restore(): Promise<void> {
+    async primeFromCache(): Promise<void> {
       const owner = cacheOwner();
       if (owner === null) return;
       const since = workspace.revision();

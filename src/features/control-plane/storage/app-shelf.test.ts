@@ -33,7 +33,7 @@ it('gives old favourites to the first account that looks for its own, and keeps 
     ]),
   );
   expect(await apps.loadFavoriteView('test.ann')).toEqual({ ids: ['a'], layout: { a: 2 } });
-  await apps.saveFavoriteView('test.ann', ['a', 'b'], { a: 2, b: 0 });
+  await apps.saveScopedFavoriteView('test.ann', ['a', 'b'], { a: 2, b: 0 });
   expect(await apps.loadFavoriteView('test.bob')).toEqual({ ids: [], layout: {} });
   expect(await apps.loadFavoriteView('test.ann')).toEqual({ ids: ['a', 'b'], layout: { a: 2, b: 0 } });
 

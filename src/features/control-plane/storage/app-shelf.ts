@@ -82,7 +82,7 @@ export function createAppShelf({ store, clock }: AppShelfDeps) {
         layout: Object.fromEntries(places.filter((place): place is [string, number] => place[0] !== '' && isWhole(place[1]))),
       };
     },
-    async saveFavoriteView(scope: string, ids: readonly string[], layout: FavoriteLayout): Promise<void> {
+    async saveScopedFavoriteView(scope: string, ids: readonly string[], layout: FavoriteLayout): Promise<void> {
       await save(`${keys.layout}.${scope}`, layout);
       await save(`${keys.favorites}.${scope}`, ids);
     },

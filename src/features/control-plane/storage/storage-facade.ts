@@ -4,13 +4,13 @@ import type { ContentCache } from '../../../platform/content-cache/port';
 import type { Files } from '../../../platform/files/port';
 import type { SecureStore } from '../../../platform/secure-store/port';
 import { createAccountRecords } from './account-records';
-import { createAppData } from './app-data';
 import { createAppPageStateStorage } from './app-page-state-storage';
 import { createAppShelf } from './app-shelf';
 import { createChatDefaults } from './chat-defaults';
 import { createCloudSessionStorages } from './cloud-session-storage';
 import { createConnectionRecords } from './connection-records';
 import { ContentCacheStore } from './content-cache-store';
+import { createAppData } from './create-app-data-kv';
 import { forgetCopies } from './forget-copies';
 import { createOutboxStore } from './outbox-store';
 import { createPendingInvite } from './pending-invite';
@@ -31,7 +31,7 @@ export type StorageFacade = ReturnType<typeof createStorageFacade>;
 export function createStorageFacade({ secureStore, contentCache, files, clock }: StorageDeps) {
   const store = new ContentCacheStore(contentCache, new SecureStoreRaw(secureStore));
   const accounts = createAccountRecords(secureStore);
-  const { appData, forgetAppCaches } = createAppData(files);
+  const { createAppDataKv, forgetAppCaches } = createAppData(files);
   return {
     ...accounts,
     /** For work that reads the saved login and then writes it: one page of the app after another. */
@@ -42,11 +42,11 @@ export function createStorageFacade({ secureStore, contentCache, files, clock }:
     ...createChatDefaults(secureStore),
     ...createConnectionRecords(store, clock),
     ...createPendingInvite(store),
-    ...createSpeedRecords(appData('orvo-host', '')),
+    ...createSpeedRecords(createAppDataKv('orvo-host', '')),
     ...createOutboxStore(store, contentCache.takeTurn),
     ...createAppShelf({ store, clock }),
     ...createAppPageStateStorage({ files, clock }),
-    appData,
+    createAppDataKv,
     workHistoryStorage: (owner: string) => createWorkHistoryStorage(store, owner),
     cloudSessionStorage: createCloudSessionStorages(store),
     async forgetCopies() {

@@ -11,7 +11,7 @@ interface CardType {
 }
 
 const plain: CardType = { title: '消息', icon: 'message-circle' };
-const types: Readonly<Record<string, CardType>> = {
+const CARD_TYPE_META: Readonly<Record<string, CardType>> = {
   'app-invite': { title: '房间邀请', icon: 'play', action: { label: '加入房间', withoutLink: '房间链接缺失' } },
   'app-share': { title: '推荐应用', icon: 'grid', action: { label: '查看应用', withoutLink: '请前往电脑端 Orvo 应用市场查看该应用' } },
   file: { title: '文件', icon: 'paperclip', action: { label: '保存文件', withoutLink: '文件链接缺失，请前往电脑端 Orvo 查看' } },
@@ -20,7 +20,8 @@ const types: Readonly<Record<string, CardType>> = {
   text: plain,
 };
 
-export const cardTypeMeta = (type: unknown): CardType => (isText(type) && Object.hasOwn(types, type) ? types[type] : undefined) ?? plain;
+export const cardTypeMeta = (type: unknown): CardType =>
+  (isText(type) && Object.hasOwn(CARD_TYPE_META, type) ? CARD_TYPE_META[type] : undefined) ?? plain;
 
 function parseCardPayload(payload: unknown): JsonRecord | undefined {
   const parsed = parseJson(textOr(payload, null));
@@ -28,7 +29,7 @@ function parseCardPayload(payload: unknown): JsonRecord | undefined {
 }
 
 const payloadString = (payload: JsonRecord | undefined, key: string): string => trimmedOf(payload?.[key]);
-const appLabel = (payload: JsonRecord | undefined) => payloadString(payload, 'name') || payloadString(payload, 'app_id');
+const payloadAppLabel = (payload: JsonRecord | undefined) => payloadString(payload, 'name') || payloadString(payload, 'app_id');
 const personLabel = (payload: JsonRecord | undefined) => payloadString(payload, 'nickname') || payloadString(payload, 'orvo_id');
 
 /** The line that a card has in the list of conversations. */
@@ -38,11 +39,11 @@ export function cardSummaryText(type: string, text: unknown, payloadText?: unkno
   const about = (title: string, label: string) => (label === '' ? `[${title}]` : `[${title}: ${label}]`);
   switch (type) {
     case 'app-invite': {
-      const label = appLabel(payload);
+      const label = payloadAppLabel(payload);
       return `[邀你加入${label === '' ? '' : `:${label}`}${words === '' ? '' : ` ${words}`}]`;
     }
     case 'app-share':
-      return about('推荐 App', appLabel(payload));
+      return about('推荐 App', payloadAppLabel(payload));
     case 'file':
       return about('文件', payloadString(payload, 'name'));
     case 'agent-share':
@@ -56,7 +57,7 @@ export function cardSummaryText(type: string, text: unknown, payloadText?: unkno
 
 const receipts: Readonly<Record<string, string>> = { read: '已读', accepted: '已接受', declined: '已拒绝', dismissed: '已忽略' };
 
-const receiptOf = (status: unknown, expired: boolean) =>
+const cardReceiptText = (status: unknown, expired: boolean) =>
   expired || status === 'expired' ? '已过期' : (isText(status) && Object.hasOwn(receipts, status) && receipts[status]) || '已送达';
 
 export interface AccountCard {
@@ -93,10 +94,10 @@ export function readAccountCard(record: unknown): AccountCard | null {
     isOwn,
     isOver,
     isOpen: !isOwn && !isOver && (status === 'delivered' || status === 'read'),
-    content: words || (Object.hasOwn(label, kind) ? label[kind as keyof typeof label] : appLabel(payload)),
+    content: words || (Object.hasOwn(label, kind) ? label[kind as keyof typeof label] : payloadAppLabel(payload)),
     link: payloadString(payload, 'url'),
     at: isNumber(seconds) ? seconds * 1000 : 0,
-    receipt: isOwn ? receiptOf(status, isOver) + joinedText : isOver || isAnswered ? receiptOf(status, isOver) : '',
+    receipt: isOwn ? cardReceiptText(status, isOver) + joinedText : isOver || isAnswered ? cardReceiptText(status, isOver) : '',
   };
 }
 

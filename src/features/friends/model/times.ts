@@ -1,6 +1,6 @@
 // The times that people read beside what others have written. What is no time has no text.
 import { isTime } from '../../../../lib/json';
-import { hourAndMinute } from '../../../../lib/time-text';
+import { formatClock } from '../../../../lib/time-text';
 
 const dayOf = (date: Date) => [date.getFullYear(), date.getMonth() + 1, date.getDate()];
 
@@ -12,7 +12,7 @@ export function formatConversationTime(at: unknown, now: number): string {
   const yesterday = new Date(now);
   yesterday.setDate(today.getDate() - 1);
   const day = dayOf(date).join('-');
-  if (day === dayOf(today).join('-')) return hourAndMinute(date);
+  if (day === dayOf(today).join('-')) return formatClock(date);
   if (day === dayOf(yesterday).join('-')) return '昨天';
   return date.getFullYear() === today.getFullYear() ? dayOf(date).slice(1).join('-') : day;
 }

@@ -4,7 +4,7 @@ import { decodeBase64 } from '../../../../shared/mobile-net-core/base64';
 import type { AppIcon } from '../../control-plane/clients/model/mini-app-records';
 
 /** Null for what is no picture. */
-export function appIconOf(payload: unknown): AppIcon | null {
+export function classifyExtIcon(payload: unknown): AppIcon | null {
   const { contentType, dataBase64 } = fieldsOf(payload);
   if (!isText(dataBase64) || dataBase64 === '') return null;
   const type = isText(contentType) ? contentType.toLowerCase() : '';

@@ -50,7 +50,7 @@ export const freshFavorites = (clientId: string): FavoritesCache => ({
 });
 
 /** Null for what was not kept by this phone, or is damaged. */
-export function readFavoritesCache(value: unknown): FavoritesCache | null {
+export function parseFavoritesCache(value: unknown): FavoritesCache | null {
   const { clientId, sequence, pending, imported, ...rest } = fieldsOf(value);
   const state = readFavoritesState(rest['state']);
   if (state === null || !validAppId(clientId) || !isCount(sequence, 0) || typeof imported !== 'boolean' || !Array.isArray(pending))

@@ -43,7 +43,7 @@ export const slotCount = (bySlot: ReadonlyMap<number, string>, columns: number):
 
 const LEAST_COLUMN = 76;
 
-export const columnsIn = (width: number): number => (width > 0 ? Math.max(1, Math.floor(width / LEAST_COLUMN)) : 4);
+export const gridColumns = (width: number): number => (width > 0 ? Math.max(1, Math.floor(width / LEAST_COLUMN)) : 4);
 
 interface Grid {
   readonly width: number;
@@ -52,9 +52,9 @@ interface Grid {
 }
 
 /** The slot under a finger, from the grid's upper left corner; null to the left of it and above. */
-export function slotAt(x: number, y: number, { width, rowHeight, slots }: Grid): number | null {
+export function favSlotFromPosition(x: number, y: number, { width, rowHeight, slots }: Grid): number | null {
   if (x < 0 || y < 0 || width <= 0 || rowHeight <= 0 || slots === 0) return null;
-  const columns = columnsIn(width);
+  const columns = gridColumns(width);
   const column = Math.min(Math.floor((x * columns) / width), columns - 1);
   return Math.min(Math.floor(y / rowHeight) * columns + column, slots - 1);
 }

@@ -3,13 +3,13 @@ import type { ExtItem, MarketItem } from '../../control-plane/clients/model/mini
 
 type StoreAction = 'busy' | 'open' | 'installed' | 'install';
 
-export function storeAction(row: MarketItem, own: ExtItem | undefined, installing: boolean): StoreAction {
+export function actionFor(row: MarketItem, own: ExtItem | undefined, installing: boolean): StoreAction {
   if (installing) return 'busy';
   if (own?.hasMobileUi === true) return 'open';
   return row.installed ? 'installed' : 'install';
 }
 
-export const isForPhones = ({ tags }: Pick<MarketItem, 'tags'>): boolean => tags.some((tag) => tag.trim().toLowerCase() === 'mobile');
+export const hasMobileTag = ({ tags }: Pick<MarketItem, 'tags'>): boolean => tags.some((tag) => tag.trim().toLowerCase() === 'mobile');
 
 interface Discovered {
   readonly featured: readonly MarketItem[];

@@ -29,18 +29,18 @@ export interface AppFiles {
   /** What the app's site serves besides its package. */
   readonly read: ReadSite;
   /** Where on its site the page finds the file. */
-  address(ref: string): Promise<string>;
+  assetUrl(ref: string): Promise<string>;
   /** Its size when it is on the phone. */
-  probe(ref: string): Promise<number | null>;
+  assetProbe(ref: string): Promise<number | null>;
   /** The place on the phone, for whoever hands it on. */
   local(ref: string): Promise<string>;
   /** What the user has picked. */
-  stage(file: FileWithName): Promise<StagedFile>;
+  uploadPicked(file: FileWithName): Promise<StagedFile>;
   /** One of the app's own small files, which in a browser lie elsewhere than large ones. */
   stageOwn(file: FileWithName): Promise<StagedFile>;
-  put(bytes: Uint8Array): Promise<{ readonly assetId: string; readonly size: number }>;
+  filePut(bytes: Uint8Array): Promise<{ readonly assetId: string; readonly size: number }>;
   /** Makes a file whose address the page was given one of the app's own on the computer. */
-  publish(address: string, name: string, mime: string): Promise<{ readonly assetId: string; readonly size: number }>;
+  filePutUri(address: string, name: string, mime: string): Promise<{ readonly assetId: string; readonly size: number }>;
 }
 
 const FILES = '/~file/';
@@ -62,9 +62,9 @@ export function createAppFiles(core: Core, ask: Ask<'computer' | 'assets' | 'poo
   const given = new Map<string, GivenFile>();
   const busy = new Set<string>();
 
-  const send = async (file: Parameters<typeof ask.assets.send>[0]) => {
+  const send = async (file: Parameters<typeof ask.assets.uploadPicked>[0]) => {
     await computer.road();
-    return ask.assets.send(file, { anew: true, signal: working().signal });
+    return ask.assets.uploadPicked(file, { forceNewStaging: true, signal: working().signal });
   };
 
   const stage = async ({ uri, name, mime }: FileWithName, copyTo: LargeFiles['copy']): Promise<StagedFile> => {
@@ -86,14 +86,14 @@ export function createAppFiles(core: Core, ask: Ask<'computer' | 'assets' | 'poo
   const local = (ref: string) =>
     heavyTransferId(ref)
       ? ask.pool.filmFile(ref)
-      : ask.assets.file(ref, id, async (_, offset, uri) => {
+      : ask.assets.ensureLocal(ref, id, async (_, offset, uri) => {
           const { size, bytes } = await readPiece(ref, offset, DOWN_BYTES);
           await largeFiles.write(uri, offset, bytes);
           return { size, written: bytes.length };
         });
   const find = async (ref: string): Promise<GivenFile> => {
     if (heavyTransferId(ref)) return { ref, ...(await ask.pool.film(ref)) };
-    if ((await ask.assets.probe(ref)) === null) {
+    if ((await ask.assets.probeLocal(ref)) === null) {
       const { size } = await readPiece(ref, 0, 1);
       if (size > WAITED_FOR_BYTES) return { ref, size, bytes: async (offset, length) => (await readPiece(ref, offset, length)).bytes };
     }
@@ -103,25 +103,25 @@ export function createAppFiles(core: Core, ask: Ask<'computer' | 'assets' | 'poo
 
   return {
     read: (path) => Promise.resolve(given.get(path) ?? null),
-    probe: (ref) => ask.assets.probe(ref),
+    assetProbe: (ref) => ask.assets.probeLocal(ref),
     local,
-    async address(ref) {
+    async assetUrl(ref) {
       const known = [...given].find(([, file]) => file.ref === ref)?.[0];
       const path = known ?? FILES + makeUuid(random);
       given.set(path, await find(ref));
       return path;
     },
-    stage: (file) => stage(file, largeFiles.copy),
+    uploadPicked: (file) => stage(file, largeFiles.copy),
     stageOwn: (file) =>
       stage(file, async (uri, copy) => {
         const { size = 0 } = files.info(uri) ?? {};
         // A longer one may lie there since the process was ended.
         await largeFiles.delete(copy);
         for (let at = 0; at < size; at += PIECE_BYTES) await largeFiles.write(copy, at, files.readBytes(uri, at, PIECE_BYTES));
-        return { size, sha256: await largeFiles.sha256(copy) };
+        return { size, sha256: await largeFiles.hashFile(copy) };
       }),
-    put: (bytes) => ask.assets.put(bytes, id),
-    async publish(address, name, mime) {
+    filePut: (bytes) => ask.assets.putLocal(bytes, id),
+    async filePutUri(address, name, mime) {
       const file = given.get(address.slice(Math.max(0, address.indexOf(FILES))));
       if (file === undefined) throw new Refusal('rpc_bad_params');
       const { ref: sha256, size } = file;

@@ -1,7 +1,7 @@
 // The microphone for mini apps: one of them at a time, and only as long as it lives. What was recorded stays until the computer has it.
 import { codedError } from '../../../../lib/coded-error';
 import { fieldsOf } from '../../../../lib/json';
-import { MICROPHONE_REFUSED, RECORDING_TYPE, type Recording } from '../../../platform/recorder/port';
+import { MICROPHONE_REFUSED, voiceUploadMime, type Recording } from '../../../platform/recorder/port';
 import type { Core } from '../../control-plane/runtime/core';
 import { Refusal } from './refusal';
 
@@ -70,7 +70,7 @@ export function createAppRecorder({ clock, deps }: Pick<Core, 'clock' | 'deps'>)
         forget(own);
       }
       if (own.uri === undefined) throw new Refusal('bad_state');
-      const sent = await send({ uri: own.uri, name: own.name, mime: RECORDING_TYPE });
+      const sent = await send({ uri: own.uri, name: own.name, mime: voiceUploadMime });
       await drop(own);
       return sent;
     },

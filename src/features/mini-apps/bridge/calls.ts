@@ -9,10 +9,10 @@ import type { PickedFile, Pickers } from '../../../platform/pickers/port';
 import { jpegName, smallJpeg } from '../../../platform/pickers/small-jpeg';
 import type { HandedFile, Sharing } from '../../../platform/sharing/port';
 import type { SelectionEntry } from '../../../platform/web-page/port';
-import type { AppData } from '../../control-plane/storage/app-data';
+import type { AppData } from '../../control-plane/storage/create-app-data-kv';
 import { heavyTransferId } from '../../heavy-pool/model/transfer';
 import type { Intent } from '../model/mail';
-import type { PageCall, PageDocument } from '../page-document';
+import type { BridgeEnvelope, PageDocument } from '../page-document';
 import type { AppComputer } from './app-computer';
 import type { AppFiles } from './app-files';
 import type { AppRecorder } from './app-recorder';
@@ -20,7 +20,7 @@ import type { CallingApp } from './calling-app';
 import { Refusal } from './refusal';
 
 /** Who answers. */
-export interface Answering {
+export interface BridgeHost {
   readonly app: CallingApp;
   readonly computer: AppComputer;
   readonly files: AppFiles;
@@ -46,9 +46,9 @@ interface CallRow<Question> {
   readonly needs?: string | ((asked: JsonRecord, app: CallingApp) => string | null);
   /** Whether it puts something before the user, or listens to them: only the app in front may. Else one could never be left. */
   readonly isForUser?: (asked: JsonRecord) => boolean;
-  readonly read: (asked: JsonRecord, call: PageCall) => Question;
+  readonly read: (asked: JsonRecord, call: BridgeEnvelope) => Question;
   /** The fields of the reply. */
-  readonly answer: (who: Answering, question: Question, document: PageDocument) => JsonRecord | Promise<JsonRecord>;
+  readonly answer: (who: BridgeHost, question: Question, document: PageDocument) => JsonRecord | Promise<JsonRecord>;
   /** The code of a failure that has none of its own. */
   readonly failure?: string;
 }
@@ -62,7 +62,7 @@ const MOST_PICTURES = 6;
 const INLINE_BYTES = 48 * KIBIBYTE;
 const LONGEST_TEXT = KIBIBYTE * KIBIBYTE;
 const MOST_ENTRIES = 6;
-const MOST_SHARED = 20 * KIBIBYTE * KIBIBYTE;
+const MAX_SAVE_SHARE_BYTES = 20 * KIBIBYTE * KIBIBYTE;
 const THUMBNAIL = { longEdge: 256, quality: 0.6 };
 
 const DAEMON_PATHS: readonly unknown[] = [
@@ -110,7 +110,7 @@ function bytesOf(dataBase64: unknown): Uint8Array {
 }
 
 /** Keys are made by the page for this document, so that no other one's entry is ever picked. */
-function entriesOf({ items }: JsonRecord, { documentId }: PageCall): readonly SelectionEntry[] {
+function readSelectionMenu({ items }: JsonRecord, { documentId }: BridgeEnvelope): readonly SelectionEntry[] {
   demand(Array.isArray(items) && items.length <= MOST_ENTRIES && documentId !== undefined);
   const entries = listOf(items).map((item) => {
     const { key, label } = fieldsOf(item);
@@ -134,7 +134,7 @@ async function thumbnailOf(pickers: Pickers, picture: PickedFile): Promise<JsonR
 }
 
 /** As any page can show them, and one after another: a phone has no room for several large ones at once. */
-async function jpegsOf({ pickers, now }: Answering, taken: readonly PickedFile[]): Promise<readonly PickedFile[]> {
+async function jpegsOf({ pickers, now }: BridgeHost, taken: readonly PickedFile[]): Promise<readonly PickedFile[]> {
   const jpegs: PickedFile[] = [];
   try {
     for (const picture of taken) jpegs.push({ ...(await smallJpeg(pickers, picture)), name: jpegName(picture.name, `photo-${now()}`) });
@@ -145,12 +145,12 @@ async function jpegsOf({ pickers, now }: Answering, taken: readonly PickedFile[]
 }
 
 /** A small picture goes to the page itself, a larger one to the computer. */
-async function handOver({ files, pickers }: Answering, picture: PickedFile): Promise<JsonRecord> {
+async function handOver({ files, pickers }: BridgeHost, picture: PickedFile): Promise<JsonRecord> {
   const { name, mime, size } = picture;
   try {
     if (size <= INLINE_BYTES) return { name, mime, dataBase64: encodeBase64(await pickers.bytes(picture)) };
     const thumbnail = await thumbnailOf(pickers, picture);
-    return { ...(await files.stage(picture)), ...thumbnail };
+    return { ...(await files.uploadPicked(picture)), ...thumbnail };
   } finally {
     await pickers.discard(picture);
   }
@@ -162,7 +162,7 @@ const address = (needs: string | null) =>
     read: needs === null ? fileOrFilm : refOf,
     async answer({ app, files }, ref) {
       checkFilm(app, ref);
-      return { url: await files.address(ref) };
+      return { url: await files.assetUrl(ref) };
     },
     failure: 'asset_unavailable',
   });
@@ -171,7 +171,7 @@ const probe = (needs: string | null) =>
     ...(needs === null ? {} : { needs }),
     read: refOf,
     async answer({ files }, ref) {
-      const size = await files.probe(ref);
+      const size = await files.assetProbe(ref);
       return size === null ? { cached: false } : { cached: true, size };
     },
     failure: 'asset_unavailable',
@@ -181,7 +181,7 @@ const faceOf = ({ name, mime }: JsonRecord) => ({
   name: textOr(name, '').replace(/^\.+/, '') || 'download',
   mimeType: textOr(mime, '') || 'application/octet-stream',
 });
-async function share({ app, files, sharing }: Answering, { content, ...face }: HandedFile): Promise<JsonRecord> {
+async function share({ app, files, sharing }: BridgeHost, { content, ...face }: HandedFile): Promise<JsonRecord> {
   checkFilm(app, content);
   await sharing.share({ ...face, content: isText(content) ? await files.local(content) : content }, '分享文件');
   return {};
@@ -230,10 +230,10 @@ export const calls: ReadonlyMap<string, AnyCall> = new Map(
       isForUser: always,
       read: nothing,
       async answer({ pickers, files }) {
-        const picked = await pickers.document();
+        const picked = await pickers.pickDocumentRef();
         demand(picked !== null, 'picker_canceled');
         try {
-          return { files: [await files.stage(picked)] };
+          return { files: [await files.uploadPicked(picked)] };
         } finally {
           await pickers.discard(picked);
         }
@@ -266,7 +266,7 @@ export const calls: ReadonlyMap<string, AnyCall> = new Map(
         const content = isName(uri) ? uri : bytesOf(dataBase64);
         return { content, name: textOr(name, '') || 'file.bin', mime: textOr(mime, '') || 'application/octet-stream' };
       },
-      answer: ({ files }, { content, name, mime }) => (isText(content) ? files.publish(content, name, mime) : files.put(content)),
+      answer: ({ files }, { content, name, mime }) => (isText(content) ? files.filePutUri(content, name, mime) : files.filePut(content)),
       failure: 'asset_unavailable',
     }),
     fileShare: call({
@@ -280,7 +280,7 @@ export const calls: ReadonlyMap<string, AnyCall> = new Map(
       isForUser: always,
       read({ assetRef, dataBase64, ...asked }) {
         if (isName(assetRef)) return { ...faceOf(asked), content: refOf({ ref: assetRef }) };
-        demand(!isText(dataBase64) || (dataBase64.replace(/=+$/, '').length * 3) / 4 < MOST_SHARED + 1, 'too_large');
+        demand(!isText(dataBase64) || (dataBase64.replace(/=+$/, '').length * 3) / 4 < MAX_SAVE_SHARE_BYTES + 1, 'too_large');
         return { ...faceOf(asked), content: bytesOf(dataBase64) };
       },
       answer: share,
@@ -384,7 +384,7 @@ export const calls: ReadonlyMap<string, AnyCall> = new Map(
       },
     }),
     setSelectionMenu: call({
-      read: entriesOf,
+      read: readSelectionMenu,
       answer({ app }, entries) {
         app.setSelectionMenu(entries);
         return {};

@@ -3,14 +3,14 @@ import type { ReadSite } from '../../../platform/sites/port';
 import type { Core } from '../../control-plane/runtime/core';
 import type { Ask } from '../../control-plane/runtime/services';
 import type { Intent } from '../model/mail';
-import type { PageCall, PageDocument } from '../page-document';
+import type { BridgeEnvelope, PageDocument } from '../page-document';
 import { createAppComputer } from './app-computer';
 import { createAppFiles } from './app-files';
 import type { CallingApp } from './calling-app';
 import { createDispatch } from './dispatch';
 
 interface Bridge {
-  readonly answer: (call: PageCall, document: PageDocument) => Promise<void>;
+  readonly answer: (call: BridgeEnvelope, document: PageDocument) => Promise<void>;
   /** The files that the page was given an address for. */
   readonly readFile: ReadSite;
 }
@@ -27,7 +27,7 @@ export function createBridge(core: Core, ask: BehindBridge, app: CallingApp): Br
     const isGone = read().computerApps?.some((one) => one.id === id) === false;
     const found = isGone ? null : await ask.packages.find(id);
     if (found === null || !app.working().isCurrent()) return false;
-    if (intent !== undefined) ask.appMail.post(id, intent);
+    if (intent !== undefined) ask.appMail.stashIntent(id, intent);
     deps.appViews.getState().open(id, found.record.name);
     return true;
   };
@@ -36,7 +36,7 @@ export function createBridge(core: Core, ask: BehindBridge, app: CallingApp): Br
     app,
     computer,
     files,
-    data: deps.storage.appData(app.id, app.owner),
+    data: deps.storage.createAppDataKv(app.id, app.owner),
     recorder: ask.appRecorder,
     pickers,
     links,
@@ -45,9 +45,9 @@ export function createBridge(core: Core, ask: BehindBridge, app: CallingApp): Br
     now: core.clock.wall,
     openApp,
     appLinks: {
-      open: ask.appLinks.openAppLink,
-      pending: () => (app.isAllowed() ? ask.appLinks.linksFor(app.id) : []),
-      claim: (id) => ask.appLinks.claimLink(app.id, id),
+      open: ask.appLinks.openMobileAppLink,
+      pending: () => (app.isAllowed() ? ask.appLinks.pendingMobileAppLinks(app.id) : []),
+      claim: (id) => ask.appLinks.claimMobileAppLink(app.id, id),
     },
   });
   return { answer, readFile: files.read };

@@ -5,7 +5,7 @@ import { fieldsOf, type JsonRecord, parseJson } from '../../../../lib/json';
 import { openCore } from '../../../../tests/core';
 import { DirectOnlyUnavailableError, OrvoRequestError } from '../../control-plane/clients/model/request-errors';
 import type { PageDocument } from '../page-document';
-import type { Answering } from './calls';
+import type { BridgeHost } from './calls';
 import { createDispatch } from './dispatch';
 
 const REF = 'a'.repeat(64);
@@ -43,7 +43,7 @@ function openBridge(capabilities: readonly string[], answer: (name: string, args
     now: () => 5,
     ...Object.fromEntries(services.map((name) => [name, noting(name)])),
   };
-  const dispatch = createDispatch(openCore().core, who as unknown as Answering);
+  const dispatch = createDispatch(openCore().core, who as unknown as BridgeHost);
   return {
     reached,
     life,
@@ -196,7 +196,7 @@ it('hands pictures over as small JPEGs, those that are still large by way of the
     if (name === 'pickers.pictures') return [picture('海.边.HEIC', 9_000_000), picture('', 90_000)];
     if (name === 'pickers.toJpeg') return { uri: `${uri}*`, mime: 'image/jpeg', size: longEdge === 256 ? 3 : Math.round(size / 60) };
     if (name === 'pickers.bytes') return new Uint8Array(3);
-    return name === 'files.stage' ? { stagingRef: 'staging:1', name: fieldsOf(file)['name'] } : null;
+    return name === 'files.uploadPicked' ? { stagingRef: 'staging:1', name: fieldsOf(file)['name'] } : null;
   });
   expect(await ask('pickImage')).toEqual({
     ok: true,

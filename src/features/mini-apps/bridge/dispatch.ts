@@ -2,13 +2,13 @@
 // it needs, is the question right, and then one service answers. Who may speak at all is decided before (`app-page.ts`).
 import type { JsonRecord } from '../../../../lib/json';
 import type { Core } from '../../control-plane/runtime/core';
-import type { PageCall, PageDocument } from '../page-document';
+import type { BridgeEnvelope, PageDocument } from '../page-document';
 import { written } from '../page-scripts';
-import { type Answering, calls } from './calls';
+import { type BridgeHost, calls } from './calls';
 import { failureReply, Refusal } from './refusal';
 
 /** In characters of JSON. More than that a phone's script engine cannot bear at once. */
-const MOST_ANSWER = 2_097_152;
+const MAX_RPC_RESULT_BYTES = 2_097_152;
 const tooLarge = '单次回包超 2MB——手机 JS 无法承受。大字段请改走资产通道(PC 侧 stage 后页面用 AppAPI.assetUrl 流式加载),列表请分页。';
 
 /**
@@ -20,15 +20,18 @@ const MOST_AT_ONCE = 256;
 /** A large answer becomes text once only, and is measured then. */
 function textOfAnswer(fields: JsonRecord): string {
   const texts = Object.entries(fields).map(([name, value]) => [name, JSON.stringify(value) as string | undefined] as const);
-  if (texts.some(([, text = '']) => text.length > MOST_ANSWER)) throw new Refusal('payload_too_large', tooLarge);
+  if (texts.some(([, text = '']) => text.length > MAX_RPC_RESULT_BYTES)) throw new Refusal('payload_too_large', tooLarge);
   return `{${['"ok":true', ...texts.flatMap(([name, text]) => (text === undefined ? [] : `${JSON.stringify(name)}:${text}`))].join()}}`;
 }
 
-export function createDispatch({ deps }: Pick<Core, 'deps'>, who: Answering): (call: PageCall, document: PageDocument) => Promise<void> {
+export function createDispatch(
+  { deps }: Pick<Core, 'deps'>,
+  who: BridgeHost,
+): (call: BridgeEnvelope, document: PageDocument) => Promise<void> {
   const { app } = who;
   let underWay = 0;
 
-  const answer = async (call: PageCall, document: PageDocument): Promise<string> => {
+  const answer = async (call: BridgeEnvelope, document: PageDocument): Promise<string> => {
     const { method, params } = call;
     const row = calls.get(method);
     try {

@@ -1,7 +1,7 @@
 // What is seen of an open mini app. The first that holds counts.
 
 /** Whether the user may open the app. */
-export type Access =
+export type AppAccessState =
   | { readonly status: 'asking' }
   | { readonly status: 'allowed'; readonly visibility: 'public' | 'private' }
   | { readonly status: 'refused'; readonly why: string };
@@ -9,7 +9,7 @@ export type Access =
 export interface AppKnown {
   /** The computer has no such app, or no page of it for phones. */
   readonly isGone: boolean;
-  readonly access: Access;
+  readonly access: AppAccessState;
   readonly hasPage: boolean;
   /** Why there is no page: for its user, and for whoever looks into it. */
   readonly failure: { readonly text: string; readonly message: string } | null;

@@ -13,7 +13,7 @@ const words: readonly (readonly [RegExp, string])[] = [
 /** What came is not what the computer has; the failure itself only says so to those who know how packages are made. */
 const BROKEN: readonly unknown[] = ['bundle_verify_failed', 'app_shell_integrity'];
 
-export function wordsOfFailure(error: unknown): string {
+export function humanizeError(error: unknown): string {
   if (BROKEN.includes(fieldsOf(error)['code'])) return '电脑发来的应用包不完整，没有安装。稍后再试。';
   const message = messageOf(error).toLowerCase();
   return failureText(error, words.find(([names]) => names.test(message))?.[1] ?? '出了点小问题。稍后再试。');

@@ -17,14 +17,14 @@ export interface Letter {
 
 export type Mail = readonly Letter[];
 
-const KEPT_MS = 60_000;
-const MOST = 32;
+const INTENT_TTL_MS = 60_000;
+const INTENT_QUEUE_LIMIT = 32;
 
 export const freshMail = (mail: Mail, now: number): Mail => mail.filter(({ expiresAt }) => expiresAt > now);
 
 /** The newest ones stay, also when an older one is with a page. */
 export function withLetter(mail: Mail, letter: Pick<Letter, 'id' | 'intent'>, now: number): Mail {
-  return [...mail, { ...letter, expiresAt: now + KEPT_MS, takenBy: null }].slice(-MOST);
+  return [...mail, { ...letter, expiresAt: now + INTENT_TTL_MS, takenBy: null }].slice(-INTENT_QUEUE_LIMIT);
 }
 
 export const takenBy = (mail: Mail, document: number): Mail =>

@@ -57,11 +57,11 @@ export function appFolder(appId: string): string {
   return name === appId && !/^\.{0,2}$/.test(name) ? name : `${name}-${sha256HexOfText(appId).slice(0, 12)}`;
 }
 
-export const packageFolder = (version: string, contentHash: string): string =>
+export const installDirName = (version: string, contentHash: string): string =>
   `${plain(version) || '0'}-${contentHash.length < 8 ? '0' : plain(contentHash.slice(0, 8))}`;
 
 /** Whether the computer has another package than this one. */
-export function isOutdated(
+export function remotePackageChanged(
   { stage = 'release', version, contentHash }: PackageRecord,
   { stage: newStage = 'release', mobilePackageVersion, version: appVersion, mobileContentHash }: ExtItem,
 ): boolean {
@@ -70,7 +70,7 @@ export function isOutdated(
 }
 
 /** The app as the computer described it when its package was taken. */
-export const appOfRecord = ({ stage, source, visibility, appLinks, ...record }: PackageRecord): ExtItem => ({
+export const installedPluginMetadata = ({ stage, source, visibility, appLinks, ...record }: PackageRecord): ExtItem => ({
   ...present({ stage, source, visibility, appLinks }),
   id: record.pluginId,
   installationState: 'installed',

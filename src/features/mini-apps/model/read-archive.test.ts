@@ -1,6 +1,6 @@
 import { strToU8, zipSync } from 'fflate';
 import { expect, it } from 'vitest';
-import { contentsOf, isSafePath, readArchive } from './read-archive';
+import { contentsOf, isSafeRelPath, readArchive } from './read-archive';
 
 interface Part {
   readonly name: string;
@@ -72,8 +72,8 @@ it('takes no path that leads out of its directory, or that some system reads oth
     'Lpt9.log',
     'a\tb',
   ];
-  expect(bad.filter(isSafePath)).toEqual([]);
-  expect(['console.txt', 'a/b/', '%2e%2e/x', '应用/页.html'].every(isSafePath)).toBe(true);
+  expect(bad.filter(isSafeRelPath)).toEqual([]);
+  expect(['console.txt', 'a/b/', '%2e%2e/x', '应用/页.html'].every(isSafeRelPath)).toBe(true);
 });
 
 it('refuses an archive that hides something, or does not agree with itself, before anything of it is unpacked', () => {
@@ -96,11 +96,11 @@ it('refuses an archive that hides something, or does not agree with itself, befo
     ['不支持分卷或 ZIP64', archive([one], [[4, 1]])],
     ['ZIP 目录边界非法', archive([one], [[12, 3]])],
     ['ZIP 目录缺失或截断', archive([one]).subarray(0, -1)],
-    ['文件数超限', archive([one]), { files: 0 }],
-    ['压缩字节超限', archive([one]), { archiveBytes: 20 }],
-    ['单文件解压字节超限', archive([one]), { fileBytes: 11 }],
-    ['解压总字节超限', archive([one, { name: 'two' }]), { totalBytes: 20 }],
-    ['压缩比超限', zipSync({ a: new Uint8Array(100_000) }), { ratioFrom: 10 }],
+    ['文件数超限', archive([one]), { maxFiles: 0 }],
+    ['压缩字节超限', archive([one]), { maxCompressedBytes: 20 }],
+    ['单文件解压字节超限', archive([one]), { maxFileBytes: 11 }],
+    ['解压总字节超限', archive([one, { name: 'two' }]), { maxDecompressedBytes: 20 }],
+    ['压缩比超限', zipSync({ a: new Uint8Array(100_000) }), { ratioFloorBytes: 10 }],
   ];
   for (const [why, bytes, limits] of cases) expect(() => readArchive(bytes, limits)).toThrow(`bundle ${why}`);
 });

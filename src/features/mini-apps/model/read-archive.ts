@@ -4,24 +4,24 @@ import { Inflate } from 'fflate';
 import { tellUser } from '../../../../lib/coded-error';
 
 interface ArchiveLimits {
-  readonly archiveBytes: number;
-  readonly totalBytes: number;
-  readonly fileBytes: number;
-  readonly files: number;
+  readonly maxCompressedBytes: number;
+  readonly maxDecompressedBytes: number;
+  readonly maxFileBytes: number;
+  readonly maxFiles: number;
   /** How much larger than the archive all files together may be. */
-  readonly ratio: number;
+  readonly maxCompressionRatio: number;
   /** Smaller archives may hold whatever they like in comparison. */
-  readonly ratioFrom: number;
+  readonly ratioFloorBytes: number;
 }
 
 const MEBIBYTE = 1_048_576;
-const usualLimits: ArchiveLimits = {
-  archiveBytes: 20 * MEBIBYTE,
-  totalBytes: 256 * MEBIBYTE,
-  fileBytes: 64 * MEBIBYTE,
-  files: 10_000,
-  ratio: 100,
-  ratioFrom: 65_536,
+const DEFAULT_BUNDLE_LIMITS: ArchiveLimits = {
+  maxCompressedBytes: 20 * MEBIBYTE,
+  maxDecompressedBytes: 256 * MEBIBYTE,
+  maxFileBytes: 64 * MEBIBYTE,
+  maxFiles: 10_000,
+  maxCompressionRatio: 100,
+  ratioFloorBytes: 65_536,
 };
 
 export interface ArchiveEntry {
@@ -43,7 +43,7 @@ const refuse = (reason: string): never => {
 const RESERVED = /^(con|prn|aux|nul|com[1-9]|lpt[1-9])(\..*)?$/i;
 
 /** Whether a path stays below the directory that it is joined to, on every system. */
-export function isSafePath(path: string): boolean {
+export function isSafeRelPath(path: string): boolean {
   // oxlint-disable-next-line no-control-regex -- they are what is looked for
   if (path === '' || path.length > 4096 || path.includes('..') || /[\\:\u0000-\u001f]/.test(path)) return false;
   return path
@@ -53,7 +53,7 @@ export function isSafePath(path: string): boolean {
 }
 
 /** What computers of one maker leave in archives beside the files. */
-const isLitter = (name: string) => /^__MACOSX$|(^|\/)(__MACOSX\/|\._[^/]*$|\.DS_Store$)/.test(name);
+const isAppleDoubleJunk = (name: string) => /^__MACOSX$|(^|\/)(__MACOSX\/|\._[^/]*$|\.DS_Store$)/.test(name);
 
 const END = 0x06054b50;
 const ENTRY = 0x02014b50;
@@ -63,12 +63,12 @@ const refusedFields = new Set([0x0001, 0x000d, 0x756e]);
 
 /** The archive's files, in its order; without directories and litter. */
 export function readArchive(bytes: Uint8Array, changes: Partial<ArchiveLimits> = {}): readonly ArchiveEntry[] {
-  const limits = { ...usualLimits, ...changes };
+  const limits = { ...DEFAULT_BUNDLE_LIMITS, ...changes };
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
   const short = (at: number) => view.getUint16(at, true);
   const long = (at: number) => view.getUint32(at, true);
 
-  if (bytes.length > limits.archiveBytes) refuse('压缩字节超限');
+  if (bytes.length > limits.maxCompressedBytes) refuse('压缩字节超限');
   let end = bytes.length - 22;
   const first = Math.max(0, end - 65_535);
   while (end >= first && !(long(end) === END && end + 22 + short(end + 20) === bytes.length)) end--;
@@ -76,7 +76,7 @@ export function readArchive(bytes: Uint8Array, changes: Partial<ArchiveLimits> =
   const [count, size, from] = [short(end + 10), long(end + 12), long(end + 16)];
   const isSplit = short(end + 4) !== 0 || short(end + 6) !== 0 || short(end + 8) !== count;
   if (isSplit || count === 0xffff || size === 0xffffffff || from === 0xffffffff) refuse('不支持分卷或 ZIP64');
-  if (count > limits.files) refuse('文件数超限');
+  if (count > limits.maxFiles) refuse('文件数超限');
   if (from + size !== end) refuse('ZIP 目录边界非法');
 
   const checkFields = (start: number, length: number) => {
@@ -103,7 +103,7 @@ export function readArchive(bytes: Uint8Array, changes: Partial<ArchiveLimits> =
     if ((flags & 0x2041) !== 0 || (method !== 0 && method !== 8)) refuse('不支持加密或该压缩算法');
     const nameBytes = bytes.subarray(at + 46, at + 46 + nameLength);
     const name = (flags & 0x800) === 0 ? String.fromCharCode(...nameBytes) : new TextDecoder().decode(nameBytes);
-    if (!isSafePath(name)) refuse(`含不安全路径（zip-slip）：${JSON.stringify(name)}`);
+    if (!isSafeRelPath(name)) refuse(`含不安全路径（zip-slip）：${JSON.stringify(name)}`);
 
     const attributes = long(at + 38);
     const kind = (attributes >>> 16) & 0xf000;
@@ -115,9 +115,9 @@ export function readArchive(bytes: Uint8Array, changes: Partial<ArchiveLimits> =
     if (taken.has(key)) refuse('重复或大小写冲突路径');
     taken.set(key, isDirectory);
 
-    if (full > limits.fileBytes) refuse('单文件解压字节超限');
+    if (full > limits.maxFileBytes) refuse('单文件解压字节超限');
     total += full;
-    if (total > limits.totalBytes) refuse('解压总字节超限');
+    if (total > limits.maxDecompressedBytes) refuse('解压总字节超限');
     checkFields(at + 46 + nameLength, extraLength);
 
     const offset = long(at + 42);
@@ -141,8 +141,8 @@ export function readArchive(bytes: Uint8Array, changes: Partial<ArchiveLimits> =
       if (taken.get(key.slice(0, slash)) === false) refuse('文件与目录路径冲突');
   const inPlace = [...entries].sort((one, other) => one.offset - other.offset);
   if (inPlace.some(({ offset }, place) => offset < (inPlace[place - 1]?.end ?? 0))) refuse('ZIP 条目范围重叠');
-  if (bytes.length >= limits.ratioFrom && total > bytes.length * limits.ratio) refuse('压缩比超限');
-  return entries.filter(({ name }) => !name.endsWith('/') && !isLitter(name));
+  if (bytes.length >= limits.ratioFloorBytes && total > bytes.length * limits.maxCompressionRatio) refuse('压缩比超限');
+  return entries.filter(({ name }) => !name.endsWith('/') && !isAppleDoubleJunk(name));
 }
 
 const remainders = Uint32Array.from({ length: 256 }, (_, byte) => {

@@ -17,7 +17,7 @@ interface Store {
 }
 
 /** The phone keeps what begins with it apart for each account and computer. */
-export const CACHE_PREFIX = '__orvo_cache_v1.';
+export const SDK_CACHE_PREFIX = '__orvo_cache_v1.';
 const REST_MS = 15_000;
 
 const stats = { hit: 0, miss: 0, staleServe: 0, loaderFail: 0, loaderCalls: 0 };
@@ -33,7 +33,7 @@ function load(key: string, loader: () => unknown, store: Store): Promise<unknown
     try {
       const value = await Promise.resolve().then(loader);
       failures.delete(key);
-      await store.set(CACHE_PREFIX + key, JSON.stringify({ t: Date.now(), v: value }));
+      await store.set(SDK_CACHE_PREFIX + key, JSON.stringify({ t: Date.now(), v: value }));
       return value;
     } catch (error) {
       stats.loaderFail++;
@@ -49,7 +49,7 @@ function load(key: string, loader: () => unknown, store: Store): Promise<unknown
 }
 
 async function find(key: string, ttlMs: number, loader: () => unknown, store: Store): Promise<unknown> {
-  const { t, v } = fieldsOf(parseJson((await store.get(CACHE_PREFIX + key)) as string | null));
+  const { t, v } = fieldsOf(parseJson((await store.get(SDK_CACHE_PREFIX + key)) as string | null));
   const hasOld = isNumber(t);
   const old = () => {
     stats.staleServe++;

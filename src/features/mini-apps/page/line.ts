@@ -4,7 +4,7 @@ import { fieldsOf, isText, type JsonRecord, parseJson } from '../../../../lib/js
 import { facts } from './facts';
 
 /** The phone's answer, or why there is none. */
-export interface Reply extends JsonRecord {
+export interface BridgeReply extends JsonRecord {
   readonly ok: boolean;
 }
 
@@ -25,11 +25,11 @@ const limits: JsonRecord = {
 export const documentId = `${Date.now().toString(36)}-${Math.random().toString(36).slice(2)}`;
 
 const post = facts.__orvoPostToPhone;
-const waiting = new Map<number, (reply: Reply) => void>();
+const waiting = new Map<number, (reply: BridgeReply) => void>();
 let lastQuestion = 0;
 let outbox: string[] | null = [];
 
-const refusal = (code: string, error?: string): Reply => ({ ok: false, code, ...(error === undefined ? {} : { error }) });
+const refusal = (code: string, error?: string): BridgeReply => ({ ok: false, code, ...(error === undefined ? {} : { error }) });
 
 function send(text: string): void {
   if (outbox !== null) outbox.push(text);
@@ -37,14 +37,14 @@ function send(text: string): void {
 }
 
 /** Never fails but for params that no JSON can hold, and asks once. */
-export function ask(method: string, params: object = {}): Promise<Reply> {
+export function ask(method: string, params: object = {}): Promise<BridgeReply> {
   if (waiting.size >= MOST_WAITING) return Promise.resolve(refusal('rpc_busy', '应用请求过多，请稍后重试'));
   if (post === undefined) return Promise.resolve(refusal('not_available_on_mobile'));
   return new Promise((resolve) => {
     const id = lastQuestion + 1;
     const text = JSON.stringify({ __orvoMobile: true, id, documentId, method, params });
     lastQuestion = id;
-    const settle = (reply: Reply) => {
+    const settle = (reply: BridgeReply) => {
       clearTimeout(timer);
       waiting.delete(id);
       resolve(reply);
@@ -69,7 +69,7 @@ export function respond(id: number, json: string, document?: string): void {
   const settle = waiting.get(id);
   if (settle === undefined) return;
   const reply = parseJson(json);
-  settle(reply === undefined ? refusal('rpc_bad_payload') : (fieldsOf(reply) as Reply));
+  settle(reply === undefined ? refusal('rpc_bad_payload') : (fieldsOf(reply) as BridgeReply));
 }
 
 /** The phone listens now. */
@@ -96,7 +96,7 @@ export function listening(): Promise<void> {
 }
 
 /** The reply as the error that a page catches. */
-export function failureOf({ error, code }: Reply, fallback: string): Error {
+export function failureOf({ error, code }: BridgeReply, fallback: string): Error {
   const name = isText(code) && code !== '' ? code : fallback;
   return Object.assign(new Error(isText(error) && error !== '' ? error : name), { code: name });
 }

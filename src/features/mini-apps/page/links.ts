@@ -6,7 +6,7 @@ import { type AppLinkAction, resolveAppDeepLink } from '../../../../shared/app-l
 import { emit } from './emit';
 import { facts, pluginId } from './facts';
 import { highlight } from './highlight';
-import { ask, failureOf, type Reply } from './line';
+import { ask, failureOf, type BridgeReply } from './line';
 
 interface Delivery {
   readonly id: string;
@@ -60,9 +60,9 @@ function report({ id, action }: Delivery, status: string, error?: unknown): void
 }
 
 /** What the phone answers, or its refusal as an error. */
-async function askLinks(operation: string, args: object = {}): Promise<Reply> {
+async function askLinks(operation: string, args: object = {}): Promise<BridgeReply> {
   const reply = await ask('appLink', { operation, args });
-  const result = reply.ok ? (fieldsOf(reply['result']) as Reply) : reply;
+  const result = reply.ok ? (fieldsOf(reply['result']) as BridgeReply) : reply;
   if (!result.ok) throw failureOf(result, 'app_link_failed');
   return result;
 }

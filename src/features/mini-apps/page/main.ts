@@ -1,10 +1,10 @@
 // What every page of a mini app runs before its own scripts: `OrvoMobile`, through which it asks the phone, and what the phone calls
 // in the page. In a browser's own window all of it is there, and says that there is no phone.
 import { fieldsOf, isText, type JsonRecord, listOf, textOr } from '../../../../lib/json';
-import { CACHE_PREFIX, cached } from './cache';
+import { SDK_CACHE_PREFIX, cached } from './cache';
 import { emit, listen } from './emit';
 import { facts, pages, pluginId } from './facts';
-import { ask, documentId, failureOf, listening, open, type Reply, respond, tell } from './line';
+import { ask, documentId, failureOf, listening, open, type BridgeReply, respond, tell } from './line';
 import { startLinks } from './links';
 import { back, canGoBack, goPage, onPageChange, pageState, pushPage, startPlaces } from './places';
 import { setSelectionContext, setSelectionMenu, startSelection } from './selection';
@@ -12,7 +12,7 @@ import { setSelectionContext, setSelectionMenu, startSelection } from './selecti
 const { theme, capabilities, env, bridge } = facts.__ORVO_MOBILE__;
 
 /** The field of a reply that a page waits for; a refusal is an error. */
-async function fieldOf(reply: Promise<Reply>, field: string, otherwise: string): Promise<unknown> {
+async function fieldOf(reply: Promise<BridgeReply>, field: string, otherwise: string): Promise<unknown> {
   const answer = await reply;
   if (!answer.ok) throw failureOf(answer, otherwise);
   return answer[field];
@@ -30,28 +30,28 @@ async function probe(method: string, ref: unknown) {
 }
 
 /** What the phone has passed on as it came; where nothing has, its refusal. */
-async function resultOf(reply: Promise<Reply>): Promise<unknown> {
+async function resultOf(reply: Promise<BridgeReply>): Promise<unknown> {
   const answer = await reply;
   return answer.ok ? answer['result'] : answer;
 }
 
 const get = async (key: unknown) => (await fieldOf(ask('storageGet', { key }), 'value', 'storage_error')) ?? null;
-async function set(key: unknown, value: unknown): Promise<Reply> {
+async function set(key: unknown, value: unknown): Promise<BridgeReply> {
   const reply = await ask('storageSet', { key, value });
   if (!reply.ok) throw failureOf(reply, 'storage_error');
   return reply;
 }
 
 /** With the key goes what `storageCache` keeps under it. */
-async function remove(key: unknown): Promise<Reply> {
+async function remove(key: unknown): Promise<BridgeReply> {
   const reply = await ask('storageDelete', { key });
   const name = String(key);
-  return reply.ok && !name.startsWith(CACHE_PREFIX) ? ask('storageDelete', { key: CACHE_PREFIX + name }) : reply;
+  return reply.ok && !name.startsWith(SDK_CACHE_PREFIX) ? ask('storageDelete', { key: SDK_CACHE_PREFIX + name }) : reply;
 }
 
 async function keys(): Promise<readonly string[]> {
   const all = listOf(await fieldOf(ask('storageKeys'), 'keys', 'storage_error')).filter(isText);
-  return [...new Set(all.map((key) => (key.startsWith(CACHE_PREFIX) ? key.slice(CACHE_PREFIX.length) : key)))].sort();
+  return [...new Set(all.map((key) => (key.startsWith(SDK_CACHE_PREFIX) ? key.slice(SDK_CACHE_PREFIX.length) : key)))].sort();
 }
 
 const submissions: readonly unknown[] = ['agent/send', 'session/create'];

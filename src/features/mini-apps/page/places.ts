@@ -6,23 +6,23 @@ import { type AppNavigation, isPagePath, readAppNavigation, smallJson } from '..
 import { facts, pages } from './facts';
 import { tell } from './line';
 
-const ENTRY = '__orvo_page';
+const NAV_KEY = '__orvo_page';
 const STATE_PUSH_MS = 800;
 
 const isMain = (id: unknown) => pages.some((page) => page.id === id && page.kind !== 'detail');
 const rootPage = pages.filter(({ id }) => isMain(id)).map(({ id }) => id)[0];
-const firstOf = (path: string) => path.split('/', 1)[0] ?? '';
-const isDeclared = (path: string) => pages.some(({ id }) => id === firstOf(path));
+const firstSeg = (path: string) => path.split('/', 1)[0] ?? '';
+const isDeclared = (path: string) => pages.some(({ id }) => id === firstSeg(path));
 /** A detail needs something that it shows. */
-const isPlace = (path: unknown): path is string =>
-  isPagePath(path) && isDeclared(path) && (isMain(firstOf(path)) || path.length > firstOf(path).length + 1);
+const validPath = (path: unknown): path is string =>
+  isPagePath(path) && isDeclared(path) && (isMain(firstSeg(path)) || path.length > firstSeg(path).length + 1);
 /** As the browser writes it into the address. */
-const canonical = (path: string) => new URL(`#/${path}`, 'https://page.invalid/').hash.slice(2);
+const canonicalPath = (path: string) => new URL(`#/${path}`, 'https://page.invalid/').hash.slice(2);
 
 let way: readonly string[] = [];
 /** Addresses that were set here, and whose change the browser has not told yet. */
 let expected: readonly string[] = [];
-const states = new Map<string, JsonRecord>();
+const PAGE_STATE = new Map<string, JsonRecord>();
 let statePush: ReturnType<typeof setTimeout> | undefined;
 let lastPlace = '';
 const listeners = new Set<(place: unknown) => void>();
@@ -31,8 +31,8 @@ const listeners = new Set<(place: unknown) => void>();
 const { history } = window;
 const replaceEntry = history.replaceState.bind(history);
 
-const pathNow = () => (location.hash.startsWith('#/') ? location.hash.slice(2) : '');
-const stateful = () => firstOf(pathNow()) || (pages[0]?.id ?? '');
+const fullPath = () => (location.hash.startsWith('#/') ? location.hash.slice(2) : '');
+const curPageForState = () => firstSeg(fullPath()) || (pages[0]?.id ?? '');
 const navigation = (): AppNavigation => ({ version: 1, paths: way });
 
 function report(code: string, detail: string): void {
@@ -40,21 +40,21 @@ function report(code: string, detail: string): void {
   console.warn('[orvo-nav]', code, detail);
 }
 
-function remember(): void {
-  const pageId = stateful();
-  const entry = { version: 1, pageId, path: pathNow(), pageState: states.get(pageId) ?? null, navigation: navigation() };
+function rememberHistory(): void {
+  const pageId = curPageForState();
+  const entry = { version: 1, pageId, path: fullPath(), pageState: PAGE_STATE.get(pageId) ?? null, navigation: navigation() };
   try {
-    replaceEntry({ ...fieldsOf(history.state), [ENTRY]: entry }, '');
+    replaceEntry({ ...fieldsOf(history.state), [NAV_KEY]: entry }, '');
   } catch {
     report('nav_state', 'cannot retain navigation entry');
   }
 }
 
-function arrive(): void {
-  remember();
-  const path = pathNow();
-  const pageId = firstOf(path);
-  const place = { pageId, path, navigation: navigation(), pageState: states.get(pageId) ?? null };
+function syncHash(): void {
+  rememberHistory();
+  const path = fullPath();
+  const pageId = firstSeg(path);
+  const place = { pageId, path, navigation: navigation(), pageState: PAGE_STATE.get(pageId) ?? null };
   const said = JSON.stringify([pageId, path, way]);
   if (said === lastPlace) return;
   lastPlace = said;
@@ -81,26 +81,26 @@ export function onPageChange(listener: unknown): () => void {
 function go(path: string, isDeeper: boolean): void {
   const address = `#/${path}`;
   if (location.hash === address) {
-    arrive();
+    syncHash();
     return;
   }
   expected = [...expected, address];
   // Within a frame the browser's own back button would go through these steps, and nobody here would hear of it.
   if (isDeeper && window.parent === window) location.hash = address;
   else location.replace(address);
-  remember();
+  rememberHistory();
 }
 
 window.addEventListener('hashchange', ({ newURL }) => {
   const address = newURL.includes('#') ? newURL.slice(newURL.indexOf('#')) : '';
   if (expected[0] === address) {
     expected = expected.slice(1);
-    if (address === location.hash) arrive();
+    if (address === location.hash) syncHash();
     return;
   }
   expected = [];
   report('nav_ledger', `bypassed navigation primitive: ${address}`);
-  arrive();
+  syncHash();
 });
 
 function watchHistory(name: 'pushState' | 'replaceState'): void {
@@ -127,14 +127,14 @@ export function pushPage(to: unknown): void {
     report('nav_slug', `pushPage bad slug: ${String(to)}`);
     return;
   }
-  const base = pathNow() || rootPage;
+  const base = fullPath() || rootPage;
   if (base === undefined) return;
   const wanted = isDeclared(to) ? to : `${base}/${to}`;
-  if (!isPlace(wanted)) {
+  if (!validPath(wanted)) {
     report('nav_slug', `invalid target: ${to}`);
     return;
   }
-  const target = canonical(wanted);
+  const target = canonicalPath(wanted);
   if (target === base) return;
   // A plain link of the app may have led away from the end of the way; this leads there again.
   const next = way[way.length - 1] === target ? way : [...(way.length === 0 ? [base] : way), target];
@@ -153,19 +153,19 @@ export function back(): void {
   go(parent, false);
 }
 
-function pushState(): void {
+function pushStateThrottled(): void {
   statePush ??= setTimeout(() => {
     statePush = undefined;
-    const pageId = stateful();
-    const state = states.get(pageId);
-    if (state !== undefined) tell('pageState', { pageId, path: pathNow(), state, navigation: navigation() });
+    const pageId = curPageForState();
+    const state = PAGE_STATE.get(pageId);
+    if (state !== undefined) tell('pageState', { pageId, path: fullPath(), state, navigation: navigation() });
   }, STATE_PUSH_MS);
 }
 
 /** What the page keeps for the next time; with an object, its members are added. */
 export function pageState(added?: unknown): JsonRecord {
-  const pageId = stateful();
-  const state = states.get(pageId) ?? {};
+  const pageId = curPageForState();
+  const state = PAGE_STATE.get(pageId) ?? {};
   if (pageId === '' || typeof added !== 'object' || added === null) return state;
   const next = { ...state, ...added };
   const text = smallJson(next);
@@ -174,9 +174,9 @@ export function pageState(added?: unknown): JsonRecord {
     return state;
   }
   const kept = fieldsOf(parseJson(text));
-  states.set(pageId, kept);
-  remember();
-  pushState();
+  PAGE_STATE.set(pageId, kept);
+  rememberHistory();
+  pushStateThrottled();
   return kept;
 }
 
@@ -203,16 +203,16 @@ function phoneGoesBack(requestId: unknown): void {
     report('nav_back', String(error));
   }
   if (!isHandled) isHandled = handleBack();
-  const pageId = stateful();
-  const place = { pageId, path: pathNow(), pageState: states.get(pageId) ?? null, navigation: navigation() };
+  const pageId = curPageForState();
+  const place = { pageId, path: fullPath(), pageState: PAGE_STATE.get(pageId) ?? null, navigation: navigation() };
   if (isHandled) tell('navBack', { requestId });
   else tell('navExit', { ...place, requestId });
 }
 
 /** Back to where the user was: the history knows when the page was only loaded again, else the phone says it. */
 function restore(): void {
-  const entry = fieldsOf(fieldsOf(history.state)[ENTRY]);
-  const isSameEntry = entry['version'] === 1 && entry['path'] === pathNow();
+  const entry = fieldsOf(fieldsOf(history.state)[NAV_KEY]);
+  const isSameEntry = entry['version'] === 1 && entry['path'] === fullPath();
   const { path, navigation: saved } = isSameEntry
     ? entry
     : { path: facts.__ORVO_INITIAL_HASH__, navigation: facts.__ORVO_INITIAL_NAVIGATION__ };
@@ -220,16 +220,16 @@ function restore(): void {
   for (const { id } of pages) {
     const state = Object.keys(kept).includes(id) ? kept[id] : undefined;
     const text = isRecord(state) ? smallJson(state) : null;
-    if (text !== null) states.set(id, fieldsOf(parseJson(text)));
+    if (text !== null) PAGE_STATE.set(id, fieldsOf(parseJson(text)));
   }
   way = rootPage === undefined ? [] : [rootPage];
-  if (isPlace(path)) {
-    const here = canonical(path);
+  if (validPath(path)) {
+    const here = canonicalPath(path);
     const known = readAppNavigation(saved, here)?.paths ?? [];
-    const isKnown = isMain(known[0]) && known.every(isPlace);
-    way = isKnown ? known : here === firstOf(here) || rootPage === undefined || rootPage === here ? [here] : [rootPage, here];
+    const isKnown = isMain(known[0]) && known.every(validPath);
+    way = isKnown ? known : here === firstSeg(here) || rootPage === undefined || rootPage === here ? [here] : [rootPage, here];
     go(here, false);
-  } else arrive();
+  } else syncHash();
 }
 
 export function startPlaces(): void {

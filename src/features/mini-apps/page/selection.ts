@@ -1,7 +1,7 @@
 // The app's own entries in the menu over selected text. The menu is the phone's, so a pick comes back from there, and by then nothing
 // is selected any more: the page keeps the last selection until its user touches it again.
 import { fieldsOf, isText, listOf } from '../../../../lib/json';
-import { ask, documentId, type Reply } from './line';
+import { ask, documentId, type BridgeReply } from './line';
 
 interface Selected {
   readonly text: string;
@@ -55,7 +55,7 @@ export function setSelectionContext(value?: unknown): void {
   named = { text, context: JSON.parse(copy) as unknown };
 }
 
-export function setSelectionMenu(items: unknown, onPick?: unknown): Promise<Reply> {
+export function setSelectionMenu(items: unknown, onPick?: unknown): Promise<BridgeReply> {
   const refusal = new Error('invalid_selection_menu');
   if (!Array.isArray(items) || items.length > MOST_ENTRIES) return Promise.reject(refusal);
   const prefix = `orvoSelection_${documentId}_${++registration}_`;

@@ -13,7 +13,7 @@ export interface ShelfRecord {
 }
 
 /** By the SHA-256 of the content. */
-type ShelfRecords = ReadonlyMap<string, ShelfRecord>;
+type AssetManifest = ReadonlyMap<string, ShelfRecord>;
 
 function isShelfRecord(value: unknown): value is ShelfRecord {
   if (!isRecord(value)) return false;
@@ -22,14 +22,14 @@ function isShelfRecord(value: unknown): value is ShelfRecord {
 }
 
 /** Null for what is no list of records at all. */
-export function readShelf(text: string): ShelfRecords | null {
+export function readShelf(text: string): AssetManifest | null {
   const value = parseJson(text);
   if (!isRecord(value)) return null;
   return new Map(Object.entries(value).filter((entry): entry is [string, ShelfRecord] => isShelfRecord(entry[1])));
 }
 
 /** How much lies there, and for whom: a file that several use counts in full for each. */
-export function accountsOf(records: ShelfRecords): { readonly total: number; readonly byOwner: ReadonlyMap<string, number> } {
+export function manifestAccounting(records: AssetManifest): { readonly total: number; readonly byOwner: ReadonlyMap<string, number> } {
   const byOwner = new Map<string, number>();
   let total = 0;
   for (const { size, owners } of records.values()) {
@@ -46,7 +46,12 @@ export const usedBy = (record: ShelfRecord, owner: string, now: number): ShelfRe
 });
 
 /** The files unused longest, until all others fit together with the newest one. */
-export function leaving(records: ShelfRecords, newest: string, most: number, isBusy: (id: string) => boolean): readonly string[] {
+export function lruSelectEvictions(
+  records: AssetManifest,
+  newest: string,
+  most: number,
+  isBusy: (id: string) => boolean,
+): readonly string[] {
   let total = 0;
   for (const { size } of records.values()) total += size;
   const mayLeave = Array.from(records).filter(([id, { retained }]) => id !== newest && !retained && !isBusy(id));

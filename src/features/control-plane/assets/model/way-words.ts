@@ -1,7 +1,7 @@
 import type { RoadForFiles } from '../../connection/model/road-for-files';
 import { deviceCopy } from '../../core/copy/copy';
 import { SMALL_IMAGE_MAX_PER_PROMPT } from '../../prompts/model/small-prompt-image';
-import type { WayRefusal } from './choose-way';
+import type { WayRefusal } from './admit-chat-attachment';
 
 /** Why a prompt cannot go that names files on the computer; undefined when nobody is in between. */
 export function directRefusal(road: RoadForFiles, networkType: string): string | undefined {

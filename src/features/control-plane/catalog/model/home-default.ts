@@ -5,7 +5,7 @@ import { workspaceSnapshotOwner } from '../../core/owner-keys';
 import { identityOf } from '../../core/snapshot-owner';
 import type { AgentCatalog, RuntimeData } from '../../core/state';
 
-export interface HomeDefault {
+export interface WorkspaceHomeDefaultsState {
   /** The workspace that it belongs to, of one computer and account. */
   readonly ownerKey: string | null;
   readonly status: 'loading' | 'ready' | 'saving' | 'error';
@@ -17,7 +17,7 @@ export interface HomeDefault {
   readonly error: string | null;
 }
 
-export const NO_HOME_DEFAULT: HomeDefault = {
+export const NO_HOME_DEFAULT: WorkspaceHomeDefaultsState = {
   ownerKey: null,
   status: 'loading',
   model: null,
@@ -33,13 +33,13 @@ export const homeWorkspace = ({ currentWorkspacePath, runtimeConfig }: Omit<Plac
   currentWorkspacePath || runtimeConfig.workspacePath;
 
 /** Names that workspace among all computers and accounts; null while a part of the name is missing. */
-export function homeOwner(state: Place): string | null {
+export function homeDefaultsOwnerKey(state: Place): string | null {
   const workspacePath = homeWorkspace(state);
   return workspacePath === '' ? null : workspaceSnapshotOwner({ ...identityOf(state), workspacePath });
 }
 
 /** Null while nobody knows them. */
-export function homeThinkingLevels(model: ModelSelection | null, catalog: AgentCatalog | null): readonly string[] | null {
+export function homeThinkingCapabilities(model: ModelSelection | null, catalog: AgentCatalog | null): readonly string[] | null {
   const found = catalog?.models.find((one) => isSameModel(one, model));
   return found?.capabilities.reasoningLevels ?? null;
 }

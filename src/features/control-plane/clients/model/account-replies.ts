@@ -78,7 +78,7 @@ export function accountRefusal({ status, text, retryAfter }: FailedReply, path: 
     if (path.startsWith('/api/v1/auth/')) return accountAuthErrorMessage(status, code);
     return isForUser(told) ? told : `${summarizeResponseBody(text)}（${origin}）`;
   };
-  return new OrvoRequestError(status, body(), present({ code, retryAfter: status === 429 ? secondsToWait(retryAfter, now) : undefined }));
+  return new OrvoRequestError(status, body(), present({ code, retryAfter: status === 429 ? parseRetryAfter(retryAfter, now) : undefined }));
 }
 
 function summarizeResponseBody(text: string): string {
@@ -89,7 +89,7 @@ function summarizeResponseBody(text: string): string {
 }
 
 /** In whole seconds; nothing for a time that does not lie ahead. */
-function secondsToWait(retryAfter: string | undefined, now: number): number | undefined {
+function parseRetryAfter(retryAfter: string | undefined, now: number): number | undefined {
   const ms = retryAfterMs(retryAfter, now) ?? 0;
   return ms > 0 ? Math.ceil(ms / 1000) : undefined;
 }

@@ -48,7 +48,7 @@ export class DirectOnlyUnavailableError extends UserError {
 const refusalCodes: readonly unknown[] = ['invalid_grant', 'token_expired'];
 
 /** The phone is not let in: signing in again may help, asking again does not. */
-export function isAuthorizationError(error: unknown): boolean {
+export function isConnectionAuthorizationError(error: unknown): boolean {
   const { status, code } = fieldsOf(error);
   return status === 401 || status === 403 || refusalCodes.includes(code);
 }

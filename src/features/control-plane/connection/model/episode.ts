@@ -5,28 +5,28 @@
 
 export const MAX_ATTEMPTS = 4;
 
-export interface Episode {
+export interface RecoveryEpisode {
   /** Account, computer, network and preference. */
   readonly key: string;
   readonly attempts: number;
   readonly hasGivenUp: boolean;
 }
 
-export const beginEpisode = (key: string): Episode => ({ key, attempts: 0, hasGivenUp: false });
+export const beginEpisode = (key: string): RecoveryEpisode => ({ key, attempts: 0, hasGivenUp: false });
 
 /** One attempt more. Behind the last nothing is tried any more. */
-export function countAttempt(episode: Episode): Episode {
+export function countAttempt(episode: RecoveryEpisode): RecoveryEpisode {
   const attempts = episode.attempts + 1;
   return { ...episode, attempts, hasGivenUp: attempts > MAX_ATTEMPTS };
 }
 
 /** The attempt that was counted last has failed. */
-export const countFailure = (episode: Episode): Episode => ({ ...episode, hasGivenUp: episode.attempts >= MAX_ATTEMPTS });
+export const countFailure = (episode: RecoveryEpisode): RecoveryEpisode => ({ ...episode, hasGivenUp: episode.attempts >= MAX_ATTEMPTS });
 
-export const heal = ({ key }: Episode): Episode => beginEpisode(key);
+export const heal = ({ key }: RecoveryEpisode): RecoveryEpisode => beginEpisode(key);
 
 /** The line has ended by itself: that counts, too, since a road whose lines do not hold is of no use. */
-export function countLostLine(episode: Episode): Episode {
+export function countLostLine(episode: RecoveryEpisode): RecoveryEpisode {
   const attempts = Math.max(1, episode.attempts);
   return { ...episode, attempts, hasGivenUp: attempts >= MAX_ATTEMPTS };
 }

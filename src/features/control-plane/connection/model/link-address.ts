@@ -1,7 +1,7 @@
 // Where the link service answers, and what opens it.
 import { fieldsOf, isText, listOf } from '../../../../../lib/json';
 import { hasNoLogin, readUrl } from '../../../../../lib/read-url';
-import { LINK_CONTROL_PROTOCOL } from '../../../../../shared/link-control/link-session';
+import { LINK_CONTROL_PROTOCOL } from '../../../../../shared/link-control/link-control-session';
 
 export interface LinkGrant {
   readonly token: string;
@@ -24,7 +24,7 @@ export function linkOrigin(address: string): string | null {
 }
 
 /** For the line itself. */
-export function linkSocketUrl(origin: string, path: string, deviceId: string): string {
+export function controlWsUrl(origin: string, path: string, deviceId: string): string {
   const query = new URLSearchParams({ protocol: LINK_CONTROL_PROTOCOL, role: 'phone', device_id: deviceId });
   return `${origin.replace(/^http/, 'ws')}${path.replace(/\/+$/, '')}?${String(query)}`;
 }
@@ -46,7 +46,7 @@ export function readDiscovery(
 }
 
 /** After so many failures; between half of it and all of it, so that not all phones come back at once. */
-export function linkPause(failures: number, chance: number): number {
+export function linkReconnectDelay(failures: number, chance: number): number {
   const most = Math.min(30_000, 1000 * 2 ** Math.min(failures, 10));
   return Math.round(most / 2 + (chance * most) / 2);
 }

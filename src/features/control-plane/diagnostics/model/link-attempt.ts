@@ -91,7 +91,7 @@ export const routeFailure = ({ routes }: LinkAttempt): LinkFailCode =>
   routes.find(({ result, code }) => result === 'fail' && code !== undefined)?.code ?? 'other';
 
 /** One entry for each route. What once worked stays. */
-export function setRoute(attempt: LinkAttempt, entry: RouteEntry): void {
+export function upsertRoute(attempt: LinkAttempt, entry: RouteEntry): void {
   const { routes } = attempt;
   const known = routes.find(({ route }) => route === entry.route);
   if (known === undefined) attempt.routes = [...routes, entry].slice(0, MAX_ROUTES);

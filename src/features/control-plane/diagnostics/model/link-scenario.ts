@@ -20,7 +20,7 @@ export function normalizeLinkScenario(text: string): string | undefined {
 }
 
 /** Whether a label gives away the account that `owner` names. */
-export function namesOwner(text: string, owner: string): boolean {
+export function hasInOwner(text: string, owner: string): boolean {
   if (owner === '') return false;
   const label = text.trim().toLowerCase();
   const identity = identityOf(owner).trim().toLowerCase();

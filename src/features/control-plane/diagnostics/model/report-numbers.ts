@@ -1,7 +1,7 @@
 // Reads a few figures back out of the report of the link, by the places of its lines.
 import { isWhole } from '../../../../../lib/json';
 
-export interface ReportNumbers {
+export interface TransportDiagnosticNumbers {
   readonly capturedAt: string | null;
   /** Of the recovery under way. */
   readonly recovery: { readonly attempts: number; readonly exhausted: boolean } | null;
@@ -20,7 +20,7 @@ const RECOVERY = /^恢复周期: attempts=(\d+) exhausted=(true|false)$/;
 const SINK = '[A-Za-z0-9_][A-Za-z0-9_.:-]*';
 const EVENTS = new RegExp(`^事件确认: cursor=(\\d+) head=(\\d+) pending=(\\d+) degraded=(true|false) unknown=(-|${SINK}(?:,${SINK})*)$`);
 
-const nothing: ReportNumbers = { capturedAt: null, recovery: null, events: null };
+const nothing: TransportDiagnosticNumbers = { capturedAt: null, recovery: null, events: null };
 
 /** Whether a day and an hour exist. */
 function isRealTime(text: string): boolean {
@@ -28,13 +28,13 @@ function isRealTime(text: string): boolean {
   return !Number.isNaN(time) && new Date(time).toISOString() === text;
 }
 
-function recoveryIn(line = ''): ReportNumbers['recovery'] {
+function recoveryIn(line = ''): TransportDiagnosticNumbers['recovery'] {
   const [, digits, exhausted] = RECOVERY.exec(line) ?? [];
   const attempts = Number(digits);
   return isWhole(attempts) ? { attempts, exhausted: exhausted === 'true' } : null;
 }
 
-function eventsIn(line = ''): ReportNumbers['events'] {
+function eventsIn(line = ''): TransportDiagnosticNumbers['events'] {
   const [, ...parts] = EVENTS.exec(line) ?? [];
   const [cursor, head, pending] = parts.map(Number);
   const [degraded, sinks = '-'] = parts.slice(3);
@@ -44,7 +44,7 @@ function eventsIn(line = ''): ReportNumbers['events'] {
 }
 
 /** What it does not find is null. */
-export function reportNumbers(report: string): ReportNumbers {
+export function projectTransportDiagnosticNumbers(report: string): TransportDiagnosticNumbers {
   const [build = '', snapshot = '', , , recovery, events] = report.split(/\r?\n/, 6);
   const [, capturedAt] = SNAPSHOT.exec(snapshot) ?? [];
   if (!/^构建: ./.test(build) || capturedAt === undefined || !isRealTime(capturedAt)) return nothing;

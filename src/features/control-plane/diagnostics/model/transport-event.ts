@@ -28,7 +28,7 @@ export interface TransportEvent {
 }
 
 /** What belongs to the link itself. */
-export const linkEventLabels = {
+export const EVENT_KIND_LABELS = {
   netinfo: '切网',
   'lan-probe': '局域网探测',
   ticket: '取票',
@@ -41,7 +41,7 @@ export const linkEventLabels = {
   ask: '问答',
 } as const;
 
-const labels: Readonly<Record<TransportEventKind, string>> = { ...linkEventLabels, app: '应用' };
+const labels: Readonly<Record<TransportEventKind, string>> = { ...EVENT_KIND_LABELS, app: '应用' };
 
 export function formatTransportEvent({ at, kind, ok, detail, count = 1 }: TransportEvent): string {
   const time = new Date(at).toISOString().slice(5, 19).replace('T', ' ');

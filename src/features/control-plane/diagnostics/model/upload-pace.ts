@@ -16,7 +16,7 @@ export const backOffMs = (failures: number) => Math.min(HOUR, FIRST_BACK_OFF * 2
 export const nextUtc8Midnight = (now: number) => (Math.floor((now + TIME_ZONE) / DAY) + 1) * DAY - TIME_ZONE;
 
 /** How long a "Retry-After" asks to wait, within reason; nothing when it cannot be read. */
-export function waitAskedFor(retryAfter: string | undefined, now: number): number | undefined {
+export function parseRetryAfter(retryAfter: string | undefined, now: number): number | undefined {
   const ms = retryAfterMs(retryAfter, now);
   return ms === undefined ? undefined : Math.min(DAY, Math.max(SECOND, ms));
 }

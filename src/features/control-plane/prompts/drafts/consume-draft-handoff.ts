@@ -13,12 +13,12 @@ import type { ComposerDraftStore } from './composer-draft-store';
 import type { DraftByteStore } from './draft-byte-store';
 
 interface ConsumeDeps {
-  readonly bytes: DraftByteStore;
-  readonly drafts: ComposerDraftStore;
+  readonly draftBytes: DraftByteStore;
+  readonly composerDrafts: ComposerDraftStore;
   readonly loadOutbox: OutboxStore['loadOutbox'];
 }
 
-export function createConsumeDraftHandoff({ bytes, drafts, loadOutbox }: ConsumeDeps) {
+export function createConsumeDraftHandoff({ draftBytes, composerDrafts, loadOutbox }: ConsumeDeps) {
   /** Answers false when the user has written on since: the draft stays, and the prompt carries what was sent. */
   return async function consumeDraftHandoff(handoff: DraftHandoff, clientRequestId: string): Promise<boolean> {
     const outbox = await loadOutbox();
@@ -29,10 +29,10 @@ export function createConsumeDraftHandoff({ bytes, drafts, loadOutbox }: Consume
     const copies = handoff.attachments.flatMap(({ localRef }) => localRef ?? []);
     for (const copy of copies) {
       if (copy.ownerKey !== handoff.ownerKey) throw new DraftIntegrityError('draft_attachment_owner');
-      await bytes.retainOutbox(copy, clientRequestId);
+      await draftBytes.retainOutbox(copy, clientRequestId);
     }
-    const isConsumed = await drafts.consume(handoff);
-    if (isConsumed) for (const copy of copies) await bytes.releaseDraft(copy, handoff.key);
+    const isConsumed = await composerDrafts.consume(handoff);
+    if (isConsumed) for (const copy of copies) await draftBytes.releaseDraft(copy, handoff.key);
     return isConsumed;
   };
 }

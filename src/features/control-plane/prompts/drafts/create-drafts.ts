@@ -26,36 +26,36 @@ interface DraftsDeps {
 export type Drafts = ReturnType<typeof createDrafts>;
 
 export function createDrafts({ contentCache: cache, files, loadOutbox, clock, random }: DraftsDeps) {
-  const drafts = createComposerDraftStore(cache, clock.wall);
-  const bytes = createDraftByteStore({ cache, files: createDraftFiles(files), clock, random });
+  const composerDrafts = createComposerDraftStore(cache, clock.wall);
+  const draftBytes = createDraftByteStore({ cache, files: createDraftFiles(files), clock, random });
   let recovery: Promise<Recovered> | undefined;
   /** Once in the life of the process; everybody shares its outcome. */
-  const recover = () => (recovery ??= recoverDraftBytes({ bytes, drafts, loadOutbox }));
+  const recover = () => (recovery ??= recoverDraftBytes({ draftBytes, composerDrafts, loadOutbox }));
 
   return {
-    loadComposerDraft: drafts.load,
-    saveComposerDraft: drafts.save,
+    loadComposerDraft: composerDrafts.load,
+    saveComposerDraft: composerDrafts.save,
     /** Saves while somebody writes. */
-    openAutosave: () => createDraftAutosave(clock, drafts.save),
-    flushComposerDraft: drafts.flush,
-    changeComposerDraft: drafts.applyChange,
-    subscribeComposerDraft: drafts.subscribe,
+    openAutosave: () => createDraftAutosave(clock, composerDrafts.save),
+    flushComposerDraft: composerDrafts.flush,
+    changeComposerDraft: composerDrafts.applyChange,
+    subscribeComposerDraft: composerDrafts.subscribe,
     hasUnsent: (accountId: string) => hasUnsent({ cache, loadOutbox }, accountId),
-    prepareDraftHandoff: drafts.prepareHandoff,
+    prepareDraftHandoff: composerDrafts.prepareHandoff,
     /** Only what the draft says is elsewhere; files stay where they are. */
-    dropComposerDraft: drafts.consume,
+    dropComposerDraft: composerDrafts.consume,
     /** For a prompt that is saved in the outbox under this id. */
-    consumeDraftHandoff: createConsumeDraftHandoff({ bytes, drafts, loadOutbox }),
+    consumeDraftHandoff: createConsumeDraftHandoff({ draftBytes, composerDrafts, loadOutbox }),
 
     recoverDraftAttachmentBytes: recover,
     /** Never before the copies of former runs are sorted out. */
-    async retainDraftAttachmentBytes(...copy: Parameters<typeof bytes.retain>): Promise<AttachmentLease> {
+    async retainDraftAttachmentBytes(...copy: Parameters<typeof draftBytes.retain>): Promise<AttachmentLease> {
       await recover();
-      return bytes.retain(...copy);
+      return draftBytes.retain(...copy);
     },
-    findShareImport: bytes.findShareImport,
-    resolveDraftAttachmentBytes: bytes.resolve,
-    releaseDraftAttachmentBytes: bytes.releaseDraft,
-    releaseOutboxAttachmentBytes: bytes.releaseOutbox,
+    findShareImport: draftBytes.findShareImport,
+    resolveDraftAttachmentBytes: draftBytes.resolve,
+    releaseDraftAttachmentBytes: draftBytes.releaseDraft,
+    releaseOutboxAttachmentBytes: draftBytes.releaseOutbox,
   };
 }

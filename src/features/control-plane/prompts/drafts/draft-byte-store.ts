@@ -57,7 +57,7 @@ export function createDraftByteStore({ cache, files, clock, random, maximumBytes
   const inTurn = <T>(work: () => Promise<T>): Promise<T> => cache.takeTurn(LEASE_INDEX_PLACE, work);
 
   const checkCopy = async (lease: ReadyLease, place: CopyPlace, withDigest = true) => {
-    if (place.relocated) return files.prove(lease, place);
+    if (place.relocated) return files.verifyOwnedDraft(lease, place);
     const isUnchanged = (await files.size(place.uri)) === lease.size && (!withDigest || (await files.hash(place.uri)) === lease.sha256);
     if (!isUnchanged) throw new DraftIntegrityError('draft_attachment_missing_or_changed');
   };
@@ -85,7 +85,7 @@ export function createDraftByteStore({ cache, files, clock, random, maximumBytes
     allocated.add(leaseId);
     await journal.put(begun);
     try {
-      const sha256 = await files.copy(source, begun);
+      const sha256 = await files.copyVerified(source, begun);
       const lease: ReadyLease = { ...begun, state: 'ready', sha256 };
       await journal.put(lease);
       return toLocalRef(ownerKey, lease);
@@ -133,7 +133,7 @@ export function createDraftByteStore({ cache, files, clock, random, maximumBytes
         const lease = journal.all().find((one) => isReady(one) && sameShare(one.shareImport, share));
         if (!isReady(lease)) return null;
         const place = journal.locate(lease);
-        await files.prove(lease, place);
+        await files.verifyOwnedDraft(lease, place);
         return toLocalRef(ownerKey, { ...lease, uri: place.uri });
       });
     },
@@ -152,7 +152,7 @@ export function createDraftByteStore({ cache, files, clock, random, maximumBytes
       await inTurn(async () => {
         const journal = await book.open(ref.ownerKey);
         const { lease, place } = journal.find(ref);
-        await files.prove(lease, place);
+        await files.verifyOwnedDraft(lease, place);
         await journal.hold(lease, outboxHolder(clientRequestId));
       });
     },

@@ -24,19 +24,19 @@ export function createDraftFiles(files: LargeFiles, mayRelocate = false) {
       return { uri, relocated: resolveDraftByteLocation(recorded, uri, mayRelocate) };
     },
     size: files.size,
-    freeBytes: files.freeBytes,
-    hash: files.sha256,
+    freeBytes: files.availableBytes,
+    hash: files.hashFile,
     /** Answers the digest of what was written. */
-    async copy(source: string, { uri, size }: Lease): Promise<string> {
+    async copyVerified(source: string, { uri, size }: Lease): Promise<string> {
       const copy = await files.copy(source, uri);
       if (copy.size !== size) throw new DraftIntegrityError('draft_copy_unverified');
       return copy.sha256;
     },
     /** Fails unless a copy that was moved is the one that the lease tells of. */
-    async prove({ state, size, sha256 }: Lease, { uri, relocated }: CopyPlace): Promise<void> {
+    async verifyOwnedDraft({ state, size, sha256 }: Lease, { uri, relocated }: CopyPlace): Promise<void> {
       if (!relocated) return;
       if (state === 'copying' || sha256 === undefined) throw new DraftIntegrityError('draft_relocation_unproven');
-      if ((await files.size(uri)) !== size || (await files.sha256(uri)) !== sha256)
+      if ((await files.size(uri)) !== size || (await files.hashFile(uri)) !== sha256)
         throw new DraftIntegrityError('draft_attachment_missing_or_changed');
     },
     delete: files.delete,

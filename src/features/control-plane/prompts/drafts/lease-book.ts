@@ -35,7 +35,7 @@ export function createLeaseBook(cache: ContentCache, files: DraftFiles) {
     const drop = (leaseId: string) => save(withoutEntry(leases, leaseId));
     const remove = async (lease: Lease) => {
       const place = locate(lease);
-      await files.prove(lease, place);
+      await files.verifyOwnedDraft(lease, place);
       await put({ ...lease, state: 'released' });
       await files.delete(place.uri);
       await drop(lease.leaseId);

@@ -6,14 +6,14 @@ import type { ComposerDraftStore } from './composer-draft-store';
 import type { DraftByteStore, IsNeeded, Recovered } from './draft-byte-store';
 
 interface RecoveryDeps {
-  readonly bytes: DraftByteStore;
-  readonly drafts: ComposerDraftStore;
+  readonly draftBytes: DraftByteStore;
+  readonly composerDrafts: ComposerDraftStore;
   readonly loadOutbox: OutboxStore['loadOutbox'];
 }
 
 /** Deletes only what surely belongs to nobody. An outbox that cannot be read keeps everything. */
-export function recoverDraftBytes({ bytes, drafts, loadOutbox }: RecoveryDeps): Promise<Recovered> {
-  return bytes.recover(async (): Promise<IsNeeded> => {
+export function recoverDraftBytes({ draftBytes, composerDrafts, loadOutbox }: RecoveryDeps): Promise<Recovered> {
+  return draftBytes.recover(async (): Promise<IsNeeded> => {
     const outbox = await loadOutbox();
     const copies = new Set(outbox.flatMap(({ composer }) => composer?.attachments.map(({ localRef }) => localRef?.leaseId) ?? []));
     // Prompts that do not say what they carry may carry any copy of their computer, or of any computer.
@@ -27,7 +27,7 @@ export function recoverDraftBytes({ bytes, drafts, loadOutbox }: RecoveryDeps): 
       for (const holder of holders) {
         const [kind, name = ''] = holder.split(/:(.*)/s);
         if (kind === 'draft') {
-          if (await drafts.hasLeaseReference(ownerKey, name, leaseId)) return true;
+          if (await composerDrafts.hasLeaseReference(ownerKey, name, leaseId)) return true;
         } else if (kind !== 'outbox' || outbox.some(({ clientRequestId }) => clientRequestId === name)) return null;
       }
       return false;

@@ -6,7 +6,7 @@ import { DOMAIN_FIELDS } from '../../core/state';
 import type { InteractionData } from '../../core/state';
 import { defineStateDomain, retiresPc } from '../../core/state-domain';
 import type { Guard } from '../../core/state-domain';
-import type { AnswerSeries } from './answer-series';
+import type { QuestionMultiDrive } from './question-multi-drive';
 import { mergeStopEpisode } from './stop-episode';
 
 export type InteractionChange = SliceChange<(typeof DOMAIN_FIELDS.interaction)[number]>;
@@ -70,7 +70,7 @@ export function createInteractionState() {
   const lastStops = new Map<string, string>();
   /** When each question was answered. */
   const answered = new Map<string, number>();
-  let series: AnswerSeries | null = null;
+  let series: QuestionMultiDrive | null = null;
 
   const forgetComputer = () => {
     lastStops.clear();
@@ -127,10 +127,10 @@ export function createInteractionState() {
     forgetAnswered(questionId: string) {
       answered.delete(questionId);
     },
-    wasAnswered: (questionId: string, now: number) => now - (answered.get(questionId) ?? -Infinity) < ANSWERED_MS,
+    isQuestionGuarded: (questionId: string, now: number) => now - (answered.get(questionId) ?? -Infinity) < ANSWERED_MS,
     /** The question that is being answered choice by choice. */
     series: () => series,
-    setSeries(next: AnswerSeries | null) {
+    setSeries(next: QuestionMultiDrive | null) {
       series = next;
     },
     applyLocal(locals: Locals) {

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { decodeAskSelectionState } from './ask/ask-selection-state';
-import { answersFor, doneOptionOf, nextAnswer } from './multi-select';
+import { answersFor, askDoneOption, nextAnswer } from './multi-select';
 
 const choice = (options: readonly string[], selectedOptions: readonly string[] = []) => ({
   question: '',
@@ -34,8 +34,8 @@ it.each([
   ['Done selecting now', false],
   ['Done  selecting', false],
 ])('finds the option that ends a question: %s', (label, ends) => {
-  expect(doneOptionOf(choice(['A', label]))).toBe(ends ? label : undefined);
-  expect(doneOptionOf({ ...choice(['A', label]), doneOption: 'A' })).toBe('A');
+  expect(askDoneOption(choice(['A', label]))).toBe(ends ? label : undefined);
+  expect(askDoneOption({ ...choice(['A', label]), doneOption: 'A' })).toBe('A');
 });
 
 it('reads how far a question has come, and nothing that breaks a rule', () => {

@@ -1,36 +1,36 @@
 // A selection as the computer takes it: one choice at a time, each answer turning one option on or off, and at last the option that
 // ends the question.
-import type { AnswerSeries } from './answer-series';
 import type { PendingQuestion, QuestionChoice } from './pending-request';
+import type { QuestionMultiDrive } from './question-multi-drive';
 
 /** "Done selecting", perhaps behind a sign. */
 const DONE = /^(?:[^\p{L}\p{N}\s]+\s+)?done selecting$/iu;
 const DEFAULT_DONE = '✔ Done selecting';
 
 /** What turns one selection into another; each option once. */
-const selectionToggles = (before: readonly string[], wanted: readonly string[]): readonly string[] => [
+const questionSelectionToggles = (before: readonly string[], wanted: readonly string[]): readonly string[] => [
   ...new Set([...before.filter((label) => !wanted.includes(label)), ...wanted.filter((label) => !before.includes(label))]),
 ];
 
 /** The option that ends the question; undefined when it has none. */
-export const doneOptionOf = ({ options, doneOption }: Pick<QuestionChoice, 'options' | 'doneOption'>): string | undefined =>
+export const askDoneOption = ({ options, doneOption }: Pick<QuestionChoice, 'options' | 'doneOption'>): string | undefined =>
   options.find(({ label }) => (doneOption === undefined ? DONE.test(label) : label === doneOption))?.label;
 
 /** The answers that make the user's selection: the first is given now, and the rest as the computer asks on. */
 export function answersFor(
   { sessionID, questions: [asked], askIdentity }: Pick<PendingQuestion, 'sessionID' | 'questions' | 'askIdentity'>,
   wanted: readonly string[],
-): { readonly first: string; readonly series: AnswerSeries | null } {
-  const doneLabel = (asked && doneOptionOf(asked)) ?? DEFAULT_DONE;
-  const [first, ...queue] = selectionToggles(asked?.selectedOptions ?? [], wanted);
+): { readonly first: string; readonly series: QuestionMultiDrive | null } {
+  const doneLabel = (asked && askDoneOption(asked)) ?? DEFAULT_DONE;
+  const [first, ...queue] = questionSelectionToggles(asked?.selectedOptions ?? [], wanted);
   if (first === undefined) return { first: doneLabel, series: null };
   return { first, series: { sessionId: sessionID, queue, doneLabel, ...(askIdentity === undefined ? {} : { askIdentity }) } };
 }
 
 /** What to say to the next question of a series, and what is left of it then. */
-export function nextAnswer(series: AnswerSeries, { questions: [asked] }: Pick<PendingQuestion, 'questions'>) {
+export function nextAnswer(series: QuestionMultiDrive, { questions: [asked] }: Pick<PendingQuestion, 'questions'>) {
   const [next, ...queue] = series.queue;
   return next === undefined
-    ? { answer: (asked && doneOptionOf(asked)) ?? series.doneLabel, left: null }
+    ? { answer: (asked && askDoneOption(asked)) ?? series.doneLabel, left: null }
     : { answer: next, left: { ...series, queue } };
 }

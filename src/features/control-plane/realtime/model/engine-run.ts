@@ -9,7 +9,7 @@ const startOfRun = (boot: string | null, advertisedHead: number) => ({
   /** The app's state may lag or miss effects. */
   degraded: false,
   /** The owner has been asked to bring the state up to date, and has not brought enough yet. */
-  awaitsResync: false,
+  resyncOutstanding: false,
   /** The least cursor that ends the resync. */
   requiredCursor: 0,
   /** Frames from this ordinal on are applied, but not committed. */
@@ -61,7 +61,7 @@ export function leavesGap(run: EngineRun, seq: number, pending: number | undefin
 export function fallBehind(run: EngineRun, reason: ResyncReason, head: number, nextOrdinal: () => number): boolean {
   const { requiredCursor, barrier } = run;
   run.degraded = true;
-  run.awaitsResync = true;
+  run.resyncOutstanding = true;
   if (LEAVES_HOLE.has(reason)) run.barrier ??= nextOrdinal();
   run.requiredCursor = Math.max(requiredCursor, run.committedCursor, head);
   return run.requiredCursor > requiredCursor || run.barrier !== barrier;
@@ -71,9 +71,9 @@ export function fallBehind(run: EngineRun, reason: ResyncReason, head: number, n
 export function catchUp(run: EngineRun, cursor: number): void {
   run.committedCursor = cursor;
   run.sequenceSeen = true;
-  run.awaitsResync = run.unplacedFailure || cursor < run.requiredCursor;
-  run.resumable = !run.untrustedLive || !run.awaitsResync;
-  if (run.awaitsResync) return;
+  run.resyncOutstanding = run.unplacedFailure || cursor < run.requiredCursor;
+  run.resumable = !run.untrustedLive || !run.resyncOutstanding;
+  if (run.resyncOutstanding) return;
   run.untrustedLive = false;
   run.barrier = undefined;
 }

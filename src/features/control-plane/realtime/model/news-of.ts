@@ -23,12 +23,12 @@ import type { ModelSelection } from '../../../../../shared/agent-contract/mobile
 import { RECEIPT_STATES } from '../../../../../shared/agent-contract/mobile-sync/view';
 import { getWorkspaceLabel } from '../../core/config-labels';
 import type { RuntimeConfig } from '../../core/runtime-config';
-import { type AnswerSeries, isNextOfSeries } from '../../prompts/model/answer-series';
 import type { InteractionChange, StopReport } from '../../prompts/model/interaction-state';
 import type { PendingQuestion } from '../../prompts/model/pending-request';
+import { type QuestionMultiDrive, isNextOfSeries } from '../../prompts/model/question-multi-drive';
 import { normalizePendingPermission, normalizePendingQuestion } from '../../prompts/model/read-pending-request';
 import { withoutSession } from '../../sessions/model/deleted-session';
-import { applyEvent, isViewsConcern } from '../../sessions/model/projection/apply-event';
+import { applyEnvelope, isViewsConcern } from '../../sessions/model/projection/apply-envelope';
 import { promptTrace } from '../../sessions/model/projection/canonical-view';
 import { bubbleTarget } from '../../sessions/model/projection/optimistic-user';
 import { createLiveProjection, isLive, type SessionProjection } from '../../sessions/model/projection/session-projection';
@@ -54,7 +54,7 @@ export interface Known {
   floor(sessionId: string): MetadataFloor | undefined;
   receiptFact(sessionId: string): ReceiptFact | undefined;
   wasAnswered(questionId: string): boolean;
-  readonly series: AnswerSeries | null;
+  readonly series: QuestionMultiDrive | null;
 }
 
 type SessionNews =
@@ -83,7 +83,7 @@ export interface News {
   /** What became of prompts in a session that is not open. */
   readonly receipts?: ReceiptFact;
   /** Prompts that the computer has: their client request ids. */
-  readonly confirmed?: readonly string[];
+  readonly confirmedOutbox?: readonly string[];
   readonly tone?: 'question' | 'turn';
   /** The user has answered it already, as part of another. */
   readonly nextQuestion?: PendingQuestion;
@@ -93,7 +93,7 @@ export interface News {
   /** Something happens in the open session, and the line, which belongs to another, does not say what. */
   readonly needsLine?: true;
   /** For the mini apps. */
-  readonly forApps?: { readonly type: string; readonly data: JsonRecord };
+  readonly fanIn?: { readonly type: string; readonly data: JsonRecord };
   readonly changedConfig?: string;
 }
 
@@ -109,7 +109,7 @@ type Handler = (heard: Heard, known: Known) => Part;
 
 const PREVIEW_LENGTH = 120;
 
-const patchRow =
+const patchConversation =
   (id: string, patch: Partial<Conversation>): ConversationsChange =>
   ({ conversations }) => {
     const names = Object.keys(patch) as readonly (keyof Conversation)[];
@@ -152,7 +152,7 @@ const listed: Handler = ({ sessionId, data, event }, { config, floor, boot, now 
   return {
     session: { kind: 'settings', id, ...present(settings) },
     conversations(own, reads) {
-      if (own.conversations.some((row) => row.id === id)) return patchRow(id, patch)(own, reads);
+      if (own.conversations.some((row) => row.id === id)) return patchConversation(id, patch)(own, reads);
       const row = { ...newConversation(id, config, patch.directory ?? config.workspacePath, now), ...patch };
       return { conversations: sortConversations([row, ...own.conversations], reads.pinnedSessionIds) };
     },
@@ -184,7 +184,7 @@ function sessionNews({ event, sessionId: id, data }: Heard, { readProjection, no
   // A session that nobody has opened is read when somebody does. What an event told before would keep its saved copy from being shown.
   if (known === undefined && id !== activeSessionId) return {};
   const before = known ?? createLiveProjection();
-  const after = applyEvent(before, event, now);
+  const after = applyEnvelope(before, event, now);
   const endsSeries =
     type === 'tool.end' &&
     series?.sessionId === id &&
@@ -198,10 +198,10 @@ function sessionNews({ event, sessionId: id, data }: Heard, { readProjection, no
     session: {
       kind: 'heard',
       id,
-      derive: (current) => (current === known ? after : applyEvent(current ?? createLiveProjection(), event, now)),
+      derive: (current) => (current === known ? after : applyEnvelope(current ?? createLiveProjection(), event, now)),
       isText: isPieceOfText(type),
     },
-    confirmed: before.optimistic
+    confirmedOutbox: before.optimistic
       .filter((bubble) => promptTrace(view, bubbleTarget(bubble), bubble.localId) === 'settled')
       .map(({ localId }) => localId),
     ...(view?.ready === true && busy !== before.busy ? { row: { status: busy ? 'running' : 'idle' } } : {}),
@@ -220,7 +220,7 @@ const ofSession =
   };
 
 const newApps: Handler = () => ({ newApps: true });
-const forApps: Handler = ({ event: { type }, data }) => ({ forApps: { type, data } });
+const forApps: Handler = ({ event: { type }, data }) => ({ fanIn: { type, data } });
 
 const HANDLERS: Readonly<Record<string, Handler>> = {
   'workspace.changed': ({ data: { current }, event: { seq } }, { boot }) =>
@@ -359,5 +359,5 @@ export function newsOf(event: EngineEnvelope, known: Known): News {
   if (others.length === 0 && first.row === undefined) return first;
   const { row = {}, ...news } = others.reduce((joined, part) => ({ ...joined, ...part, row: { ...joined.row, ...part.row } }), first);
   const isPatched = sessionId !== '' && news.conversations === undefined && Object.keys(row).length > 0;
-  return isPatched ? { ...news, conversations: patchRow(sessionId, row) } : news;
+  return isPatched ? { ...news, conversations: patchConversation(sessionId, row) } : news;
 }

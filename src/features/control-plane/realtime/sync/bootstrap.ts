@@ -19,7 +19,7 @@ type UnprovenRoad =
 
 interface Bootstrap {
   /** Null when the computer is too old to have one. Without `force` the last one will do, while it holds. */
-  read(options?: { readonly force?: boolean; readonly budget?: RequestBudget }): Promise<MobileBootstrap | null>;
+  freshMobileBootstrap(options?: { readonly force?: boolean; readonly budget?: RequestBudget }): Promise<MobileBootstrap | null>;
   /**
    * The same over a road that is still to prove itself, whatever road is in use. When the computer refuses, it fails with
    * "candidate_bootstrap_http_" and the status.
@@ -28,7 +28,7 @@ interface Bootstrap {
   /** Settles when none is on its way. What the computer tells while one is need not be part of it. */
   settled(): Promise<unknown>;
   /** Whether this one still holds; if so, it is the one from now on. */
-  take(bootstrap: MobileBootstrap): boolean;
+  publishBootstrapDisplay(bootstrap: MobileBootstrap): boolean;
   /** What the order of workspaces was before a bootstrap was asked for. */
   workspacesBefore(bootstrap: MobileBootstrap): number | undefined;
   /** Whether the chosen computer can tell the history of its work, as far as it has said. */
@@ -62,10 +62,10 @@ export function createBootstrap(core: Core, ask: Ask<'computer', 'catalog'>): Bo
 
   const windowNow = () => {
     const { activeSessionId } = state();
-    return activeSessionId === null ? undefined : domains.sessions.windowRequest(activeSessionId);
+    return activeSessionId === null ? undefined : domains.sessions.primaryWindowRequest(activeSessionId);
   };
 
-  const question = (): Question => {
+  const captureBootstrapRead = (): Question => {
     const { activeSessionId, pendingQuestionsByConversation, pendingPermissionsByConversation } = state();
     const waiting = [pendingQuestionsByConversation, pendingPermissionsByConversation].flatMap((requests) =>
       Object.keys(requests).filter((id) => requests[id]?.length),
@@ -81,7 +81,7 @@ export function createBootstrap(core: Core, ask: Ask<'computer', 'catalog'>): Bo
     return { query, reading: reading(), window, workspaces: domains.workspace.revision() };
   };
 
-  const isValid = (bootstrap: MobileBootstrap | null): bootstrap is MobileBootstrap => {
+  const usableBootstrapProof = (bootstrap: MobileBootstrap | null): bootstrap is MobileBootstrap => {
     const asked = bootstrap === null ? undefined : questions.get(bootstrap);
     if (bootstrap === null || asked === undefined || !asked.reading.isCurrent() || asked.window !== windowNow()) return false;
     const { readCut } = bootstrap.sync;
@@ -91,9 +91,9 @@ export function createBootstrap(core: Core, ask: Ask<'computer', 'catalog'>): Bo
     return readCut.boot === events.boot && readCut.seq >= Math.max(events.committedCursor, events.advertisedHead);
   };
 
-  const take = (bootstrap: MobileBootstrap) => {
-    if (!isValid(bootstrap)) return false;
-    if (held !== bootstrap) ask.later.catalog.prime(bootstrap);
+  const publishBootstrapDisplay = (bootstrap: MobileBootstrap) => {
+    if (!usableBootstrapProof(bootstrap)) return false;
+    if (held !== bootstrap) ask.later.catalog.primeBootstrap(bootstrap);
     held = bootstrap;
     return true;
   };
@@ -106,7 +106,7 @@ export function createBootstrap(core: Core, ask: Ask<'computer', 'catalog'>): Bo
       questions.set(bootstrap, asked);
       tooOld = null;
       historian = bootstrap.workHistoryProfile === undefined ? null : cacheOwner();
-      take(bootstrap);
+      publishBootstrapDisplay(bootstrap);
       return bootstrap;
     } catch (error) {
       if (!isTooOld(asked.reading.caught(error))) throw error;
@@ -133,15 +133,15 @@ export function createBootstrap(core: Core, ask: Ask<'computer', 'catalog'>): Bo
   };
 
   return {
-    async read({ force = false, budget } = {}) {
+    async freshMobileBootstrap({ force = false, budget } = {}) {
       if (cacheOwner() === null) return null;
-      if (!force && (isValid(held) || tooOld === cacheOwner())) return held;
+      if (!force && (usableBootstrapProof(held) || tooOld === cacheOwner())) return held;
       // One that is on its way is as good as a new one.
       if (running?.question.reading.isCurrent() === true && running.question.window === windowNow()) {
         const { answer } = running;
         return budget === undefined ? answer : budget.run(() => answer);
       }
-      const asked = question();
+      const asked = captureBootstrapRead();
       const answer = askFor(asked, (query) => ask.computer.read((calls) => calls.readMobileBootstrap(query), budget)).finally(() => {
         if (running === own) running = undefined;
       });
@@ -150,7 +150,7 @@ export function createBootstrap(core: Core, ask: Ask<'computer', 'catalog'>): Bo
       return answer;
     },
     prove(road, budget) {
-      return askFor(question(), async (query) => {
+      return askFor(captureBootstrapRead(), async (query) => {
         const { encodedPath, decode } = buildOperation('pcRuntimeClient.readMobileBootstrap', query);
         return decode(
           JSON.parse(await (road.kind === 'tunnel' ? overTunnel(road, encodedPath, budget) : overChannel(road, encodedPath, budget))),
@@ -158,7 +158,7 @@ export function createBootstrap(core: Core, ask: Ask<'computer', 'catalog'>): Bo
       });
     },
     settled: () => Promise.allSettled([running?.answer]),
-    take,
+    publishBootstrapDisplay,
     workspacesBefore: (bootstrap) => questions.get(bootstrap)?.workspaces,
     keepsWorkHistory: () => historian !== null && historian === cacheOwner(),
   };

@@ -4,7 +4,7 @@ import type { Core, Reading } from '../../runtime/core';
 import type { Ask } from '../../runtime/services';
 import { CHECKPOINT_SELECTIONS } from '../../storage/model/checkpoint-selections';
 import type { SnapshotChange, SnapshotCommitOptions } from '../../storage/model/snapshot-change';
-import type { SnapshotCursor } from '../../storage/model/snapshot-format';
+import type { CheckpointCursor } from '../../storage/model/snapshot-format';
 import { liveFacts } from '../live-facts';
 import type { CachedList } from '../model/sync-cache/apply-list-reply';
 import type { GlobalAuxRecord } from '../model/sync-cache/materialize-aux-reply';
@@ -72,7 +72,7 @@ export function createCopies(core: Core, ask: Ask<'checkpoints'>) {
     async keep(
       { list, globalAux }: Copies,
       { contentHead }: MobileBootstrap,
-      upTo: SnapshotCursor,
+      upTo: CheckpointCursor,
       more: readonly SnapshotChange[] = [],
       options?: SnapshotCommitOptions,
     ): Promise<void> {

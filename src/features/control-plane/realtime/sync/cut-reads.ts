@@ -23,7 +23,7 @@ export interface CutReads {
   readonly isAuxKnown: boolean;
   /** What sessions do and ask at this cut, once the list is there; undefined when it is told with every reply. */
   facts(): GlobalAuxRecord['data'] | undefined;
-  read<Reply extends MobileResource<string>>(question: Question<Reply>, fresh?: boolean): Promise<Materialized<Reply>>;
+  readMaterializedSyncReply<Reply extends MobileResource<string>>(question: Question<Reply>, fresh?: boolean): Promise<Materialized<Reply>>;
 }
 
 interface CutReadsDeps {
@@ -51,7 +51,7 @@ export function createCutReads({ bootstrap, job, computer, budget, isAuxKnown, a
     job,
     isAuxKnown,
     facts: () => (contentHead.globalAux === undefined ? undefined : aux.get()?.data),
-    async read(question, fresh = false) {
+    async readMaterializedSyncReply(question, fresh = false) {
       const held = aux.get();
       const known = !fresh && held !== undefined && sameOwner(held.owner, owner) ? held.contentVersion : '';
       const query = { cutId: readCut.id, ...(contentHead.globalAux === undefined ? {} : { knownGlobalAuxVersion: known }) };
@@ -63,7 +63,7 @@ export function createCutReads({ bootstrap, job, computer, budget, isAuxKnown, a
         return { ...reply, aux: materialized.aux };
       } catch (error) {
         if (fresh || contentHead.globalAux === undefined || !(error instanceof MobileSyncCacheMiss)) throw error;
-        return reads.read(question, true);
+        return reads.readMaterializedSyncReply(question, true);
       }
     },
   };

@@ -1,6 +1,6 @@
 // Shows a list of sessions as of a cut: the rows, what the sessions do and ask, their models, and the workspaces.
 import { requireCommitted } from '../../../../../lib/transition';
-import { isNextOfSeries } from '../../prompts/model/answer-series';
+import { isNextOfSeries } from '../../prompts/model/question-multi-drive';
 import { normalizePendingQuestion } from '../../prompts/model/read-pending-request';
 import type { Core } from '../../runtime/core';
 import type { Ask } from '../../runtime/services';
@@ -10,7 +10,7 @@ import { takeListAtCut } from '../model/list-at-cut';
 import type { CachedList } from '../model/sync-cache/apply-list-reply';
 import type { CutReads } from './cut-reads';
 
-export function createListPublisher(core: Core, ask: Ask<'bootstrap', 'answers'>) {
+export function createMobileAuxBindings(core: Core, ask: Ask<'bootstrap', 'answers'>) {
   const { cacheOwner, clock, domains, eventScope, read, submit } = core;
   const { conversations, interaction, sessions, workspace } = domains;
 
@@ -46,7 +46,7 @@ export function createListPublisher(core: Core, ask: Ask<'bootstrap', 'answers'>
         job.isCurrent,
       ),
       interaction.update(
-        takeAsked(asking, { permissions: aux.permissions, questions }, (id) => interaction.wasAnswered(id, at)),
+        takeAsked(asking, { permissions: aux.permissions, questions }, (id) => interaction.isQuestionGuarded(id, at)),
         job.isCurrent,
       ),
       sessions.installMetadata(entries, { owner, streamScope: eventScope(), readScope: scope, boot, seq }, job.isCurrent),

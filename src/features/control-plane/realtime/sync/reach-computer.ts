@@ -25,10 +25,12 @@ export function createReachComputer(
   };
 
   return async (job, { force = true, budget } = {}) => {
-    const reached = domains.mobileSync.isModern() ? job.take(await ask.sync.run({ force, budget })) : await readOlder(job, budget);
+    const reached = domains.mobileSync.isModern()
+      ? job.take(await ask.sync.syncMobileState({ force, budget }))
+      : await readOlder(job, budget);
     if (reached === null) throw codedError('realtime_snapshot_incomplete');
     // Nobody has to vouch for a ledger without a hole: the line brings it there.
     const hasHole = () => domains.mobileSync.cursor()?.consumer.status().degraded !== false;
-    if (reached !== undefined && !ask.ledger.vouch(reached) && hasHole()) throw codedError('mobile_checkpoint_effects_pending');
+    if (reached !== undefined && !ask.ledger.restoreCheckpoint(reached) && hasHole()) throw codedError('mobile_checkpoint_effects_pending');
   };
 }

@@ -5,12 +5,12 @@ import { RECEIPT_STATES } from '../../../../../shared/agent-contract/mobile-sync
 import type { Checkpoints } from '../../storage/checkpoints/checkpoints';
 import type { DirtyFact, ReceiptFact } from '../../storage/checkpoints/event-facts';
 import { CHECKPOINT_SELECTIONS, MODERN_HYDRATION_SELECTIONS } from '../../storage/model/checkpoint-selections';
-import { entryIdOf, type SnapshotCursor, type SnapshotSelection } from '../../storage/model/snapshot-format';
+import { entryIdOf, type CheckpointCursor, type SnapshotSelection } from '../../storage/model/snapshot-format';
 import type { CachedList } from '../model/sync-cache/apply-list-reply';
 import type { GlobalAuxRecord } from '../model/sync-cache/materialize-aux-reply';
 
 export interface SavedSync {
-  readonly cursor?: SnapshotCursor | undefined;
+  readonly cursor?: CheckpointCursor | undefined;
   readonly list?: CachedList | undefined;
   readonly auxVersion: string;
   readonly globalAux?: GlobalAuxRecord | undefined;

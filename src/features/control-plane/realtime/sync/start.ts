@@ -39,7 +39,7 @@ export function createStart(
   };
 
   /** Recovery hears of a line that ends, and starts anew: then this start fails as cancelled. */
-  const openLine = (budget: RequestBudget) =>
+  const openRealtimeStream = (budget: RequestBudget) =>
     ask.stream.isHealthy() ? Promise.resolve() : ask.stream.open(budget).catch(() => Promise.reject(abortError('line_ended')));
 
   /** Beside the line everything is read as of one cut; of what both tell the ledger takes only the newer. */
@@ -48,7 +48,7 @@ export function createStart(
     const isOpen = ask.stream.isHealthy();
     const place = () => mobileSync.cursor()?.consumer.status() ?? { advertisedHead: 0, committedCursor: 0 };
     const { committedCursor: from } = place();
-    const line = openLine(budget);
+    const line = openRealtimeStream(budget);
     const [read] = await Promise.allSettled([reach(job, { force: false, budget }), line]);
     job.take(undefined);
     // The computer's program may have been restarted since the bootstrap, as the line has told.
@@ -67,16 +67,16 @@ export function createStart(
   const catchUpOlder = async (job: Reading, budget: RequestBudget) => {
     const events = mobileSync.cursor()?.consumer.status();
     hasMissed ||= events === undefined || events.committedCursor === 0 || events.degraded;
-    job.take(await openLine(budget));
+    job.take(await openRealtimeStream(budget));
     if (hasMissed) await reach(job, { budget });
     hasMissed = false;
     await tellReady(job);
   };
 
   return async (job: Reading, given: MobileBootstrap | null | undefined, budget: RequestBudget): Promise<void> => {
-    const isGiven = given === null || (given !== undefined && ask.bootstrap.take(given));
+    const isGiven = given === null || (given !== undefined && ask.bootstrap.publishBootstrapDisplay(given));
     // The last one will do while it holds: the line brings all events since.
-    const bootstrap = isGiven ? given : job.take(await ask.bootstrap.read({ budget }));
+    const bootstrap = isGiven ? given : job.take(await ask.bootstrap.freshMobileBootstrap({ budget }));
     const isModern = bootstrap?.capabilities.thinEvents === true;
     await adoptProtocol(isModern, job);
     await submit([mobileSync.publishStatus('syncing', job.isCurrent)]);

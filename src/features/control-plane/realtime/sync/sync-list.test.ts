@@ -18,7 +18,7 @@ it('comes to an end with a computer whose every page is the first of several', a
   };
   const reads = {
     bootstrap: { owner },
-    read: async (question: (calls: object, cut: object) => unknown) => question({ readMobileSessions }, {}),
+    readMaterializedSyncReply: async (question: (calls: object, cut: object) => unknown) => question({ readMobileSessions }, {}),
   } as unknown as CutReads;
 
   expect((await syncList(reads, held, [])).list.sessions).toEqual([{ id: 'a' }]);

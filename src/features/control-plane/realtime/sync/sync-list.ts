@@ -12,8 +12,8 @@ const MOST_NAMED = 128;
 
 type Page = { readonly loadedIds: readonly string[]; readonly cursor?: string; readonly knownVersion?: string };
 
-const readPage = ({ read }: CutReads, page: Page, fresh = false) =>
-  read((calls, cut) => calls.readMobileSessions({ ...cut, ...page, limit: PAGE_SIZE }), fresh);
+const readPage = ({ readMaterializedSyncReply }: CutReads, page: Page, fresh = false) =>
+  readMaterializedSyncReply((calls, cut) => calls.readMobileSessions({ ...cut, ...page, limit: PAGE_SIZE }), fresh);
 
 /** `loaded`: the sessions that the phone shows or holds. */
 export async function syncList(

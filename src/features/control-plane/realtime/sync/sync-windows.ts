@@ -23,7 +23,7 @@ interface SyncedWindow {
 async function readWindow(reads: CutReads, id: string, request: WindowRequest, copy: CachedWindow | undefined): Promise<SyncedWindow> {
   const ask = (knownVersion?: string) =>
     patiently((limitMs) =>
-      reads.read(
+      reads.readMaterializedSyncReply(
         (calls, cut) => calls.readMobileMessages(id, { ...cut, ...request, ...present({ knownVersion }) }, limitMs),
         copy !== undefined && knownVersion === undefined,
       ),
@@ -83,7 +83,7 @@ export async function syncWindows(
     if (isOvertaken && (before?.canonicalView?.ready !== true || before.canonicalView.needsSync)) onMissed(id);
   };
 
-  const wanted: (readonly [WindowRequest, string])[] = [[sessions.windowRequest(id), active.contentVersion]];
+  const wanted: (readonly [WindowRequest, string])[] = [[sessions.primaryWindowRequest(id), active.contentVersion]];
   if (active.tail !== undefined) wanted.push([{ limit: active.tail.window.limit }, active.tail.contentVersion]);
   const writes: SnapshotWrite[] = [];
   for (const [request, contentVersion] of wanted) {

@@ -14,13 +14,13 @@ import type { Ask } from '../../runtime/services';
 import { forgetSession } from '../../sessions/model/deleted-session';
 import { deletedSessionSelection, sessionSelection } from '../../storage/model/checkpoint-selections';
 import type { SnapshotChange, SnapshotWrite } from '../../storage/model/snapshot-change';
-import type { SnapshotCursor } from '../../storage/model/snapshot-format';
+import type { CheckpointCursor } from '../../storage/model/snapshot-format';
 import type { CachedList } from '../model/sync-cache/apply-list-reply';
 import { sameOwner } from '../model/sync-cache/materialize-aux-reply';
 import { isOutdated } from '../model/sync-failure';
 import { createCopies, type Copies } from './copies';
 import { createCutReads, type CutReads } from './cut-reads';
-import { createListPublisher } from './publish-list';
+import { createMobileAuxBindings } from './publish-list';
 import type { SavedSync } from './restore-sync';
 import { PAGE_SIZE, readMore, syncList } from './sync-list';
 import { syncWindows } from './sync-windows';
@@ -33,7 +33,7 @@ interface SyncOptions {
 
 interface Sync {
   /** Answers the event up to which the app is in step now; null when the computer is too old. A run that is under way is joined. */
-  run(options?: SyncOptions): Promise<SnapshotCursor | null>;
+  syncMobileState(options?: SyncOptions): Promise<CheckpointCursor | null>;
   /** Settles when the open session is there, too, as far as the last run has asked for it; fails when it could not be read. */
   openSession(): Promise<void>;
   /** What was kept of the last run, and how far the events had been applied. */
@@ -50,7 +50,7 @@ export const SESSION_MS = 1500;
 export function createSync(core: Core, ask: Ask<'bootstrap' | 'computer' | 'checkpoints', 'catalog' | 'conversations' | 'answers'>): Sync {
   const { cacheOwner, clock, deps, domains, eventScope, log, read, reading, submit } = core;
   const { sessions, conversations } = domains;
-  const publishList = createListPublisher(core, ask);
+  const publishAux = createMobileAuxBindings(core, ask);
   const copies = createCopies(core, ask);
   const runs = createSingleFlight<AbortSignal>();
   /** By the run of the computer's program. On a slow line two reads of one session would only be slower. */
@@ -109,7 +109,7 @@ export function createSync(core: Core, ask: Ask<'bootstrap' | 'computer' | 'chec
 
   const publish = async (reads: CutReads, list: CachedList, budget: RequestBudget): Promise<readonly SnapshotWrite[]> => {
     try {
-      await publishList(reads, list);
+      await publishAux(reads, list);
       return await publishSession(reads, budget);
     } catch (error) {
       if (domains.mobileSync.hasLeftOut()) sessions.markCanonicalViewsDirty();
@@ -126,7 +126,7 @@ export function createSync(core: Core, ask: Ask<'bootstrap' | 'computer' | 'chec
   ): Promise<Result | null> => {
     const budget = new RequestBudget(clock, RUN_LIMIT_MS, [job.signal]);
     try {
-      const bootstrap = job.take(await ask.bootstrap.read({ force, budget }));
+      const bootstrap = job.take(await ask.bootstrap.freshMobileBootstrap({ force, budget }));
       if (bootstrap?.capabilities.conditionalReads !== true) return null;
       const own = await copies.restore(job, bootstrap.sync.readCut.boot);
       const { globalAux, aux } = bootstrap.contentHead;
@@ -153,7 +153,7 @@ export function createSync(core: Core, ask: Ask<'bootstrap' | 'computer' | 'chec
     }
   };
 
-  const syncTo = async (reads: CutReads, own: Copies, budget: RequestBudget): Promise<SnapshotCursor> => {
+  const syncTo = async (reads: CutReads, own: Copies, budget: RequestBudget): Promise<CheckpointCursor> => {
     const { bootstrap, job } = reads;
     const { boot, seq } = bootstrap.sync.readCut;
     const list = own.list !== undefined && isListKnown(own, reads) ? own.list : await readList(own, reads);
@@ -180,19 +180,19 @@ export function createSync(core: Core, ask: Ask<'bootstrap' | 'computer' | 'chec
     const { boot, seq } = bootstrap.sync.readCut;
     const shown = read().conversations.map(({ id }) => id);
     own.list = await readMore(reads, shown, (own.list?.nextFrom ?? shown.length) + PAGE_SIZE);
-    await publishList(reads, own.list);
+    await publishAux(reads, own.list);
     job.take(await copies.keep(own, bootstrap, { boot, scope: eventScope(), seq }));
     return true;
   };
 
   const sync: Sync = {
-    run({ force = true, budget } = {}) {
+    syncMobileState({ force = true, budget } = {}) {
       if (cacheOwner() === null) return Promise.resolve(null);
       const job = reading();
       const run = () =>
         // An older computer has said once that it has none.
         atCut(job, force && domains.mobileSync.isModern(), syncTo).finally(() => {
-          ask.later.catalog.save();
+          ask.later.catalog.flushPersistence();
         });
       return runs.join(job.signal, run, budget?.signal);
     },
@@ -202,7 +202,7 @@ export function createSync(core: Core, ask: Ask<'bootstrap' | 'computer' | 'chec
         await asked;
       } catch (error) {
         if (!isOutdated(error)) throw error;
-        if (openSession === asked) await sync.run();
+        if (openSession === asked) await sync.syncMobileState();
         await openSession;
       }
     },

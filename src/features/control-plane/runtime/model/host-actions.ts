@@ -24,7 +24,7 @@ type Immediate = {
 
 /** A refusal of these is thrown. Callers of all others wait, so it reaches them as a rejection. */
 const immediateActions: Readonly<Record<Immediate, true>> = {
-  admitFiles: true,
+  admitChatAttachments: true,
   admitPrompt: true,
   getRelayQuotaFacts: true,
   subscribeRelayQuota: true,

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { applyEvent } from './projection/apply-event';
+import { applyEnvelope } from './projection/apply-envelope';
 import { applyHistoryPage } from './projection/history-page';
 import { addOptimisticUser } from './projection/optimistic-user';
 import { createLiveProjection, createProjectorState, type SessionProjection } from './projection/session-projection';
@@ -48,7 +48,7 @@ describe('a session that was saved', () => {
     ['with a view', { ...page, view }],
     ['of an older computer', page],
   ])('%s comes back as it was, and at rest', (_, received) => {
-    const hear = (state: SessionProjection, type: string, data: object) => applyEvent(state, { type, sessionId: 's', data, ts: 5 }, NOW);
+    const hear = (state: SessionProjection, type: string, data: object) => applyEnvelope(state, { type, sessionId: 's', data, ts: 5 }, NOW);
     const before = hear(applyHistoryPage(createLiveProjection(), received, NOW, 3), 'permission.resolved', {
       requestId: 'p',
       decision: 'allow',

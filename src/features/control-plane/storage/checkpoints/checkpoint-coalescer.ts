@@ -3,11 +3,11 @@ import type { Clock } from '../../../../../lib/clock';
 import { abortError, codedError } from '../../../../../lib/coded-error';
 import type { SnapshotChange, SnapshotCommitOptions } from '../model/snapshot-change';
 import { entryIdOf } from '../model/snapshot-format';
-import type { SnapshotCursor } from '../model/snapshot-format';
+import type { CheckpointCursor } from '../model/snapshot-format';
 
 interface CheckpointCapture {
   readonly updates: readonly SnapshotChange[];
-  readonly cursor?: SnapshotCursor;
+  readonly cursor?: CheckpointCursor;
 }
 
 export interface CheckpointRequest {
@@ -152,7 +152,7 @@ export function createCheckpointCoalescer<Result>({ commit, clock, delayMs = 100
 /** The state of this moment: of one fact the latest value, of the cursors the furthest. */
 function captureAll(requests: readonly CheckpointRequest[]): CheckpointCapture {
   const updates = new Map<string, SnapshotChange>();
-  let furthest: SnapshotCursor | undefined;
+  let furthest: CheckpointCursor | undefined;
   for (const request of requests) {
     if (!request.current()) throw abortError('checkpoint_scope_cancelled');
     const captured = request.capture();

@@ -25,7 +25,7 @@ export interface Checkpoints extends EventFacts, Pick<CheckpointCoalescer<Snapsh
   protectFacts(): void;
 }
 
-export function createCheckpoints({ deps, clock, cacheOwner, domains, log, read, resources, own }: Core): Checkpoints {
+export function createCheckpointRuntime({ deps, clock, cacheOwner, domains, log, read, resources, own }: Core): Checkpoints {
   const store = deps.snapshots;
   const facts = store.protect();
   let last: SnapshotManifest | undefined;

@@ -1,5 +1,5 @@
 // What a caller asks of a commit, and what it gets back as proof.
-import type { SnapshotCursor, SnapshotManifest, SnapshotSelection } from './snapshot-format';
+import type { CheckpointCursor, SnapshotManifest, SnapshotSelection } from './snapshot-format';
 
 export interface SnapshotWrite extends SnapshotSelection {
   /** Any JSON value. */
@@ -20,7 +20,7 @@ export const isRemoval = (change: SnapshotChange): change is SnapshotRemoval => 
 
 export interface SnapshotCommitOptions {
   /** Null takes the cursor away; absent keeps it, unless something is removed. */
-  readonly cursor?: SnapshotCursor | null;
+  readonly cursor?: CheckpointCursor | null;
   /** The facts that the receipt keeps alive until it is released. */
   readonly retain?: readonly SnapshotSelection[];
   /** What is damaged of the owner's checkpoint gives way, instead of failing this commit and all that follow: it can be had again. */

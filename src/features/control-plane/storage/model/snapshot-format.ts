@@ -49,7 +49,7 @@ export interface SnapshotReference extends SnapshotSelection {
 }
 
 /** A place in the computer's stream of events. */
-export interface SnapshotCursor {
+export interface CheckpointCursor {
   readonly boot: string;
   readonly scope: string;
   readonly seq: number;
@@ -64,7 +64,7 @@ export interface SnapshotManifest {
   readonly generation: string;
   readonly savedAt: number;
   readonly entries: SnapshotEntries;
-  readonly cursor?: SnapshotCursor;
+  readonly cursor?: CheckpointCursor;
 }
 
 export interface SnapshotFact extends SnapshotSelection {
@@ -171,13 +171,13 @@ export function parseIndex(text: string | null): SnapshotRecords {
 
 export const indexText = (records: SnapshotRecords) => JSON.stringify({ schema: 1, records: Object.fromEntries(records) });
 
-export function isCursor(value: unknown): value is SnapshotCursor {
+export function isCursor(value: unknown): value is CheckpointCursor {
   if (!isRecord(value)) return false;
   const { boot, scope, seq } = value;
   return typeof boot === 'string' && boot !== '' && typeof scope === 'string' && isWhole(seq);
 }
 
-export function sameCursor(a: SnapshotCursor | undefined, b: SnapshotCursor | undefined): boolean {
+export function sameCursor(a: CheckpointCursor | undefined, b: CheckpointCursor | undefined): boolean {
   return a?.boot === b?.boot && a?.scope === b?.scope && a?.seq === b?.seq;
 }
 

@@ -77,7 +77,7 @@ export function createSnapshotCheckpointStore(deps: SnapshotStoreDeps): Snapshot
   });
 
   /** Keeps the owner's facts from being deleted while the task reads them. */
-  const whileLeased = async <T>(ownerKey: string, task: () => Promise<T>) => {
+  const readLease = async <T>(ownerKey: string, task: () => Promise<T>) => {
     const release = shared.readLeases.take(ownerKey);
     try {
       return await task();
@@ -92,10 +92,10 @@ export function createSnapshotCheckpointStore(deps: SnapshotStoreDeps): Snapshot
 
     async load(ownerKey, domain, key) {
       checkIdentity(ownerKey, [{ domain, key }]);
-      return whileLeased(ownerKey, async () => {
+      return readLease(ownerKey, async () => {
         const manifest = await reader.manifest(ownerKey);
         const reference = manifest?.entries[entryIdOf({ domain, key })];
-        return reference === undefined ? null : reader.fact(reference);
+        return reference === undefined ? null : reader.readReference(reference);
       });
     },
 
@@ -107,7 +107,7 @@ export function createSnapshotCheckpointStore(deps: SnapshotStoreDeps): Snapshot
       checkSignal(signal);
       checkIdentity(ownerKey, wanted);
       const observation = observe('load');
-      return whileLeased(ownerKey, async () => {
+      return readLease(ownerKey, async () => {
         const checkpoint = await reader.manifest(ownerKey);
         checkSignal(signal);
         if (checkpoint === undefined) return null;
@@ -115,7 +115,7 @@ export function createSnapshotCheckpointStore(deps: SnapshotStoreDeps): Snapshot
         const found = new Map<string, SnapshotFact>();
         const bytes = references.reduce((sum, reference) => sum + reference.bytes, 0);
         await observation.run('reference-validation', references.length, bytes, () =>
-          reader.prove(references, {
+          reader.verifyReferences(references, {
             signal,
             wanted: new Set(wanted.map(entryIdOf)),
             onRead: (fact) => found.set(entryIdOf(fact), fact),

@@ -11,7 +11,7 @@ const MOST_QUEUED = 256;
 
 export interface SnapshotCleaner {
   /** A fact that is in use when its turn comes stays; the index still lists it, and a later commit queues it again. */
-  queue(reference: SnapshotReference, observation: CheckpointObservation): void;
+  queueCleanup(reference: SnapshotReference, observation: CheckpointObservation): void;
   settled(): Promise<void>;
 }
 
@@ -29,7 +29,7 @@ export function createSnapshotCleaner(io: SnapshotIO, shared: SnapshotCoordinato
 
   /** All that is queued goes together, so that the storage is asked once. A fact that is not named now never will be again. */
   const work = async () => {
-    while (shared.cleanup.size > 0) {
+    while (shared.cleanupJobs.size > 0) {
       const manifests = new Map<string, Promise<SnapshotManifest | undefined>>();
       const readManifest = (ownerKey: string) => {
         const known = shared.stored.manifests.get(ownerKey)?.content;
@@ -38,24 +38,24 @@ export function createSnapshotCleaner(io: SnapshotIO, shared: SnapshotCoordinato
         manifests.set(ownerKey, manifest);
         return manifest;
       };
-      const jobs = Array.from(shared.cleanup, async ([storageKey, { reference, observation }]) => {
+      const jobs = Array.from(shared.cleanupJobs, async ([storageKey, { reference, observation }]) => {
         await observation.run('cleanup', 1, reference.bytes, () => clean(reference, readManifest)).catch(() => undefined);
-        shared.cleanup.delete(storageKey);
+        shared.cleanupJobs.delete(storageKey);
       });
       await Promise.all(jobs);
     }
-    shared.cleaning = undefined;
+    shared.cleanupWork = undefined;
   };
 
   return {
-    queue(reference, observation) {
+    queueCleanup(reference, observation) {
       const { storageKey } = reference;
-      if (shared.deleted.has(storageKey) || shared.cleanup.has(storageKey) || shared.cleanup.size >= MOST_QUEUED) return;
-      shared.cleanup.set(storageKey, { reference, observation });
-      shared.cleaning ??= Promise.resolve().then(work);
+      if (shared.deleted.has(storageKey) || shared.cleanupJobs.has(storageKey) || shared.cleanupJobs.size >= MOST_QUEUED) return;
+      shared.cleanupJobs.set(storageKey, { reference, observation });
+      shared.cleanupWork ??= Promise.resolve().then(work);
     },
     async settled() {
-      while (shared.cleaning !== undefined) await shared.cleaning;
+      while (shared.cleanupWork !== undefined) await shared.cleanupWork;
     },
   };
 }

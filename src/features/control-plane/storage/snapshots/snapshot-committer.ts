@@ -20,7 +20,7 @@ import {
   SnapshotIntegrityError,
 } from '../model/snapshot-format';
 import type {
-  SnapshotCursor,
+  CheckpointCursor,
   SnapshotLimits,
   SnapshotManifest,
   SnapshotRecords,
@@ -78,7 +78,7 @@ interface Ground {
 interface CheckpointWrite extends Ground {
   readonly stamp: Stamp;
   readonly staged: StagedCommit;
-  readonly cursor: SnapshotCursor | undefined;
+  readonly cursor: CheckpointCursor | undefined;
   readonly observation: CheckpointObservation;
 }
 
@@ -96,11 +96,11 @@ export function createSnapshotCommitter(deps: CommitterDeps): SnapshotCommitter 
   const publish = async (
     stamp: Stamp,
     entries: SnapshotManifest['entries'],
-    cursor: SnapshotCursor | undefined,
+    cursor: CheckpointCursor | undefined,
     observation: CheckpointObservation,
   ) => {
     const manifest: SnapshotManifest = { ...stamp, entries, ...(cursor === undefined ? {} : { cursor }) };
-    await publisher.publish(manifest, observation);
+    await publisher.publishOwner(manifest, observation);
     return manifest;
   };
 
@@ -115,7 +115,7 @@ export function createSnapshotCommitter(deps: CommitterDeps): SnapshotCommitter 
   /** Reads the facts that this process has not yet found whole. They never change, so once is enough. */
   const prove = async (references: readonly SnapshotReference[], observation: CheckpointObservation) => {
     const unproven = references.filter((reference) => !sameReference(shared.stored.facts.get(reference.storageKey), reference));
-    await observation.run('reference-validation', unproven.length, sumOfBytes(unproven), () => reader.prove(unproven));
+    await observation.run('reference-validation', unproven.length, sumOfBytes(unproven), () => reader.verifyReferences(unproven));
   };
 
   const recordsIn = (index: string | null) => (index !== null && index === lastIndex?.text ? lastIndex.content : parseIndex(index));
@@ -129,13 +129,13 @@ export function createSnapshotCommitter(deps: CommitterDeps): SnapshotCommitter 
       const records = new Map(recordsIn(index));
       // All of them: the index may have been begun anew.
       for (const reference of entries.values()) records.set(reference.storageKey, reference);
-      for (const { storageKey } of written) shared.staged.add(storageKey);
+      for (const { storageKey } of written) shared.stagedInFlight.add(storageKey);
       const dropped = await prune({ ownerKey: stamp.ownerKey, records, entries, previous, observation });
       const nextIndex = { text: indexText(records), content: records };
       const texts = new Map([[SNAPSHOT_INDEX_KEY, nextIndex.text]]);
       for (const { reference, text } of facts) texts.set(reference.storageKey, text);
       unnamed = written;
-      await observation.run('fact-write', facts.length, sumOfBytes(written), () => publisher.write(texts));
+      await observation.run('fact-write', facts.length, sumOfBytes(written), () => publisher.verifiedWrite(texts));
       lastIndex = nextIndex;
       for (const reference of written) shared.stored.facts.set(reference.storageKey, reference);
       await prove([...entries.values()], observation);
@@ -144,8 +144,8 @@ export function createSnapshotCommitter(deps: CommitterDeps): SnapshotCommitter 
       unnamed = [...records.values()].filter(({ ownerKey, storageKey }) => ownerKey === stamp.ownerKey && !named.has(storageKey));
       return manifest;
     } finally {
-      shared.staged.clear();
-      for (const reference of unnamed) cleaner.queue(reference, observation);
+      shared.stagedInFlight.clear();
+      for (const reference of unnamed) cleaner.queueCleanup(reference, observation);
     }
   };
 
@@ -171,7 +171,7 @@ export function createSnapshotCommitter(deps: CommitterDeps): SnapshotCommitter 
     if (manifest === undefined) return ground;
     const entries: [string, SnapshotReference][] = [];
     for (const [id, reference] of Object.entries(manifest.entries))
-      if ((await reader.fact(reference).catch(orNothing)) !== undefined) entries.push([id, reference]);
+      if ((await reader.readReference(reference).catch(orNothing)) !== undefined) entries.push([id, reference]);
     // It may cover events whose facts are gone.
     const { cursor: _, ...lasting } = manifest;
     return { ...ground, previous: { ...lasting, entries: Object.fromEntries(entries) } };

@@ -55,12 +55,12 @@ export interface SnapshotCoordinator {
   /** What must stay, by whoever asks for it: the ids of owner, domain and key. */
   readonly protections: Map<object, ReadonlySet<string>>;
   /** Facts of the running commit, which no manifest names yet. */
-  readonly staged: Set<string>;
+  readonly stagedInFlight: Set<string>;
   /** Facts that are certainly gone, although the index may still list them. */
   readonly deleted: Map<string, SnapshotReference>;
   readonly stored: StoredState;
-  readonly cleanup: Map<string, { readonly reference: SnapshotReference; readonly observation: CheckpointObservation }>;
-  cleaning: Promise<void> | undefined;
+  readonly cleanupJobs: Map<string, { readonly reference: SnapshotReference; readonly observation: CheckpointObservation }>;
+  cleanupWork: Promise<void> | undefined;
   readonly receipts: WeakMap<SnapshotReceipt, ReceiptHold>;
   receiptCount: number;
   /** Counts the generations made, so that no fact ever gets a key that was used before. */
@@ -78,11 +78,11 @@ export function coordinatorOf(io: SnapshotIO): SnapshotCoordinator {
     referenceLeases: createLeases(),
     entryLeases: createLeases(),
     protections: new Map(),
-    staged: new Set(),
+    stagedInFlight: new Set(),
     deleted: new Map(),
     stored: { manifests: new Map(), facts: new Map() },
-    cleanup: new Map(),
-    cleaning: undefined,
+    cleanupJobs: new Map(),
+    cleanupWork: undefined,
     receipts: new WeakMap(),
     receiptCount: 0,
     generations: 0,
@@ -93,7 +93,7 @@ export function coordinatorOf(io: SnapshotIO): SnapshotCoordinator {
 
 /** Whether a fact is in use by somebody right now, so that it must not be deleted. */
 export function isInUse(shared: SnapshotCoordinator, { storageKey, ownerKey }: SnapshotReference): boolean {
-  return shared.staged.has(storageKey) || shared.readLeases.has(ownerKey) || shared.referenceLeases.has(storageKey);
+  return shared.stagedInFlight.has(storageKey) || shared.readLeases.has(ownerKey) || shared.referenceLeases.has(storageKey);
 }
 
 /** Whether a fact must stay although room is short. */

@@ -62,7 +62,7 @@ export function createPrune({ shared, cleaner, reader, limits, clock, republish 
       const manifest = manifests.get(record.ownerKey);
       if (manifest === null || isNamedBy(manifest, record) || forget(records, record)) continue;
       orphans.set(record.storageKey, record);
-      cleaner.queue(record, observation);
+      cleaner.queueCleanup(record, observation);
     }
     return orphans;
   };
@@ -90,7 +90,7 @@ export function createPrune({ shared, cleaner, reader, limits, clock, republish 
     if (fits()) return false;
 
     let dropped = false;
-    const candidates = accounted.filter(({ storageKey }) => !orphans.has(storageKey) && !shared.staged.has(storageKey));
+    const candidates = accounted.filter(({ storageKey }) => !orphans.has(storageKey) && !shared.stagedInFlight.has(storageKey));
     for (const candidate of candidates.sort((a, b) => a.savedAt - b.savedAt)) {
       if (fits()) break;
       if (isProtected(shared, candidate)) continue;
@@ -103,12 +103,12 @@ export function createPrune({ shared, cleaner, reader, limits, clock, republish 
       const manifest = await manifestOf(candidate.ownerKey);
       if (!manifest || isProtected(shared, candidate) || !isNamedBy(manifest, candidate)) continue;
       await republish(manifest, id, observation);
-      cleaner.queue(candidate, observation);
+      cleaner.queueCleanup(candidate, observation);
       subtract(candidate);
     }
 
-    if (!fits() && orphans.size > 0 && shared.cleaning !== undefined) {
-      await settledWithin(shared.cleaning, clock);
+    if (!fits() && orphans.size > 0 && shared.cleanupWork !== undefined) {
+      await settledWithin(shared.cleanupWork, clock);
       for (const orphan of orphans.values()) if (forget(records, orphan)) subtract(orphan);
     }
     if (!fits()) throw new SnapshotIntegrityError('snapshot_quota_protected');

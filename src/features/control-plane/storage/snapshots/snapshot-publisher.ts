@@ -9,12 +9,12 @@ import type { SnapshotIO } from './snapshot-io';
 
 interface SnapshotPublisher {
   /** Writes texts together and reads them back; nothing but the same texts will do. */
-  write(texts: ReadonlyMap<string, string>): Promise<void>;
-  publish(manifest: SnapshotManifest, observation: CheckpointObservation): Promise<void>;
+  verifiedWrite(texts: ReadonlyMap<string, string>): Promise<void>;
+  publishOwner(manifest: SnapshotManifest, observation: CheckpointObservation): Promise<void>;
 }
 
 export function createSnapshotPublisher(io: SnapshotIO, shared: SnapshotCoordinator, largestText: number): SnapshotPublisher {
-  const write: SnapshotPublisher['write'] = async (texts) => {
+  const verifiedWrite: SnapshotPublisher['verifiedWrite'] = async (texts) => {
     for (const text of texts.values()) if (exceedsUtf8(text, largestText)) throw new SnapshotIntegrityError('snapshot_quota');
     // Asked for at once, they wait for the disk once. None may still be on its way when this ends.
     const writes = await Promise.allSettled(Array.from(texts, ([key, text]) => io.write(key, text)));
@@ -24,8 +24,8 @@ export function createSnapshotPublisher(io: SnapshotIO, shared: SnapshotCoordina
   };
 
   return {
-    write,
-    async publish(manifest, observation) {
+    verifiedWrite,
+    async publishOwner(manifest, observation) {
       const { ownerKey } = manifest;
       const record = ownerPublication(shared, ownerKey);
       let end = () => undefined as void;
@@ -35,7 +35,7 @@ export function createSnapshotPublisher(io: SnapshotIO, shared: SnapshotCoordina
       shared.stored.manifests.delete(ownerKey);
       try {
         const text = JSON.stringify(manifest);
-        await observation.run('owner-publish', 1, 0, () => write(new Map([[manifestKeyOf(ownerKey), text]])));
+        await observation.run('owner-publish', 1, 0, () => verifiedWrite(new Map([[manifestKeyOf(ownerKey), text]])));
         shared.stored.manifests.set(ownerKey, { text, content: manifest });
         record.version++;
       } catch (error) {

@@ -25,9 +25,9 @@ export interface SnapshotReader {
   manifest(ownerKey: string): Promise<SnapshotManifest | undefined>;
   /** The same for commits, which put manifests in force one after another: what they find is known from then on. */
   manifestInForce(ownerKey: string): Promise<SnapshotManifest | undefined>;
-  fact(reference: SnapshotReference, signal?: AbortSignal): Promise<SnapshotFact>;
+  readReference(reference: SnapshotReference, signal?: AbortSignal): Promise<SnapshotFact>;
   /** Finds every fact whole, or fails with the first failure. Only the wanted ones are handed out. */
-  prove(references: readonly SnapshotReference[], options?: ProveOptions): Promise<void>;
+  verifyReferences(references: readonly SnapshotReference[], options?: ProveOptions): Promise<void>;
 }
 
 interface ProveOptions {
@@ -112,9 +112,9 @@ export function createSnapshotReader(io: SnapshotIO, shared: SnapshotCoordinator
       return found?.content;
     },
 
-    fact: (reference, signal) => proving(reference, signal, () => readFact(reference, signal)),
+    readReference: (reference, signal) => proving(reference, signal, () => readFact(reference, signal)),
 
-    async prove(references, { signal, wanted, onRead } = {}) {
+    async verifyReferences(references, { signal, wanted, onRead } = {}) {
       const waiting = references.values();
       const failures: unknown[] = [];
       const isWhole = () => failures.length === 0;
@@ -126,7 +126,7 @@ export function createSnapshotReader(io: SnapshotIO, shared: SnapshotCoordinator
             if (reference === undefined) return;
             if (wanted?.has(entryIdOf(reference)) !== true) await proving(reference, signal, () => inspectFact(reference, signal));
             else {
-              const fact = await reader.fact(reference, signal);
+              const fact = await reader.readReference(reference, signal);
               if (isWhole()) onRead?.(fact);
             }
           }

@@ -1,7 +1,7 @@
 // Receipts: proof that a commit is still the stored state, and a hold on its facts until the last holder lets go.
 import type { SnapshotReceipt } from '../model/snapshot-change';
 import { entryIdOf, protectedEntryIdOf, sameCursor, sameReference } from '../model/snapshot-format';
-import type { SnapshotCursor, SnapshotManifest, SnapshotReference, SnapshotSelection } from '../model/snapshot-format';
+import type { CheckpointCursor, SnapshotManifest, SnapshotReference, SnapshotSelection } from '../model/snapshot-format';
 import type { CheckpointObservation } from './checkpoint-observation';
 import type { SnapshotCleaner } from './snapshot-cleaner';
 import type { SnapshotCoordinator } from './snapshot-coordinator';
@@ -21,7 +21,7 @@ export interface SnapshotReceipts {
   retainReceipt(receipt: SnapshotReceipt): boolean;
   releaseReceipt(receipt: SnapshotReceipt): void;
   /** Whether the facts that are asked for, or all of the receipt's, and the cursor are still the stored ones. */
-  isReceiptCurrent(receipt: SnapshotReceipt, ownerKey: string, wanted?: readonly SnapshotSelection[], cursor?: SnapshotCursor): boolean;
+  isReceiptCurrent(receipt: SnapshotReceipt, ownerKey: string, wanted?: readonly SnapshotSelection[], cursor?: CheckpointCursor): boolean;
   receiptDiagnostics(): ReceiptDiagnostics;
 }
 
@@ -63,7 +63,7 @@ export function createSnapshotReceipts(
       const current = shared.stored.manifests.get(receipt.manifest.ownerKey)?.content;
       for (const reference of hold.references) {
         const isNamed = current?.entries[entryIdOf(reference)]?.storageKey === reference.storageKey;
-        if (!isNamed && !shared.referenceLeases.has(reference.storageKey)) cleaner.queue(reference, observe());
+        if (!isNamed && !shared.referenceLeases.has(reference.storageKey)) cleaner.queueCleanup(reference, observe());
       }
       hold.owner.receipts--;
       shared.receiptCount--;

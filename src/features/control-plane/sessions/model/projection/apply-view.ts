@@ -1,7 +1,7 @@
 // Folds the engine's view of a session into its projection. Messages, their order, the streaming marks and the queue then come
 // from the view alone; tools, subagents, markers and open questions stay as events and pages left them.
 import { removeEntry, setEntry } from '../../../../../../lib/growing-map';
-import type { MobileQueueEntry } from '../../../../../../shared/agent-contract/mobile-sync/view';
+import type { ViewQueueEntry } from '../../../../../../shared/agent-contract/mobile-sync/view';
 import { type CanonicalView, emptyView, orderedView, reduceView, type ViewInput, type ViewItem, viewItemsOf } from './canonical-view';
 import { isHiddenConfigurationMarker } from './marker';
 import { bubbleTarget, type OptimisticUser } from './optimistic-user';
@@ -17,7 +17,7 @@ const NATIVE_RETRY_COMMAND = '/retry';
 
 const timelineEntry = ({ id, createdAt }: Message): TimelineEntry => ({ type: 'message', id, ts: createdAt });
 
-const queuedMessage = ({ messageId, text, timestamp, queue }: MobileQueueEntry, sessionId: string): Message => ({
+const queuedMessage = ({ messageId, text, timestamp, queue }: ViewQueueEntry, sessionId: string): Message => ({
   id: messageId,
   sessionId,
   role: 'user',
@@ -28,7 +28,7 @@ const queuedMessage = ({ messageId, text, timestamp, queue }: MobileQueueEntry, 
 });
 
 /** What really waits: a prompt that has entered the conversation does no longer, though the queue may still name it. */
-function queueOf({ queue, items }: CanonicalView): readonly MobileQueueEntry[] {
+function queueOf({ queue, items }: CanonicalView): readonly ViewQueueEntry[] {
   const waiting = queue.filter(({ messageId, text }) => {
     const message = items.get(messageId)?.message;
     return text.trim() !== NATIVE_RETRY_COMMAND && (message === undefined || message.queued === true);

@@ -1,5 +1,5 @@
 import { fieldsOf } from '../../../../../../lib/json';
-import { applyEvent } from './apply-event';
+import { applyEnvelope } from './apply-envelope';
 import type { SessionProjection } from './session-projection';
 
 /** What the computer says that its sessions ask of the user. */
@@ -28,7 +28,7 @@ export function withAsked(
   };
   const requests = [...permissions.flatMap(read('permission.requested')), ...questions.flatMap(read('question.requested'))];
   const none = projection.pendingInteractions.size === 0 ? projection : { ...projection, pendingInteractions: new Map() };
-  return requests.reduce((known, request) => applyEvent(known, { ...request, sessionId, ts: now }, now), none);
+  return requests.reduce((known, request) => applyEnvelope(known, { ...request, sessionId, ts: now }, now), none);
 }
 
 /**

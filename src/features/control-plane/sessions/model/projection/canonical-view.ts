@@ -10,7 +10,7 @@ import { codedError } from '../../../../../../lib/coded-error';
 import { setEntry } from '../../../../../../lib/growing-map';
 import { fieldsOf, isNumber, isRecord, isText, isWhole, listOf, numberOr } from '../../../../../../lib/json';
 import { sameFact } from '../../../../../../lib/same-fact';
-import type { MobileQueueEntry, MobileReceipt, MobileTerminal } from '../../../../../../shared/agent-contract/mobile-sync/view';
+import type { ViewQueueEntry, RequestReceipt, MobileTerminal } from '../../../../../../shared/agent-contract/mobile-sync/view';
 import { readList, readMessage, readQueueEntry, readReceipt } from './read-records';
 import type { Message, MessagePart } from './session-records';
 import { jsonText } from './session-text';
@@ -40,9 +40,9 @@ export interface CanonicalView {
   readonly epoch: string;
   readonly revision: number;
   readonly items: ReadonlyMap<string, ViewItem>;
-  readonly queue: readonly MobileQueueEntry[];
+  readonly queue: readonly ViewQueueEntry[];
   /** By the id of the prompt's message. */
-  readonly receipts: ReadonlyMap<string, MobileReceipt>;
+  readonly receipts: ReadonlyMap<string, RequestReceipt>;
   readonly busy: boolean;
   /** A snapshot has been installed. */
   readonly ready: boolean;

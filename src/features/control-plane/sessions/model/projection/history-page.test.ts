@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { applyEvent } from './apply-event';
+import { applyEnvelope } from './apply-envelope';
 import { applyHistoryPage, applyHistoryPrepend } from './history-page';
 import { addOptimisticUser } from './optimistic-user';
 import { mergeHistoryPages } from './session-page';
@@ -14,7 +14,8 @@ const message = (id: string, createdAt: number, text = id, role = 'assistant') =
   parts: [{ id: 'p', kind: 'text', text }],
 });
 const order = ({ timeline }: SessionProjection) => timeline.map(({ id }) => id);
-const hear = (state: SessionProjection, type: string, data: object, ts = 1) => applyEvent(state, { type, sessionId: 's', data, ts }, NOW);
+const hear = (state: SessionProjection, type: string, data: object, ts = 1) =>
+  applyEnvelope(state, { type, sessionId: 's', data, ts }, NOW);
 
 const view = (revision: number, busy: boolean, ...messages: readonly { id: string }[]) => ({
   version: 1,

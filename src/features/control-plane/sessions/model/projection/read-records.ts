@@ -14,7 +14,7 @@ import {
   orMissing,
   textOr,
 } from '../../../../../../lib/json';
-import type { MobileQueueEntry, MobileReceipt } from '../../../../../../shared/agent-contract/mobile-sync/view';
+import type { ViewQueueEntry, RequestReceipt } from '../../../../../../shared/agent-contract/mobile-sync/view';
 import type { FileChange, Message, MessagePart, SessionStats, SubagentRecord, ToolRecord } from './session-records';
 
 /** The entries that can be read. */
@@ -132,12 +132,12 @@ export function readStats(value: unknown): SessionStats | undefined {
   return isRecord(value) && isNumber(value['inputTokens']) ? (checked(value, STATS) as unknown as SessionStats) : undefined;
 }
 
-export function readQueueEntry(value: unknown): MobileQueueEntry | undefined {
+export function readQueueEntry(value: unknown): ViewQueueEntry | undefined {
   if (!isRecord(value)) return undefined;
   const { messageId, text, timestamp, queue } = value;
-  return isName(messageId) && isText(text) && isNumber(timestamp) && isText(queue) ? (value as unknown as MobileQueueEntry) : undefined;
+  return isName(messageId) && isText(text) && isNumber(timestamp) && isText(queue) ? (value as unknown as ViewQueueEntry) : undefined;
 }
 
-export function readReceipt(value: unknown): MobileReceipt | undefined {
-  return isRecord(value) && isText(value['state']) ? (value as unknown as MobileReceipt) : undefined;
+export function readReceipt(value: unknown): RequestReceipt | undefined {
+  return isRecord(value) && isText(value['state']) ? (value as unknown as RequestReceipt) : undefined;
 }

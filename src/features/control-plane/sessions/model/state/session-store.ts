@@ -63,7 +63,7 @@ export function createSessionStore(pcOwner: () => string | null) {
     listProjectionIds: (): readonly string[] => [...sessions.keys()].map(idOf),
     deleteSession(id: string) {
       sessions.delete(keyOf(id));
-      windows.dropWindows(id);
+      windows.evictSession(id);
     },
     isGone: (id: string) => gone.has(id),
     noteGone(id: string) {

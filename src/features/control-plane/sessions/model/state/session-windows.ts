@@ -18,7 +18,7 @@ export function createSessionWindows(readProjection: (id: string) => SessionProj
     protectedWindows: () => Array.from(windows.values(), ({ sessionId, geometryKey }) => ({ sessionId, geometryKey })),
 
     /** The stretch that is asked for: all that is shown, from the same message on until more is loaded. */
-    windowRequest(id: string): WindowRequest {
+    primaryWindowRequest(id: string): WindowRequest {
       const { loadedHistoryPages: pages = 1, canonicalView: view } = readProjection(id) ?? {};
       const limit = Math.min(LARGEST_WINDOW, Math.max(1, pages) * DEFAULT_WINDOW_LIMIT);
       const before = requests.get(id);
@@ -31,11 +31,11 @@ export function createSessionWindows(readProjection: (id: string) => SessionProj
       return request;
     },
     /** An older page was loaded: the stretch begins there from now on. */
-    widenWindow(id: string) {
+    invalidatePrimaryRequest(id: string) {
       requests.delete(id);
     },
 
-    dropWindows(id: string) {
+    evictSession(id: string) {
       requests.delete(id);
       for (const [key, { sessionId }] of windows) if (sessionId === id) windows.delete(key);
     },

@@ -32,9 +32,9 @@ describe('the shown workspace', () => {
       ['/late', 'b1', 900, '/restarted'],
     ];
     for (const [path, boot, seq, expected] of told) expect(await hear(path, { boot, seq })).toBe(expected);
-    expect(workspace.savedDisplay(read()).data).toMatchObject({ workspace: { current: '/restarted' }, source: { boot: 'b2', seq: 1 } });
+    expect(workspace.snapshotUpdate(read()).data).toMatchObject({ workspace: { current: '/restarted' }, source: { boot: 'b2', seq: 1 } });
     await hear('/by hand');
-    expect(workspace.savedDisplay(read()).data).not.toHaveProperty('source');
+    expect(workspace.snapshotUpdate(read()).data).not.toHaveProperty('source');
     expect(await hear('/late', { boot: 'b2', seq: 0 })).toBe('/by hand');
     for (let boot = 3; boot <= 34; boot++) await hear('/again', { boot: `b${boot}`, seq: 0 });
     expect([await hear('/b2', { boot: 'b2', seq: 9 }), await hear('/b1', { boot: 'b1', seq: 9 })]).toEqual(['/again', '/b1']);

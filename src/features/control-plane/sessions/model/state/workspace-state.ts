@@ -106,7 +106,7 @@ export function createWorkspaceState() {
     clearBinding: () => domain.command({ change: () => ({ 'runtimeConfig.workspacePath': '', ...emptyWorkspace('') }), path: '' }),
 
     /** What is kept of it for the next start. */
-    savedDisplay: (state: Shown): SnapshotWrite => ({
+    snapshotUpdate: (state: Shown): SnapshotWrite => ({
       ...CHECKPOINT_SELECTIONS.workspaceDisplay,
       data: { version: 1, workspace: displayOf(state), ...(order.shown === undefined ? {} : { source: order.shown }) },
     }),

@@ -1,0 +1,30 @@
+import { Text } from 'react-native';
+import { parseAppDeepLink } from '../../../shared/app-links/app-deep-link';
+import { projectMentionEditor } from '../composer/mentions/mention-editor';
+import { MobileAppLink } from '../mini-apps/MobileAppLink';
+
+/** What the composer wrote, as it was written: apps and people by their names. */
+export function AppLinkedText({ text }: { readonly text: string }) {
+  if (!text.includes('](orvo-')) return text;
+  const { text: shown, mentions } = projectMentionEditor(text);
+  return (
+    <>
+      {mentions.map(({ id, href, displayStart, displayEnd }, index) => {
+        const name = shown.slice(displayStart, displayEnd);
+        return [
+          shown.slice(mentions[index - 1]?.displayEnd ?? 0, displayStart),
+          parseAppDeepLink(href) === null ? (
+            <Text key={displayStart} style={{ textDecorationLine: 'underline' }}>
+              {name}
+            </Text>
+          ) : (
+            <MobileAppLink key={displayStart} id={id} href={href} isOwn>
+              {name}
+            </MobileAppLink>
+          ),
+        ];
+      })}
+      {shown.slice(mentions.at(-1)?.displayEnd ?? 0)}
+    </>
+  );
+}

@@ -1,0 +1,188 @@
+import { Stack, useLocalSearchParams } from 'expo-router';
+import { useRef, useState } from 'react';
+import { tellUser } from '../../../lib/coded-error';
+import { textOr } from '../../../lib/json';
+import { personKey, readConversationKey, type ConversationWith } from '../../features/friends/model/conversation-key';
+import type { OwnComputer } from '../../features/friends/read-computers';
+import { withSent } from '../../features/friends/read-conversation';
+import { clock } from '../../platform/clock';
+import { showDialog } from '../../platform/dialog';
+import { ConversationFrame } from '../conversation/ConversationFrame';
+import { ProfileCardSheet } from '../friends/ProfileCardSheet';
+import { useOrvoStore } from '../shell/app-core';
+import { useSafeBack } from '../shell/back/use-safe-back';
+import { TitledPage } from '../shell/TitledPage';
+import { useKeyboardDock } from '../shell/use-keyboard-dock';
+import { ScreenState } from '../ui/ScreenState';
+import { MobileDeviceAuthModal, type ShareWishes } from './MobileDeviceAuthModal';
+import { QuickRow } from './QuickRow';
+import { TalkHead } from './TalkHead';
+import type { TalkListRef } from './TalkList';
+import { TalkMenu } from './TalkMenu';
+import { requestTexts, talkTexts as texts } from './texts';
+import { Timeline } from './Timeline';
+import { usePeer, type Claimed, type Peer } from './use-peer';
+import { useRequests } from './use-requests';
+import { useTalk } from './use-talk';
+import { useTextSender } from './use-text-sender';
+import { WriteRow } from './WriteRow';
+
+/** One conversation. With another person or account it begins anew. */
+export function CardConversationScreen() {
+  const params = useLocalSearchParams();
+  const back = useSafeBack();
+  const account = useOrvoStore((state) => state.accountUser?.id ?? '');
+  const given = (name: string) => textOr(params[name], '');
+  const key = given('conversation') || personKey(given('peerId'));
+  const to = readConversationKey(key);
+  return (
+    <>
+      <Stack.Screen options={{ headerShown: false }} />
+      {to === null ? (
+        <TitledPage title="" onBack={back}>
+          <ScreenState kind="error" title={texts.nobody} />
+        </TitledPage>
+      ) : (
+        <Conversation
+          key={`${account} ${key}`}
+          to={to}
+          claimed={{ nickname: given('nickname'), remark: given('remark'), avatar: given('avatar'), deviceName: given('deviceName') }}
+        />
+      )}
+    </>
+  );
+}
+
+/** Which computers a friend is about to get, and for which request. */
+interface Offer {
+  readonly computers: readonly OwnComputer[];
+  readonly requestCardId?: string;
+}
+
+function Conversation({ to, claimed }: { readonly to: ConversationWith; readonly claimed: Claimed }) {
+  const computer = useOrvoStore((state) => state.runtimeConfig.deviceId);
+  const back = useSafeBack();
+  const { host, onLayout, keyboardOpen, keyboardBottom } = useKeyboardDock(0);
+  const list = useRef<TalkListRef>(null);
+  const talk = useTalk(to);
+  const peer = usePeer(to, talk.person, talk.isOwn, talk.isSeen, claimed);
+  const requests = useRequests(talk.person, talk.isConnected, talk.again);
+  const send = useTextSender(to);
+  const [opened, open] = useState<'menu' | 'profile' | null>(null);
+  const [offer, setOffer] = useState<Offer | null>(null);
+  const [wishes, setWishes] = useState<ShareWishes>({ duration: 'permanent', phone: '' });
+  const { data, way, isConnected, person } = talk;
+  const isPerson = to.kind === 'person';
+  const close = () => {
+    open(null);
+  };
+  const share = () => {
+    requests.share(data?.kind === 'letters' ? data.computers : [], (computer) => {
+      setOffer({ computers: [computer] });
+    });
+  };
+  const onShared = ({ computers, requestCardId }: Offer) => {
+    const names = computers.map(({ name }) => name);
+    setOffer(null);
+    showDialog(requestTexts.shared(names));
+    if (requestCardId === undefined) void talk.again();
+    else requests.grant(requestCardId, names);
+  };
+
+  return (
+    <ConversationFrame
+      ref={host}
+      onLayout={onLayout}
+      onBack={back}
+      keyboard={{ open: keyboardOpen, height: keyboardBottom }}
+      bar={
+        <TalkHead
+          peer={peer}
+          isComputer={!isPerson}
+          state={isPerson ? stateOf(isConnected, peer) : texts.withAgent}
+          isReading={talk.loading}
+          onBack={back}
+          onOpenProfile={() => {
+            open('profile');
+          }}
+          onRefresh={talk.refresh}
+          onOpenMenu={() => {
+            open('menu');
+          }}
+        />
+      }
+      tools={null}
+      dock={
+        <>
+          {isPerson && <QuickRow busy={requests.busy} onRequest={requests.request} onShare={share} />}
+          <WriteRow
+            isAboveKeyboard={keyboardOpen}
+            placeholder={isPerson ? texts.toPerson : texts.toAgent}
+            onSend={async (text) => {
+              // Nobody carries cards between the user and their own computer.
+              if (talk.isOwn && !isConnected) throw tellUser(texts.unreadable);
+              const reply = await send(text, way, data?.kind === 'cards' ? data.cards : null);
+              talk.keep((now) => now.data && withSent(now.data, way, text, reply, clock.wall()));
+              list.current?.toNewest();
+              void talk.again();
+            }}
+          />
+        </>
+      }
+    >
+      {(endSpace) => (
+        <>
+          <Timeline
+            ref={list}
+            talk={talk}
+            peer={peer}
+            isPerson={isPerson}
+            endSpace={endSpace}
+            refusing={requests.busy}
+            granted={requests.granted}
+            onRefuse={requests.refuse}
+            onAgree={(requestCardId, computers) => {
+              setOffer({ requestCardId, computers });
+            }}
+          />
+          {opened === 'menu' && (
+            <TalkMenu
+              peer={peer}
+              isOwn={talk.isOwn}
+              onRequest={requests.request}
+              onShare={share}
+              onOpenProfile={() => {
+                open('profile');
+              }}
+              onLeave={back}
+              onClose={close}
+            />
+          )}
+          {opened === 'profile' && <ProfileCardSheet isOpenAlready userId={person} onClose={close} />}
+          {offer !== null && (
+            <MobileDeviceAuthModal
+              key={computer}
+              peer={peer}
+              selectedDevices={offer.computers}
+              wishes={wishes}
+              onWish={(wish) => {
+                setWishes((now) => ({ ...now, ...wish }));
+              }}
+              onClose={() => {
+                setOffer(null);
+              }}
+              onAuthorized={() => {
+                onShared(offer);
+              }}
+            />
+          )}
+        </>
+      )}
+    </ConversationFrame>
+  );
+}
+
+function stateOf(isSealed: boolean, { online }: Peer): string {
+  if (isSealed) return texts.sealed;
+  return online === undefined ? texts.account : online ? texts.online : texts.offline;
+}

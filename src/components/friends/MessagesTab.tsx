@@ -1,0 +1,107 @@
+import { FlatList, View } from 'react-native';
+import { capText } from '../../../lib/cut-text';
+import { makeStyles } from '../../theme/make-styles';
+import { TalkPage } from '../friend-conversation/TalkPage';
+import { useAhead } from '../shell/lazy-page';
+import { Pressable } from '../ui/Pressable';
+import { Text } from '../ui/Text';
+import { useIsRoomy } from '../ui/use-is-roomy';
+import { ComputerTile } from './ComputerTile';
+import { FriendAvatar } from './FriendAvatar';
+import { FriendRequests } from './FriendRequests';
+import { ListNote } from './ListNote';
+import { openConversation } from './open-conversation';
+import { useTabStyles } from './tab-styles';
+import { conversationTexts, dotColors } from './texts';
+import { useConversations, type ConversationLine } from './use-conversations';
+import { mobileFriendText as f, shortTime } from './words';
+
+/** Who wants to talk, and whom one talks to. */
+export function MessagesTab() {
+  const tab = useTabStyles();
+  const styles = useStyles();
+  const { lines, isWaiting, hasFailed } = useConversations();
+  useAhead(TalkPage);
+  return (
+    <FlatList
+      data={lines}
+      keyExtractor={({ key }) => key}
+      renderItem={({ item }) => <Line line={item} />}
+      style={tab.scroll}
+      contentContainerStyle={styles.content}
+      ListHeaderComponent={
+        <View style={styles.head}>
+          <FriendRequests />
+          <Text variant="label" tone="faint" role="heading">
+            {f('messages')}
+          </Text>
+          {hasFailed && <ListNote kind="trouble" />}
+          {isWaiting && <ListNote kind="waiting" />}
+          {!isWaiting && !hasFailed && lines.length === 0 && <ListNote kind="nothing" text={f('empty')} />}
+        </View>
+      }
+    />
+  );
+}
+
+/** A friend's letter may be long, of which a line shows little. */
+const LONGEST_PREVIEW = 100;
+
+function Line({ line }: { readonly line: ConversationLine }) {
+  const styles = useStyles();
+  const isRoomy = useIsRoomy();
+  const { title, preview, at, unread, isComputer, request } = line;
+  const isNew = unread !== '';
+  const words = capText(preview.trim(), LONGEST_PREVIEW);
+  const end = (
+    <View style={[styles.end, !isRoomy && styles.below]}>
+      <Text variant="caption" tone="faint">
+        {shortTime(at)}
+      </Text>
+      <View style={[styles.count, isNew && styles.counted]}>
+        {isNew && (
+          <Text variant="tiny" tone="onAccent" inBar style={styles.new}>
+            {unread}
+          </Text>
+        )}
+      </View>
+    </View>
+  );
+  return (
+    <Pressable
+      role="button"
+      aria-label={[title, words, shortTime(at), ...(isNew ? [conversationTexts.unread(unread)] : [])].join('，')}
+      onPress={() => {
+        openConversation(request);
+      }}
+      style={styles.line}
+    >
+      {isComputer ? <ComputerTile dot={dotColors.on} /> : <FriendAvatar avatar={request.avatar} name={title} size={42} />}
+      <View style={[styles.words, !isRoomy && styles.tall]}>
+        <Text variant="reading" numberOfLines={1} style={isNew && styles.new}>
+          {title}
+        </Text>
+        <Text variant="line" tone={isNew ? 'plain' : 'quiet'} numberOfLines={1}>
+          {words}
+        </Text>
+        {!isRoomy && end}
+      </View>
+      {isRoomy && end}
+    </Pressable>
+  );
+}
+
+const useStyles = makeStyles(({ colors, spacing }) => ({
+  content: { padding: spacing.lg, paddingBottom: spacing.xxl },
+  head: { gap: spacing.lg, paddingBottom: spacing.xs },
+  line: { minHeight: 64, flexDirection: 'row', alignItems: 'center', gap: spacing.md },
+  words: { flex: 1, minWidth: 0 },
+  new: { fontWeight: '700' },
+  tall: { paddingVertical: spacing.sm },
+  end: { alignItems: 'flex-end', gap: spacing.xxs },
+  // Beside large letters there is no room for it.
+  below: { flexDirection: 'row', alignItems: 'center', gap: spacing.sm },
+  // Its room is there before the first letter comes.
+  count: { minWidth: 20, minHeight: 20, paddingHorizontal: 6, borderRadius: 10, alignItems: 'center', justifyContent: 'center' },
+  counted: { backgroundColor: colors.accentDeep },
+}));

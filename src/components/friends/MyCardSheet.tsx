@@ -1,0 +1,148 @@
+import { useState } from 'react';
+import { ScrollView, useWindowDimensions, View } from 'react-native';
+import { fieldsOf, isNumber, isText } from '../../../lib/json';
+import { inviteLink, inviteToken } from '../../../shared/friends/invite-token';
+import { clipboard } from '../../platform/clipboard';
+import { showDialog } from '../../platform/dialog';
+import { makeStyles } from '../../theme/make-styles';
+import { lazyPart } from '../shell/lazy-part';
+import { DialogCard } from '../status/DialogCard';
+import { StatusModal } from '../status/StatusModal';
+import { Button } from '../ui/Button';
+import { Text } from '../ui/Text';
+import { useIsRoomy } from '../ui/use-is-roomy';
+import { tellFriendFailure, useFriendAction } from './use-friend-action';
+import { dateAndTime, mobileFriendText as f } from './words';
+
+const QrCode = lazyPart(
+  async () => ({ default: (await import('../ui/camera-codes')).QrCode }),
+  ({ size }) => <View style={{ width: size, height: size }} />,
+);
+
+const CODE_SIZE = 190;
+/** Of the window and the card beside the code. */
+const EDGES = 114;
+
+interface Invitation {
+  readonly id: string;
+  readonly link: string;
+  readonly expiresAt: number;
+}
+
+/** Null for what nobody could claim. */
+function invitationOf(reply: unknown): Invitation | null {
+  const { id, token, expiresAt } = fieldsOf(reply);
+  const valid = inviteToken(token);
+  return isText(id) && valid !== undefined && isNumber(expiresAt) ? { id, link: inviteLink(valid), expiresAt } : null;
+}
+
+/** The user's own invitation, for the camera of somebody who stands beside them. Another opening begins without one. */
+export function MyCardSheet({ onClose }: { readonly onClose: () => void }) {
+  const styles = useStyles();
+  const size = Math.min(CODE_SIZE, useWindowDimensions().width - EDGES);
+  const [invitation, setInvitation] = useState<Invitation | null>(null);
+  const { busy, act } = useFriendAction();
+  const create = () => {
+    act('create', {
+      operation: 'invite.create',
+      done(reply) {
+        const made = invitationOf(reply);
+        setInvitation(made);
+        if (made === null) tellFriendFailure(null);
+      },
+    });
+  };
+  return (
+    <StatusModal transparent onRequestClose={onClose}>
+      <DialogCard label={f('myCard')} beside={{ onPress: onClose }} style={styles.card}>
+        <ScrollView style={styles.scroll} contentContainerStyle={styles.content}>
+          <View style={styles.words}>
+            <Text variant="title" role="heading">
+              {f('myCard')}
+            </Text>
+            <Text variant="caption" tone="quiet">
+              {f('inviteHint')}
+            </Text>
+          </View>
+          {invitation !== null && (
+            <View style={styles.code}>
+              <View style={styles.paper}>
+                <QrCode value={invitation.link} size={size} />
+              </View>
+              <Text variant="caption" tone="quiet">
+                {dateAndTime(invitation.expiresAt)}
+              </Text>
+            </View>
+          )}
+        </ScrollView>
+        <View>
+          {invitation === null ? (
+            <Button label={f('createInvite')} busy={busy !== null} onPress={create} />
+          ) : (
+            <Ways
+              invitation={invitation}
+              isRevoking={busy !== null}
+              onRevoke={() => {
+                act('revoke', {
+                  operation: 'invite.revoke',
+                  params: { id: invitation.id },
+                  done: () => {
+                    setInvitation(null);
+                  },
+                });
+              }}
+            />
+          )}
+          <Button kind="plain" size="large" label={f('close')} onPress={onClose} style={styles.close} />
+        </View>
+      </DialogCard>
+    </StatusModal>
+  );
+}
+
+interface WaysProps {
+  readonly invitation: Invitation;
+  readonly isRevoking: boolean;
+  readonly onRevoke: () => void;
+}
+
+function Ways({ invitation, isRevoking, onRevoke }: WaysProps) {
+  const styles = useStyles();
+  const isRoomy = useIsRoomy();
+  const copy = async () => {
+    try {
+      await clipboard.setText(invitation.link);
+      showDialog({ title: f('copied'), dismissable: true });
+    } catch {
+      showDialog({ title: f('error'), dismissable: true });
+    }
+  };
+  return (
+    <View style={[styles.ways, isRoomy && styles.pair]}>
+      <Button
+        kind="secondary"
+        size="large"
+        label={f('revoke')}
+        busy={isRevoking}
+        onPress={onRevoke}
+        style={[styles.way, isRoomy && styles.half]}
+      />
+      <Button label={f('copy')} onPress={() => void copy()} style={[styles.way, isRoomy && styles.half]} />
+    </View>
+  );
+}
+
+const useStyles = makeStyles(({ spacing, size, radius }) => ({
+  card: { gap: spacing.md, paddingBottom: spacing.sm },
+  scroll: { flexGrow: 0, flexShrink: 1 },
+  content: { gap: spacing.md },
+  words: { gap: spacing.xs },
+  code: { alignItems: 'center', gap: spacing.sm },
+  // Black on white in both palettes, as scanners want it.
+  paper: { padding: 16, borderRadius: radius.xl, backgroundColor: '#FFFFFF' },
+  ways: { gap: spacing.sm },
+  pair: { flexDirection: 'row' },
+  half: { flex: 1 },
+  way: { minHeight: size.inputPill, borderRadius: size.inputPill / 2 },
+  close: { minHeight: size.inputPill },
+}));

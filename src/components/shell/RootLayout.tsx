@@ -1,0 +1,45 @@
+import { usePathname } from 'expo-router';
+import { useEffect } from 'react';
+import { otherPages } from '../../platform/other-pages';
+import { reloadApp } from '../../platform/reload';
+import { AppThemeProvider } from '../../theme/AppThemeProvider';
+import { WaitingInvite } from '../invites/WaitingInvite';
+import { ShareReceiveCoordinator } from '../share/ShareReceiveCoordinator';
+import { ChatStatusProvider } from '../status/ChatStatusProvider';
+import { useCore } from './app-core';
+import { themeChoice } from './first-screen';
+import { RootShell } from './RootShell';
+
+/** The whole app, inside the provider of its core. */
+export function RootLayout() {
+  useLoginOfOtherPages();
+  return (
+    <AppThemeProvider choice={themeChoice}>
+      <ChatStatusProvider route={usePathname()}>
+        <RootShell />
+        <WaitingInvite />
+        <ShareReceiveCoordinator />
+      </ChatStatusProvider>
+    </AppThemeProvider>
+  );
+}
+
+/** Whoever signs in or out does so on all pages of the app in a browser: one that shows somebody else starts anew. */
+function useLoginOfOtherPages(): void {
+  const { store } = useCore();
+  useEffect(() => {
+    const userOf = ({ accountUser }: ReturnType<typeof store.getState>) => accountUser?.id ?? '';
+    const stops = [
+      store.subscribe((state, previous) => {
+        if (previous.hydrated && userOf(state) !== userOf(previous)) otherPages.tell(userOf(state));
+      }),
+      otherPages.subscribe((user) => {
+        const state = store.getState();
+        if (!state.hydrated || user !== userOf(state)) reloadApp();
+      }),
+    ];
+    return () => {
+      for (const stop of stops) stop();
+    };
+  }, [store]);
+}
