@@ -10,6 +10,7 @@ import { makeStyles } from '../../theme/make-styles';
 import { useShowApp } from '../mini-apps/use-open-app';
 import { useOrvoStore, useCore } from '../shell/app-core';
 import { Icon } from '../ui/Icon';
+import { Late } from '../ui/Late';
 import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
 import { FavoriteFace, FavoriteTile, RemoveBadge } from './FavoriteTile';
@@ -38,7 +39,14 @@ export function FavoritesGrid() {
           </Text>
         )}
       </View>
-      {ids.length === 0 ? <NoFavorites /> : <Tiles ids={ids} layout={favorites.layout} known={known} />}
+      {ids.length === 0 ? (
+        // Right after the sign-in the computer is about to name them.
+        <Late>
+          <NoFavorites />
+        </Late>
+      ) : (
+        <Tiles ids={ids} layout={favorites.layout} known={known} />
+      )}
     </View>
   );
 }
