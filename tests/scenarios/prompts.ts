@@ -248,12 +248,13 @@ const takesItBack: Story = async (stage) => {
 };
 
 const leavesAtOnce: Story = async (stage) => {
-  const home = await enter(stage, 'The user sends and goes back at once, while the phone still reads what has happened there:');
+  const home = await enter(stage, 'The user sends and is off to another workspace, while the phone still reads what has happened there:');
   const { world, state, finish, session, clock, taken, saved } = home;
   world.faults.add({ path: 'mobile-work-batch-v1', delayMs: 500 });
   const sending = state().sendPrompt(session, '继续');
   await clock.advance(100);
   await finish(state().setActiveSession(null));
+  await finish(state().selectWorkspaceDirectory(state().workspaceRecents.at(-1) ?? ''));
   await finish(sending);
   stage.say(`  the computer has it ${taken('继续')} time`);
   deepEqual([taken('继续'), await saved(), state().notice], [1, [], null]);

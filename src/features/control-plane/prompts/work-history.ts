@@ -140,11 +140,19 @@ export function createWorkHistory(core: Core, ask: Ask<'link' | 'reach' | 'compu
       if (row !== undefined && row.deviceId !== runtimeConfig.deviceId) return 'account_changed';
       try {
         const key = `${own.owner} ${sessionId}`;
-        const bringUp = (signal: AbortSignal) =>
-          lastingRead(
-            () => readHistory({}, signal, sessionId),
-            () => signal.aborted,
-          );
+        const bringUp = async (signal: AbortSignal): Promise<WorkBatch> => {
+          const asked = shelfNow();
+          try {
+            return await lastingRead(
+              () => readHistory({}, signal, sessionId),
+              () => signal.aborted,
+            );
+          } catch (error) {
+            // Another workspace was chosen meanwhile, which is nothing to the session: right after a start the phone learns of that late.
+            if (signal.aborted || shelfNow() === asked) throw error;
+            return bringUp(signal);
+          }
+        };
         await budget.run(() => alignments.join(key, bringUp, budget.signal));
         return isCurrent() ? 'aligned' : 'account_changed';
       } catch (error) {
