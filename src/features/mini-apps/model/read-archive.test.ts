@@ -88,6 +88,7 @@ it('refuses an archive that hides something, or does not agree with itself, befo
     ['文件与目录路径冲突', archive([{ name: 'a' }, { name: 'a/b' }])],
     ['不支持加密或该压缩算法', changed([[8, 1]])],
     ['不支持加密或该压缩算法', changed([[10, 12]])],
+    ['压缩流为空', archive([{ name: 'on/', text: '', entry: [[10, 8]], local: [[8, 8]] }])],
     ['ZIP 本地头与目录不一致', changed([], [[8, 8]])],
     ['ZIP 大小或校验值不一致', changed([], [[14, 7]])],
     ['ZIP 条目长度或磁盘号非法', changed([[34, 1]])],

@@ -111,6 +111,7 @@ export function readArchive(bytes: Uint8Array, changes: Partial<ArchiveLimits> =
     const isDirectory = name.endsWith('/');
     if (!isDirectory && (kind === 0x4000 || (attributes & 0x10) !== 0)) refuse('目录类型与路径不一致');
     if (isDirectory && (full !== 0 || kind === 0x8000)) refuse('目录条目内容非法');
+    if (method === 8 && packed === 0) refuse('压缩流为空');
     const key = name.replace(/\/$/, '').normalize('NFC').toLowerCase();
     if (taken.has(key)) refuse('重复或大小写冲突路径');
     taken.set(key, isDirectory);
@@ -167,7 +168,6 @@ export function* contentsOf(bytes: Uint8Array, { start, end, size, crc, isPacked
     return piece;
   };
   if (isPacked) {
-    if (start === end) refuse('压缩流为空');
     let pieces: Uint8Array[] = [];
     const inflate = new Inflate((piece) => pieces.push(piece));
     for (let at = start; at < end; at += SLICE) {
