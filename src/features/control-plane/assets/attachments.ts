@@ -146,15 +146,16 @@ export function createAttachments(core: Core, ask: Ask<'reach' | 'assets' | 'poo
     /** The same for all files of a prompt, which share what the relay still carries today. */
     admitPrompt(files: readonly FileFacts[]): void {
       const ways = admitChatAttachments(files);
-      const needed = files.reduce((sum, { size }, at) => (ways[at] === 'relay' ? sum + size : sum), 0);
-      if (needed === 0) return;
+      const relayed = files.flatMap(({ size }, at) => (ways[at] === 'relay' ? [size] : []));
+      if (relayed.length === 0) return;
       const facts = ask.allowance.getRelayQuotaFacts();
       if (facts === null) {
         // For the next try: not every page keeps them fresh.
         void ask.allowance.refreshRelayQuota();
         throw tellUser(words().quotaUnknown);
       }
-      if (needed > facts.mediumRemainingBytes) throw tellUser(relayLackText(facts, needed, clock.wall()));
+      const lack = relayLackText(facts, relayed, clock.wall());
+      if (lack !== undefined) throw tellUser(lack);
     },
 
     /** Answers the attachment with what names it in a prompt. The draft is the caller's to change. */

@@ -128,7 +128,8 @@ export function createWorkspaceHomeDefaults(core: Core, ask: Ask<'link' | 'compu
       if (!job.isCurrent() || isAbort(error)) return;
       if (stored !== null) show({ ...stored, status: 'error', error: reasonOf(error) });
       // What was confirmed once stays in force while the computer cannot be asked.
-      else if (state.status !== 'ready' || error instanceof WorkspaceHomeDefaultsError) show({ status: 'error', error: reasonOf(error) });
+      else if (state.status !== 'ready' || error instanceof WorkspaceHomeDefaultsError)
+        show({ status: 'error', error: isBeingRead() ? state.error : reasonOf(error) });
     }
   };
 

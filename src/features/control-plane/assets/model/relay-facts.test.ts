@@ -6,9 +6,10 @@ const now = NEW_YEAR - 60_000;
 const ofDay = { mediumRemainingBytes: 500_000, resetAt: NEW_YEAR };
 
 it('names the size that does not fit, what is left, and when there is more, in Beijing’s time', () => {
-  expect(relayLackText(ofDay, 599_001, now)).toMatch(/600 KB.*2025-01-01 00:00.*500000 B/);
-  expect(relayLackText(ofDay, 1_500_000, now)).toContain('1.5 MB');
-  expect(relayLackText({ ...ofDay, mediumRemainingBytes: 0 }, 1_500_000, now)).not.toContain('MB');
+  expect(relayLackText(ofDay, [599_001], now)).toMatch(/600 KB.*2025-01-01 00:00.*500000 B/);
+  expect(relayLackText({ ...ofDay, mediumRemainingBytes: 2_000_000 }, [1_500_000, 1_500_000], now)).toMatch(/1\.5 MB.*500000 B/);
+  expect(relayLackText({ ...ofDay, mediumRemainingBytes: 0 }, [1_500_000], now)).not.toContain('MB');
+  expect(relayLackText(ofDay, [300_000, 200_000], now)).toBeUndefined();
 });
 
 it('says whether the account or the node has too much to carry', () => {

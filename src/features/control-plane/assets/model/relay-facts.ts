@@ -80,9 +80,17 @@ export function relayLimitText(facts: RelayQuotaFacts, now: number): string {
   return `${title} · ${detail}`;
 }
 
-/** Why so many bytes do not fit into what is left today. */
-export function relayLackText(facts: RelayQuotaFacts, bytes: number, now: number): string {
-  if (facts.mediumRemainingBytes === 0) return relayLimitText(facts, now);
-  const size = bytes >= 1_000_000 ? `${(bytes / 1_000_000).toFixed(1)} MB` : `${Math.ceil(bytes / 1000)} KB`;
-  return `${deviceCopy().attachments.quotaInsufficient(size)} ${relayLimitNotice(facts, now).detail}`;
+/** Why files do not fit into what is left today: of the first that has no room. Undefined when all have. */
+export function relayLackText(facts: RelayQuotaFacts, sizes: readonly number[], now: number): string | undefined {
+  let left = facts.mediumRemainingBytes;
+  for (const bytes of sizes) {
+    if (bytes > left) {
+      const then = { ...facts, mediumRemainingBytes: left };
+      if (left === 0) return relayLimitText(then, now);
+      const size = bytes >= 1_000_000 ? `${(bytes / 1_000_000).toFixed(1)} MB` : `${Math.ceil(bytes / 1000)} KB`;
+      return `${deviceCopy().attachments.quotaInsufficient(size)} ${relayLimitNotice(then, now).detail}`;
+    }
+    left -= bytes;
+  }
+  return undefined;
 }
