@@ -15,3 +15,21 @@ it('tells from when on a start has shown what was kept, reached the computer and
   expect(new Set(times).size).toBeGreaterThan(1);
   next.host.dispose();
 });
+
+it('tells it anew for each session that is opened, over the tunnel too', async () => {
+  const { clock, phone, open, resting } = await connectedPhone({
+    prepare({ computer, faults }) {
+      computer('pc-studio').direct.available = false;
+      faults.add({ door: 'lan', lose: 'request' });
+    },
+  });
+  for (const session of resting.slice(0, 2)) {
+    const from = clock.monotonic();
+    await open(session);
+    await clock.advance(5000);
+    const { 'local-visible': shown = 0, 'facts-ready': known = 0 } = phone.state().readinessDiagnostics();
+    expect([phone.state().transportMode, shown >= from, known >= from]).toEqual(['tunnel', true, true]);
+  }
+  phone.host.dispose();
+  expect(clock.pending()).toBe(0);
+});

@@ -61,7 +61,8 @@ export function createReadinessRuntime(core: Core, ask: Ask<'ledger'>): Readines
   const look = (looks = 0) => {
     cancelLook();
     const { id, startedAt } = attempt;
-    if (!traces.needsRecoveryReadiness(id, startedAt)) return;
+    const isKnown = () => evidence().facts !== undefined && !traces.needsRecoveryReadiness(id, startedAt);
+    if (isKnown()) return;
     const ledger = ask.ledger.cursor()?.consumer.diagnostics();
     const isClean =
       ledger !== undefined &&
@@ -82,13 +83,15 @@ export function createReadinessRuntime(core: Core, ask: Ask<'ledger'>): Readines
       unknown: ledger?.unknownSinks.length ?? 0,
     });
     const pause = LOOKS_AFTER_MS[looks];
-    if (pause === undefined || !isHealthy(read()) || !traces.needsRecoveryReadiness(id, startedAt)) return;
+    if (pause === undefined || !isHealthy(read()) || isKnown()) return;
     cancelLook = clock.schedule(() => {
       look(looks + 1);
     }, pause);
   };
   subscribe((state, before) => {
     if (isHealthy(state) && !isHealthy(before)) look();
+    const { activeSessionRows: rows } = state;
+    if (rows !== before.activeSessionRows && rows.length > 0 && evidence()['local-frame'] === undefined) keep('local-frame');
   });
 
   return {
