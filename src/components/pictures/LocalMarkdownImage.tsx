@@ -26,10 +26,12 @@ function useNamedPicture(href: string) {
   // Nobody has answered: the question is open again as soon as the phone has lost touch.
   if (!isLive && answer?.hasFailed === true) setAnswer(undefined);
   const here = resolveRegisteredImage(imageScope, href, workspace);
-  const isOpen = here === undefined && answer?.to !== question;
+  /** The beginning of a message, kept from before, belongs to none that could be looked up. */
+  const hasPlace = sessionId !== '' && messageId !== '';
+  const isOpen = hasPlace && here === undefined && answer?.to !== question;
 
   useEffect(() => {
-    if (!isOpen || !isLive || sessionId === '' || messageId === '') return undefined;
+    if (!isOpen || !isLive) return undefined;
     let isWanted = true;
     const reference: PictureReference = { messageId, partId, href, workspace };
     find(sessionId, reference, imageGeneration).then(
@@ -45,7 +47,7 @@ function useNamedPicture(href: string) {
     };
   }, [find, href, imageGeneration, isLive, isOpen, messageId, partId, question, sessionId, workspace]);
 
-  return { image: here ?? (answer?.to === question ? answer.image : undefined), again };
+  return { image: here ?? (isOpen ? undefined : (answer?.image ?? null)), again };
 }
 
 /** A picture that a text of the assistant names by its path on the computer. */
