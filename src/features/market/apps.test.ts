@@ -72,9 +72,14 @@ function openApps() {
   const world = openCore({ seed: connectedSeed });
   let market: Promise<{ results: MarketItem[] }> = Promise.reject(new Error('no direct road'));
   market.catch(() => undefined);
-  const calls = { listExt: () => lists.shift() ?? Promise.resolve([]), marketSearch: () => market } as unknown as ComputerCalls;
+  const calls = {
+    listExt: () => lists.shift() ?? Promise.resolve([]),
+    marketSearch: () => market,
+    marketInstall: () => Promise.resolve({ ok: true }),
+  } as unknown as ComputerCalls;
   const lists: Promise<ExtItem[]>[] = [];
-  const computer = { read: (ask: (c: ComputerCalls) => unknown) => ask(calls), sealed: (ask: (c: ComputerCalls) => unknown) => ask(calls) };
+  const ask = (question: (given: ComputerCalls) => unknown) => question(calls);
+  const computer = { read: ask, sealed: ask, write: ask };
   const apps = createApps(world.core, {
     computer: computer as unknown as Computer,
     packages: { installedList: () => Promise.resolve([]) } as never,
@@ -130,4 +135,11 @@ it('leaves the last word to the question that was asked last', async () => {
   slowList.answer([own('kept'), own('removed')]);
   await slow;
   expect(ids()).toEqual(['kept']);
+});
+
+it('says that an app is there when only the list of apps could not be read after it', async () => {
+  const { apps, lists, read } = openApps();
+  lists.push(Promise.reject(new Error('down')));
+  await expect(apps.installApp('tea')).rejects.toThrow('应用已安装，但应用列表暂时无法读取');
+  expect(read().installingApps.size).toBe(0);
 });

@@ -184,7 +184,9 @@ export function createApps(core: Core, ask: Ask<'computer' | 'packages'>): Apps 
         failure = error;
       }
       // Also after a failure: a call that took too long may have done its work.
-      await refreshNow().catch(() => undefined);
+      await refreshNow().catch((error: unknown) => {
+        failure ??= tellUser('应用已安装，但应用列表暂时无法读取', { cause: error });
+      });
       await markInstalling(id, false, isOwn);
       if (failure !== undefined && isOwn() && read().computerApps?.some((app) => app.id === id) !== true) throw failure;
     },
