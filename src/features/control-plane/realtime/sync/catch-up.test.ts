@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
-import { connectedPhone } from '../../../../../tests/whole-phone';
+import { connectedPhone, startPhone } from '../../../../../tests/whole-phone';
+import type { Http } from '../../../../platform/http/port';
 
 it('goes on by itself after something on the line that nobody can read', async () => {
   const { clock, phone, computer, resting, open } = await connectedPhone();
@@ -27,4 +28,20 @@ it('opens the line again when its user goes through the history meanwhile', asyn
   await phone.finish(phone.state().setActiveSession(other, true));
   await clock.advance(5000);
   expect(phone.state()).toMatchObject({ realtimeSyncStatus: 'ready', realtimeHealth: 'live' });
+});
+
+it('is in step with a computer that says that something has happened, but cannot be asked what', async () => {
+  const { clock, world, phone, kept } = await connectedPhone();
+  phone.host.dispose();
+  const http: Http = {
+    async request(request) {
+      const reply = await world.http.request(request);
+      if (!request.url.includes('bootstrap')) return reply;
+      const text = (await reply.text()).replace('"conditionalReads":true', '"conditionalReads":false');
+      return { ...reply, text: () => Promise.resolve(text) };
+    },
+  };
+  const next = startPhone({ ...world, http, peerConnections: { create: () => Promise.reject(new Error('nobody')) } }, clock, kept);
+  await clock.advance(10_000);
+  expect(next.state()).toMatchObject({ realtimeSyncStatus: 'ready', realtimeHealth: 'live', notice: null });
 });

@@ -77,7 +77,8 @@ export function createStart(
     const isGiven = given === null || (given !== undefined && ask.bootstrap.publishBootstrapDisplay(given));
     // The last one will do while it holds: the line brings all events since.
     const bootstrap = isGiven ? given : job.take(await ask.bootstrap.freshMobileBootstrap({ budget }));
-    const isModern = bootstrap?.capabilities.thinEvents === true;
+    // On its line such a computer tells only that something has happened, so what that was must be there to be read.
+    const isModern = bootstrap?.capabilities.thinEvents === true && bootstrap.capabilities.conditionalReads;
     await adoptProtocol(isModern, job);
     await submit([mobileSync.publishStatus('syncing', job.isCurrent)]);
     await (isModern ? catchUp(job, bootstrap, budget) : catchUpOlder(job, budget));
