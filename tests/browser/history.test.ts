@@ -10,6 +10,10 @@ it('finds an earlier session, renames it and opens it, though the phone has kept
   await page.getByRole('button', { name: /^工作区 lantern-shop/ }).click();
   await page.getByText('操作失败').click();
   await page.getByRole('button', { name: '关闭', exact: true }).click();
+  const mend = here().world.faults.add({ path: '/agent/sessions?', answer: { status: 502 } });
+  await page.getByRole('button', { name: '加载更多历史会话' }).click();
+  await page.getByText('更多历史暂时无法加载').waitFor();
+  mend();
   await page.getByRole('textbox', { name: '搜索历史会话…' }).fill('海拔');
   await page.getByRole('tab', { name: '按工作区' }).waitFor({ state: 'detached' });
   // The finger that has opened the menu is lifted above it.

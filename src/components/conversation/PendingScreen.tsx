@@ -13,6 +13,7 @@ import { UserRow } from '../conversation-rows/UserRow';
 import { useOrvoStore } from '../shell/app-core';
 import { useSafeBack } from '../shell/back/use-safe-back';
 import { useChatStatusNotice } from '../status/use-chat-status-notice';
+import { useFirstQuery } from '../status/use-first-query';
 import { usePreparationNotice } from '../status/use-preparation-notice';
 import { Button } from '../ui/Button';
 import { Pressable } from '../ui/Pressable';
@@ -95,11 +96,13 @@ function Choices({ pending }: { readonly pending: PendingFirstMessage | null }) 
 
 function FirstMessage({ pending, endSpace }: { readonly pending: PendingFirstMessage; readonly endSpace: number }) {
   const styles = useStyles();
-  const query = useOrvoStore((state) => state.queryUnknownPrompt);
+  const query = useFirstQuery(true);
   const { clientRequestId, text, status, draftHandoff } = pending;
   const files = draftHandoff?.attachments ?? [];
   const isUnclear = status === 'unconfirmed';
-  const ask = () => void query(PENDING_ID, clientRequestId);
+  const ask = () => {
+    query(clientRequestId);
+  };
   const row = {
     kind: 'user',
     id: `opt_${clientRequestId}`,
@@ -119,12 +122,15 @@ function FirstMessage({ pending, endSpace }: { readonly pending: PendingFirstMes
 /** Back with it while nothing has left the phone; or asking what became of it. */
 function WayOut({ pending, onBack }: { readonly pending: PendingFirstMessage; readonly onBack: () => void }) {
   const withdraw = useOrvoStore((state) => state.withdrawPendingFirstMessage);
-  const query = useOrvoStore((state) => state.queryUnknownPrompt);
+  const query = useFirstQuery(true);
   const { publish, clear } = useChatStatusNotice(null, { surface: 'conversation-action', sessionId: PENDING_ID, active: true });
   const { deliveryActions } = deviceCopy();
   const { status, clientRequestId, originalOutboxDurable, promptIssued, sessionId } = pending;
   if (status === 'unconfirmed') {
-    return <Button kind="quiet" size="small" label={deliveryActions.query} onPress={() => void query(PENDING_ID, clientRequestId)} />;
+    const ask = () => {
+      query(clientRequestId);
+    };
+    return <Button kind="quiet" size="small" label={deliveryActions.query} onPress={ask} />;
   }
   if (status !== 'creating' || !originalOutboxDurable || promptIssued || sessionId !== undefined) return null;
   const takeBack = async () => {

@@ -30,7 +30,6 @@ const FIRST_ROWS = 12;
 /** The computer's sessions as they were when the drawer opened, and what has changed since. Another opening is another list. */
 export function HistoryList({ open, view, changeView, query, openSession }: HistoryListProps) {
   const styles = useStyles();
-  const { store } = useCore();
   const [now] = useState(clock.wall);
   const { rows, putInOrder } = useHistoryRows(view, query);
   const history = useHistoryActions(open);
@@ -90,14 +89,7 @@ export function HistoryList({ open, view, changeView, query, openSession }: Hist
         }
         ListFooterComponent={
           <View style={styles.end}>
-            {hasMore && (
-              <Button
-                kind="quiet"
-                label={texts.loadMore}
-                disabled={isLoading}
-                onPress={() => void store.getState().loadMoreConversations()}
-              />
-            )}
+            {hasMore && <Button kind="quiet" label={texts.loadMore} disabled={isLoading} onPress={() => void history.loadMore()} />}
           </View>
         }
       />

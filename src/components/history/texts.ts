@@ -46,6 +46,7 @@ export const historyTexts = {
   updating: '正在更新历史…',
   renameFailed: '改名失败',
   deleteFailed: '删除失败',
+  moreFailed: '更多历史暂时无法加载',
   actionFailed: '操作失败',
   dismiss: '关闭',
   loadFailed: '历史记录拉取失败',

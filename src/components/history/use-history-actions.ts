@@ -61,6 +61,11 @@ export function useHistoryActions(active: boolean) {
     }
   };
 
+  const loadMore = async () => {
+    failures.clear();
+    if (!(await store.getState().loadMoreConversations())) reportHistoryError(texts.moreFailed, undefined);
+  };
+
   const confirmDelete = ({ id, title }: Conversation) => {
     const deleteIt = () => void run(() => store.getState().deleteSession(id), texts.deleteFailed);
     showDialog({
@@ -72,6 +77,7 @@ export function useHistoryActions(active: boolean) {
 
   return {
     busy,
+    loadMore,
     isOutdated,
     async readAgain(): Promise<boolean> {
       const { reachComputer, refreshConversations } = store.getState();

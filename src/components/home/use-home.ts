@@ -8,6 +8,7 @@ import { PENDING_ID } from '../../features/control-plane/prompts/model/pending-f
 import { clock } from '../../platform/clock';
 import type { OnSend } from '../composer/send-draft';
 import { useOrvoStore, useCore } from '../shell/app-core';
+import { useFirstQuery } from '../status/use-first-query';
 import type { HomeMessage } from './first-message';
 import { homeNotice } from './home-notice';
 import { canSend, homeFactsOf, homeStateOf } from './home-state';
@@ -19,6 +20,7 @@ export function useHome(isVisible: boolean, chooseModel: () => void) {
   const home = homeStateOf(useOrvoStore(useShallow(homeFactsOf)));
   const { draft } = home;
   useOverMessage(isVisible, home.message);
+  const query = useFirstQuery(isVisible);
   const now = () => homeStateOf(store.getState());
 
   const start = (first: FirstMessage) => {
@@ -38,7 +40,7 @@ export function useHome(isVisible: boolean, chooseModel: () => void) {
     },
     query() {
       const { message } = now();
-      if (message?.fate === 'unclear') void store.getState().queryUnknownPrompt(PENDING_ID, message.pending.clientRequestId);
+      if (message?.fate === 'unclear') query(message.pending.clientRequestId);
     },
     readAgain: () => void store.getState().refreshHomeModel(),
     chooseModel,
