@@ -9,5 +9,5 @@ export function buildVideoNote({ name, seconds, size }: Pick<PickedFile, 'name' 
     ...(seconds === undefined ? [] : [texts.seconds(short(seconds))]),
     ...(size === 0 ? [] : [texts.megabytes(short(size / 1_048_576))]),
   ];
-  return texts.video(name || texts.unnamedVideo, details);
+  return texts.video(name.trim() || texts.unnamedVideo, details);
 }

@@ -157,14 +157,20 @@ it('a computer that has started anew gets the files of a prompt once more', asyn
   expect([inBox(), told, shown()]).toEqual([[], [], ['see', 'a.jpg']]);
 });
 
-it('what was brought to the computer at home does not go with a prompt that others carry', async () => {
-  const { taken, pick, send, write, phone, go, inBox, told } = await arrive();
-  taken.push([picture('a.heic')]);
+it.each<Place>(['hotel', 'cellar'])('of what came to the computer at home only a small photo goes from the %s, too', async (place) => {
+  const { taken, pick, send, write, phone, clock, go, inBox, told, shown, attaching, editor } = await arrive();
+  taken.push([picture('a.heic')], [{ name: 'plan.pdf', mime: 'application/pdf', bytes: new Uint8Array(10) }]);
   await pick('library', false);
-  await go('hotel');
+  await pick('document', false);
+  await go(place);
   write('see');
   await phone.finish(send());
-  expect([inBox(), told]).toEqual([['a.jpg'], [words.relayMobile]]);
+  expect([inBox(), told]).toEqual([['a.jpg', 'plan.pdf'], [words.relayMobile]]);
+  const [, plan] = editor.store.getState().attachments;
+  if (plan !== undefined) await phone.finish(attaching.remove(plan));
+  await phone.finish(send());
+  await clock.advance(6000);
+  expect([inBox(), told.length, shown()?.length]).toEqual([[], 1, 2]);
 });
 
 it('takes a video beside as many photos as a message holds, and none when they are in the box already', async () => {

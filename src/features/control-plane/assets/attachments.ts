@@ -50,6 +50,7 @@ interface SmallPicture {
 /** The user does not want to pay: see `continueHeavyAttachment`. */
 const DECLINED = 'heavy_declined';
 
+const isSmallPicture = ({ kind, size }: ComposerAttachment) => kind !== 'file' && size <= SMALL_IMAGE_MAX_BYTES;
 const isThere = ({ submitted, localRef, stagingId, needsRestage }: ComposerAttachment) =>
   submitted === true || localRef === undefined || (stagingId !== '' && (needsRestage !== true || MEDIUM_RELAY_STAGING_REF.test(stagingId)));
 
@@ -64,6 +65,32 @@ export function createAttachments(core: Core, ask: Ask<'reach' | 'assets' | 'poo
   const checkOwner = (ownerKey: string) => {
     const owner = cacheOwner();
     if (owner === null || pcIdentityOf(owner) !== pcIdentityOf(ownerKey)) throw new DraftIntegrityError('draft_attachment_owner');
+  };
+
+  /** A small picture needs no direct road: it goes in the prompt, and where that has to pass through the cloud, ahead of it. */
+  const sendSmallPicture = async ({ id, batchId, bytes, ...facts }: SmallPicture, signal: AbortSignal): Promise<ComposerAttachment> => {
+    await keepSent(bytes);
+    const job = core.captureAssetScope();
+    if (job.road !== 'tunnel') return inlineRelaySmallImage({ id, bytes, ...facts });
+    const { accountAccessToken, runtimeConfig } = read();
+    if (accountAccessToken === null) throw tellUser(words().smallImageAccountChanged);
+    const { name, mime, kind } = facts;
+    const reply = fieldsOf(
+      job.take(
+        await calls.computer
+          .uploadStaging(runtimeConfig, accountAccessToken, bytes, name, mime, { batchId, signal })
+          .catch((error: unknown) => {
+            const { status } = fieldsOf(error);
+            if (typeof status !== 'number') throw error;
+            throw tellUser(words().smallImageUploadFailed(failureCode(error) ?? String(status)), { cause: error });
+          }),
+      ),
+    );
+    const stagingId = `s5:${textOr(reply['stagingId'], '')}`;
+    const kept = textOr(reply['mime'], '');
+    if (!S5_STAGING_REF.test(stagingId) || reply['size'] !== bytes.length || !kept.startsWith('image/'))
+      throw tellUser(words().smallImageReceiptInvalid);
+    return { stagingId, name, mime: kept, size: bytes.length, kind, selectionId: id };
   };
 
   const bring = async (attachment: ComposerAttachment, ownerKey: string, { signal, onProgress, confirm, remember }: Run) => {
@@ -111,9 +138,15 @@ export function createAttachments(core: Core, ask: Ask<'reach' | 'assets' | 'poo
       if (size > SMALL_IMAGE_MAX_BYTES) throw tellUser(words().channelUnavailable);
       return throughPool(undefined);
     }
+    if ('way' in choice && choice.way === 'small' && kind !== 'file') {
+      const bytes = await deps.platform.largeFiles.read(copy.uri, 0, size);
+      const picture = await sendSmallPicture({ id: localRef.leaseId, batchId: localRef.leaseId, name, mime, bytes, kind }, signal);
+      checkOwner(ownerKey);
+      return { ...attachment, ...picture, localRef: copy, needsRestage: false };
+    }
     const { stagingRef, assetId } = await ask.assets.uploadPicked(file, { signal, forceNewStaging: needsRestage, onSent });
     checkOwner(ownerKey);
-    if (kind !== 'file' && size <= SMALL_IMAGE_MAX_BYTES) await keepSent(await deps.platform.largeFiles.read(copy.uri, 0, size));
+    if (isSmallPicture(attachment)) await keepSent(await deps.platform.largeFiles.read(copy.uri, 0, size));
     return { ...attachment, localRef: copy, stagingId: stagingRef, assetId, needsRestage: false };
   };
 
@@ -135,6 +168,8 @@ export function createAttachments(core: Core, ask: Ask<'reach' | 'assets' | 'poo
   };
 
   return {
+    sendSmallPicture,
+
     /** The road that a file would take. After another app was in front the phone looks for it anew, which is waited for. */
     async roadForFiles(signal: AbortSignal): Promise<RoadForFiles> {
       await ask.reach.settled(signal);
@@ -167,8 +202,10 @@ export function createAttachments(core: Core, ask: Ask<'reach' | 'assets' | 'poo
       const { signal, onProgress = () => undefined, confirm, remember = () => Promise.resolve() } = options;
       const { localRef } = attachment;
       if (localRef !== undefined && localRef.ownerKey !== ownerKey) throw new DraftIntegrityError('draft_attachment_owner');
-      if (localRef === undefined || isThere(attachment)) {
-        const refusal = isStagingRef(attachment.stagingId) ? directRefusal(core.captureAssetScope().road, read().networkType) : undefined;
+      const refusal = isStagingRef(attachment.stagingId) ? directRefusal(core.captureAssetScope().road, read().networkType) : undefined;
+      // A prompt that others carry can name no file on the computer, but a small picture goes in it.
+      const goesInside = refusal !== undefined && attachment.submitted !== true && isSmallPicture(attachment);
+      if (localRef === undefined || (isThere(attachment) && !goesInside)) {
         if (refusal !== undefined) throw tellUser(refusal);
         return attachment;
       }
@@ -206,32 +243,6 @@ export function createAttachments(core: Core, ask: Ask<'reach' | 'assets' | 'poo
           : (await ask.assets.uploadPicked(file, { signal, forceNewStaging: true })).stagingRef;
         if (stagingRef !== stagingId) throw tellUser(words().sourceChanged);
       }
-    },
-
-    /** A small picture needs no direct road: it goes in the prompt, and where that has to pass through the cloud, ahead of it. */
-    async sendSmallPicture({ id, batchId, bytes, ...facts }: SmallPicture, signal: AbortSignal): Promise<ComposerAttachment> {
-      await keepSent(bytes);
-      const job = core.captureAssetScope();
-      if (job.road !== 'tunnel') return inlineRelaySmallImage({ id, bytes, ...facts });
-      const { accountAccessToken, runtimeConfig } = read();
-      if (accountAccessToken === null) throw tellUser(words().smallImageAccountChanged);
-      const { name, mime, kind } = facts;
-      const reply = fieldsOf(
-        job.take(
-          await calls.computer
-            .uploadStaging(runtimeConfig, accountAccessToken, bytes, name, mime, { batchId, signal })
-            .catch((error: unknown) => {
-              const { status } = fieldsOf(error);
-              if (typeof status !== 'number') throw error;
-              throw tellUser(words().smallImageUploadFailed(failureCode(error) ?? String(status)), { cause: error });
-            }),
-        ),
-      );
-      const stagingId = `s5:${textOr(reply['stagingId'], '')}`;
-      const kept = textOr(reply['mime'], '');
-      if (!S5_STAGING_REF.test(stagingId) || reply['size'] !== bytes.length || !kept.startsWith('image/'))
-        throw tellUser(words().smallImageReceiptInvalid);
-      return { stagingId, name, mime: kept, size: bytes.length, kind, selectionId: id };
     },
   };
 }
