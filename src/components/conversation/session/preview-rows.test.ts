@@ -8,6 +8,7 @@ it('shows of a session what the phone knows of its messages', () => {
     messages: [
       { ...message, id: '1', preview: 'Sort them' },
       { ...message, id: '2', role: 'assistant', preview: 'Done: **all**' },
+      { ...message, id: 'work', role: 'assistant', preview: '' },
       { ...message, id: '3', role: 'assistant', preview: '', attachments: [file] },
     ],
   });
