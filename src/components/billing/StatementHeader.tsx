@@ -34,7 +34,8 @@ export function StatementHeader({ read, month, scene, isEmpty, error, onScene }:
   return (
     <View style={styles.header}>
       <MonthCard read={read} month={month} />
-      {scenes.length > 0 && <SceneChips scenes={scenes} chosen={scene} onChoose={onScene} />}
+      {/* A choice outlives its entries, and needs the way back to all of them. */}
+      {(scenes.length > 0 || scene !== null) && <SceneChips scenes={scenes} chosen={scene} onChoose={onScene} />}
       {error !== null && (
         <View role="alert" aria-live="assertive" style={styles.error}>
           <Icon name="alert-circle" size={16} color={ink.danger} />
