@@ -9,7 +9,7 @@ import { deviceCopy } from '../core/copy/copy';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import { admitChatAttachment } from './model/admit-chat-attachment';
-import { relayLimitText } from './model/relay-facts';
+import { relayLimitNotice } from './model/relay-facts';
 import { refusalText } from './model/way-words';
 
 export interface OriginalFile {
@@ -108,7 +108,7 @@ export function createOriginals(core: Core, ask: Ask<'computer' | 'assets' | 'po
       }
 
       const limits = ask.allowance.getRelayQuotaFacts();
-      if (limits?.congestion !== undefined) throw tellUser(relayLimitText(limits, clock.wall()));
+      if (limits?.congestion !== undefined) throw tellUser(relayLimitNotice(limits, clock.wall()).title);
       const bytes = new Uint8Array(size);
       for (let offset = 0; offset < size; offset += PIECE_BYTES) {
         const piece = await question('small', offset);
