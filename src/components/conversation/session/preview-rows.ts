@@ -3,14 +3,17 @@ import type { ChatRow, UserRowPart } from '../../../features/control-plane/sessi
 
 type KeptSession = WorkHistory['sessions'][string];
 
-/** Many a message of the assistant holds nothing but work. */
-const saysSomething = ({ preview, attachments = [] }: KeptSession['messages'][number]) => preview.trim() !== '' || attachments.length > 0;
-
-/** A session of which the phone knows no more than how its last messages begin. */
+/** A session of which the phone knows no more than how its last messages begin. One that was only work shows nothing. */
 export const previewRows = ({ messages }: Pick<KeptSession, 'messages'>): readonly ChatRow[] =>
-  messages.filter(saysSomething).map(({ id: messageId, role, preview, attachments = [] }): ChatRow => {
+  messages.flatMap(({ id: messageId, role, preview, attachments = [] }): readonly ChatRow[] => {
     const id = `work-preview:${messageId}`;
-    if (role === 'assistant' && attachments.length === 0) return { kind: 'assistant', id, text: preview, streaming: false };
+    const hasWords = preview.trim() !== '';
+    const isAnswer = hasWords && role === 'assistant';
     const files = attachments.map((file): UserRowPart => ({ type: 'file', file: { ...file, url: '' } }));
-    return { kind: 'user', id, parts: preview === '' ? files : [{ type: 'text', text: preview }, ...files] };
+    const parts = hasWords && !isAnswer ? [{ type: 'text', text: preview } as const, ...files] : files;
+    return [
+      ...(isAnswer ? [{ kind: 'assistant', id, text: preview, streaming: false } as const] : []),
+      // No row of an answer holds files of every kind.
+      ...(parts.length > 0 ? [{ kind: 'user', id: isAnswer ? `${id}:files` : id, parts } as const] : []),
+    ];
   });
