@@ -23,3 +23,16 @@ it('keeps a model that is chosen while the computer is asked for its revision', 
   await clock.advance(3000);
   expect(state().homeDefault).toMatchObject({ model: { modelId: 'hanhai-max' }, thinkingLevel: 'max', status: 'ready' });
 });
+
+it('has nothing to say of a choice that the computer has already', async () => {
+  const { phone } = await connectedPhone();
+  const { state } = phone;
+  await phone.finish(state().loadAgentCatalog());
+  await phone.finish(state().refreshHomeModel());
+  const { model, revision } = state().homeDefault;
+  if (model === null) throw new Error('no model');
+  const choice = { model, thinkingLevel: 'low', revision };
+  await phone.answer(phone.services().computer.write((calls) => calls.putWorkspaceHomeDefault(state().currentWorkspacePath, choice)));
+  await phone.finish(state().chooseHomeThinking('low'));
+  expect(state().homeDefault).toMatchObject({ thinkingLevel: 'low', status: 'ready', error: null });
+});

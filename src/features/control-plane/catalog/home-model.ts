@@ -142,7 +142,9 @@ export function createWorkspaceHomeDefaults(core: Core, ask: Ask<'link' | 'compu
     const { revision } = state;
     const question = (signal: AbortSignal) =>
       ask.computer.write((calls) => calls.putWorkspaceHomeDefault(place(), { ...choice, revision }, signal), LIMIT_MS);
-    const { saved, current } = await call(question, job);
+    const { saved: isTaken, current } = await call(question, job);
+    // The same was chosen elsewhere, or the reply to this choice was lost and a browser has sent it again.
+    const saved = isTaken || (isSameModel(current.model, choice.model) && current.thinkingLevel === choice.thinkingLevel);
     try {
       const value = job.take(await check(current, job));
       if (saved && !isNewest()) {
