@@ -120,6 +120,14 @@ it.each<
   expect([inBox(), told]).toEqual([expected, reasons]);
 });
 
+it('a small photo that is lost on its way says that the connection was', async () => {
+  const { taken, pick, world, inBox, told } = await arrive('cellar', 1000);
+  taken.push([picture('a.heic')]);
+  world.faults.add({ path: '/staging', lose: 'request' });
+  await pick('library', false);
+  expect([inBox(), told]).toEqual([[], [words.routeChanged]]);
+});
+
 it('what could not go waits in the box, and goes from home', async () => {
   const { taken, pick, send, phone, clock, go, inBox, told, shown, write } = await arrive('hotel', 300_000);
   taken.push([picture('a.heic')]);
