@@ -27,6 +27,7 @@ describe('the grouped conversation list', () => {
     row('pin', '/busy', 1),
     row('tired', '/tired', 4),
     row('open', '/open', 4),
+    row('stray', '', 15),
     row('ancient', '/ancient', 16),
     row('gone', '/gone'),
   ];
@@ -57,6 +58,7 @@ describe('the grouped conversation list', () => {
     expect(show(after).slice(0, 8)).toEqual(['/busy 13', 'pin', 'new', 's1', 's2', 's3', 's4', 's5']);
     const flat = buildAllConversationRows({ conversations: moved, snapshot, pins });
     expect(flat.slice(0, 5).map(textOf)).toEqual(['pin', 'late', 'new', 'gone', 's1']);
+    expect(flat.slice(-2).map(textOf)).toEqual(['stray', 'ancient']);
     expect(flat[1]).toMatchObject({ showWorkspaceTag: true, workspaceName: 'late' });
   });
 
@@ -75,6 +77,15 @@ describe('the grouped conversation list', () => {
 
     const empty = computeOrderSnapshot(collectGroups({ ...workspaces, conversations: [], meta }), now);
     expect(withOlder(empty, groups)).toEqual(snapshot);
+  });
+
+  it('takes a conversation without a workspace for none of the root', () => {
+    const list = [row('stray', ''), row('top', '/')];
+    const found = collectGroups({ ...workspaces, conversations: list, meta: {} });
+    expect(found.slice(0, 2).map(({ path, conversations: rows }) => [path, rows.length])).toEqual([
+      ['', 1],
+      ['/', 1],
+    ]);
   });
 
   it('joins the spellings of one path as the computer does', () => {

@@ -13,6 +13,7 @@ const AUTO_FOLD_AFTER_MS = 3 * DAY;
 const AUTO_HIDE_AFTER_MS = 15 * DAY;
 
 interface WorkspaceGroup {
+  /** Empty for conversations without a workspace: they have their place only in the list of all. */
   readonly path: string;
   readonly name: string;
   readonly conversations: readonly Conversation[];
@@ -83,8 +84,8 @@ interface Workspaces {
 }
 
 export function collectGroups({ conversations, recents, current, meta, hostPlatform }: Workspaces): readonly WorkspaceGroup[] {
-  // Thousands of conversations share a few hundred paths.
-  const keys = new Map<string, string>();
+  // Thousands of conversations share a few hundred paths. That no workspace is named is something else than the root, whose key is empty.
+  const keys = new Map([['', 'none']]);
   const keyOf = (path: string) => {
     const key = keys.get(path) ?? workspaceKeyOf(path, hostPlatform);
     keys.set(path, key);
@@ -97,7 +98,7 @@ export function collectGroups({ conversations, recents, current, meta, hostPlatf
     groups.set(key, group);
     return group;
   };
-  for (const row of conversations) if (row.directory !== '') groupOf(row.directory).rows.push(row);
+  for (const row of conversations) groupOf(row.directory).rows.push(row);
   for (const path of recents) groupOf(path);
   if (current !== '') groupOf(current).path = current;
 
@@ -205,7 +206,7 @@ export function buildWorkspaceRows({ groups, snapshot, pins, expandedGroups, sho
   let [hiddenGroups, hiddenSessions] = [0, 0];
   for (const workspace of snapshot.groups) {
     const group = byPath.get(workspace);
-    if (group === undefined) continue;
+    if (group === undefined || workspace === '') continue;
     const { path, name, conversations, isCurrent, removed, pinned } = group;
     if (!groupVisible(group, snapshot)) {
       if (removed || conversations.length === 0) continue;
