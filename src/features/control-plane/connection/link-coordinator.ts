@@ -55,6 +55,11 @@ export class LinkCoordinator<Result> {
     return this.#generation;
   }
 
+  /** A round has begun to run and has not ended. */
+  get isRecovering(): boolean {
+    return this.#round?.isRunning === true;
+  }
+
   /** How many rounds have run. */
   get rounds(): number {
     return this.#rounds;

@@ -20,6 +20,8 @@ export interface Link {
   budget(limitMs: number, owners?: readonly AbortSignal[], deadline?: Moment): RequestBudget;
   /** Reasons to connect that come close together become one run; one that supersedes ends the run before it. */
   gather(run: () => Promise<void>, supersedes: boolean): Promise<void>;
+  /** Such a run is under way. */
+  isRecovering(): boolean;
   /** The attempts for the present computer, network and preference; null before the first. */
   episode(): RecoveryEpisode | null;
   keepEpisode(episode: RecoveryEpisode | null): void;
@@ -93,6 +95,7 @@ export function createLink({ clock, signal, read, resources }: Core): Link {
         if (!gaveWay.includes(messageOf(error))) throw error;
       }
     },
+    isRecovering: () => coordinator.isRecovering,
     episode: () => episode,
     keepEpisode(next) {
       episode = next;

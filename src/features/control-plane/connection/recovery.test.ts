@@ -172,6 +172,22 @@ it('opens a line that ends twice, then looks for a road', async () => {
   expect([attempts().length, told()]).toEqual([1, ['connected', 'none', null]]);
 });
 
+it('tries again soon when the line that an attempt has opened ends at once, then gives it time', async () => {
+  const { clock, recovery, world, attempts } = await open();
+  await recovery.connect();
+  attempts();
+  world.find = waits;
+  const refuse = async (livedMs: number) => {
+    await recovery.lineEnded({ message: 'refused', status: 401, livedMs });
+    await clock.advance(450);
+    return attempts().length;
+  };
+  expect([await refuse(60_000), await refuse(10), await refuse(10)]).toEqual([1, 1, 0]);
+  world.find = connects;
+  await clock.advance(6000);
+  expect(attempts().length).toBe(1);
+});
+
 it('looks for a better road after 5, 15 and 30 minutes, and for a way off a relay after 10 seconds', async () => {
   const { clock, recovery, world, attempts, told, core } = await open();
   await recovery.connect();

@@ -130,7 +130,9 @@ export function createRecoveryController(
       }
       // Else it would be tried twice within a moment.
       lookAgain.cancel();
-      await link.gather(() => begin(reason, request, replaces), supersedes(reason));
+      // The next one gets its full time: what ends two lines in a row takes a while to pass.
+      const isFutile = replaces && retryCount === 2 && link.isRecovering();
+      await link.gather(() => begin(reason, request, replaces), supersedes(reason) || isFutile);
     },
     resetEpisode() {
       if (link.automaticRecoveryStopped()) link.keepEpisode(null);
@@ -163,7 +165,7 @@ export function createRecoveryController(
       if (wasHome) await submit([domains.connection.dropLan()], { givesUp: 'road' });
       const isRoadDead = connectionState !== 'connected' || lostChannel || wasHome;
       const { next, ms } = afterLineError({ count: retryCount, isRefused, isRoadDead });
-      if (next === 'recover') lookAgain.forRoad(wasHome ? 0 : ms, text);
+      if (next === 'recover') lookAgain.forRoad(wasHome && retryCount === 1 ? 0 : ms, text);
       else {
         link.changeEpisode(countAttempt);
         lookAgain.forLine(ms, () => {
