@@ -128,6 +128,25 @@ async function openOriginals({ say }: Stage) {
   deepEqual([receipts() - before, phone.hands.told.length], [1, 0]);
   say('the computer hears so on the next channel, and the user is not told again');
 
+  const late = sampleBytes(1_000_000, 5);
+  await sendOne('第五.pdf', late);
+  const slow = world.faults.add({ door: 'channel', path: '/relay-attachment/download', delayMs: 50 });
+  const leaving = new AbortController();
+  const original = { assetId: sha256Hex(late), mime: 'application/pdf', size: late.length };
+  void phone
+    .state()
+    .openOriginal(original, { ...options, signal: leaving.signal })
+    .catch(() => undefined);
+  await clock.advance(300);
+  leaving.abort();
+  await clock.advance(3000);
+  slow();
+  deepEqual(
+    phone.hands.told.map(({ message }) => message),
+    ['第五.pdf'],
+  );
+  say('whoever has left before it was here is told when it is');
+
   // All 16 pieces arrive, and what the phone says of it does not.
   const bytes = sampleBytes(1_000_000, 3);
   await sendOne('第三.pdf', bytes);

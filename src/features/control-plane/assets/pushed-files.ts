@@ -211,6 +211,8 @@ export function createPushedFiles(core: Core, ask: Ask<'allowance'>) {
       try {
         return await budget.run(() => delivery.outcome);
       } finally {
+        // Whoever has left is told of it like of any other.
+        if (signal.aborted) delivery.isWanted = false;
         budget.dispose();
       }
     },
