@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useSyncExternalStore } from 'react';
+import { useEffect, useEffectEvent, useMemo, useSyncExternalStore } from 'react';
 import { snapshotOwnerFromState } from '../../features/control-plane/core/snapshot-owner';
 import type {
   DisplayReadEntry,
@@ -35,6 +35,14 @@ export function useDisplayRead<Payload>(request: DisplayReadRequest<Payload>, en
       mounted = false;
     };
   }, [reads, request, owner, enabled, stale, invalidations]);
+  // What has failed may have failed for want of a network.
+  const network = useOrvoStore((state) => state.networkRevision);
+  const followNetwork = useEffectEvent(() => {
+    if (enabled && entry.error !== null) void reads.refresh(request);
+  });
+  useEffect(() => {
+    followNetwork();
+  }, [network]);
   return {
     ...entry,
     loading: entry.loading || isAboutToBegin,
