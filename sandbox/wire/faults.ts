@@ -32,6 +32,8 @@ interface Trouble {
   readonly damaged?: boolean;
   /** The body's first piece takes this long. */
   readonly firstPieceMs?: number;
+  /** Every piece of the body arrives so long after it was said. */
+  readonly pieceMs?: number;
   /** Leaves pieces of the body out, or says them twice: the one at a place, from 0, or all that contain a text. */
   readonly dropPiece?: number | string;
   readonly repeatPiece?: number | string;

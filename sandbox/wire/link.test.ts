@@ -57,6 +57,7 @@ it.each<[FaultRule, string, number, number]>([
   [{ pieceBytes: 2 }, '灯笼店 200', 1, 0],
   [{ instead: { status: 500 } }, '500', 1, 0],
   [{ firstPieceMs: 900 }, '灯笼店 200', 1, 900],
+  [{ pieceMs: 700 }, '灯笼店 200', 1, 700],
   [{ dropPiece: 1 }, '灯店 200', 1, 0],
   [{ dropPiece: '店', repeatPiece: '灯' }, '灯灯笼 200', 1, 0],
   [{ cutAfter: 2 }, '灯笼 line lost', 1, 0],

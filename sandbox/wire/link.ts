@@ -29,11 +29,13 @@ export function link(peer: Peer, place: Pick<FaultTarget, 'door' | 'computer'>, 
     if (trouble.silent === true) await gone(request.signal);
     if (trouble.instead !== undefined) return trouble.instead;
     if (trouble.damaged === true && reply.body instanceof Uint8Array) return { ...reply, body: damaged(reply.body) };
-    const { firstPieceMs = 0, dropPiece, repeatPiece, pieceBytes, cutAfter, muteAfter } = trouble;
-    if ([dropPiece, repeatPiece, pieceBytes, cutAfter, muteAfter].every((value) => value === undefined) && firstPieceMs === 0) return reply;
+    const { firstPieceMs = 0, pieceMs = 0, dropPiece, repeatPiece, pieceBytes, cutAfter, muteAfter } = trouble;
+    const isWhole = [dropPiece, repeatPiece, pieceBytes, cutAfter, muteAfter].every((value) => value === undefined);
+    if (isWhole && firstPieceMs === 0 && pieceMs === 0) return reply;
     const chosen = choose(piecesOf(reply), dropPiece, repeatPiece);
     const pieces = pieceBytes === undefined ? chosen : cutInto(chosen, pieceBytes);
-    const late = firstPieceMs > 0 ? after(() => wait(clock, firstPieceMs, request.signal), pieces) : pieces;
+    const begun = firstPieceMs > 0 ? after(() => wait(clock, firstPieceMs, request.signal), pieces) : pieces;
+    const late = pieceMs > 0 ? travelling(() => wait(clock, pieceMs, request.signal), begun) : begun;
     return { ...reply, body: broken(late, request.signal, cutAfter, muteAfter) };
   };
 }
@@ -67,6 +69,31 @@ async function* piecesOf({ body = '' }: PeerReply): AsyncGenerator<string | Uint
 async function* after(start: () => Promise<void>, pieces: AsyncIterable<string | Uint8Array>): AsyncGenerator<string | Uint8Array> {
   await start();
   yield* pieces;
+}
+
+interface Travelling {
+  readonly arrived: Promise<IteratorResult<string | Uint8Array>>;
+  readonly next: Promise<Travelling>;
+}
+
+/** Many pieces are on their way at once. */
+async function* travelling(arrive: () => Promise<void>, pieces: AsyncIterable<string | Uint8Array>): AsyncGenerator<string | Uint8Array> {
+  const said = pieces[Symbol.asyncIterator]();
+  const follow = (): Travelling => {
+    const piece = said.next();
+    const own: Travelling = {
+      arrived: piece.then((one) => arrive().then(() => one)),
+      next: piece.then((one) => (one.done === true ? own : follow())),
+    };
+    // Whoever has left the line hears nothing of its end.
+    for (const promise of [own.arrived, own.next]) promise.catch(() => undefined);
+    return own;
+  };
+  for (let coming = follow(); ; coming = await coming.next) {
+    const piece = await coming.arrived;
+    if (piece.done === true) return;
+    yield piece.value;
+  }
 }
 
 async function* choose(

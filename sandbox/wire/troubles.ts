@@ -17,6 +17,8 @@ export const troubles = {
   muteEvents: (after: number): FaultRule => ({ ...events, muteAfter: after, times: 1 }),
   refuseEvents: (times = 1): FaultRule => ({ ...events, times, answer: answer(401, { error: 'token_expired' }) }),
   slowEvents: (firstPieceMs: number): FaultRule => ({ ...events, firstPieceMs }),
+  /** Answers overtake what the line tells. */
+  lateEvents: (pieceMs: number): FaultRule => ({ ...events, pieceMs }),
   /** One event is missing, or comes twice: the one at a place, or all that contain a text. */
   dropEvent: (dropPiece: number | string): FaultRule => ({ ...events, dropPiece }),
   repeatEvent: (repeatPiece: number | string): FaultRule => ({ ...events, repeatPiece }),

@@ -137,6 +137,22 @@ it('a session may be deleted on two devices at once', async () => {
   expect(titleOf(second)).toBeUndefined();
 });
 
+it('answers that overtake what the line tells break off no deletion, and no choice of a workspace', async () => {
+  const { phone, world, clock, open } = await follow('modern');
+  world.faults.add(troubles.lateEvents(100));
+  world.faults.add({ delayMs: 150 });
+  world.lines.break();
+  await clock.advance(2000);
+  const {
+    selectWorkspaceDirectory,
+    deleteSession,
+    workspaceRecents: [, first = '', second = ''],
+  } = phone.state();
+  await phone.answer(selectWorkspaceDirectory(first));
+  expect(await phone.answer(selectWorkspaceDirectory(second))).toEqual({ current: second });
+  expect(await phone.answer(deleteSession(open))).toBe(true);
+});
+
 it('the history of many sessions comes over a slow line, however long it takes', async () => {
   const { phone, world, computer } = await follow('modern', 100);
   world.faults.add(troubles.slow('work-batch', 200));

@@ -67,6 +67,10 @@ const onLine: Readonly<Record<string, Act>> = {
     world.faults.add({ ...troubles.muteEvents(upTo(20)), times: 1 });
     world.lines.break();
   },
+  'what the line tells comes late': ({ world, upTo }) => {
+    world.faults.add({ ...troubles.lateEvents(upTo(2000)), times: 3 });
+    world.lines.break();
+  },
   'events come twice': ({ world, upTo }) => {
     world.faults.add({ ...troubles.repeatEvent(2 + upTo(20)), times: 1 });
     world.lines.break();

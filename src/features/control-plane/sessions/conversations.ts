@@ -7,6 +7,7 @@ import { isInReach } from '../connection/model/is-in-reach';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import { createListReads } from './list-reads';
+import { forgetSession } from './model/deleted-session';
 import { asMessagesPage, hasReceivedProjection, seedCachedSession } from './model/saved-page';
 import { parseSessionModelRef } from './model/state/listed-metadata';
 import { createOlderPages } from './older-pages';
@@ -169,10 +170,9 @@ export function createConversations(
         if (!isDeleted(error)) throw error;
       }
       await ask.outbox.releaseSession(id);
-      // Older computers tell of it in the next list, which is not believed when it was their only session.
-      await submit([
-        domains.conversations.update(({ conversations }) => ({ conversations: conversations.filter((row) => row.id !== id) })),
-      ]);
+      // Older computers tell of it in the next list, which is not believed when it was their only session. Others tell of it late,
+      // and an open session that ends while the list is read would end that as well.
+      await submit(forgetSession(domains, id));
       return lists.refreshConversations();
     },
   };

@@ -94,7 +94,12 @@ export function createWorkspaceActions(core: Core, ask: Ask<'computer' | 'checkp
       const since = workspace.revision();
       const { current } = fieldsOf(job.take(await ask.computer.write((calls) => calls.setWorkspace(path))));
       const chosen = nameOr(current, path);
-      if (workspace.revision() !== since && read().currentWorkspacePath !== chosen) throw abortError(SUPERSEDED);
+      const isShown = () => read().currentWorkspacePath === chosen;
+      if (workspace.revision() !== since && !isShown()) {
+        // Somebody has chosen another one since, or was told of late.
+        job.take(await workspaces.loadWorkspaceView());
+        if (!isShown()) throw abortError(SUPERSEDED);
+      }
       requireCommitted(await submit([workspace.select(withCurrentWorkspace(chosen, pcPlatform()), {}, isCurrent)]), SUPERSEDED);
       ask.later.conversations.refreshSelectedWorkspace();
       job.take(await deps.storage.saveRuntimeConfig(read().runtimeConfig));
