@@ -22,6 +22,8 @@ export function createGallery() {
   return {
     /** With empty storage. */
     async open(specimen: string): Promise<{ readonly page: Page; readonly devtools: CDPSession }> {
+      // What the last page saves as it leaves is there before.
+      await page.goto('about:blank');
       await devtools.send('Storage.clearDataForOrigin', { origin: new URL(gallery.url).origin, storageTypes: 'all' });
       await gallery.show(page, specimen);
       return { page, devtools };
