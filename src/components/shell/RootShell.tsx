@@ -32,7 +32,12 @@ const OwnFailureHistory = lazyPart(() => import('../diagnostics/OwnFailureHistor
 /** Until the first screen stands, these would only hold it up; afterwards they open at once, also without a network. */
 const PRELOAD_AFTER_MS = 1000;
 const pagesOfApps = {
-  load: () => Promise.all([import('../../features/mini-apps/build-boot-js'), import('../../features/mini-apps/unpack')]),
+  load: () =>
+    Promise.all([
+      import('../../features/mini-apps/build-boot-js'),
+      import('../../features/mini-apps/bridge/calls'),
+      import('../../features/mini-apps/unpack'),
+    ]),
 };
 const later = [
   ConversationPage,

@@ -54,7 +54,7 @@ interface CallRow<Question> {
 }
 
 /** A row without the type of its question, which only the row itself needs. */
-type AnyCall = CallRow<never>;
+export type AnyCall = CallRow<never>;
 const call = <Question>(row: CallRow<Question>): AnyCall => row as unknown as AnyCall;
 
 const KIBIBYTE = 1024;

@@ -4,7 +4,7 @@ import type { JsonRecord } from '../../../../lib/json';
 import type { Core } from '../../control-plane/runtime/core';
 import type { BridgeEnvelope, PageDocument } from '../page-document';
 import { written } from '../page-scripts';
-import { type BridgeHost, calls } from './calls';
+import type { AnyCall, BridgeHost } from './calls';
 import { failureReply, Refusal } from './refusal';
 
 /** In characters of JSON. More than that a phone's script engine cannot bear at once. */
@@ -33,9 +33,11 @@ export function createDispatch(
 
   const answer = async (call: BridgeEnvelope, document: PageDocument): Promise<string> => {
     const { method, params } = call;
-    const row = calls.get(method);
+    let row: AnyCall | undefined;
     try {
       const job = app.working();
+      const { calls } = await import('./calls');
+      row = calls.get(method);
       if (row === undefined) {
         deps.warn(`OrvoMobile RPC ${method} 不在 v1 桥面（plugin=${app.id}）`);
         throw new Refusal('not_available_on_mobile');
