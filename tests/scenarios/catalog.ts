@@ -100,6 +100,22 @@ async function changesTheComputer({ say }: Stage) {
   say('another computer is chosen while the list is on its way: it is dropped, and nobody hears of it');
 }
 
+async function followsQuickChanges({ say }: Stage) {
+  for (const isOld of [false, true]) {
+    const { phone, clock, computer, world } = await moveIn(isOld);
+    const { models } = await load(phone);
+    world.faults.add({ path: '/agent/settings', replyMs: 50 });
+    world.faults.add({ path: '/agent/models', replyMs: 400 });
+    for (const model of models.slice(0, 2)) {
+      await computer.otherDevice.hideModel(model);
+      await clock.advance(200);
+    }
+    await clock.advance(3000);
+    equal(phone.state().agentCatalog?.models.length, 3);
+  }
+  say('two models go while the list is on its way: both are gone here, too, of any computer');
+}
+
 async function readsAnOlderComputer({ say }: Stage) {
   const { phone, asked } = await moveIn(true);
   const { contentHead, defaults, models } = await load(phone);
@@ -114,6 +130,7 @@ export const scenario: Scenario = {
   async run(stage) {
     await asksForWhatIsNew(stage);
     await changesTheComputer(stage);
+    await followsQuickChanges(stage);
     await readsAnOlderComputer(stage);
   },
 };

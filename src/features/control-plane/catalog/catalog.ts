@@ -46,6 +46,8 @@ interface Held {
 }
 
 const FRESH_MS = 60_000;
+/** Models may change while they are read: then once more. */
+const MOST_READS = 3;
 const OWNER_CHANGED = 'catalog_owner_changed';
 const SUBJECTS: readonly string[] = ['settings', 'models', 'providers'];
 
@@ -63,13 +65,13 @@ export function createCatalogRepository(core: Core, ask: Ask<'computer' | 'boots
   const jobOf = (mine: Held) => startJob(() => held === mine && cacheOwner() === mine.owner, OWNER_CHANGED);
 
   /** One read at a time. Who wants a newer one than that under way waits for it, and shares the next. */
-  const share = <T>({ reads }: Held, name: string, force: boolean, work: () => Promise<T>): Promise<T> => {
-    const next = `${name}, anew`;
-    if (!force && !reads.has(next)) return reads.join(name, work);
-    return reads.join(next, async () => {
-      if (reads.has(name)) await reads.join(name, work).catch(() => undefined);
-      return work();
+  const share = async <T>({ reads }: Held, name: string, force: boolean, work: () => Promise<T>): Promise<T> => {
+    if (!force) return reads.join(name, work);
+    const { next } = await reads.join(`after ${name}`, async () => {
+      while (reads.has(name)) await reads.join(name, work).catch(() => undefined);
+      return { next: reads.join(name, work) };
     });
+    return next;
   };
 
   const restore = (mine: Held) =>
@@ -161,7 +163,9 @@ export function createCatalogRepository(core: Core, ask: Ask<'computer' | 'boots
       take(await Promise.all([restore(mine), restoreModels(mine)]));
       if (read().agentCatalog === null) take(await show(mine));
       const { contentHead } = take(await contentsOf(mine, force));
-      if (mine.models?.version !== contentHead.models || (force && !isMadeHere(contentHead.models))) take(await readModels(mine));
+      if (force && !isMadeHere(contentHead.models)) take(await readModels(mine));
+      for (let left = MOST_READS; left > 0 && mine.models?.version !== mine.display?.contentHead.models; left--)
+        take(await readModels(mine));
       const shown = take(await show(mine));
       if (shown === null) throw codedError('catalog_version_changed');
       return shown;
