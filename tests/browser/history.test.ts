@@ -3,6 +3,11 @@ import { here, openAtHome } from './app';
 
 it('finds an earlier session, renames it and opens it, though the phone has kept nothing of it', async () => {
   const page = await openAtHome();
+  // The browser's own button closes the drawer, also on the first page of all.
+  await page.getByRole('button', { name: '打开历史会话抽屉' }).click();
+  await page.getByRole('tab', { name: '按工作区' }).waitFor();
+  await page.goBack();
+  await page.getByRole('button', { name: '关闭抽屉' }).waitFor({ state: 'detached' });
   // The second tap of a double tap falls beside the drawer.
   await page.getByRole('button', { name: '打开历史会话抽屉' }).dblclick();
   // Nothing of the drawer lies over what it has to tell.

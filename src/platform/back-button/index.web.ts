@@ -1,5 +1,5 @@
 // The browser tells of a step back only after it was taken. So the step is taken forward again, and the router hears of neither.
-// On the first page of all there is nothing to step back to: there the button leaves the app, whatever is open.
+// On the first page of all there is nothing to step back to: that page is entered a second time, where browsers tell of it.
 import { useEffect, useEffectEvent } from 'react';
 import type { UseBackButton } from './port';
 
@@ -20,6 +20,14 @@ window.addEventListener(
   { capture: true },
 );
 
+/** Otherwise the button would leave the app, whatever is open. */
+function enterFirstPageTwice(): void {
+  if (!('navigation' in window)) return;
+  const { history, navigation } = window;
+  const at = navigation.currentEntry?.index ?? -1;
+  if (at >= 0 && navigation.entries()[at - 1]?.sameDocument !== true) history.pushState(history.state, '');
+}
+
 export const useBackButton: UseBackButton = (onBack) => {
   const take = useEffectEvent(() => onBack?.());
   const taken = onBack !== undefined;
@@ -29,6 +37,7 @@ export const useBackButton: UseBackButton = (onBack) => {
       take();
     };
     takers.push(taker);
+    enterFirstPageTwice();
     return () => {
       takers.splice(takers.indexOf(taker), 1);
     };
