@@ -103,7 +103,7 @@ async function hasNoNetwork(stage: Stage) {
   phone.networkInfo.set({ type: 'none', connected: false });
   await clock.advance(100);
   await send(TEXT, await handOver(TEXT));
-  await clock.advance(1000);
+  await clock.advance(3000);
   const { message } = look();
   deepEqual([message?.fate, await written(), requests().length], ['failed', TEXT, 0]);
   say(`  nothing has left the phone, and the text is back where it was written: “${message?.pending.error}”`);
@@ -114,6 +114,21 @@ async function hasNoNetwork(stage: Stage) {
   const ids = new Set(requests().map(({ body }) => fieldsOf(JSON.parse(body))['clientRequestId']));
   deepEqual([ids, onComputer(), await written()], [new Set([message?.pending.clientRequestId]), [1, 1], undefined]);
   say('  as it was, it goes out under its own id');
+}
+
+async function changesNetworks(stage: Stage) {
+  const { say, send, handOver, onComputer, phone, clock, world } = await lookAtHome(stage, 'The phone leaves its Wi-Fi behind meanwhile:');
+  const draft = await handOver(TEXT);
+  world.faults.add({ delayMs: 100 });
+  const sent = send(TEXT, draft);
+  await clock.advance(50);
+  phone.networkInfo.set({ type: 'none', connected: false });
+  await clock.advance(500);
+  phone.networkInfo.set({ type: 'cellular', connected: true });
+  equal(await sent, 'taken');
+  await clock.advance(3000);
+  deepEqual(onComputer(), [1, 1]);
+  say('  it goes out over the next network');
 }
 
 async function isRefused(stage: Stage) {
@@ -247,6 +262,7 @@ export const scenario: Scenario = {
   async run(stage) {
     await startsASession(stage);
     await hasNoNetwork(stage);
+    await changesNetworks(stage);
     await isRefused(stage);
     await losesTheLine(stage);
     await meetsOthers(stage);

@@ -11,6 +11,7 @@ import { listedRow, normalizeSessionList } from '../sessions/model/list-plan';
 import { sortConversations } from '../sessions/model/state/conversation';
 import type { IntentCapture } from './intent-scope';
 import type { Intents } from './intents';
+import { createRequireNetwork } from './require-network';
 import { promptTexts } from './texts';
 
 /** What a session begins to work with. */
@@ -29,9 +30,14 @@ interface Preparation {
   readonly cancel: () => void;
 }
 
-export function createSessionCreation(core: Core, ask: Ask<'computer'>, { act, currentScope, settleIntentDirectory, ownerFor }: Intents) {
+export function createSessionCreation(
+  core: Core,
+  ask: Ask<'computer' | 'reach'>,
+  { act, currentScope, settleIntentDirectory, ownerFor }: Intents,
+) {
   const { clock, deps, domains, read, submit } = core;
   const { conversations, sessions } = domains;
+  const requireNetwork = createRequireNetwork(core, ask);
   /** For the latest workspace, model and thinking level only. */
   let ahead: Preparation | undefined;
 
@@ -53,7 +59,7 @@ export function createSessionCreation(core: Core, ask: Ask<'computer'>, { act, c
   /** One request; the same id again answers the same session. */
   const create = async (intent: IntentCapture, { clientRequestId, prepared, onIssue, model, thinkingLevel }: Creation): Promise<string> => {
     await settleIntentDirectory(intent);
-    if (read().networkType === 'none') throw tellUser(promptTexts.offline);
+    await requireNetwork(intent);
     const { budget, controller, scope } = intent;
     const settings = { clientRequestId, prepared, model: model ?? undefined, thinkingLevel, signal: controller.signal };
     const reply = await ask.computer.write((_, at) => {

@@ -38,7 +38,7 @@ interface Progress {
 
 export function createFirstDelivery(
   core: Core,
-  ask: Ask<'attachments' | 'outbox' | 'computer', 'conversations' | 'readiness'>,
+  ask: Ask<'attachments' | 'outbox' | 'computer' | 'reach', 'conversations' | 'readiness'>,
   { settleIntentDirectory }: Intents,
   createSession: SessionCreation['create'],
 ) {

@@ -13,17 +13,17 @@ import type { OutboxEntry } from './model/outbox-entry';
 import { readPromptReply } from './model/prompt-reply';
 import { isInCloud, refusedAttachments } from './model/refused-attachments';
 import { isStagingRef } from './model/small-prompt-image';
+import { createRequireNetwork } from './require-network';
 import { promptTexts } from './texts';
 
 /** Answers what the computer has said; undefined when it has taken the prompt without a word. */
 type Deliver = (prompt: OutboxEntry, intent: IntentCapture, onIssue?: () => void) => Promise<PromptAcceptance | undefined>;
 
-export function createDeliver(
-  { calls, captureAssetScope, domains, read, submit }: Core,
-  ask: Ask<'attachments' | 'computer' | 'outbox'>,
-): Deliver {
+export function createDeliver(core: Core, ask: Ask<'attachments' | 'computer' | 'outbox' | 'reach'>): Deliver {
+  const { calls, captureAssetScope, domains, read, submit } = core;
+  const requireNetwork = createRequireNetwork(core, ask);
+
   const requireCarrier = (attachments: NonNullable<OutboxEntry['attachments']>) => {
-    if (read().networkType === 'none') throw tellUser(promptTexts.offline);
     const refusal = refusedAttachments(attachments);
     if (refusal !== undefined) throw tellUser(promptTexts[refusal]);
     const needsDirect = attachments.some((one) => 'stagingRef' in one && isStagingRef(one.stagingRef));
@@ -34,6 +34,7 @@ export function createDeliver(
 
   return async function deliverPromptIntent(prompt, intent, onIssue = () => undefined) {
     const { sessionId, clientRequestId, text, attachments = [], queue, model, thinkingLevel } = prompt;
+    await requireNetwork(intent);
     requireCarrier(attachments);
     const { budget, scope, controller } = intent;
     const options = { clientRequestId, signal: controller.signal, attachments, queue, model, thinkingLevel };

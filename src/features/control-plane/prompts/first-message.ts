@@ -27,7 +27,10 @@ interface Latest {
   readonly over: Promise<unknown>;
 }
 
-export function createFirstMessages(core: Core, ask: Ask<'attachments' | 'link' | 'outbox' | 'computer', 'conversations' | 'readiness'>) {
+export function createFirstMessages(
+  core: Core,
+  ask: Ask<'attachments' | 'link' | 'outbox' | 'computer' | 'reach', 'conversations' | 'readiness'>,
+) {
   const { clock, deps, domains, read, submit } = core;
   const { prompt, ui } = domains;
   const intents = createIntents(core, ask);

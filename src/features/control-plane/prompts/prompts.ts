@@ -24,7 +24,7 @@ import { watchUnconfirmed } from './watch-unconfirmed';
 
 export function createPromptActions(
   core: Core,
-  ask: Ask<'attachments' | 'link' | 'outbox' | 'computer' | 'workHistory' | 'conversations', 'conversations' | 'readiness'>,
+  ask: Ask<'attachments' | 'link' | 'outbox' | 'computer' | 'reach' | 'workHistory' | 'conversations', 'conversations' | 'readiness'>,
 ) {
   const { clock, deps, domains, read, submit } = core;
   const intents = createIntents(core, ask);

@@ -34,7 +34,7 @@ const unaligned = { timeout: 'alignmentTimeout', account_changed: 'alignmentOwne
 /** `underWay` holds the prompts that are being sent now. */
 export function createSend(
   core: Core,
-  ask: Ask<'attachments' | 'outbox' | 'computer' | 'workHistory', 'conversations' | 'readiness'>,
+  ask: Ask<'attachments' | 'outbox' | 'computer' | 'reach' | 'workHistory', 'conversations' | 'readiness'>,
   underWay: Set<string>,
 ) {
   const { deps, domains, read, submit } = core;

@@ -96,7 +96,7 @@ export function createWorkspaceActions(core: Core, ask: Ask<'computer' | 'checkp
       const chosen = nameOr(current, path);
       const isShown = () => read().currentWorkspacePath === chosen;
       if (workspace.revision() !== since && !isShown()) {
-        // Somebody has chosen another one since, or was told of late.
+        // Another one was chosen since, or the line tells of an earlier choice only now.
         job.take(await workspaces.loadWorkspaceView());
         if (!isShown()) throw abortError(SUPERSEDED);
       }
