@@ -2,6 +2,7 @@
 // new group comes again: so after a try without an answer somebody looks first whether it was done.
 import { lastingRead } from '../../../lib/lasting-read';
 import { createSingleFlight } from '../../../lib/single-flight';
+import { writeOrFind } from '../../../lib/write-or-find';
 import type { GroupMessage } from '../../../shared/friends/group-records';
 import type { SignedInCalls } from '../control-plane/account/account-calls';
 import type { NewGroupMember } from '../control-plane/clients/account-calls/groups';
@@ -40,23 +41,8 @@ export async function readGroupTalk(ask: AskAccount, id: string, shown: GroupTal
 export const withMessage = (talk: GroupTalk, message: GroupMessage): GroupTalk =>
   talk.messages.some(({ messageId }) => messageId === message.messageId) ? talk : { ...talk, messages: [...talk.messages, message] };
 
-interface Write<Done> {
+interface WriteOnce<Done> {
   readonly write: () => Promise<Done>;
-  /** Looks whether it was done all the same. */
-  readonly find: () => Promise<Done | undefined>;
-}
-
-async function writeOrFind<Done>({ write, find }: Write<Done>): Promise<Done> {
-  try {
-    return await write();
-  } catch (error) {
-    const done = isGroupRefusal(error) ? undefined : await lastingRead(find, () => false).catch(() => undefined);
-    if (done === undefined) throw error;
-    return done;
-  }
-}
-
-interface WriteOnce<Done> extends Pick<Write<Done>, 'write'> {
   /** The ids of what there is before the first try. */
   readonly known: () => Promise<readonly string[]>;
   readonly find: (before: ReadonlySet<string>) => Promise<Done | undefined>;
@@ -74,7 +60,9 @@ function createWriteOnce<Done>() {
     const attempt = isAgain && open !== null ? open : { key, before: new Set(await known()) };
     open = attempt;
     const look = () => find(attempt.before);
-    const done = (isAgain ? await lastingRead(look, () => false) : undefined) ?? (await writeOrFind({ write, find: look }));
+    const done =
+      (isAgain ? await lastingRead(look, () => false) : undefined) ??
+      (await writeOrFind({ write, find: look, wasRefused: isGroupRefusal }));
     if (open === attempt) open = null;
     return done;
   };
@@ -126,6 +114,7 @@ export function createGroupMaker({ ask, me }: Owner) {
 export const answerGroupInvite = (ask: AskAccount, id: string, answer: 'accept' | 'decline'): Promise<string> =>
   writeOrFind({
     write: () => ask((calls) => calls.answerGroupInvite(id, answer)),
+    wasRefused: isGroupRefusal,
     async find() {
       const invites = await ask((calls) => calls.getGroupInvites());
       return invites.some(({ inviteId }) => inviteId === id) ? undefined : '';
@@ -135,6 +124,7 @@ export const answerGroupInvite = (ask: AskAccount, id: string, answer: 'accept' 
 export const leaveGroup = (ask: AskAccount, id: string): Promise<unknown> =>
   writeOrFind<unknown>({
     write: () => ask((calls) => calls.leaveGroup(id)),
+    wasRefused: isGroupRefusal,
     find: () =>
       ask((calls) => calls.getGroup(id)).then(
         () => undefined,

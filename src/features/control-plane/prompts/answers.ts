@@ -10,6 +10,7 @@ import type { ComputerCalls } from '../clients/computer';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import { takeAsked } from '../sessions/model/list-plan';
+import { isSessionAtWork } from '../sessions/model/state/conversation';
 import { createIntents, type OnFailure } from './intents';
 import type { AskDialogQuestion } from './model/ask/ask-dialog';
 import { askDialogAnswerFromRows } from './model/ask/ask-dialog-answer';
@@ -51,9 +52,9 @@ export function createInteractionRuntime(core: Core, ask: Ask<'link' | 'computer
   const intents = createIntents(core, ask);
   const { act, workspaceOf } = intents;
 
-  /** What the computer still asks comes back. */
-  const showOpen = async (sessionId: string, triesLeft = 5) => {
-    const asked = act(workspaceOf(sessionId), async ({ controller, isCurrent, scope }) => {
+  /** What the computer still asks comes back. Answers whether it could be read by now. */
+  const showOpen = async (sessionId: string, triesLeft = 5): Promise<boolean> => {
+    const reading = act(workspaceOf(sessionId), async ({ controller, isCurrent, scope }) => {
       const [permissions, questions] = await lastingRead(
         () =>
           ask.computer.read((_, at) => {
@@ -66,15 +67,27 @@ export function createInteractionRuntime(core: Core, ask: Ask<'link' | 'computer
       const isAnswered = (id: string) => interaction.isQuestionGuarded(id, now);
       await submit([interaction.update(takeAsked(new Set([sessionId]), { permissions, questions }, isAnswered), isCurrent)]);
     });
-    await asked.catch((error: unknown) => {
-      if (isAbort(error)) return;
+    try {
+      await reading;
+      return true;
+    } catch (error) {
+      if (isAbort(error)) return false;
       log('ask', `待答问题未能读取: ${messageOf(error)}`, false);
       if (triesLeft > 1) ask.link.scheduleOwned(() => void showOpen(sessionId, triesLeft - 1), AGAIN_MS);
-    });
+      return false;
+    }
+  };
+
+  const isOpen = ({ sessionId, requestId }: Pick<Answer, 'sessionId' | 'requestId'>) => {
+    const { pendingPermissionsByConversation: permissions, pendingQuestionsByConversation: questions } = read();
+    return [permissions, questions].some((open) =>
+      entryOf<readonly { readonly id: string }[]>(open, sessionId)?.some(({ id }) => id === requestId),
+    );
   };
 
   /** Answers whether the computer has it. */
-  const give = async ({ sessionId, requestId, what, remove, send, onFailure }: Answer): Promise<boolean> => {
+  const give = async (answer: Answer): Promise<boolean> => {
+    const { sessionId, requestId, what, remove, send, onFailure } = answer;
     const texts = answerTexts[what];
     const name = requestId.slice(0, 12);
     try {
@@ -90,12 +103,18 @@ export function createInteractionRuntime(core: Core, ask: Ask<'link' | 'computer
           take(undefined);
           log('ask', `${texts.name}失败 id=${name}: ${messageOf(error)}`, false);
           const isGone = fieldsOf(error)['status'] === 404;
+          // Its user is to try again: it shows as soon as the computer says that it is open.
+          if (!isGone) interaction.forgetAnswered(requestId);
+          const wasRead = await showOpen(sessionId);
+          take(undefined);
+          // The session goes on with an answer: this one, whose reply was late or lost, or a faster one. Its row tells which.
+          if (wasRead && !isOpen(answer) && (!isGone || isSessionAtWork(read(), sessionId))) {
+            ask.later.conversations.refreshConversation(sessionId);
+            return true;
+          }
           const text = isGone ? texts.gone : texts.failed(error);
           if (onFailure === undefined) await submit([ui.notice('interaction', text, 'failure', isCurrent)]);
           else onFailure(text);
-          // Its user is to try again: it shows as soon as the computer says that it is open.
-          if (!isGone) interaction.forgetAnswered(requestId);
-          void showOpen(sessionId);
           return false;
         }
       });

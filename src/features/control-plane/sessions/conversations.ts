@@ -2,6 +2,7 @@
 import { fieldsOf, isName, present } from '../../../../lib/json';
 import type { RequestBudget } from '../../../../lib/request-budget';
 import { createSingleFlight } from '../../../../lib/single-flight';
+import { writeOrFind } from '../../../../lib/write-or-find';
 import type { ModelSelection } from '../../../../shared/agent-contract/mobile-sync/catalog';
 import { isInReach } from '../connection/model/is-in-reach';
 import type { Core } from '../runtime/core';
@@ -157,7 +158,13 @@ export function createConversations(
 
     /** Answers whether the list is up to date after it. */
     async renameSession(id: string, title: string): Promise<boolean> {
-      await ask.computer.write((calls) => calls.renameSession(id, title));
+      await writeOrFind<unknown>({
+        write: () => ask.computer.write((calls) => calls.renameSession(id, title)),
+        async find() {
+          await lists.refreshConversations();
+          return read().conversations.find((row) => row.id === id && row.title === title);
+        },
+      });
       return lists.refreshConversations();
     },
 

@@ -6,7 +6,8 @@ import { startJob } from '../../../../lib/job';
 import { fieldsOf, isName, listOf, nameOr, textOr } from '../../../../lib/json';
 import { entryOf, withEntry, withoutEntry } from '../../../../lib/records';
 import { requireCommitted } from '../../../../lib/transition';
-import { workspaceKeyOf } from '../../../../shared/agent-contract/workspace-key';
+import { writeOrFind } from '../../../../lib/write-or-find';
+import { sameWorkspaceKey, workspaceKeyOf } from '../../../../shared/agent-contract/workspace-key';
 import type { VersionControlEntry, WorkspaceMetaEntry } from '../core/state';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
@@ -92,7 +93,14 @@ export function createWorkspaceActions(core: Core, ask: Ask<'computer' | 'checkp
       const job = startJob(isCurrent, SUPERSEDED);
       workspace.outdateReads();
       const since = workspace.revision();
-      const { current } = fieldsOf(job.take(await ask.computer.write((calls) => calls.setWorkspace(path))));
+      const answer = await writeOrFind({
+        write: () => ask.computer.write((calls) => calls.setWorkspace(path)),
+        async find() {
+          const view = await ask.computer.read((calls) => calls.getWorkspace());
+          return sameWorkspaceKey(textOr(fieldsOf(view)['current'], ''), path, pcPlatform()) ? view : undefined;
+        },
+      });
+      const { current } = fieldsOf(job.take(answer));
       const chosen = nameOr(current, path);
       const isShown = () => read().currentWorkspacePath === chosen;
       if (workspace.revision() !== since && !isShown()) {

@@ -1,0 +1,59 @@
+import { expect, it } from 'vitest';
+import { connectedPhone } from '../whole-phone';
+
+type Home = Awaited<ReturnType<typeof connectedPhone>>;
+
+interface Change {
+  readonly method: string;
+  readonly path: string;
+  readonly make: (home: Home) => Promise<unknown>;
+  /** What the phone shows of it. */
+  readonly shown: (home: Home) => unknown;
+}
+
+const row = ({ phone, resting }: Home) => phone.state().conversations.find(({ id }) => id === resting[0]);
+const permission = ({ phone, resting }: Home) => phone.state().pendingPermissionsByConversation[resting[0] ?? '']?.[0];
+
+const changes: Readonly<Record<string, Change>> = {
+  'a new name': {
+    method: 'PATCH',
+    path: '/agent/sessions/',
+    make: ({ phone, resting }) => phone.state().renameSession(resting[0] ?? '', '春茶'),
+    shown: (home) => row(home)?.title === '春茶',
+  },
+  'a permission': {
+    method: 'POST',
+    path: '/agent/permissions/',
+    async make(home) {
+      const { phone, resting, clock } = home;
+      const session = resting[0] ?? '';
+      await home.open(session);
+      void phone.answer(phone.state().sendPrompt(session, '删除缓存'));
+      while (permission(home) === undefined) await clock.advance(100);
+      await phone.state().respondToPermission(session, permission(home)?.id ?? '', 'once', (text) => {
+        throw new Error(text);
+      });
+    },
+    shown: (home) => permission(home) === undefined,
+  },
+  'another workspace': {
+    method: 'POST',
+    path: '/agent/workspace',
+    make: ({ phone }) => phone.state().selectWorkspaceDirectory('/Users/xiaohe/code/tea-map'),
+    shown: ({ phone }) => phone.state().currentWorkspacePath === '/Users/xiaohe/code/tea-map',
+  },
+};
+
+const troubles = {
+  'comes too late': { replyMs: 6500 },
+  'is lost in some proxy': { instead: { status: 502, headers: { 'content-type': 'text/html' }, body: '<html>' } },
+} as const;
+
+it.each(
+  Object.entries(changes).flatMap(([name, change]) => Object.entries(troubles).map(([how, trouble]) => ({ name, how, change, trouble }))),
+)('$name counts as done though the answer to it $how', async ({ change: { method, path, make, shown }, trouble }) => {
+  const home = await connectedPhone();
+  home.world.faults.add({ method, path, times: 1, ...trouble });
+  expect(await home.phone.finish(make(home))).toMatchObject({ status: 'fulfilled' });
+  expect(shown(home)).toBe(true);
+});
