@@ -13,7 +13,7 @@ import { createRoadChanges } from './change-road';
 import { createLookAgain } from './look-again';
 import { afterLineError } from './model/after-line-error';
 import { comesInBursts, mannerOf, supersedes } from './model/attempt-plan';
-import { beginEpisode, countAttempt, countLostLine, heal } from './model/episode';
+import { beginEpisode, countAttempt, countLostLine, hasFewTriesLeft, heal } from './model/episode';
 import { isHealthy } from './model/healthy-road';
 import { redact } from './model/redact';
 import { RecoveryCoordinator } from './recovery-coordinator';
@@ -130,8 +130,8 @@ export function createRecoveryController(
       }
       // Else it would be tried twice within a moment.
       lookAgain.cancel();
-      // The next one gets its full time: what ends two lines in a row takes a while to pass.
-      const isFutile = replaces && retryCount === 2 && link.isRecovering();
+      const episode = link.episode();
+      const isFutile = replaces && link.isRecovering() && episode !== null && !hasFewTriesLeft(episode);
       await link.gather(() => begin(reason, request, replaces), supersedes(reason) || isFutile);
     },
     resetEpisode() {

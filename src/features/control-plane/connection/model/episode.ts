@@ -30,3 +30,6 @@ export function countLostLine(episode: RecoveryEpisode): RecoveryEpisode {
   const attempts = Math.max(1, episode.attempts);
   return { ...episode, attempts, hasGivenUp: attempts >= MAX_ATTEMPTS };
 }
+
+/** Whether what fails now had better be given time. */
+export const hasFewTriesLeft = ({ attempts }: RecoveryEpisode): boolean => attempts > MAX_ATTEMPTS - 2;

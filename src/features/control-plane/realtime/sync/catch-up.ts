@@ -1,8 +1,10 @@
 // Brings the app in step with the computer: after a new road, and when the ledger has a hole.
+import { wait } from '../../../../../lib/clock';
 import { isAbort, messageOf } from '../../../../../lib/coded-error';
 import { startJob } from '../../../../../lib/job';
 import { RequestBudget } from '../../../../../lib/request-budget';
 import type { MobileBootstrap } from '../../../../../shared/agent-contract/mobile-sync/bootstrap';
+import { retryPause } from '../../core/retry-pause';
 import type { Core, Reading } from '../../runtime/core';
 import type { Ask } from '../../runtime/services';
 import type { ResyncRequest } from '../model/resync';
@@ -59,15 +61,18 @@ export function createCatchUp(
 
   const isInStep = () => read().realtimeSyncStatus === 'ready' && ask.stream.isHealthy();
 
-  const attempt = async (job: Reading, { bootstrap, budget: attempt }: StartOptions) => {
+  /** Answers whether another try could help. */
+  const attempt = async (job: Reading, { bootstrap, budget: attempt }: StartOptions): Promise<boolean> => {
     const budget = new RequestBudget(clock, START_LIMIT_MS, [job.signal]);
     try {
       await runStart(job, bootstrap, budget);
+      return false;
     } catch (error) {
-      if (!job.isCurrent() || isAbort(error)) return;
+      if (!job.isCurrent() || isAbort(error)) return false;
       log('stream', `状态校订待重试 ${messageOf(error)}`, false);
       await submit([domains.mobileSync.publishStatus('retrying', job.isCurrent)]);
       if (attempt === undefined) ask.later.recovery.lookAgain('实时流准备失败');
+      return job.isCurrent();
     } finally {
       budget.dispose();
     }
@@ -76,7 +81,10 @@ export function createCatchUp(
   const begin = async (own: Start, options: StartOptions) => {
     const reads = reading();
     const job = { ...startJob(() => reads.isCurrent() && starting === own, 'stale_read_cancelled'), signal: reads.signal };
-    await attempt(job, options);
+    // The attempt to connect has found a road that works, and waits for this alone.
+    const waitsUntil = options.budget?.monotonicDeadline ?? 0;
+    for (let failures = 1; (await attempt(job, options)) && clock.monotonic() < waitsUntil; failures++)
+      await wait(clock, retryPause(failures), job.signal).catch(() => undefined);
     while (own.isWantedAgain && job.isCurrent() && !isInStep()) {
       own.isWantedAgain = false;
       await attempt(job, {});
