@@ -12,7 +12,7 @@ async function farAway(muteAfter?: number) {
   });
   await clock.advance(1000);
   const lines = () => world.log.find({ door: 'server', path: '/agent/events' }).map(({ path }) => path);
-  return { clock, phone, lines, breakLines: world.lines.break, ...computer };
+  return { clock, phone, lines, breakLines: world.lines.break, faults: world.faults, ...computer };
 }
 
 it('goes on from the last event when the line breaks', async () => {
@@ -27,6 +27,14 @@ it('goes on from the last event when the line breaks', async () => {
   expect(lines()).toEqual([expect.anything(), expect.stringContaining(`lastSeq=${committedCursor}&boot=${boot}`)]);
   expect(phone.state().realtimeHealth).toBe('live');
   expect(phone.state().conversations.map(({ title }) => title)).toEqual(expect.arrayContaining(['eins', 'zwei']));
+});
+
+it('opens another line when one never says anything', async () => {
+  const { clock, phone, lines, breakLines, faults } = await farAway();
+  faults.add({ path: '/agent/events', silent: true, times: 1 });
+  breakLines();
+  await clock.advance(7000);
+  expect([lines().length, phone.state().realtimeHealth]).toEqual([3, 'live']);
 });
 
 it.each([

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { troubles } from '../../../../../sandbox/wire/troubles';
 import { connectedPhone, startPhone } from '../../../../../tests/whole-phone';
 import type { Http } from '../../../../platform/http/port';
 
@@ -28,6 +29,19 @@ it('opens the line again when its user goes through the history meanwhile', asyn
   await phone.finish(phone.state().setActiveSession(other, true));
   await clock.advance(5000);
   expect(phone.state()).toMatchObject({ realtimeSyncStatus: 'ready', realtimeHealth: 'live' });
+});
+
+it('reads once more within the same attempt to connect', async () => {
+  const { clock, world, phone, computer, resting, open } = await connectedPhone();
+  const [id = '', other = ''] = resting;
+  await open(id);
+  await clock.advance(30_000);
+  world.faults.add(troubles.refuse('/agent/sessions?', 500, 'busy', 1));
+  world.lines.break();
+  await computer.otherDevice.rename(other, '新名字');
+  await clock.advance(1000);
+  expect(phone.state()).toMatchObject({ connectionState: 'connected', realtimeSyncStatus: 'ready', realtimeHealth: 'live', notice: null });
+  expect(phone.state().conversations.map(({ title }) => title)).toContain('新名字');
 });
 
 it('is in step with a computer that says that something has happened, but cannot be asked what', async () => {

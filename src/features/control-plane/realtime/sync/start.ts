@@ -1,7 +1,7 @@
 // From a road to the computer to an app that is in step with it: which protocol it speaks, the line from the last event on, and
 // beside it everything that was missed.
 import { abortError } from '../../../../../lib/coded-error';
-import type { RequestBudget } from '../../../../../lib/request-budget';
+import { DEFAULT_REQUEST_TIMEOUT_MS, type RequestBudget } from '../../../../../lib/request-budget';
 import { requireCommitted } from '../../../../../lib/transition';
 import type { MobileBootstrap } from '../../../../../shared/agent-contract/mobile-sync/bootstrap';
 import type { Core, Reading } from '../../runtime/core';
@@ -9,13 +9,15 @@ import type { Ask } from '../../runtime/services';
 import type { ReachComputer } from './reach-computer';
 
 export function createStart(
-  { domains, eventScope, submit, deps }: Core,
+  { clock, domains, eventScope, submit, deps }: Core,
   ask: Ask<'bootstrap' | 'ledger' | 'stream' | 'sync'>,
   reach: ReachComputer,
 ) {
   const { mobileSync, sessions } = domains;
   /** Also when the start that found it out has failed since. */
   let hasMissed = false;
+  /** The last line said nothing for long. It led nowhere, or everything takes its time here: the next one gets more. */
+  let isSlow = false;
 
   const adoptProtocol = async (isModern: boolean, { isCurrent }: Reading) => {
     if (isModern === mobileSync.isModern()) return;
@@ -39,8 +41,19 @@ export function createStart(
   };
 
   /** Recovery hears of a line that ends, and starts anew: then this start fails as cancelled. */
-  const openRealtimeStream = (budget: RequestBudget) =>
-    ask.stream.isHealthy() ? Promise.resolve() : ask.stream.open(budget).catch(() => Promise.reject(abortError('line_ended')));
+  const openRealtimeStream = async (budget: RequestBudget) => {
+    if (ask.stream.isHealthy()) return;
+    const opening = budget.child([], isSlow ? Infinity : DEFAULT_REQUEST_TIMEOUT_MS);
+    const begunAt = clock.monotonic();
+    try {
+      await ask.stream.open(opening);
+    } catch {
+      throw abortError('line_ended');
+    } finally {
+      isSlow = clock.monotonic() - begunAt >= DEFAULT_REQUEST_TIMEOUT_MS;
+      opening.dispose();
+    }
+  };
 
   /** Beside the line everything is read as of one cut; of what both tell the ledger takes only the newer. */
   const catchUp = async (job: Reading, bootstrap: MobileBootstrap, budget: RequestBudget) => {
