@@ -181,6 +181,20 @@ it.each<Place>(['hotel', 'cellar'])('of what came to the computer at home only a
   expect([inBox(), told.length, shown()?.length]).toEqual([[], 1, 2]);
 });
 
+it.each<Place>(['hotel', 'cellar'])('a photo that is sent at the door of the home goes out from the %s', async (place) => {
+  const { taken, pick, write, send, phone, clock, world, go, shown } = await arrive();
+  taken.push([picture('a.heic')]);
+  await pick('library', false);
+  write('see');
+  world.faults.add({ door: 'lan', lose: 'request' });
+  world.lines.break();
+  const sent = phone.finish(send());
+  await go(place);
+  await sent;
+  await clock.advance(8000);
+  expect([shown()?.length, phone.state().activeSessionRows.at(-1)?.kind]).toEqual([2, 'assistant']);
+});
+
 it('takes a video beside as many photos as a message holds, and none when they are in the box already', async () => {
   const { taken, pick, inBox, told } = await arrive();
   const video = { name: 'shop.mov', mime: 'video/quicktime', bytes: new Uint8Array(10) };

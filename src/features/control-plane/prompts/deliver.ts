@@ -10,11 +10,14 @@ import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import type { IntentCapture } from './intent-scope';
 import type { OutboxEntry } from './model/outbox-entry';
+import { type PromptAttachment, toPromptAttachment } from './model/prompt-attachment';
 import { readPromptReply } from './model/prompt-reply';
 import { isInCloud, refusedAttachments } from './model/refused-attachments';
 import { isStagingRef } from './model/small-prompt-image';
 import { createRequireNetwork } from './require-network';
 import { promptTexts } from './texts';
+
+const isOnComputer = (attachment: PromptAttachment) => 'stagingRef' in attachment && isStagingRef(attachment.stagingRef);
 
 /** Answers what the computer has said; undefined when it has taken the prompt without a word. */
 type Deliver = (prompt: OutboxEntry, intent: IntentCapture, onIssue?: () => void) => Promise<PromptAcceptance | undefined>;
@@ -23,20 +26,33 @@ export function createDeliver(core: Core, ask: Ask<'attachments' | 'computer' | 
   const { calls, captureAssetScope, domains, read, submit } = core;
   const requireNetwork = createRequireNetwork(core, ask);
 
-  const requireCarrier = (attachments: NonNullable<OutboxEntry['attachments']>) => {
+  const directRefusalNow = () => directRefusal(captureAssetScope().road, read().networkType);
+  /** The road may have changed since it was saved: a small picture that it names on the computer goes in it then. */
+  const attachmentsFor = async ({ attachments = [], composer }: OutboxEntry, signal: AbortSignal): Promise<readonly PromptAttachment[]> => {
+    if (composer === undefined || !attachments.some(isOnComputer) || directRefusalNow() === undefined) return attachments;
+    const { stageUnsentDraftAttachment } = ask.attachments;
+    return Promise.all(
+      attachments.map(async (attachment, at) => {
+        const file = composer.attachments[at];
+        if (file === undefined || !isOnComputer(attachment)) return attachment;
+        return toPromptAttachment(await stageUnsentDraftAttachment(file, composer.ownerKey, { signal }));
+      }),
+    );
+  };
+  const requireCarrier = (attachments: readonly PromptAttachment[]) => {
     const refusal = refusedAttachments(attachments);
     if (refusal !== undefined) throw tellUser(promptTexts[refusal]);
-    const needsDirect = attachments.some((one) => 'stagingRef' in one && isStagingRef(one.stagingRef));
-    const lacking = needsDirect ? directRefusal(captureAssetScope().road, read().networkType) : undefined;
+    const lacking = attachments.some(isOnComputer) ? directRefusalNow() : undefined;
     if (lacking !== undefined) throw tellUser(lacking);
     if (attachments.some(isInCloud) && read().accountAccessToken === null) throw tellUser(promptTexts.accountChanged);
   };
 
   return async function deliverPromptIntent(prompt, intent, onIssue = () => undefined) {
-    const { sessionId, clientRequestId, text, attachments = [], queue, model, thinkingLevel } = prompt;
+    const { sessionId, clientRequestId, text, queue, model, thinkingLevel } = prompt;
     await requireNetwork(intent);
-    requireCarrier(attachments);
     const { budget, scope, controller } = intent;
+    const attachments = await attachmentsFor(prompt, controller.signal);
+    requireCarrier(attachments);
     const options = { clientRequestId, signal: controller.signal, attachments, queue, model, thinkingLevel };
     const post = () =>
       ask.computer.write((_, at) => {
