@@ -120,13 +120,24 @@ it.each<
   expect([inBox(), told]).toEqual([expected, reasons]);
 });
 
-it('a small photo that is lost on its way says that the connection was', async () => {
-  const { taken, pick, world, inBox, told } = await arrive('cellar', 1000);
-  taken.push([picture('a.heic')]);
-  world.faults.add({ path: '/staging', lose: 'request' });
-  await pick('library', false);
-  expect([inBox(), told]).toEqual([[], [words.routeChanged]]);
-});
+it.each(['home', 'cellar'] as const)(
+  'a small photo whose way through the cloud is cut stays in the box, and goes from the %s',
+  async (next) => {
+    const { taken, picking, go, send, write, phone, clock, world, inBox, told, shown } = await arrive('cellar', 1000);
+    taken.push([picture('a.heic')]);
+    const mend = world.faults.add(next === 'home' ? { path: '/staging', delayMs: 4000 } : { path: '/staging', lose: 'request' });
+    const picked = picking.pick('library', false);
+    await clock.advance(700);
+    if (next === 'home') await go('home');
+    await phone.finish(picked);
+    expect([inBox(), told]).toEqual(next === 'home' ? [['a.jpg'], []] : [['a.jpg 待上传'], [words.routeChanged]]);
+    mend();
+    write('see');
+    await phone.finish(send());
+    await clock.advance(2000);
+    expect([inBox(), shown()]).toEqual([[], ['see', 'a.jpg']]);
+  },
+);
 
 it('what could not go waits in the box, and goes from home', async () => {
   const { taken, pick, send, phone, clock, go, inBox, told, shown, write } = await arrive('hotel', 300_000);

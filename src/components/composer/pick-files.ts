@@ -162,6 +162,18 @@ export function createPicking({ store, desk }: ComposerEditor, attaching: Return
     return video === undefined ? ready : [...ready, ...(await frameOf(video))];
   };
 
+  /** Null when it did not get there: then it stands in the box like any other file, and travels from there. */
+  const sendSmall = async ({ file, kind }: Ready, names: { readonly id: string; readonly batchId: string }, { check, signal }: Pick) => {
+    if (kind === 'file') return null;
+    const bytes = await pickers.bytes(file);
+    try {
+      return await actions().sendSmallPicture({ ...names, name: file.name, mime: file.mime, bytes, kind }, signal);
+    } catch {
+      check();
+      return null;
+    }
+  };
+
   /** Answers what still has to travel. */
   const putInBox = async (ready: readonly Ready[], pick: Pick): Promise<readonly ComposerAttachment[]> => {
     const { source, context, check, signal } = pick;
@@ -176,11 +188,9 @@ export function createPicking({ store, desk }: ComposerEditor, attaching: Return
     const kept: ComposerAttachment[] = [];
     for (const [index, one] of ready.entries()) {
       check();
-      if (ways[index] === 'small' && one.kind !== 'file') {
-        const { name, mime } = one.file;
-        const bytes = await pickers.bytes(one.file);
-        small.push(await actions().sendSmallPicture({ id: `${batchId}:${index}`, batchId, name, mime, bytes, kind: one.kind }, signal));
-      } else {
+      const sent = ways[index] === 'small' ? await sendSmall(one, { id: `${batchId}:${index}`, batchId }, pick) : null;
+      if (sent !== null) small.push(sent);
+      else {
         const attachment = await keep(one, context);
         if (attachment !== null) kept.push(attachment);
       }

@@ -80,13 +80,9 @@ export function createAttachments(core: Core, ask: Ask<'reach' | 'assets' | 'poo
         await calls.computer
           .uploadStaging(runtimeConfig, accountAccessToken, bytes, name, mime, { batchId, signal })
           .catch((error: unknown) => {
-            if (isAbort(error)) throw error;
             const { status } = fieldsOf(error);
-            const isRefused = typeof status === 'number';
-            const why = isRefused
-              ? words().smallImageUploadFailed(failureCode(error) ?? String(status))
-              : failureText(error, words().routeChanged);
-            throw tellUser(why, { cause: error });
+            if (typeof status !== 'number') throw error;
+            throw tellUser(words().smallImageUploadFailed(failureCode(error) ?? String(status)), { cause: error });
           }),
       ),
     );
