@@ -121,7 +121,7 @@ function Conversation({ to, claimed }: { readonly to: ConversationWith; readonly
             onSend={async (text) => {
               // Nobody carries cards between the user and their own computer.
               if (talk.isOwn && !isConnected) throw tellUser(texts.unreadable);
-              const reply = await send(text, way, data?.kind === 'cards' ? data.cards : null);
+              const reply = await send(text, way, data?.kind !== way ? null : data.kind === 'cards' ? data.cards : data.rows);
               talk.keep((now) => now.data && withSent(now.data, way, text, reply, clock.wall()));
               list.current?.toNewest();
               void talk.again();

@@ -58,7 +58,8 @@ interface Wanted {
   readonly isConnected: boolean;
 }
 
-const NEWEST = 40;
+/** So many letters are read at once. */
+export const NEWEST = 40;
 
 const isWithoutService = (error: unknown) => fieldsOf(error)['status'] === 404;
 

@@ -1,10 +1,12 @@
 // Sends what the user has written to a friend or to a computer's assistant, once, however often it is pressed.
-import { fieldsOf, isNumber, type JsonRecord } from '../../../lib/json';
+import { fieldsOf, isNumber, listOf, type JsonRecord } from '../../../lib/json';
 import { createSingleFlight } from '../../../lib/single-flight';
+import { writeOrFind } from '../../../lib/write-or-find';
 import type { FriendOperation } from '../../../shared/friends/friend-commands';
 import type { AskBridge } from './letters';
 import type { AccountCard } from './model/account-card';
-import type { ConversationWith } from './model/conversation-key';
+import { deviceKey, personKey, type ConversationWith } from './model/conversation-key';
+import { NEWEST } from './read-conversation';
 
 /** What the page says of itself at the press: a word meant for a sealed letter never becomes a card. */
 export type Way = 'letters' | 'cards';
@@ -22,8 +24,12 @@ interface Try {
   readonly text: string;
   readonly way: Way;
   readonly key: string;
-  /** The cards that there were before it. */
-  readonly before: readonly AccountCard[];
+  /** What there was before it; null when nobody knows. */
+  readonly before: readonly Said[] | null;
+}
+
+interface Said {
+  readonly id: string;
 }
 
 /** An answer that says no, and not only for now: nothing was sent. After anything else it may have been, by an earlier try too. */
@@ -39,10 +45,20 @@ export function createTextSender({ to, askBridge, bridgeCommand, sendCard, readC
   const flights = createSingleFlight<string>();
   let open: Try | null = null;
 
-  const hasArrived = async ({ text, before }: Try) => {
+  const readOwn = async (way: Way, words: string): Promise<readonly Said[]> => {
+    if (way === 'cards')
+      return (await readCards(person)).filter(({ isOwn, type, content }) => isOwn && type === 'text' && content === words);
+    const conversation = to.kind === 'person' ? personKey(person) : deviceKey(to.owner, to.device);
+    const { items } = fieldsOf(await bridgeCommand('messages.list', { conversation, limit: NEWEST }));
+    return listOf(items).flatMap((letter) => {
+      const { seq, direction, text } = fieldsOf(letter);
+      return direction === 'out' && text === words ? [{ id: String(seq) }] : [];
+    });
+  };
+  const hasArrived = async ({ text, way, before }: Try) => {
+    if (before === null) return false;
     const known = new Set(before.map(({ id }) => id));
-    const cards = await readCards(person);
-    return cards.some(({ id, isOwn, type, content }) => isOwn && type === 'text' && content === text && !known.has(id));
+    return (await readOwn(way, text)).some(({ id }) => !known.has(id));
   };
   const send = (text: string, way: Way, key: string) => {
     if (way === 'cards') return sendCard(person, text);
@@ -50,15 +66,17 @@ export function createTextSender({ to, askBridge, bridgeCommand, sendCard, readC
     return askBridge('reception/send', instruction(`${to.owner}/${to.device}`, text, key));
   };
 
-  const sendOnce = async (text: string, way: Way, shown: readonly AccountCard[] | null): Promise<unknown> => {
+  const sendOnce = async (text: string, way: Way, shown: readonly Said[] | null): Promise<unknown> => {
     const isAgain = open?.text === text && open.way === way;
-    const begin = async () => ({ text, way, key: makeKey(), before: way === 'letters' ? [] : (shown ?? (await readCards(person))) });
+    const begin = async () => ({ text, way, key: makeKey(), before: shown ?? (way === 'cards' ? await readCards(person) : null) });
     const attempt = isAgain && open !== null ? open : await begin();
     open = attempt;
     // A card has no key by which the service could tell that it comes again.
     const isThere = isAgain && way === 'cards' && (await hasArrived(attempt));
     try {
-      const reply = isThere ? null : await send(text, way, attempt.key);
+      const write = () => send(text, way, attempt.key);
+      const find = async () => ((await hasArrived(attempt)) ? null : undefined);
+      const reply = isThere ? null : await writeOrFind<unknown>({ write, find, wasRefused });
       if (open === attempt) open = null;
       return reply;
     } catch (error) {
@@ -68,10 +86,10 @@ export function createTextSender({ to, askBridge, bridgeCommand, sendCard, readC
   };
 
   /**
-   * `shown`: the cards that the page has read. Without them they are read first, so that a new one can be told from those.
-   * Answers the reply; null when an earlier try had arrived.
+   * `shown`: what the page has read, so that a new one can be told from those. Without them cards are read first.
+   * Answers the reply; null when the text had arrived without one.
    */
-  return (text: string, way: Way, shown: readonly AccountCard[] | null) => flights.join(`${way} ${text}`, () => sendOnce(text, way, shown));
+  return (text: string, way: Way, shown: readonly Said[] | null) => flights.join(`${way} ${text}`, () => sendOnce(text, way, shown));
 }
 
 /** Each one begins a conversation of its own with the assistant. */

@@ -61,6 +61,15 @@ describe('what the user writes', () => {
     expect([phone.sendCard.mock.calls.length, ...keysOf(phone)]).toEqual([1, 'key 2', 'key 2']);
   });
 
+  it('counts as sent when the letter is there after a try without an answer', async () => {
+    const phone = start();
+    const [old, fresh] = [4, 5].map((seq) => ({ seq, direction: 'out', text: '好' }));
+    const answers = [lost, async () => ({ items: [fresh, old] }), lost, async () => ({ items: [old] })];
+    for (const answer of answers) phone.bridgeCommand.mockImplementationOnce(answer);
+    expect(await phone.send('好', 'letters', [{ id: '4' }])).toBe(null);
+    await expect(phone.send('好', 'letters', [{ id: '4' }])).rejects.toThrow('request_timeout');
+  });
+
   it('is no second card when the first has arrived after all', async () => {
     const phone = start();
     const before = [cardOf('old', '好')];
