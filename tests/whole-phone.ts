@@ -8,6 +8,8 @@ import { actionsOf } from '../src/features/control-plane/runtime/actions';
 import type { ProcessServices } from '../src/features/control-plane/runtime/dependencies';
 import { createDefaultRuntimeHost } from '../src/features/control-plane/runtime/host';
 import { createServices, type Services } from '../src/features/control-plane/runtime/services';
+// The app loads it after its first screen, which this one has not.
+import '../src/features/mini-apps/bridge/calls';
 import { createMemoryAppState } from '../src/platform/app-state/memory';
 import type { FileEntries } from '../src/platform/files/file-tree';
 import { createMemoryNetworkInfo } from '../src/platform/network-info/memory';
