@@ -116,6 +116,22 @@ it('what the line has told while an old computer was asked counts more than the 
   expect([conversations.find((row) => row.id === id)?.status, pendingPermissionsByConversation[id]]).toEqual(['idle', []]);
 });
 
+it('a prompt stands below what was said before it, also on a phone whose clock is behind', async () => {
+  const { clock, world, kept, resting, open } = await connectedPhone({ computer: 'pc-attic' });
+  const [id = ''] = resting;
+  await open(id);
+  await clock.advance(3000);
+  const phone = startPhone(world, { ...clock, wall: () => clock.wall() - 36_000_000 }, kept);
+  await clock.advance(3000);
+  void phone.state().setActiveSession(id);
+  await phone.finish(phone.state().refreshConversation(id));
+  const { length } = phone.state().activeSessionRows;
+  world.faults.add({ method: 'POST', delayMs: 1000 });
+  void phone.state().sendPrompt(id, '你好');
+  await clock.advance(500);
+  expect(JSON.stringify(phone.state().activeSessionRows[length])).toContain('你好');
+});
+
 it('a long session that was kept shows its newest messages first, and nobody who sees only these has older ones read', async () => {
   const { clock, world, phone, kept, computer, open } = await connectedPhone();
   const id = computer.engine.sessions.all().find(({ items }) => items.length > 100)?.id ?? '';

@@ -44,7 +44,8 @@ export function createPromptActions(
     const { scope } = intent;
     const prompt = {
       clientRequestId: makeId(deps.platform.random, 'cr'),
-      ts: clock.wall(),
+      // The computer's clock may be ahead: it comes after what is there.
+      ts: Math.max(clock.wall(), domains.sessions.readProjection(written.sessionId)?.timeline.at(-1)?.ts ?? 0),
       ...written,
       directory: scope.directory,
       scope,

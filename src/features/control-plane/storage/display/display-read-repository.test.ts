@@ -61,6 +61,8 @@ it('shows the saved copy at once, then a fresh one that all screens share', asyn
   void reads.refresh(reads.request('points', 0));
   await reads.clock.settle();
   expect([reads.replies.length, reads.disk.get('ann points')?.data]).toEqual([1, { balance: 2 }]);
+  reads.clock.jumpWall(-1);
+  expect(reads.peek(request).stale).toBe(true);
 });
 
 it('drops what was read for somebody else, and spins for nobody who comes back', async () => {

@@ -113,7 +113,9 @@ export function createDisplayReadRepository(deps: DisplayReadDeps): DisplayReadR
     const entry = owner === null ? undefined : entries.get(idOf(owner, name));
     if (entry === undefined) return blank;
     const { data, savedAt } = entry;
-    const stale = entry.stale || savedAt === 0 || clock.wall() - savedAt >= ttlMs;
+    const age = clock.wall() - savedAt;
+    // The phone's clock may have been ahead when it was saved.
+    const stale = entry.stale || savedAt === 0 || age < 0 || age >= ttlMs;
     if (data === null) return { ...entry, data, stale };
     return validate(data) ? { ...entry, data, stale } : { ...blank, error: 'display_snapshot_invalid' };
   };
