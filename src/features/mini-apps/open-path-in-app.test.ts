@@ -12,6 +12,7 @@ it.each<[said: unknown, outcome: string, road?: boolean]>([
   [{ ok: false, error: '文件不存在' }, '文件不存在'],
   [{ ok: false }, '打开失败'],
   [new OrvoRequestError(409, '{"error":"no_app_for_intent"}'), noApp],
+  [new OrvoRequestError(401, '{"error":"ticket_invalid"}'), offline],
   [new OrvoRequestError(500, '<html>'), 'HTTP 500'],
   [new DirectOnlyUnavailableError('直连尚未就绪，请重试连接'), offline],
   ['nobody is asked', offline, false],

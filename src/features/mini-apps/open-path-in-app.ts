@@ -2,7 +2,11 @@
 import { isAbort, tellUser } from '../../../lib/coded-error';
 import { fieldsOf, isText, parseJson } from '../../../lib/json';
 import { DEFAULT_REQUEST_TIMEOUT_MS, RequestBudget } from '../../../lib/request-budget';
-import { DirectOnlyUnavailableError, OrvoRequestError } from '../control-plane/clients/model/request-errors';
+import {
+  DirectOnlyUnavailableError,
+  isConnectionAuthorizationError,
+  OrvoRequestError,
+} from '../control-plane/clients/model/request-errors';
 import type { Core } from '../control-plane/runtime/core';
 import type { Ask } from '../control-plane/runtime/services';
 
@@ -26,6 +30,8 @@ export function createOpenOnComputer({ clock }: Core, ask: Ask<'computer' | 'dir
         const reply = fieldsOf(await ask.computer.write((calls) => calls.callDaemonProxy('open', { path }), budget));
         if (reply['ok'] !== true) throw refusalOf(reply['error'], '打开失败');
       } catch (error) {
+        // What has run out is renewed by now, or another road is looked for: the next press can have it.
+        if (isConnectionAuthorizationError(error)) throw offline(error);
         if (error instanceof OrvoRequestError) throw refusalOf(fieldsOf(parseJson(error.body))['error'], `HTTP ${error.status}`);
         throw isAbort(error) || error instanceof DirectOnlyUnavailableError ? offline(error) : error;
       } finally {
