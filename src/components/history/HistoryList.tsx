@@ -59,9 +59,9 @@ export function HistoryList({ open, view, changeView, query, openSession }: Hist
     handleLongPress: history.handleLongPress,
     handleWorkspaceLongPress: history.handleWorkspaceLongPress,
     toggleWorkspaceFold: history.toggleWorkspaceFold,
-    toggleGroupExpanded(path) {
+    toggleGroupExpanded(key) {
       const others = new Set(expandedGroups);
-      if (!others.delete(path)) others.add(path);
+      if (!others.delete(key)) others.add(key);
       changeView({ expandedGroups: others });
     },
     showEarlier() {

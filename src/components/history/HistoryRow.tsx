@@ -13,7 +13,7 @@ export interface RowActions {
   readonly handleLongPress: (conversation: Conversation) => void;
   readonly toggleWorkspaceFold: (path: string, folded: boolean) => void;
   readonly handleWorkspaceLongPress: (workspace: { readonly path: string; readonly name: string; readonly pinned: boolean }) => void;
-  readonly toggleGroupExpanded: (path: string) => void;
+  readonly toggleGroupExpanded: (key: string) => void;
   readonly showEarlier: () => void;
 }
 

@@ -5,7 +5,7 @@ export interface HistoryView {
   readonly tab: (typeof historyTexts.tabs)[number]['value'];
   readonly view: 'workspaces' | 'all';
   readonly search: string;
-  /** Paths of the workspaces that show all their sessions. */
+  /** Keys of the workspaces that show all their sessions. */
   readonly expandedGroups: ReadonlySet<string>;
   /** Whether workspaces that rested for long are listed, too. */
   readonly showsEarlier: boolean;

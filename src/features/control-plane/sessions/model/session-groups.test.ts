@@ -56,6 +56,7 @@ describe('the grouped conversation list', () => {
     ];
     const after = collectGroups({ ...workspaces, conversations: moved, meta });
     expect(show(after).slice(0, 8)).toEqual(['/busy 13', 'pin', 'new', 's1', 's2', 's3', 's4', 's5']);
+    expect(show(collectGroups({ ...workspaces, conversations, meta, current: '/busy/' }))[0]).toBe('/busy/ 13');
     const flat = buildAllConversationRows({ conversations: moved, snapshot, pins });
     expect(flat.slice(0, 5).map(textOf)).toEqual(['pin', 'late', 'new', 'gone', 's1']);
     expect(flat.slice(-2).map(textOf)).toEqual(['stray', 'ancient']);

@@ -13,6 +13,8 @@ const AUTO_FOLD_AFTER_MS = 3 * DAY;
 const AUTO_HIDE_AFTER_MS = 15 * DAY;
 
 interface WorkspaceGroup {
+  /** The same for every spelling of its path: another may be told while the list is open. */
+  readonly key: string;
   /** Empty for conversations without a workspace: they have their place only in the list of all. */
   readonly path: string;
   readonly name: string;
@@ -27,7 +29,7 @@ interface WorkspaceGroup {
   readonly metaFolded?: boolean;
 }
 
-/** The order as it was when the list was opened: groups by their paths, conversations by their ids. */
+/** The order as it was when the list was opened: groups by their keys, conversations by their ids. */
 export interface OrderSnapshot {
   readonly groups: readonly string[];
   readonly conversations: ReadonlyMap<string, readonly string[]>;
@@ -106,6 +108,7 @@ export function collectGroups({ conversations, recents, current, meta, hostPlatf
   return Array.from(groups, ([key, { path, rows }]) => {
     const { pinned, removed = false, folded: metaFolded } = marks.get(key) ?? {};
     return {
+      key,
       path,
       name: getWorkspaceLabel(path),
       conversations: rows,
@@ -124,9 +127,9 @@ export function computeOrderSnapshot(groups: readonly WorkspaceGroup[], frozenAt
   const all = newestFirst([...new Map(groups.flatMap(({ conversations }) => conversations.map((row) => [row.id, row]))).values()], true);
   const last = all.at(-1);
   return {
-    groups: ordered.map(({ path }) => path),
-    conversations: new Map(groups.map(({ path, conversations }) => [path, newestFirst(conversations).map(({ id }) => id)])),
-    lastActivity: new Map(groups.map(({ path, lastActivity }) => [path, lastActivity])),
+    groups: ordered.map(({ key }) => key),
+    conversations: new Map(groups.map(({ key, conversations }) => [key, newestFirst(conversations).map(({ id }) => id)])),
+    lastActivity: new Map(groups.map(({ key, lastActivity }) => [key, lastActivity])),
     allConversations: all.map(({ id }) => id),
     oldest: last === undefined ? Infinity : timeOf(last),
     frozenAt,
@@ -143,7 +146,7 @@ export function withOlder(snapshot: OrderSnapshot, groups: readonly WorkspaceGro
   if (snapshot.allConversations.length === 0) return computeOrderSnapshot(groups, snapshot.frozenAt);
   const older = computeOrderSnapshot(olderOnes, snapshot.frozenAt);
   const conversations = new Map(snapshot.conversations);
-  for (const [path, ids] of older.conversations) conversations.set(path, [...(conversations.get(path) ?? []), ...ids]);
+  for (const [key, ids] of older.conversations) conversations.set(key, [...(conversations.get(key) ?? []), ...ids]);
   const active = [...snapshot.lastActivity].filter(([, at]) => at !== 0);
   return {
     ...older,
@@ -155,8 +158,8 @@ export function withOlder(snapshot: OrderSnapshot, groups: readonly WorkspaceGro
 }
 
 /** Whether the group rested for that long when the list was opened; one without conversations has no age. */
-function wasIdle({ path }: WorkspaceGroup, { lastActivity, frozenAt }: OrderSnapshot, ms: number): boolean {
-  const at = lastActivity.get(path) ?? 0;
+function wasIdle({ key }: WorkspaceGroup, { lastActivity, frozenAt }: OrderSnapshot, ms: number): boolean {
+  const at = lastActivity.get(key) ?? 0;
   return at !== 0 && at < frozenAt - ms;
 }
 
@@ -166,7 +169,7 @@ const effectiveFolded = (group: WorkspaceGroup, snapshot: OrderSnapshot) =>
 function groupVisible(group: WorkspaceGroup, snapshot: OrderSnapshot): boolean {
   if (group.removed) return false;
   if (group.isCurrent || group.pinned !== undefined) return true;
-  return (snapshot.lastActivity.get(group.path) ?? 0) !== 0 && !wasIdle(group, snapshot, AUTO_HIDE_AFTER_MS);
+  return (snapshot.lastActivity.get(group.key) ?? 0) !== 0 && !wasIdle(group, snapshot, AUTO_HIDE_AFTER_MS);
 }
 
 /** Pinned ones first, then what is new since the list was opened, then the rest as it was. */
@@ -195,18 +198,18 @@ interface ListView {
   readonly groups: readonly WorkspaceGroup[];
   readonly snapshot: OrderSnapshot;
   readonly pins: ReadonlySet<string>;
-  /** Paths of the groups that show all their conversations. */
+  /** Keys of the groups that show all their conversations. */
   readonly expandedGroups: ReadonlySet<string>;
   readonly showHidden?: boolean;
 }
 
 export function buildWorkspaceRows({ groups, snapshot, pins, expandedGroups, showHidden = false }: ListView): readonly SessionListRow[] {
-  const byPath = new Map(groups.map((group) => [group.path, group]));
+  const byKey = new Map(groups.map((group) => [group.key, group]));
   const rows: SessionListRow[] = [];
   let [hiddenGroups, hiddenSessions] = [0, 0];
   for (const workspace of snapshot.groups) {
-    const group = byPath.get(workspace);
-    if (group === undefined || workspace === '') continue;
+    const group = byKey.get(workspace);
+    if (group === undefined || group.path === '') continue;
     const { path, name, conversations, isCurrent, removed, pinned } = group;
     if (!groupVisible(group, snapshot)) {
       if (removed || conversations.length === 0) continue;
@@ -217,8 +220,8 @@ export function buildWorkspaceRows({ groups, snapshot, pins, expandedGroups, sho
     const folded = effectiveFolded(group, snapshot);
     rows.push({ kind: 'workspace', path, name, count: conversations.length, isCurrent, pinned: pinned !== undefined, folded });
     if (folded) continue;
-    const ordered = inFrozenOrder(conversations, snapshot.conversations.get(path) ?? [], pins);
-    const expanded = expandedGroups.has(path);
+    const ordered = inFrozenOrder(conversations, snapshot.conversations.get(workspace) ?? [], pins);
+    const expanded = expandedGroups.has(workspace);
     const shown = expanded ? ordered : ordered.slice(0, GROUP_SESSION_LIMIT);
     rows.push(...shown.map((conversation) => ({ kind: 'session', conversation, workspace }) as const));
     const hidden = ordered.length - shown.length;
