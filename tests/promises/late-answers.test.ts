@@ -11,6 +11,7 @@ interface Change {
   readonly shown: (home: Home) => unknown;
 }
 
+const TEA_MAP = '/Users/xiaohe/code/tea-map';
 const row = ({ phone, resting }: Home) => phone.state().conversations.find(({ id }) => id === resting[0]);
 const permission = ({ phone, resting }: Home) => phone.state().pendingPermissionsByConversation[resting[0] ?? '']?.[0];
 
@@ -36,11 +37,17 @@ const changes: Readonly<Record<string, Change>> = {
     },
     shown: (home) => permission(home) === undefined,
   },
+  'a pinned workspace': {
+    method: 'PATCH',
+    path: '/agent/workspace/meta',
+    make: ({ phone }) => phone.state().patchWorkspaceMeta(TEA_MAP, { pinned: 5 }),
+    shown: ({ phone }) => phone.state().workspaceMeta[TEA_MAP]?.pinned === 5,
+  },
   'another workspace': {
     method: 'POST',
     path: '/agent/workspace',
-    make: ({ phone }) => phone.state().selectWorkspaceDirectory('/Users/xiaohe/code/tea-map'),
-    shown: ({ phone }) => phone.state().currentWorkspacePath === '/Users/xiaohe/code/tea-map',
+    make: ({ phone }) => phone.state().selectWorkspaceDirectory(TEA_MAP),
+    shown: ({ phone }) => phone.state().currentWorkspacePath === TEA_MAP,
   },
 };
 

@@ -52,8 +52,8 @@ export const scenario: Scenario = {
     const heal = world.faults.add({ path: `${id}/model`, replyMs: 8000 });
     const late = await choose(max);
     heal();
-    deepEqual([late.calls.filter((method) => method === 'POST').length, messageOf(late.failure)], [1, 'request_timeout']);
-    say('no answer for five seconds: it is not written again');
+    deepEqual([late.calls.filter((method) => method === 'POST').length, late.failure, shown()], [1, null, 'hanhai-max']);
+    say('no answer for five seconds: it is not written again, and holds when the computer has it');
 
     await phone.finish(phone.state().chooseSessionThinking(id, 'low'));
     equal(phone.state().sessionThinkingById[id], 'low');

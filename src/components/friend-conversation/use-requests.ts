@@ -1,8 +1,11 @@
 import { useRef, useState } from 'react';
 import { isAbort } from '../../../lib/coded-error';
+import { writeOrFind } from '../../../lib/write-or-find';
 import { encodeShareRequestCard, encodeShareResultCard } from '../../../shared/friends/share-card';
+import { personKey } from '../../features/friends/model/conversation-key';
 import { defaultShareDevice } from '../../features/friends/model/share-devices';
 import { computersOf, type OwnComputer } from '../../features/friends/read-computers';
+import { ownLettersSaying } from '../../features/friends/read-conversation';
 import { wasRefused } from '../../features/friends/send-text';
 import { clock } from '../../platform/clock';
 import { showDialog } from '../../platform/dialog';
@@ -33,7 +36,13 @@ export function useRequests(person: string, isConnected: boolean, readAgain: () 
   const { busy, press } = usePress<string>();
   /** The request of which nobody knows whether it has arrived: pressed again, it is the same one. */
   const open = useRef<{ readonly id: string; readonly key: string } | null>(null);
-  const write = (idempotencyKey: string, text: string) => bridgeCommand('send', { to: person, text, idempotencyKey });
+  const write = (idempotencyKey: string, text: string) =>
+    writeOrFind<unknown>({
+      write: () => bridgeCommand('send', { to: person, text, idempotencyKey }),
+      // It names its request: no other letter says the same.
+      find: async () => (await ownLettersSaying(bridgeCommand, personKey(person), text))[0],
+      wasRefused,
+    });
   const ask = async () => {
     const { id, key } = (open.current ??= { id: makeKey('req'), key: makeKey('mob-req') });
     try {

@@ -24,6 +24,8 @@ export interface ProviderList<Entry> {
   /** The computer is away: nothing can be read. */
   readonly isAway: boolean;
   again(): Promise<void>;
+  /** Asks the computer, and shows nothing of it. */
+  look(): Promise<readonly Entry[]>;
   /** Takes in what the computer has answered to a change. */
   take(entries: readonly Entry[]): void;
   /**
@@ -64,6 +66,7 @@ export function useProviderList<Entry>(read: () => Promise<readonly Entry[]>, op
     reading: loading,
     isAway: !isConnected,
     again,
+    look: read,
     take(entries) {
       change(() => list(entries));
     },

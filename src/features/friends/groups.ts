@@ -124,7 +124,6 @@ export const answerGroupInvite = (ask: AskAccount, id: string, answer: 'accept' 
 export const leaveGroup = (ask: AskAccount, id: string): Promise<unknown> =>
   writeOrFind<unknown>({
     write: () => ask((calls) => calls.leaveGroup(id)),
-    wasRefused: isGroupRefusal,
     find: () =>
       ask((calls) => calls.getGroup(id)).then(
         () => undefined,

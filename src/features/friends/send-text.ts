@@ -1,12 +1,12 @@
 // Sends what the user has written to a friend or to a computer's assistant, once, however often it is pressed.
-import { fieldsOf, isNumber, listOf, type JsonRecord } from '../../../lib/json';
+import { fieldsOf, isNumber, type JsonRecord } from '../../../lib/json';
 import { createSingleFlight } from '../../../lib/single-flight';
 import { writeOrFind } from '../../../lib/write-or-find';
 import type { FriendOperation } from '../../../shared/friends/friend-commands';
 import type { AskBridge } from './letters';
 import type { AccountCard } from './model/account-card';
 import { deviceKey, personKey, type ConversationWith } from './model/conversation-key';
-import { NEWEST } from './read-conversation';
+import { ownLettersSaying } from './read-conversation';
 
 /** What the page says of itself at the press: a word meant for a sealed letter never becomes a card. */
 export type Way = 'letters' | 'cards';
@@ -48,12 +48,7 @@ export function createTextSender({ to, askBridge, bridgeCommand, sendCard, readC
   const readOwn = async (way: Way, words: string): Promise<readonly Said[]> => {
     if (way === 'cards')
       return (await readCards(person)).filter(({ isOwn, type, content }) => isOwn && type === 'text' && content === words);
-    const conversation = to.kind === 'person' ? personKey(person) : deviceKey(to.owner, to.device);
-    const { items } = fieldsOf(await bridgeCommand('messages.list', { conversation, limit: NEWEST }));
-    return listOf(items).flatMap((letter) => {
-      const { seq, direction, text } = fieldsOf(letter);
-      return direction === 'out' && text === words ? [{ id: String(seq) }] : [];
-    });
+    return ownLettersSaying(bridgeCommand, to.kind === 'person' ? personKey(person) : deviceKey(to.owner, to.device), words);
   };
   const hasArrived = async ({ text, way, before }: Try) => {
     if (before === null) return false;

@@ -1,10 +1,12 @@
 // The model and the thinking level of a session that exists, as the user changes them on this phone.
 //
 //   shown at once ──▶ written ──▶ read back        refused: what the computer has is shown again, and the caller hears why
+import { isAbort } from '../../../../lib/coded-error';
 import { fieldsOf, type JsonRecord, nameOr, present } from '../../../../lib/json';
 import { makeUuid } from '../../../../lib/random';
 import { entryOf } from '../../../../lib/records';
 import { DEFAULT_REQUEST_TIMEOUT_MS, type RequestBudget } from '../../../../lib/request-budget';
+import { sameFact } from '../../../../lib/same-fact';
 import { createKeyedQueue } from '../../../../lib/serial-queue';
 import type { ModelSelection } from '../../../../shared/agent-contract/mobile-sync/catalog';
 import type { ComputerCalls } from '../clients/computer';
@@ -70,9 +72,12 @@ export function createSessionSettings({ read, deps }: Core, ask: Ask<'link' | 'c
       await show(choice);
       await budget.run(() => writes.run(id, apply));
     } catch (error) {
+      const settings = isAbort(error) ? undefined : await settingsOf(id).catch(() => undefined);
+      if (settings !== undefined) await show(settings);
       // Once the time is up nobody knows what holds: the session's events and the next list will tell.
-      if (budget.error === undefined) await budget.run(readBack).catch(() => (budget.error === undefined ? show(before) : undefined));
-      throw error;
+      else if (budget.error === undefined) await show(before);
+      // Only the answer was late or lost.
+      if (settings === undefined || !sameFact({ ...settings, ...choice }, settings)) throw error;
     } finally {
       budget.dispose();
       if (newest.get(id) === operation.operationId) newest.delete(id);

@@ -5,6 +5,7 @@ import { abortError, codedError, isAbort, tellUser } from '../../../../lib/coded
 import { startJob } from '../../../../lib/job';
 import { fieldsOf, isName, listOf, nameOr, textOr } from '../../../../lib/json';
 import { entryOf, withEntry, withoutEntry } from '../../../../lib/records';
+import { sameFact } from '../../../../lib/same-fact';
 import { requireCommitted } from '../../../../lib/transition';
 import { writeOrFind } from '../../../../lib/write-or-find';
 import { sameWorkspaceKey, workspaceKeyOf } from '../../../../shared/agent-contract/workspace-key';
@@ -65,7 +66,13 @@ export function createWorkspaceActions(core: Core, ask: Ask<'computer' | 'checkp
       const since = await show((shown) => ({ ...shown, current, meta: patched(shown.meta, key, patch) }));
       if (since === null) throw codedError('workspace_scope_changed');
       try {
-        await ask.computer.write((calls) => calls.patchWorkspaceMeta(key, patch));
+        await writeOrFind<unknown>({
+          write: () => ask.computer.write((calls) => calls.patchWorkspaceMeta(key, patch)),
+          async find() {
+            const view = readWorkspaceDisplay(await ask.computer.read((calls) => calls.getWorkspace()));
+            return view !== null && sameFact(patched(view.meta, key, patch), view.meta) ? view : undefined;
+          },
+        });
       } catch (error) {
         if ((await show(() => ({ current, recents, meta }), since)) !== null) await keep(owner, '工作区显示回滚尚未落盘，保留原件等待校订');
         throw error;
