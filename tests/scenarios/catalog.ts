@@ -81,6 +81,8 @@ async function asksForWhatIsNew({ say }: Stage) {
   await clock.advance(10);
   equal(later.state().agentCatalog?.models.length, 3);
   say('the next start shows it before the computer has answered');
+  equal((await load(later)).models.length, 3);
+  say('and for a minute needs no answer');
   heal();
   later.host.dispose();
 }

@@ -78,8 +78,9 @@ export function createCatalogRepository(core: Core, ask: Ask<'computer' | 'boots
     share(mine, 'kept', false, async () => {
       const saved = mine.display === undefined ? await keeper.loadDisplay(mine.owner) : undefined;
       // What has come from the computer meanwhile is newer.
-      if (saved !== undefined && mine.bootstrapAt === 0)
-        Object.assign(mine, { display: saved.display, kept: saved.display, readAt: saved.at });
+      if (saved === undefined || mine.bootstrapAt !== 0) return;
+      mine.display = mine.kept = saved.display;
+      mine.bootstrapAt = saved.at;
     });
   const restoreModels = (mine: Held) =>
     share(mine, 'kept models', false, async () => {
