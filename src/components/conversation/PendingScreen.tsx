@@ -32,6 +32,7 @@ export function PendingScreen() {
   const pending = useOrvoStore((state) => state.pendingFirstMessage);
   const back = useSafeBack();
   useBecomeSession(pending, back);
+  const query = useFirstQuery(true);
   const copy = deviceCopy();
   const state = pending === null ? 'sending' : pendingDeliveryState(pending);
   return (
@@ -45,13 +46,13 @@ export function PendingScreen() {
             <View style={styles.state}>
               <TailStatus label={copy.outbox[state]} sinceMs={pending?.since} />
             </View>
-            {pending !== null && <WayOut pending={pending} onBack={back} />}
+            {pending !== null && <WayOut pending={pending} onBack={back} onQuery={query} />}
           </View>
           <Composer draftContext={null} disabled busy={false} onSend={nothing} onStop={nothing} />
         </>
       }
     >
-      {(endSpace) => pending !== null && <FirstMessage pending={pending} endSpace={endSpace} />}
+      {(endSpace) => pending !== null && <FirstMessage pending={pending} endSpace={endSpace} onQuery={query} />}
     </ConversationFrame>
   );
 }
@@ -94,15 +95,17 @@ function Choices({ pending }: { readonly pending: PendingFirstMessage | null }) 
   );
 }
 
-function FirstMessage({ pending, endSpace }: { readonly pending: PendingFirstMessage; readonly endSpace: number }) {
+interface FirstMessageProps {
+  readonly pending: PendingFirstMessage;
+  readonly endSpace: number;
+  readonly onQuery: () => void;
+}
+
+function FirstMessage({ pending, endSpace, onQuery }: FirstMessageProps) {
   const styles = useStyles();
-  const query = useFirstQuery(true);
   const { clientRequestId, text, status, draftHandoff } = pending;
   const files = draftHandoff?.attachments ?? [];
   const isUnclear = status === 'unconfirmed';
-  const ask = () => {
-    query(clientRequestId);
-  };
   const row = {
     kind: 'user',
     id: `opt_${clientRequestId}`,
@@ -112,26 +115,26 @@ function FirstMessage({ pending, endSpace }: { readonly pending: PendingFirstMes
   } as const;
   return (
     <ScrollView contentContainerStyle={[styles.content, { paddingBottom: endSpace }]}>
-      <Pressable accessible={false} disabled={!isUnclear} onPress={ask}>
-        <UserRow row={row} pale onQueryUnknown={ask} />
+      <Pressable accessible={false} disabled={!isUnclear} onPress={onQuery}>
+        <UserRow row={row} pale onQueryUnknown={onQuery} />
       </Pressable>
     </ScrollView>
   );
 }
 
+interface WayOutProps {
+  readonly pending: PendingFirstMessage;
+  readonly onBack: () => void;
+  readonly onQuery: () => void;
+}
+
 /** Back with it while nothing has left the phone; or asking what became of it. */
-function WayOut({ pending, onBack }: { readonly pending: PendingFirstMessage; readonly onBack: () => void }) {
+function WayOut({ pending, onBack, onQuery }: WayOutProps) {
   const withdraw = useOrvoStore((state) => state.withdrawPendingFirstMessage);
-  const query = useFirstQuery(true);
   const { publish, clear } = useChatStatusNotice(null, { surface: 'conversation-action', sessionId: PENDING_ID, active: true });
   const { deliveryActions } = deviceCopy();
   const { status, clientRequestId, originalOutboxDurable, promptIssued, sessionId } = pending;
-  if (status === 'unconfirmed') {
-    const ask = () => {
-      query(clientRequestId);
-    };
-    return <Button kind="quiet" size="small" label={deliveryActions.query} onPress={ask} />;
-  }
+  if (status === 'unconfirmed') return <Button kind="quiet" size="small" label={deliveryActions.query} onPress={onQuery} />;
   if (status !== 'creating' || !originalOutboxDurable || promptIssued || sessionId !== undefined) return null;
   const takeBack = async () => {
     try {

@@ -39,8 +39,7 @@ export function useHome(isVisible: boolean, chooseModel: () => void) {
       void start({ text, attachments, model, thinkingLevel, directory: scope.directory });
     },
     query() {
-      const { message } = now();
-      if (message?.fate === 'unclear') query(message.pending.clientRequestId);
+      if (now().message?.fate === 'unclear') query();
     },
     readAgain: () => void store.getState().refreshHomeModel(),
     chooseModel,

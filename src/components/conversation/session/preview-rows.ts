@@ -7,13 +7,11 @@ type KeptSession = WorkHistory['sessions'][string];
 export const previewRows = ({ messages }: Pick<KeptSession, 'messages'>): readonly ChatRow[] =>
   messages.flatMap(({ id: messageId, role, preview, attachments = [] }): readonly ChatRow[] => {
     const id = `work-preview:${messageId}`;
-    const hasWords = preview.trim() !== '';
-    const isAnswer = hasWords && role === 'assistant';
     const files = attachments.map((file): UserRowPart => ({ type: 'file', file: { ...file, url: '' } }));
-    const parts = hasWords && !isAnswer ? [{ type: 'text', text: preview } as const, ...files] : files;
-    return [
-      ...(isAnswer ? [{ kind: 'assistant', id, text: preview, streaming: false } as const] : []),
-      // No row of an answer holds files of every kind.
-      ...(parts.length > 0 ? [{ kind: 'user', id: isAnswer ? `${id}:files` : id, parts } as const] : []),
-    ];
+    const rowOf = (rowId: string, parts: readonly UserRowPart[]): readonly ChatRow[] =>
+      parts.length === 0 ? [] : [{ kind: 'user', id: rowId, parts }];
+    if (preview.trim() === '') return rowOf(id, files);
+    if (role !== 'assistant') return rowOf(id, [{ type: 'text', text: preview }, ...files]);
+    // No row of an answer holds files of every kind.
+    return [{ kind: 'assistant', id, text: preview, streaming: false }, ...rowOf(`${id}:files`, files)];
   });

@@ -17,7 +17,7 @@ interface RestoredDraft extends DraftContext {
 export function useSessionSelection(sessionId: string, context: DraftContext | null) {
   const model = useOrvoStore(({ sessionModelById }) => entryOf(sessionModelById, sessionId));
   const thinkingLevel = useOrvoStore(({ sessionThinkingById }) => entryOf(sessionThinkingById, sessionId));
-  const defaults = useDefaults();
+  const defaults = useDefaults(model === undefined || thinkingLevel === undefined);
   const [drafted, setDrafted] = useState<(DraftContext & { readonly selection: DraftSelection }) | null>(null);
   const isOwn = (draft: DraftContext) => draft.ownerKey === context?.ownerKey && draft.key === context.key;
   const known = drafted !== null && isOwn(drafted) ? drafted.selection : undefined;
@@ -32,9 +32,9 @@ export function useSessionSelection(sessionId: string, context: DraftContext | n
   };
 }
 
-function useDefaults(): DraftSelection | null {
+function useDefaults(isWanted: boolean): DraftSelection | null {
   const loadChatDefaults = useOrvoStore((state) => state.loadChatDefaults);
-  const { data } = useRead(loadChatDefaults, true);
+  const { data } = useRead(loadChatDefaults, isWanted);
   const defaults = { model: data?.selection ?? null, ...present({ thinkingLevel: data?.thinkingLevel }) };
   // They come as they were stored.
   return isDraftSelection(defaults) ? defaults : null;

@@ -48,9 +48,9 @@ const withoutRequest = <Request extends { readonly id: string }>(
 
 export function createInteractionRuntime(core: Core, ask: Ask<'link' | 'computer', 'conversations'>) {
   const { clock, domains, log, read, submit } = core;
-  const { interaction, ui } = domains;
+  const { interaction } = domains;
   const intents = createIntents(core, ask);
-  const { act, workspaceOf } = intents;
+  const { act, tellFailure, workspaceOf } = intents;
 
   /** What the computer still asks comes back. Answers whether it could be read by now. */
   const showOpen = async (sessionId: string, triesLeft = 5): Promise<boolean> => {
@@ -80,9 +80,8 @@ export function createInteractionRuntime(core: Core, ask: Ask<'link' | 'computer
 
   const isOpen = ({ sessionId, requestId }: Pick<Answer, 'sessionId' | 'requestId'>) => {
     const { pendingPermissionsByConversation: permissions, pendingQuestionsByConversation: questions } = read();
-    return [permissions, questions].some((open) =>
-      entryOf<readonly { readonly id: string }[]>(open, sessionId)?.some(({ id }) => id === requestId),
-    );
+    const open = [...(entryOf(permissions, sessionId) ?? []), ...(entryOf(questions, sessionId) ?? [])];
+    return open.some(({ id }) => id === requestId);
   };
 
   /** Answers whether the computer has it. */
@@ -113,8 +112,7 @@ export function createInteractionRuntime(core: Core, ask: Ask<'link' | 'computer
             return true;
           }
           const text = isGone ? texts.gone : texts.failed(error);
-          if (onFailure === undefined) await submit([ui.notice('interaction', text, 'failure', isCurrent)]);
-          else onFailure(text);
+          await tellFailure('interaction', text, isCurrent, onFailure);
           return false;
         }
       });

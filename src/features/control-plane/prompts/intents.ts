@@ -22,10 +22,16 @@ type IntentOptions = Optional<{
 export type Intents = ReturnType<typeof createIntents>;
 
 export function createIntents(core: Core, ask: Ask<'link' | 'computer'>) {
-  const { read } = core;
+  const { domains, read, submit } = core;
   const { captureIntent, ...scope } = createIntentScope(core);
   return {
     ...scope,
+    /** `onFailure` is whoever has asked for it. Without one the whole app is told. */
+    async tellFailure(source: 'prompt' | 'interaction', text: string, isCurrent: () => boolean, onFailure?: OnFailure): Promise<void> {
+      if (onFailure === undefined) await submit([domains.ui.notice(source, text, 'failure', isCurrent)]);
+      else if (isCurrent()) onFailure(text);
+    },
+
     /** The workspace that a session works in, or else the chosen one. */
     workspaceOf: (sessionId: string) => directoryOf(read(), sessionId) || read().runtimeConfig.workspacePath,
 

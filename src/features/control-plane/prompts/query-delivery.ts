@@ -33,7 +33,11 @@ interface Found {
   readonly isGone?: boolean;
 }
 
-export function createQueryDelivery(core: Core, ask: Ask<'outbox' | 'computer' | 'conversations'>, { act, ownerFor }: Intents) {
+export function createQueryDelivery(
+  core: Core,
+  ask: Ask<'outbox' | 'computer' | 'conversations'>,
+  { act, ownerFor, tellFailure }: Intents,
+) {
   const { clock, domains, read, submit } = core;
   const bubbles = createBubbles(core);
   const giveUp = createGiveUpFirst(core, ask);
@@ -137,9 +141,7 @@ export function createQueryDelivery(core: Core, ask: Ask<'outbox' | 'computer' |
       });
     } catch (error) {
       if (isAbort(error)) return;
-      const text = promptFailure(error, promptTexts.queryFailed);
-      if (onFailure === undefined) await submit([domains.ui.notice('prompt', text, 'failure', isCurrent)]);
-      else if (isCurrent()) onFailure(text);
+      await tellFailure('prompt', promptFailure(error, promptTexts.queryFailed), isCurrent, onFailure);
     }
   };
 

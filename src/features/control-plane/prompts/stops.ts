@@ -7,9 +7,9 @@ import type { Ask } from '../runtime/services';
 import type { Intents, OnFailure } from './intents';
 import { promptTexts } from './texts';
 
-export function createStops(core: Core, ask: Ask<'computer', 'conversations'>, { act, workspaceOf }: Intents) {
+export function createStops(core: Core, ask: Ask<'computer', 'conversations'>, { act, tellFailure, workspaceOf }: Intents) {
   const { clock, deps, domains, submit } = core;
-  const { interaction, ui } = domains;
+  const { interaction } = domains;
 
   return {
     async stopGeneration(sessionId: string, onFailure?: OnFailure): Promise<void> {
@@ -27,9 +27,7 @@ export function createStops(core: Core, ask: Ask<'computer', 'conversations'>, {
           );
           await submit([interaction.acceptedStop(sessionId, fieldsOf(take(reply))['stop'], false, isCurrent)]);
         } catch (error) {
-          const text = promptTexts.stopFailed(error);
-          if (onFailure === undefined) await submit([ui.notice('interaction', text, 'failure', isCurrent)]);
-          else if (isCurrent()) onFailure(text);
+          await tellFailure('interaction', promptTexts.stopFailed(error), isCurrent, onFailure);
         } finally {
           const isOver = interaction.update(
             ({ stopRequestsBySessionId: open }) => ({

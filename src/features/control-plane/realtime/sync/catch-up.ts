@@ -62,16 +62,16 @@ export function createCatchUp(
   const isInStep = () => read().realtimeSyncStatus === 'ready' && ask.stream.isHealthy();
 
   /** Answers whether another try could help. */
-  const attempt = async (job: Reading, { bootstrap, budget: attempt }: StartOptions): Promise<boolean> => {
+  const attempt = async (job: Reading, options: StartOptions): Promise<boolean> => {
     const budget = new RequestBudget(clock, START_LIMIT_MS, [job.signal]);
     try {
-      await runStart(job, bootstrap, budget);
+      await runStart(job, options.bootstrap, budget);
       return false;
     } catch (error) {
       if (!job.isCurrent() || isAbort(error)) return false;
       log('stream', `状态校订待重试 ${messageOf(error)}`, false);
       await submit([domains.mobileSync.publishStatus('retrying', job.isCurrent)]);
-      if (attempt === undefined) ask.later.recovery.lookAgain('实时流准备失败');
+      if (options.budget === undefined) ask.later.recovery.lookAgain('实时流准备失败');
       return job.isCurrent();
     } finally {
       budget.dispose();
