@@ -20,7 +20,7 @@ interface Surroundings {
   /** Default: those of the world. */
   readonly http?: Http;
   readonly connections?: PeerConnections;
-  readonly signalRoute?: () => Promise<SendSignal | null>;
+  readonly linkSignalRoute?: () => Promise<SendSignal | null>;
 }
 
 export async function pickUpDirectPhone({
@@ -28,7 +28,7 @@ export async function pickUpDirectPhone({
   clock,
   http = world.http,
   connections = world.peerConnections,
-  signalRoute: linkSignalRoute = () => Promise.resolve(null),
+  linkSignalRoute = () => Promise.resolve(null),
 }: Surroundings) {
   const phone = createCallingPhone({ http, clock, settings: world.settings });
   const random = createSeededRandom(2);

@@ -29,7 +29,7 @@ export interface ShareWishes {
   readonly phone: string;
 }
 
-interface ShareSheetProps {
+interface MobileDeviceAuthModalProps {
   readonly peer: Peer;
   readonly selectedDevices: readonly OwnComputer[];
   readonly wishes: ShareWishes;
@@ -42,7 +42,7 @@ interface ShareSheetProps {
 const durations = shareDurations.map((value) => ({ value, label: texts.durations[value] }));
 
 /** Opens computers to a friend, once the owner has shown who is asking. */
-export function MobileDeviceAuthModal({ peer, selectedDevices, wishes, onWish, onClose, onAuthorized }: ShareSheetProps) {
+export function MobileDeviceAuthModal({ peer, selectedDevices, wishes, onWish, onClose, onAuthorized }: MobileDeviceAuthModalProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   const isRoomy = useIsRoomy();

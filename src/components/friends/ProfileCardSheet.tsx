@@ -11,7 +11,7 @@ import { openConversation } from './open-conversation';
 import { usePerson } from './use-person';
 import { mobileFriendText as f } from './words';
 
-interface ProfileCardProps {
+interface ProfileCardSheetProps {
   readonly userId: string;
   /** Where one is writing to this person already, there is no other way to. */
   readonly isOpenAlready?: boolean;
@@ -19,7 +19,7 @@ interface ProfileCardProps {
 }
 
 /** Who somebody is, a friend or not, and the way to write to them. Drawn under the person's id. */
-export function ProfileCardSheet({ userId, isOpenAlready = false, onClose }: ProfileCardProps) {
+export function ProfileCardSheet({ userId, isOpenAlready = false, onClose }: ProfileCardSheetProps) {
   const styles = useStyles();
   const { data, loading } = usePerson(userId, true);
   const { nickname = '', avatar = '', remark = '', orvoId = '' } = data ?? {};

@@ -6,7 +6,7 @@ import { FeedbackText } from '../ui/link-wave/FeedbackText';
 import { useAppLink } from './use-app-link';
 import { useTextHold } from './use-text-hold';
 
-interface AppLinkTextProps extends Pick<TextProps, 'style' | 'children'> {
+interface MobileAppLinkProps extends Pick<TextProps, 'style' | 'children'> {
   readonly id: string;
   readonly href: string;
   /** In the user's own bubble a name keeps the colour of the words around it. */
@@ -14,7 +14,7 @@ interface AppLinkTextProps extends Pick<TextProps, 'style' | 'children'> {
 }
 
 /** The name of a mini app within running text: a tap opens it, and its menu is there for whoever holds it. */
-export function MobileAppLink({ id, href, isOwn = false, style, ...text }: AppLinkTextProps) {
+export function MobileAppLink({ id, href, isOwn = false, style, ...text }: MobileAppLinkProps) {
   const styles = useStyles();
   const isInstalled = useOrvoStore((state) => state.apps.some((app) => app.id === id && app.installed));
   const { open, showMenu, isOpening } = useAppLink(id, href);

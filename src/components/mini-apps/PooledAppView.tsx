@@ -21,12 +21,12 @@ import { useDiagnosis } from './use-diagnosis';
 /** A page's own entries replace the system's, and nobody wants to do without this one. */
 const copyEntry = { key: 'copy', label: '复制' };
 
-interface AppViewProps {
+interface PooledAppViewProps {
   readonly id: string;
   readonly isInFront: boolean;
 }
 
-export function PooledAppView({ id, isInFront }: AppViewProps) {
+export function PooledAppView({ id, isInFront }: PooledAppViewProps) {
   const app = useOrvoStore((state) => runningApp(state, id));
   return app === undefined ? null : <RunningApp id={id} isInFront={isInFront} app={app} />;
 }
@@ -40,7 +40,7 @@ function runningApp({ openAppOf }: RuntimeState, id: string): OpenApp | undefine
   }
 }
 
-function RunningApp({ id, isInFront, app }: AppViewProps & { readonly app: OpenApp }) {
+function RunningApp({ id, isInFront, app }: PooledAppViewProps & { readonly app: OpenApp }) {
   const styles = useStyles();
   const { bottom } = useSafeAreaInsets();
   const close = useAppViewPool((pool) => pool.close);

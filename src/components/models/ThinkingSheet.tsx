@@ -11,7 +11,7 @@ import { Text } from '../ui/Text';
 import { modelTexts as texts } from './texts';
 import { useFreshCatalog } from './use-fresh-catalog';
 
-interface LevelSheetProps {
+interface ThinkingSheetProps {
   /** Whose levels they are. */
   readonly model: ModelSelection | null;
   readonly currentLevel: string;
@@ -20,7 +20,7 @@ interface LevelSheetProps {
 }
 
 /** The thinking levels of a model, to choose one. */
-export function ThinkingSheet({ model, currentLevel, onClose, onChoose }: LevelSheetProps) {
+export function ThinkingSheet({ model, currentLevel, onClose, onChoose }: ThinkingSheetProps) {
   useOpenModal('thinking');
   const hasFailed = useFreshCatalog() !== null;
   const isAwaited = useOrvoStore(({ agentCatalog }) => agentCatalog === null) && !hasFailed;

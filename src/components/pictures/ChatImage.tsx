@@ -13,7 +13,7 @@ import { PictureMenu, usePictureActions } from './PictureMenu';
 import { PictureView } from './PictureView';
 import { pictureTexts as texts } from './texts';
 
-interface PictureProps extends PictureSource {
+interface ChatImageProps extends PictureSource {
   /** Of a drawing whose address does not hold it. */
   readonly svg?: string | undefined;
   /** Its place, which it has before the picture is there. */
@@ -25,7 +25,7 @@ interface PictureProps extends PictureSource {
 }
 
 /** A picture of the conversation: a tap enlarges it, held down it can be kept or given to others. */
-export function ChatImage({ svg, style, fit = 'cover', color, onError = () => undefined, ...source }: PictureProps) {
+export function ChatImage({ svg, style, fit = 'cover', color, onError = () => undefined, ...source }: ChatImageProps) {
   const styles = useStyles();
   const [open, setOpen] = useState<'view' | 'menu' | null>(null);
   const actions = usePictureActions(source);

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import { isAbort } from '../../../lib/coded-error';
-import type { OriginalFile as File } from '../../features/control-plane/assets/originals';
+import type { OriginalFile } from '../../features/control-plane/assets/originals';
 import { deviceCopy } from '../../features/control-plane/core/copy/copy';
 import { failureText } from '../../features/control-plane/core/failure-text';
 import { sharing } from '../../platform/sharing';
@@ -11,15 +11,15 @@ import { FileButton } from './FileButton';
 import { HistoryMediaOnDemand } from './history-media-on-demand';
 import { showFile, type Shown } from './picture-data';
 
-interface OriginalFileProps {
-  readonly file: File & { readonly name?: string | undefined };
+interface HistoryAttachmentProps {
+  readonly file: OriginalFile & { readonly name?: string | undefined };
   /** It is shown here; any other file is handed to whom the user chooses. */
   readonly isPicture: boolean;
   readonly color?: string | undefined;
 }
 
 /** A file of the session that the computer has, to be fetched when the user asks for it. */
-export function HistoryAttachment({ file, isPicture, color }: OriginalFileProps) {
+export function HistoryAttachment({ file, isPicture, color }: HistoryAttachmentProps) {
   const openOriginal = useOrvoStore((state) => state.openOriginal);
   const copy = deviceCopy().workHistory;
   const running = useRef<AbortController | null>(null);

@@ -11,7 +11,7 @@ import { HistoryAttachment } from './HistoryAttachment';
 import { pictureTexts as texts } from './texts';
 import { useAddress } from './use-address';
 
-interface ComputerPictureProps {
+interface RegisteredChatImageProps {
   readonly image: RegisteredImage;
   /** What the text calls it. */
   readonly alt?: string | undefined;
@@ -23,7 +23,7 @@ interface ComputerPictureProps {
 }
 
 /** A picture that the computer holds. Its place is the same from the start, whatever becomes of it. */
-export function RegisteredChatImage({ image, alt = '', style, fit = 'contain', color }: ComputerPictureProps) {
+export function RegisteredChatImage({ image, alt = '', style, fit = 'contain', color }: RegisteredChatImageProps) {
   const styles = useStyles();
   const isQuiet = useContext(HistoryMediaOnDemand);
   const { name, mime, assetId } = image;

@@ -18,13 +18,13 @@ import { CustomProviderForm, emptyForm } from './CustomProviderForm';
 import { refusalText } from './refusal-text';
 import { customTexts as texts } from './texts';
 
-interface CustomProvidersProps {
+interface CustomProvidersCardProps {
   readonly providers: readonly MobileProviderSummary[];
   readonly connected: boolean;
 }
 
 /** Providers that the user has added by an address. */
-export function CustomProvidersCard({ providers, connected }: CustomProvidersProps) {
+export function CustomProvidersCard({ providers, connected }: CustomProvidersCardProps) {
   const styles = useStyles();
   const rows = useRowStyles();
   const { colors } = useTheme();

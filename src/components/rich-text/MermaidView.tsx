@@ -3,14 +3,14 @@ import { Drawing, prepareDiagrams } from '../../platform/drawings';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { CodeBlock } from './CodeBlock';
 
-interface DiagramBlockProps {
+interface MermaidViewProps {
   readonly source: string;
   /** More of it is coming. */
   readonly open?: boolean;
 }
 
 /** What the assistant has written stands there until it is drawn: then nothing moves twice, and nothing is missing where nobody can. */
-export function MermaidView({ source, open = false }: DiagramBlockProps) {
+export function MermaidView({ source, open = false }: MermaidViewProps) {
   const { colors } = useTheme();
   useEffect(() => {
     if (open) prepareDiagrams();

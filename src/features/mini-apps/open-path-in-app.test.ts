@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { openCore } from '../../../tests/core';
 import { DirectOnlyUnavailableError, OrvoRequestError } from '../control-plane/clients/model/request-errors';
-import { createOpenOnComputer } from './open-path-in-app';
+import { createOpenPathInApp } from './open-path-in-app';
 
 const offline = '电脑不在线，请连接后重试';
 const noApp = '没有能打开该类型文件的应用';
@@ -23,7 +23,7 @@ it.each<[said: unknown, outcome: string, road?: boolean]>([
     signals.push(signal);
     return Promise.resolve(road);
   };
-  const { openPathInApp } = createOpenOnComputer(openCore().core, { computer: { write }, direct: { prepareDirectTransport } } as never);
+  const { openPathInApp } = createOpenPathInApp(openCore().core, { computer: { write }, direct: { prepareDirectTransport } } as never);
   const opened = openPathInApp('/a.csv').then(
     () => 'opened',
     (error: Error) => error.message,

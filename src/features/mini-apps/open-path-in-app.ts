@@ -18,7 +18,7 @@ function refusalOf(said: unknown, otherwise: string): Error {
   return tellUser(reason.startsWith('no_app_for_intent') ? '没有能打开该类型文件的应用' : reason);
 }
 
-export function createOpenOnComputer({ clock }: Core, ask: Ask<'computer' | 'direct'>) {
+export function createOpenPathInApp({ clock }: Core, ask: Ask<'computer' | 'direct'>) {
   let presses = 0;
   return {
     /** Fails with the reason, in words. */

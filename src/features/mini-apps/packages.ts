@@ -98,12 +98,12 @@ export function createPackages({ deps, domains, clock, signal, submit }: Core, a
     if (known !== null && !remotePackageChanged(known.record, app)) return known;
     const { archive, files: declared, version, contentHash } = await fetchPackage(app);
     unpacking ??= await import('./unpack');
-    const { isSafePath, readArchive, refusedPackage, unpack } = unpacking;
+    const { isSafeRelPath, readArchive, refusedPackage, unpack } = unpacking;
     const entries = readArchive(archive);
     if (entries.length === 0) throw refusedPackage('bundle 解包为空');
     const names = new Set(entries.map(({ name }) => name));
     for (const path of listOf(declared)) {
-      if (!isText(path) || !isSafePath(path) || path.endsWith('/')) throw refusedPackage('bundle 声明含非法文件路径');
+      if (!isText(path) || !isSafeRelPath(path) || path.endsWith('/')) throw refusedPackage('bundle 声明含非法文件路径');
       if (!names.has(path)) throw refusedPackage(`bundle 声明文件缺失：${path}`);
     }
     const above = directoryOf(app.id);

@@ -5,7 +5,7 @@ import { placeOf } from '../../platform/files/place-of';
 import type { Files } from '../../platform/files/port';
 import { type ArchiveEntry, contentsOf } from './model/read-archive';
 
-export { isSafeRelPath as isSafePath, readArchive, refusedPackage } from './model/read-archive';
+export { isSafeRelPath, readArchive, refusedPackage } from './model/read-archive';
 
 /** What is written at once, as far as it came in smaller pieces. */
 const PIECE = 524_288;

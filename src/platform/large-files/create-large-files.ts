@@ -5,10 +5,10 @@ import type { LargeFiles } from './port';
 
 interface FileWork {
   copy(source: string, uri: string): Promise<void>;
-  sha256(uri: string): Promise<string>;
+  hashFile(uri: string): Promise<string>;
 }
 
-export function createLargeFiles(files: Files, { copy, sha256: hashFile }: FileWork): LargeFiles {
+export function createLargeFiles(files: Files, { copy, hashFile }: FileWork): LargeFiles {
   /** A failure of the file system comes as that of a promise. */
   const later = async <T>(work: () => T): Promise<T> => {
     await files.ready();

@@ -12,7 +12,7 @@ const { File } = fileSystem as unknown as { readonly File: new (uri: string) => 
 
 export const largeFiles = createLargeFiles(files, {
   copy: (source, uri) => new File(source).copy(new File(uri), { overwrite: true }),
-  async sha256(uri) {
+  async hashFile(uri) {
     const { default: blobs } = await import('react-native-blob-util');
     return blobs.fs.hash(pathOf(uri), 'sha256');
   },

@@ -6,9 +6,9 @@ import type { LargeFiles } from './port';
 const PIECE_BYTES = 1_048_576;
 
 export function createMemoryLargeFiles(files: Files, digest: Digest): LargeFiles {
-  const sha256 = (uri: string) => digest.bytes(files.readBytes(uri, 0, files.info(uri)?.size ?? 0));
+  const hashFile = (uri: string) => digest.bytes(files.readBytes(uri, 0, files.info(uri)?.size ?? 0));
   return createLargeFiles(files, {
-    sha256,
+    hashFile,
     copy(source, uri) {
       const { size = 0 } = files.info(source) ?? {};
       files.writeText(uri, '');

@@ -54,7 +54,7 @@ export function createLinkTelemetryHost({ clock, http, files, appState, newLinkI
   };
   const begin = (source: LinkTelemetrySource) => ({
     source,
-    telemetry: createLinkTelemetry({ clock, http, file, newId: newLinkId, phone, source }),
+    telemetry: createLinkTelemetry({ clock, http, file, newLinkId, phone, source }),
   });
   let current = begin(nobody);
   let release: () => void = nothing;

@@ -37,7 +37,7 @@ interface LinkTelemetryDeps {
   readonly clock: Clock;
   readonly http: Http;
   readonly file: LinkQueueFile;
-  readonly newId: NewLinkId;
+  readonly newLinkId: NewLinkId;
   /** What every report says of the app and its phone. */
   readonly phone: LinkPhone;
   readonly source: LinkTelemetrySource;
@@ -47,7 +47,7 @@ interface LinkTelemetryDeps {
 type FactsOf<Kind> = Kind extends LinkRecord ? Omit<Kind, keyof RecordOrigin> : never;
 type Facts = FactsOf<LinkRecord>;
 
-export function createLinkTelemetry({ clock, http, file, newId: newLinkId, phone, source }: LinkTelemetryDeps) {
+export function createLinkTelemetry({ clock, http, file, newLinkId, phone, source }: LinkTelemetryDeps) {
   /** Rises when the owner or the user's choice to report changes, and at the end. */
   let generation = 0;
   let network: LinkNetwork = { type: 'unknown', vpn: 'unknown', ipv6: 'unknown' };

@@ -106,7 +106,7 @@ it('makes its offer again, complete, to a computer that hears no later news', as
     world,
     clock,
     connections: { create: async (servers) => findingMore(await world.peerConnections.create(servers), clock) },
-    signalRoute: () =>
+    linkSignalRoute: () =>
       Promise.resolve(async (body) => {
         offers.push(textOr(fieldsOf(body)['offer_sdp'], ''));
         const { body: answer } = await world.computer('pc-studio').direct.offer(fieldsOf(body));

@@ -22,7 +22,7 @@ export function actionsOf(services: Services) {
     ...services.originals,
     ...services.pictures,
     openMobileAppLink: services.appLinks.openMobileAppLink,
-    ...services.openOnComputer,
+    ...services.openPathInApp,
     openAppOf: services.openApps.openAppOf,
     readyApp: services.openApps.readyApp,
     connect: services.recovery.connect,

@@ -15,7 +15,7 @@ import { createAppLinks } from '../../mini-apps/app-links';
 import { createAppMail } from '../../mini-apps/app-mail';
 import { createAppRecorder } from '../../mini-apps/bridge/app-recorder';
 import { createOpenApps } from '../../mini-apps/open-apps';
-import { createOpenOnComputer } from '../../mini-apps/open-path-in-app';
+import { createOpenPathInApp } from '../../mini-apps/open-path-in-app';
 import { createPackages } from '../../mini-apps/packages';
 import { createAccountActions } from '../account/account';
 import { createAccountCalls } from '../account/account-calls';
@@ -124,7 +124,7 @@ const creators = {
   appMail: createAppMail,
   appLinks: createAppLinks,
   appRecorder: createAppRecorder,
-  openOnComputer: createOpenOnComputer,
+  openPathInApp: createOpenPathInApp,
   openApps: createOpenApps,
   cloudChats: createCloudPromptActions,
 };

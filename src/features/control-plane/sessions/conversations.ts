@@ -41,7 +41,7 @@ export function createConversations(
   });
   const refreshConversation = createPageReads(core, ask, {
     saved,
-    keepList: persistList,
+    persistList,
     report,
     onRead: again.noteRead,
     onPages: again.scheduleEmptyProjectionRetry,

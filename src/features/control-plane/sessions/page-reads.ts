@@ -50,7 +50,7 @@ async function readPages(
 interface PageReadsDeps {
   readonly saved: SavedSessions;
   /** Its row says what was read. */
-  readonly keepList: () => Promise<void>;
+  readonly persistList: () => Promise<void>;
   readonly report: ReportRead;
   /** After every read of a session, also one that has failed. */
   readonly onRead: (sessionId: string, isRead: boolean) => void;
@@ -58,11 +58,7 @@ interface PageReadsDeps {
   readonly onPages: (sessionId: string) => void;
 }
 
-export function createPageReads(
-  core: Core,
-  ask: Ask<'computer' | 'sync'>,
-  { saved, keepList: persistList, report, onRead, onPages }: PageReadsDeps,
-) {
+export function createPageReads(core: Core, ask: Ask<'computer' | 'sync'>, { saved, persistList, report, onRead, onPages }: PageReadsDeps) {
   const { calls, clock, domains, read, submit, reading } = core;
   const { conversations, interaction, sessions, mobileSync, ui } = domains;
   /** By the reads that they belong to, and by session. */

@@ -1,4 +1,4 @@
-// What the phone has put in front of this script (`boot-script.ts`).
+// What the phone has put in front of this script (`build-boot-js.ts`).
 import type { JsonRecord } from '../../../../lib/json';
 import type { AppLinkContract } from '../../../../shared/app-links/app-link-contract';
 

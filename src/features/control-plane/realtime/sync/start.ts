@@ -41,7 +41,7 @@ export function createStart(
   };
 
   /** Recovery hears of a line that ends, and starts anew: then this start fails as cancelled. */
-  const openRealtimeStream = async (budget: RequestBudget) => {
+  const openLine = async (budget: RequestBudget) => {
     if (ask.stream.isHealthy()) return;
     const opening = budget.child([], isSlow ? Infinity : DEFAULT_REQUEST_TIMEOUT_MS);
     const begunAt = clock.monotonic();
@@ -61,7 +61,7 @@ export function createStart(
     const isOpen = ask.stream.isHealthy();
     const place = () => mobileSync.cursor()?.consumer.status() ?? { advertisedHead: 0, committedCursor: 0 };
     const { committedCursor: from } = place();
-    const line = openRealtimeStream(budget);
+    const line = openLine(budget);
     const [read] = await Promise.allSettled([reach(job, { force: false, budget }), line]);
     job.take(undefined);
     // The computer's program may have been restarted since the bootstrap, as the line has told.
@@ -80,7 +80,7 @@ export function createStart(
   const catchUpOlder = async (job: Reading, budget: RequestBudget) => {
     const events = mobileSync.cursor()?.consumer.status();
     hasMissed ||= events === undefined || events.committedCursor === 0 || events.degraded;
-    job.take(await openRealtimeStream(budget));
+    job.take(await openLine(budget));
     if (hasMissed) await reach(job, { budget });
     hasMissed = false;
     await tellReady(job);
