@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { openCore } from '../../../../tests/core';
 import type { RuntimeData } from '../core/state';
+import type { Conversation } from '../sessions/model/state/conversation';
 import { createUiActions } from './preferences';
 
 /** Preferences over the real store, with a storage that can fail to read. */
@@ -67,6 +68,15 @@ describe('what the user sets', () => {
     await core.submit([core.domains.ui.restoreConversationMarks(new Set(['saved']), {})]);
     await settle();
     expect([phone.pins, [...read().pinnedSessionIds]]).toEqual([['new'], ['new']]);
+  });
+
+  it('marks a session as read also when its computer is ahead of the phone', async () => {
+    const ahead = Date.UTC(2100, 0, 1);
+    const row = { id: 's1', updatedAt: new Date(ahead).toISOString() } as Conversation;
+    const { phone, preferences, settle } = open({ pins: [], reads: {} }, { conversations: [row] });
+    preferences.markConversationRead('s1');
+    await settle();
+    expect(phone.reads).toEqual({ s1: ahead });
   });
 
   it('is saved once the store has taken it', async () => {

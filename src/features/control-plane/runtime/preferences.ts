@@ -1,6 +1,7 @@
 // What the user sets by hand. A setting is saved once the store has taken it, and only then.
 import type { Command } from '../../../../lib/transition';
 import type { Notice, UiData } from '../core/state';
+import { timeOf } from '../sessions/model/state/conversation';
 import type { Core, SubmitOptions } from './core';
 import type { Ask } from './services';
 
@@ -37,7 +38,11 @@ export function createUiActions({ domains, read, submit, clock, log, deps: { sto
       return read().pinnedSessionIds.has(id);
     },
     markConversationRead(id: string) {
-      if (id !== '') inBackground(set(ui.markRead(id, clock.wall()), () => saveMarks(saveReads)));
+      if (id === '') return;
+      const row = read().conversations.find((one) => one.id === id);
+      // The computer's clock may be ahead of the phone's.
+      const at = Math.max(clock.wall(), row === undefined ? 0 : timeOf(row));
+      inBackground(set(ui.markRead(id, at), () => saveMarks(saveReads)));
     },
     setPowerSaveLevel(level: UiData['powerSaveLevel']) {
       inBackground(set(ui.set({ powerSaveLevel: level }), () => storage.savePowerSaveLevel(level)));
