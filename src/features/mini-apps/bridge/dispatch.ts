@@ -7,6 +7,9 @@ import { written } from '../page-scripts';
 import type { AnyCall, BridgeHost } from './calls';
 import { failureReply, Refusal } from './refusal';
 
+/** Loaded with the first call. */
+let known: ReadonlyMap<string, AnyCall> | undefined;
+
 /** In characters of JSON. More than that a phone's script engine cannot bear at once. */
 const MAX_RPC_RESULT_BYTES = 2_097_152;
 const tooLarge = '单次回包超 2MB——手机 JS 无法承受。大字段请改走资产通道(PC 侧 stage 后页面用 AppAPI.assetUrl 流式加载),列表请分页。';
@@ -36,8 +39,8 @@ export function createDispatch(
     let row: AnyCall | undefined;
     try {
       const job = app.working();
-      const { calls } = await import('./calls');
-      row = calls.get(method);
+      known ??= (await import('./calls')).calls;
+      row = known.get(method);
       if (row === undefined) {
         deps.warn(`OrvoMobile RPC ${method} 不在 v1 桥面（plugin=${app.id}）`);
         throw new Refusal('not_available_on_mobile');
