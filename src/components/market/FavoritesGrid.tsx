@@ -3,6 +3,7 @@ import { useDeferredValue, useLayoutEffect, useState } from 'react';
 import { Animated, useWindowDimensions, View } from 'react-native';
 import { entryOf } from '../../../lib/records';
 import type { ExtItem } from '../../features/control-plane/clients/model/mini-app-records';
+import { resolveTransportCapabilities } from '../../features/control-plane/connection/model/transport-capabilities';
 import type { FavoriteApps } from '../../features/control-plane/core/state';
 import { appsBySlot, gridColumns, slotCount } from '../../features/market/model/grid-slots';
 import { useTheme } from '../../theme/AppThemeProvider';
@@ -10,7 +11,6 @@ import { makeStyles } from '../../theme/make-styles';
 import { useShowApp } from '../mini-apps/use-open-app';
 import { useOrvoStore, useCore } from '../shell/app-core';
 import { Icon } from '../ui/Icon';
-import { Late } from '../ui/Late';
 import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
 import { FavoriteFace, FavoriteTile, RemoveBadge } from './FavoriteTile';
@@ -23,9 +23,12 @@ export function FavoritesGrid() {
   const styles = useStyles();
   const favorites = useOrvoStore((state) => state.favorites);
   const apps = useOrvoStore((state) => state.computerApps);
-  if (favorites === null || (apps === null && favorites.ids.length > 0)) return null;
-  const known = new Map(apps?.flatMap((app) => (app.hasMobileUi ? [[app.id, app] as const] : [])));
+  const mayBeNamed = useOrvoStore((state) => resolveTransportCapabilities(state).appRpcCapable);
+  if (favorites === null || apps === null) return null;
+  const known = new Map(apps.flatMap((app) => (app.hasMobileUi ? [[app.id, app] as const] : [])));
   const ids = favorites.ids.filter((id) => known.has(id));
+  // Right after the sign-in the computer is about to name them.
+  if (ids.length === 0 && mayBeNamed && !favorites.isKnown) return null;
   return (
     <View role="region" aria-label={texts.region} style={styles.section}>
       <View style={styles.head}>
@@ -39,14 +42,7 @@ export function FavoritesGrid() {
           </Text>
         )}
       </View>
-      {ids.length === 0 ? (
-        // Right after the sign-in the computer is about to name them.
-        <Late>
-          <NoFavorites />
-        </Late>
-      ) : (
-        <Tiles ids={ids} layout={favorites.layout} known={known} />
-      )}
+      {ids.length === 0 ? <NoFavorites /> : <Tiles ids={ids} layout={favorites.layout} known={known} />}
     </View>
   );
 }

@@ -53,13 +53,14 @@ function OpenSheet(sheet: OpenSheetProps) {
   const dock = useKeyboardDock(0);
   useOpenModal('model');
   const catalog = useOrvoStore((state) => state.agentCatalog);
+  const contents = useOrvoStore((state) => state.catalogContents);
   const loadAgain = useFreshCatalog();
   const speeds = useModelSpeeds();
   const lines = catalog === null ? [] : modelLines(catalog, { search, chosen, opened, providerFilter });
   const title =
     providerFilter === undefined
       ? texts.title
-      : texts.titleOf(catalog?.providers.find(({ id }) => id === providerFilter)?.name ?? providerFilter);
+      : texts.titleOf((catalog ?? contents)?.providers.find(({ id }) => id === providerFilter)?.name ?? providerFilter);
   return (
     <SheetModal
       title={title}

@@ -51,7 +51,7 @@ it('keeps what is marked without a road at once and in order, and sends it when 
   const { start, engine, shown, storage } = openFavorites({ [scope]: ['old', 'not an id', 'old'] });
   const favorites = await start();
   await favorites.restoreFavorites();
-  expect(shown()).toEqual({ ids: ['old'], layout: { old: 0 }, failure: null });
+  expect(shown()).toEqual({ ids: ['old'], layout: { old: 0 }, isKnown: false, failure: null });
 
   engine.failure = new DirectOnlyUnavailableError('需要直连');
   await Promise.all([
@@ -66,7 +66,7 @@ it('keeps what is marked without a road at once and in order, and sends it when 
 
   engine.failure = undefined;
   await favorites.refreshMobileFavorites();
-  expect([favoriteIds(engine.state), shown()?.failure]).toEqual([shown()?.ids, null]);
+  expect([favoriteIds(engine.state), shown()]).toMatchObject([shown()?.ids, { isKnown: true, failure: null }]);
   expect(engine.batches.reduce((sum, count) => sum + count, 0)).toBe(3);
 });
 
@@ -91,7 +91,7 @@ it('takes nothing from a computer of another account, and is silent towards one 
   expect(shown()).toMatchObject({ ids: ['tea'], failure: '登录账号已变化，请重新打开收藏' });
   engine.failure = Object.assign(new Error('old'), { status: 404 });
   await favorites.refreshMobileFavorites().catch(() => undefined);
-  expect(shown()).toMatchObject({ ids: ['tea'], failure: null });
+  expect(shown()).toMatchObject({ ids: ['tea'], isKnown: true, failure: null });
 });
 
 it('keeps what the user marks in two pages of the app', async () => {

@@ -51,6 +51,7 @@ export function createFavorites({ clock, deps, domains, read, submit, subscribe 
   const restoring = createSingleFlight<string>();
   const sending = createSingleFlight<string>();
   let held: Held | null = null;
+  let askedInVain = '';
 
   const scopeNow = () => {
     const { accountUser, runtimeConfig } = read();
@@ -85,7 +86,9 @@ export function createFavorites({ clock, deps, domains, read, submit, subscribe 
       domains.catalog.update(
         ({ favorites }) => {
           const reason = failure === undefined ? (favorites?.failure ?? null) : failure;
-          return { favorites: { ids, layout, failure: cache.pending.length === 0 ? null : reason } };
+          // The first thing that a computer hears from a phone is its old list.
+          const isKnown = askedInVain === scope || !cache.pending.some(({ operation }) => operation.kind === 'import');
+          return { favorites: { ids, layout, isKnown, failure: cache.pending.length === 0 ? null : reason } };
         },
         () => scopeNow() === scope,
       ),
@@ -127,6 +130,7 @@ export function createFavorites({ clock, deps, domains, read, submit, subscribe 
     } catch (error) {
       if (held === null || held.scope !== scope || isAbort(error)) throw error;
       // An older computer keeps no favourites: there is nothing that the user could do.
+      askedInVain = scope;
       const isUnknown = fieldsOf(error)['status'] === 404;
       await publish(held, isUnknown ? null : failureText(error, FAILED));
       throw isUnknown ? abortError('favorites_unsupported') : error;
