@@ -8,13 +8,15 @@ import { actionsOf } from '../src/features/control-plane/runtime/actions';
 import type { ProcessServices } from '../src/features/control-plane/runtime/dependencies';
 import { createDefaultRuntimeHost } from '../src/features/control-plane/runtime/host';
 import { createServices, type Services } from '../src/features/control-plane/runtime/services';
-// The app loads it after its first screen, which this one has not.
-import '../src/features/mini-apps/bridge/calls';
+import { scriptsOfApps } from '../src/features/mini-apps/later-scripts';
 import { createMemoryAppState } from '../src/platform/app-state/memory';
 import type { FileEntries } from '../src/platform/files/file-tree';
 import { createMemoryNetworkInfo } from '../src/platform/network-info/memory';
 import type { StorageProcess } from '../src/platform/storage-faults';
 import { createMemoryRuntime } from './memory-runtime';
+
+// The app loads them after its first screen, which this one has not.
+await Promise.all(scriptsOfApps.map(({ load }) => load()));
 
 export interface KeptByPhone {
   /** In the secure store. */

@@ -1,5 +1,4 @@
 import { deepEqual, equal, ok } from 'node:assert/strict';
-import { setTimeout } from 'node:timers/promises';
 import type { OpenApp } from '../../src/features/mini-apps/open-app';
 import { loadPage } from '../page-without-browser';
 import { connectedPhone, startPhone, type WholePhone } from '../whole-phone';
@@ -77,13 +76,8 @@ export const scenario: Scenario = {
     await clock.advance(30_000);
     equal(phone.state().transportMode, 'tunnel');
     const ask = async (command: string) => {
-      const before = heard();
       live.run(`OrvoMobile.callCommand('${command}', {}).then((reply) => heard.push(JSON.stringify(reply)))`);
-      // What answers a page is read from the disk with its first call, which takes a moment past the phone's clock.
-      for (let waited = 0; heard() === before && waited < 20_000; waited += 100) {
-        await setTimeout(5);
-        await clock.advance(100);
-      }
+      await clock.advance(20_000);
       return heard();
     };
     deepEqual([heard(), again.facts.getState().lacksRoad], ['false', true]);

@@ -3,6 +3,7 @@ import { useEffect, useMemo, useRef, type ReactNode } from 'react';
 import { Keyboard, StatusBar, View } from 'react-native';
 import { LINK_METRICS_VIEW, type AppViews } from '../../features/app-shell/app-view-pool';
 import { incomingDestinations, prepareNativeNavigation } from '../../features/app-shell/native-destination';
+import { scriptsOfApps } from '../../features/mini-apps/later-scripts';
 import { clock } from '../../platform/clock';
 import { useTheme, useThemeContext } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
@@ -31,14 +32,6 @@ const OwnFailureHistory = lazyPart(() => import('../diagnostics/OwnFailureHistor
 
 /** Until the first screen stands, these would only hold it up; afterwards they open at once, also without a network. */
 const PRELOAD_AFTER_MS = 1000;
-const pagesOfApps = {
-  load: () =>
-    Promise.all([
-      import('../../features/mini-apps/build-boot-js'),
-      import('../../features/mini-apps/bridge/calls'),
-      import('../../features/mini-apps/unpack'),
-    ]),
-};
 const later = [
   ConversationPage,
   WorkspacePage,
@@ -46,7 +39,7 @@ const later = [
   Apps,
   Store,
   AppViewPoolHost,
-  pagesOfApps,
+  ...scriptsOfApps,
   AppActionSheet,
   OwnFailureHistory,
   TimerList,

@@ -9,7 +9,7 @@ import type { Ask } from '../control-plane/runtime/services';
 import type { AppPageData } from '../control-plane/storage/model/app-page-state';
 import { APP_PAGE, readPackage } from './app-site';
 import { createAppBackController } from './back-requests';
-import type * as BootScripts from './build-boot-js';
+import { bootScript } from './later-scripts';
 import type { InstalledPackage } from './packages';
 import { type BridgeEnvelope, type PageDocument, readPageCall } from './page-document';
 import { createPageMail } from './page-mail';
@@ -55,8 +55,6 @@ interface LivePage extends PageDocument {
 }
 
 let lastDocument = 0;
-/** With it comes what every page runs first, which nobody needs who opens no app. */
-let bootScripts: typeof BootScripts | undefined;
 
 export function createAppPage(core: Core, ask: Ask<'appMail'>, deps: AppPageDeps) {
   const { clock, log, read } = core;
@@ -130,8 +128,7 @@ export function createAppPage(core: Core, ask: Ask<'appMail'>, deps: AppPageDeps
   return {
     /** Begins anew with this package, on a site of its own. */
     async open(installed: InstalledPackage, about: () => ExtItem): Promise<string> {
-      bootScripts ??= await import('./build-boot-js');
-      const { buildBootJs } = bootScripts;
+      const { buildBootJs } = await bootScript.load();
       const boot = () => {
         const { key, number } = begin();
         const { environment } = read().runtimeConfig;

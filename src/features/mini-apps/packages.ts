@@ -7,6 +7,7 @@ import { placeOf } from '../../platform/files/place-of';
 import type { ExtItem } from '../control-plane/clients/model/mini-app-records';
 import type { Core } from '../control-plane/runtime/core';
 import type { Ask } from '../control-plane/runtime/services';
+import { unpacking } from './later-scripts';
 import {
   appFolder,
   isNewer,
@@ -16,7 +17,6 @@ import {
   readPackageRecord,
   RECORD_FILE,
 } from './model/package-record';
-import type * as Unpacking from './unpack';
 
 export interface InstalledPackage {
   readonly record: PackageRecord;
@@ -36,8 +36,6 @@ interface Packages {
 }
 
 const FETCH_MS = 35_000;
-/** Nobody needs it whose apps are all here. */
-let unpacking: typeof Unpacking | undefined;
 
 export function createPackages({ deps, domains, clock, signal, submit }: Core, ask: Ask<'computer'>): Packages {
   const { files, takeTurn } = deps.platform;
@@ -97,8 +95,7 @@ export function createPackages({ deps, domains, clock, signal, submit }: Core, a
     const known = newestOf(app.id);
     if (known !== null && !remotePackageChanged(known.record, app)) return known;
     const { archive, files: declared, version, contentHash } = await fetchPackage(app);
-    unpacking ??= await import('./unpack');
-    const { isSafeRelPath, readArchive, refusedPackage, unpack } = unpacking;
+    const { isSafeRelPath, readArchive, refusedPackage, unpack } = await unpacking.load();
     const entries = readArchive(archive);
     if (entries.length === 0) throw refusedPackage('bundle 解包为空');
     const names = new Set(entries.map(({ name }) => name));

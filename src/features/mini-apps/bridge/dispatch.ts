@@ -2,13 +2,11 @@
 // it needs, is the question right, and then one service answers. Who may speak at all is decided before (`app-page.ts`).
 import type { JsonRecord } from '../../../../lib/json';
 import type { Core } from '../../control-plane/runtime/core';
+import { bridgeCalls } from '../later-scripts';
 import type { BridgeEnvelope, PageDocument } from '../page-document';
 import { written } from '../page-scripts';
 import type { AnyCall, BridgeHost } from './calls';
 import { failureReply, Refusal } from './refusal';
-
-/** Loaded with the first call. */
-let known: ReadonlyMap<string, AnyCall> | undefined;
 
 /** In characters of JSON. More than that a phone's script engine cannot bear at once. */
 const MAX_RPC_RESULT_BYTES = 2_097_152;
@@ -39,8 +37,8 @@ export function createDispatch(
     let row: AnyCall | undefined;
     try {
       const job = app.working();
-      known ??= (await import('./calls')).calls;
-      row = known.get(method);
+      const { calls } = await bridgeCalls.load();
+      row = calls.get(method);
       if (row === undefined) {
         deps.warn(`OrvoMobile RPC ${method} 不在 v1 桥面（plugin=${app.id}）`);
         throw new Refusal('not_available_on_mobile');
