@@ -1,7 +1,6 @@
 // Brings the files of a draft to the computer before its prompt goes. A file has one run at a time, which ends with the last who
 // waits for it; what was cut off goes on with the next one.
 import { isAbort, tellUser } from '../../../../lib/coded-error';
-import { fieldsOf, textOr } from '../../../../lib/json';
 import { createSingleFlight } from '../../../../lib/single-flight';
 import { failureCode } from '../clients/model/failure-code';
 import type { RoadForFiles } from '../connection/model/road-for-files';
@@ -9,15 +8,15 @@ import { deviceCopy } from '../core/copy/copy';
 import { failureText } from '../core/failure-text';
 import { pcIdentityOf } from '../core/owner-keys';
 import { DraftIntegrityError } from '../prompts/model/draft-integrity-error';
-import { inlineRelaySmallImage } from '../prompts/model/inline-image';
 import type { ComposerAttachment } from '../prompts/model/prompt-attachment';
-import { isStagingRef, MEDIUM_RELAY_STAGING_REF, S5_STAGING_REF, SMALL_IMAGE_MAX_BYTES } from '../prompts/model/small-prompt-image';
+import { isStagingRef, MEDIUM_RELAY_STAGING_REF, SMALL_IMAGE_MAX_BYTES } from '../prompts/model/small-prompt-image';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import { MediumRelayUploadInterrupted } from './allowance';
 import { admitChatAttachment, type FileFacts, type Way } from './model/admit-chat-attachment';
 import { relayLackText, relayLimitText } from './model/relay-facts';
 import { directRefusal, refusalText } from './model/way-words';
+import { keepSent, sendSmallPicture, type SmallPicture } from './send-small-picture';
 import { stageMediumRelayAttachment } from './stage-medium-relay-attachment';
 
 type ConfirmHeavy = Parameters<Ask<'pool'>['pool']['continueAttachment']>[0]['confirm'];
@@ -36,17 +35,6 @@ interface Run extends Required<Omit<StageOptions, 'confirm'>> {
   readonly confirm: ConfirmHeavy | undefined;
 }
 
-interface SmallPicture {
-  /** Names it in its draft. */
-  readonly id: string;
-  /** Of the pick that it belongs to. */
-  readonly batchId: string;
-  readonly name: string;
-  readonly mime: string;
-  readonly bytes: Uint8Array;
-  readonly kind: 'image' | 'video';
-}
-
 /** The user does not want to pay: see `continueHeavyAttachment`. */
 const DECLINED = 'heavy_declined';
 
@@ -55,42 +43,13 @@ const isThere = ({ submitted, localRef, stagingId, needsRestage }: ComposerAttac
   submitted === true || localRef === undefined || (stagingId !== '' && (needsRestage !== true || MEDIUM_RELAY_STAGING_REF.test(stagingId)));
 
 export function createAttachments(core: Core, ask: Ask<'reach' | 'assets' | 'pool' | 'allowance'>) {
-  const { cacheOwner, calls, clock, deps, read } = core;
+  const { cacheOwner, clock, deps, read } = core;
   const runs = createSingleFlight<string>({ abortWhenLeft: true });
   const words = () => deviceCopy().attachments;
-
-  /** What the user has sent shows in the conversation on every road, also where the computer could not show it. */
-  const keepSent = (bytes: Uint8Array) => ask.assets.putLocal(bytes, 'session-image', false).catch(() => undefined);
 
   const checkOwner = (ownerKey: string) => {
     const owner = cacheOwner();
     if (owner === null || pcIdentityOf(owner) !== pcIdentityOf(ownerKey)) throw new DraftIntegrityError('draft_attachment_owner');
-  };
-
-  /** A small picture needs no direct road: it goes in the prompt, and where that has to pass through the cloud, ahead of it. */
-  const sendSmallPicture = async ({ id, batchId, bytes, ...facts }: SmallPicture, signal: AbortSignal): Promise<ComposerAttachment> => {
-    await keepSent(bytes);
-    const job = core.captureAssetScope();
-    if (job.road !== 'tunnel') return inlineRelaySmallImage({ id, bytes, ...facts });
-    const { accountAccessToken, runtimeConfig } = read();
-    if (accountAccessToken === null) throw tellUser(words().smallImageAccountChanged);
-    const { name, mime, kind } = facts;
-    const reply = fieldsOf(
-      job.take(
-        await calls.computer
-          .uploadStaging(runtimeConfig, accountAccessToken, bytes, name, mime, { batchId, signal })
-          .catch((error: unknown) => {
-            const { status } = fieldsOf(error);
-            if (typeof status !== 'number') throw error;
-            throw tellUser(words().smallImageUploadFailed(failureCode(error) ?? String(status)), { cause: error });
-          }),
-      ),
-    );
-    const stagingId = `s5:${textOr(reply['stagingId'], '')}`;
-    const kept = textOr(reply['mime'], '');
-    if (!S5_STAGING_REF.test(stagingId) || reply['size'] !== bytes.length || !kept.startsWith('image/'))
-      throw tellUser(words().smallImageReceiptInvalid);
-    return { stagingId, name, mime: kept, size: bytes.length, kind, selectionId: id };
   };
 
   const bring = async (attachment: ComposerAttachment, ownerKey: string, { signal, onProgress, confirm, remember }: Run) => {
@@ -140,13 +99,18 @@ export function createAttachments(core: Core, ask: Ask<'reach' | 'assets' | 'poo
     }
     if ('way' in choice && choice.way === 'small' && kind !== 'file') {
       const bytes = await deps.platform.largeFiles.read(copy.uri, 0, size);
-      const picture = await sendSmallPicture({ id: localRef.leaseId, batchId: localRef.leaseId, name, mime, bytes, kind }, signal);
+      const picture = await sendSmallPicture(
+        core,
+        ask,
+        { id: localRef.leaseId, batchId: localRef.leaseId, name, mime, bytes, kind },
+        signal,
+      );
       checkOwner(ownerKey);
       return { ...attachment, ...picture, localRef: copy, needsRestage: false };
     }
     const { stagingRef, assetId } = await ask.assets.uploadPicked(file, { signal, forceNewStaging: needsRestage, onSent });
     checkOwner(ownerKey);
-    if (isSmallPicture(attachment)) await keepSent(await deps.platform.largeFiles.read(copy.uri, 0, size));
+    if (isSmallPicture(attachment)) await keepSent(ask, await deps.platform.largeFiles.read(copy.uri, 0, size));
     return { ...attachment, localRef: copy, stagingId: stagingRef, assetId, needsRestage: false };
   };
 
@@ -168,7 +132,7 @@ export function createAttachments(core: Core, ask: Ask<'reach' | 'assets' | 'poo
   };
 
   return {
-    sendSmallPicture,
+    sendSmallPicture: (picture: SmallPicture, signal: AbortSignal) => sendSmallPicture(core, ask, picture, signal),
 
     /** The road that a file would take. After another app was in front the phone looks for it anew, which is waited for. */
     async roadForFiles(signal: AbortSignal): Promise<RoadForFiles> {
