@@ -120,17 +120,20 @@ it.each<
   expect([inBox(), told]).toEqual([expected, reasons]);
 });
 
-it.each(['home', 'cellar'] as const)(
+it.each([
+  ['home', { delayMs: 4000 }, 'a.jpg', []],
+  ['cellar', { lose: 'request' }, 'a.jpg 待上传', [words.routeChanged]],
+] as const)(
   'a small photo whose way through the cloud is cut stays in the box, and goes from the %s',
-  async (next) => {
+  async (next, trouble, waiting, reasons) => {
     const { taken, picking, go, send, write, phone, clock, world, inBox, told, shown } = await arrive('cellar', 1000);
     taken.push([picture('a.heic')]);
-    const mend = world.faults.add(next === 'home' ? { path: '/staging', delayMs: 4000 } : { path: '/staging', lose: 'request' });
+    const mend = world.faults.add({ path: '/staging', ...trouble });
     const picked = picking.pick('library', false);
     await clock.advance(700);
-    if (next === 'home') await go('home');
+    if (next === 'home') await go(next);
     await phone.finish(picked);
-    expect([inBox(), told]).toEqual(next === 'home' ? [['a.jpg'], []] : [['a.jpg 待上传'], [words.routeChanged]]);
+    expect([inBox(), told]).toEqual([[waiting], reasons]);
     mend();
     write('see');
     await phone.finish(send());
