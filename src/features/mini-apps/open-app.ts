@@ -90,7 +90,7 @@ export function createOpenApp(core: Core, ask: Neighbours, id: string): OpenApp 
   let page: AppPage | undefined;
   let installed: InstalledPackage | null = null;
   /** What the market has said of it last. */
-  let listed: PackageRecord['visibility'];
+  let marketVisibility: PackageRecord['visibility'];
   const end = new AbortController();
   const isOver = () => end.signal.aborted;
   /** Ends when the computer no longer has the app. Should it come back, that is another life. */
@@ -127,15 +127,15 @@ export function createOpenApp(core: Core, ask: Neighbours, id: string): OpenApp 
   };
 
   /** The market may answer while the package is still on its way. */
-  const keepListed = () => {
-    if (installed === null || listed === undefined || installed.record.visibility === listed) return;
-    installed = { ...installed, record: { ...installed.record, visibility: listed } };
-    ask.packages.amend(id, { visibility: listed }).catch(() => undefined);
+  const keepVisibility = () => {
+    if (installed === null || marketVisibility === undefined || installed.record.visibility === marketVisibility) return;
+    installed = { ...installed, record: { ...installed.record, visibility: marketVisibility } };
+    ask.packages.amend(id, { visibility: marketVisibility }).catch(() => undefined);
   };
 
   const show = async (next: InstalledPackage, about: ExtItem) => {
     installed = next;
-    keepListed();
+    keepVisibility();
     note({ isGone: false });
     meet(about);
     const origin = await page?.open(next, () => known().about ?? about);
@@ -277,10 +277,10 @@ export function createOpenApp(core: Core, ask: Neighbours, id: string): OpenApp 
       await untilMet();
       return known().about;
     },
-    visibility: () => listed ?? installed?.record.visibility,
+    visibility: () => marketVisibility ?? installed?.record.visibility,
     onListed(visibility) {
-      listed = visibility;
-      keepListed();
+      marketVisibility = visibility;
+      keepVisibility();
     },
     tell(told) {
       note({ access: told });
