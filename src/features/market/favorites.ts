@@ -51,6 +51,7 @@ export function createFavorites({ clock, deps, domains, read, submit, subscribe 
   const restoring = createSingleFlight<string>();
   const sending = createSingleFlight<string>();
   let held: Held | null = null;
+  /** The computer that could not say, by its scope. */
   let askedInVain = '';
 
   const scopeNow = () => {
@@ -129,8 +130,8 @@ export function createFavorites({ clock, deps, domains, read, submit, subscribe 
       await exchange(read().accountUser?.id ?? '');
     } catch (error) {
       if (held === null || held.scope !== scope || isAbort(error)) throw error;
-      // An older computer keeps no favourites: there is nothing that the user could do.
       askedInVain = scope;
+      // An older computer keeps no favourites: there is nothing that the user could do.
       const isUnknown = fieldsOf(error)['status'] === 404;
       await publish(held, isUnknown ? null : failureText(error, FAILED));
       throw isUnknown ? abortError('favorites_unsupported') : error;
