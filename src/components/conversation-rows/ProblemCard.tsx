@@ -25,10 +25,12 @@ export function ProblemCard({ icon, tone, title, tag, alert = true, children }: 
     <View {...(alert ? { role: 'alert' as const } : {})} style={styles.card}>
       <View style={styles.head}>
         <Icon name={icon} size={16} color={useToneColor(tone)} />
-        <Text variant="label" tone={alert ? tone : 'plain'} style={styles.title}>
-          {title}
-        </Text>
-        <EndTag mono>{tag}</EndTag>
+        <View style={styles.names}>
+          <Text variant="label" tone={alert ? tone : 'plain'} style={styles.title}>
+            {title}
+          </Text>
+          <EndTag mono>{tag}</EndTag>
+        </View>
       </View>
       {children}
     </View>
@@ -38,5 +40,7 @@ export function ProblemCard({ icon, tone, title, tag, alert = true, children }: 
 const useStyles = makeStyles(({ colors, radius, spacing }) => ({
   card: { gap: spacing.sm, paddingVertical: spacing.md, paddingHorizontal: 14, borderRadius: radius.lg, backgroundColor: colors.bgPanel },
   head: { flexDirection: 'row', alignItems: 'center', gap: 9 },
-  title: { flex: 1, minWidth: 0 },
+  // In large type the technical name goes below the title.
+  names: { flex: 1, flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: 9, rowGap: spacing.xs },
+  title: { flexGrow: 1 },
 }));

@@ -10,7 +10,7 @@ import { Text } from '../ui/Text';
 export function EndTag({ children, mono = false }: { readonly children: string; readonly mono?: boolean }) {
   const styles = useStyles();
   return (
-    <View style={styles.tag}>
+    <View style={[styles.tag, mono && styles.technical]}>
       <Text variant="tiny" tone="faint" numberOfLines={1} style={mono && styles.mono}>
         {children}
       </Text>
@@ -53,6 +53,7 @@ export function SideBar({
 
 const useStyles = makeStyles(({ colors, radius, size, monoFont }) => ({
   tag: { flexShrink: 0, maxWidth: '50%', paddingVertical: 2, paddingHorizontal: 7, borderRadius: 9, backgroundColor: colors.bgPanel2 },
+  technical: { maxWidth: '100%' },
   mono: { fontFamily: monoFont },
   plate: {
     flexDirection: 'row',

@@ -51,6 +51,6 @@ export const CompactionSummaryRow = memo(function CompactionSummaryRow({ row, on
 const useStyles = makeStyles(({ size, spacing }) => ({
   bar: { paddingVertical: 0 },
   target: { minHeight: size.touchMin, justifyContent: 'center', gap: spacing.xs, paddingVertical: 10 },
-  head: { flexDirection: 'row', alignItems: 'center', gap: spacing.sm },
+  head: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: spacing.sm },
   title: { fontWeight: '700' },
 }));
