@@ -51,7 +51,7 @@ export function createFavorites({ clock, deps, domains, read, submit, subscribe 
   const restoring = createSingleFlight<string>();
   const sending = createSingleFlight<string>();
   let held: Held | null = null;
-  /** The computer that could not say, by its scope. */
+  /** The account whose computer could not name them. */
   let askedInVain = '';
 
   const scopeNow = () => {
