@@ -43,8 +43,18 @@ export function CtxRing({ pct, onPress }: CtxRingProps) {
   );
 }
 
-const useStyles = makeStyles(({ ink, monoFont }) => ({
-  ring: { minHeight: 40, flexDirection: 'row', alignItems: 'center', gap: 5, paddingLeft: 6, paddingRight: 2 },
+const useStyles = makeStyles(({ ink, monoFont, size }) => ({
+  ring: {
+    minWidth: size.touchMin,
+    height: size.touchMin,
+    marginVertical: -2,
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'flex-end',
+    gap: 5,
+    paddingLeft: 6,
+    paddingRight: 2,
+  },
   percent: { fontFamily: monoFont, fontWeight: '700' },
   full: { color: ink.amber },
 }));

@@ -79,6 +79,6 @@ const useStyles = makeStyles(({ colors, spacing, radius, monoFont }) => ({
   subject: { marginTop: spacing.xs, padding: spacing.md, borderRadius: radius.md, backgroundColor: colors.inputFill },
   even: { fontFamily: monoFont },
   buttons: { gap: spacing.sm },
-  pair: { flexDirection: 'row' },
-  half: { flex: 1 },
+  pair: { flexDirection: 'row', flexWrap: 'wrap' },
+  half: { flexGrow: 1, flexBasis: 110 },
 }));
