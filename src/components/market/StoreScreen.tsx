@@ -40,6 +40,12 @@ function Store({ goBack }: { readonly goBack: () => void }) {
   const [query, setQuery] = useState('');
   const [failure, setFailure] = useState<string | null>(null);
   const market = useMarket(query);
+  const [wasDirect, setWasDirect] = useState(market.direct);
+  if (market.direct !== wasDirect) {
+    // What could not be done on one road says nothing of the next.
+    setWasDirect(market.direct);
+    setFailure(null);
+  }
   const own = new Map(useOrvoStore((state) => state.computerApps)?.map((app) => [app.id, app]));
   const installApp = useOrvoStore((state) => state.installApp);
   const refresh = () => {
