@@ -21,6 +21,7 @@ import type { TalkListRef } from './TalkList';
 import { TalkMenu } from './TalkMenu';
 import { requestTexts, talkTexts as texts } from './texts';
 import { Timeline } from './Timeline';
+import { useEnding } from './use-ending';
 import { usePeer, type Claimed, type Peer } from './use-peer';
 import { useRequests } from './use-requests';
 import { useTalk } from './use-talk';
@@ -68,6 +69,7 @@ function Conversation({ to, claimed }: { readonly to: ConversationWith; readonly
   const peer = usePeer(to, talk.person, talk.isOwn, talk.isSeen, claimed);
   const requests = useRequests(talk.person, talk.isConnected, talk.again);
   const send = useTextSender(to);
+  const { isEnding, end } = useEnding(peer, back);
   const [opened, open] = useState<'menu' | 'profile' | null>(null);
   const [offer, setOffer] = useState<Offer | null>(null);
   const [wishes, setWishes] = useState<ShareWishes>({ duration: 'permanent', phone: '' });
@@ -101,6 +103,7 @@ function Conversation({ to, claimed }: { readonly to: ConversationWith; readonly
           isComputer={!isPerson}
           state={isPerson ? stateOf(isConnected, peer) : texts.withAgent}
           isReading={talk.loading}
+          isBusy={isEnding}
           onBack={back}
           onOpenProfile={() => {
             open('profile');
@@ -154,7 +157,7 @@ function Conversation({ to, claimed }: { readonly to: ConversationWith; readonly
               onOpenProfile={() => {
                 open('profile');
               }}
-              onLeave={back}
+              onEnd={end}
               onClose={close}
             />
           )}

@@ -17,6 +17,8 @@ interface TalkHeadProps {
   /** How what is written here travels. */
   readonly state: string;
   readonly isReading: boolean;
+  /** What the menu has begun. */
+  readonly isBusy: boolean;
   readonly onBack: () => void;
   readonly onOpenProfile: () => void;
   readonly onRefresh: () => void;
@@ -24,7 +26,7 @@ interface TalkHeadProps {
 }
 
 /** With whom one talks, and how sealed that is. */
-export function TalkHead({ peer, isComputer, state, isReading, onBack, onOpenProfile, onRefresh, onOpenMenu }: TalkHeadProps) {
+export function TalkHead({ peer, isComputer, state, isReading, isBusy, onBack, onOpenProfile, onRefresh, onOpenMenu }: TalkHeadProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   const isRoomy = useIsRoomy();
@@ -48,7 +50,7 @@ export function TalkHead({ peer, isComputer, state, isReading, onBack, onOpenPro
         </View>
       </Pressable>
       <IconButton icon="refresh" label={texts.refresh} color={colors.text2} busy={isReading} onPress={onRefresh} />
-      <IconButton icon="more" label={texts.more} onPress={onOpenMenu} />
+      <IconButton icon="more" label={texts.more} busy={isBusy} onPress={onOpenMenu} />
     </View>
   );
 }

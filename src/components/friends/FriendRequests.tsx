@@ -22,7 +22,7 @@ const answers: Readonly<Record<Direction, readonly Answer[]>> = { incoming: ['de
 const becomes = { accept: 'accepted', decline: 'declined', withdraw: 'withdrawn' } as const;
 
 /** Who asks to be a friend, and whom the user has asked. */
-export function FriendRequests() {
+export function FriendRequests({ onAccepted }: { readonly onAccepted?: () => void }) {
   const styles = useStyles();
   const [direction, setDirection] = useState<Direction>('incoming');
   const list = useFriendList(requestList, direction, useFocusedForeground());
@@ -32,6 +32,9 @@ export function FriendRequests() {
       operation: `requests.${answer}`,
       params: { id: request.id },
       thenRead: list.again,
+      done() {
+        if (answer === 'accept') onAccepted?.();
+      },
       // Answered before, on another phone or by a press whose answer was lost.
       forgives: async () => {
         const { data, error } = await list.again();

@@ -105,6 +105,11 @@ function Entries({ kind }: { readonly kind: Kind }) {
   });
   const { busy, holdsUp, act } = useFriendAction();
   const items = first.data?.items ?? [];
+  /** Only the answer was late or lost, or another phone was faster. */
+  const isUndone = async (item: JsonRecord) => {
+    const now = (await readPage()).items.find((one) => idOf(one) === idOf(item));
+    return now === undefined || !canUndo(now);
+  };
   const isLoading = first.loading || reading !== null;
   return (
     <View style={styles.entries}>
@@ -131,7 +136,7 @@ function Entries({ kind }: { readonly kind: Kind }) {
               busy={busy === idOf(item)}
               disabled={holdsUp}
               onPress={() => {
-                act(idOf(item), { operation, params: paramsOf(idOf(item)), thenRead: first.again });
+                act(idOf(item), { operation, params: paramsOf(idOf(item)), thenRead: first.again, forgives: () => isUndone(item) });
               }}
             />
           )}

@@ -20,7 +20,7 @@ import { mobileFriendText as f, shortTime } from './words';
 export function MessagesTab() {
   const tab = useTabStyles();
   const styles = useStyles();
-  const { lines, isWaiting, hasFailed } = useConversations();
+  const { lines, isWaiting, hasFailed, again } = useConversations();
   useAhead(TalkPage);
   return (
     <FlatList
@@ -31,7 +31,7 @@ export function MessagesTab() {
       contentContainerStyle={styles.content}
       ListHeaderComponent={
         <View style={styles.head}>
-          <FriendRequests />
+          <FriendRequests onAccepted={again} />
           <Text variant="label" tone="faint" role="heading">
             {f('messages')}
           </Text>

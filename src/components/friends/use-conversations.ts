@@ -52,6 +52,9 @@ export function useConversations() {
     lines: hasLetters ? (letters.data ?? []).map((one) => letterLine(one, me)) : (cards.data ?? []).map(cardLine),
     isWaiting: data === null && error === null && (loading || isSeen),
     hasFailed: error !== null,
+    again() {
+      if (hasLetters) void letters.again();
+    },
   };
 }
 

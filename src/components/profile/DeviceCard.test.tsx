@@ -57,6 +57,21 @@ it('takes one choice at a time and believes it only when the computer answers', 
   expect(page.text()).toContain(texts.inStep);
 });
 
+it('is done with a choice that succeeds only after its first attempt', async () => {
+  const { store, settle } = open(connectedTo('pc'), false);
+  await page.press(texts.switch);
+  await page.press(mac);
+  await settle(({ resolve }) => {
+    store.setState({ ...connectedTo('mac'), connectionState: 'error', error: '连接恢复失败，正在重试' });
+    resolve();
+  });
+  expect(page.text()).toContain('连接恢复失败');
+  await page.after(() => {
+    store.setState(connectedTo('mac'));
+  });
+  expect(page.text()).not.toMatch(/连接恢复失败|公司台式机/);
+});
+
 it('drops what a choice comes to when somebody else has signed in meanwhile', async () => {
   const { store, settle } = open(connectedTo('pc'), false);
   await page.press(texts.switch);

@@ -1,5 +1,5 @@
 // Choosing a computer: one switch at a time, and nothing of it is left when another account or service takes over.
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { isComputerDevice, type Computer } from '../../features/control-plane/account/model/computer';
 import { failureText } from '../../features/control-plane/core/failure-text';
 import { deviceChoiceOwner } from '../../features/control-plane/core/owner-keys';
@@ -38,11 +38,18 @@ export function useDeviceChoice(websiteUrl: string): DeviceChoice {
   /** The computer that is being connected. */
   const { busy: switchingId, press, drop } = usePress();
   const download = usePress();
+  /** Chosen, and not reached at the first attempt. The phone goes on trying. */
+  const missed = useRef('');
   const dropDownload = download.drop;
 
   useEffect(
     () =>
       store.subscribe((state, previous) => {
+        if (isConnectedTo(state, missed.current)) {
+          missed.current = '';
+          setSwitchError(null);
+          setOpen(false);
+        }
         if (choiceOwnerOf(state) === choiceOwnerOf(previous)) return;
         drop();
         dropDownload();
@@ -89,13 +96,17 @@ export function useDeviceChoice(websiteUrl: string): DeviceChoice {
         setOpen(false);
         return;
       }
+      missed.current = '';
       setSwitchError(null);
       await press(computer.id, () => state.connectToDevice(computer.id), {
         done() {
           // That the choice was kept does not say that the computer answers.
           const { connectionState, error } = store.getState();
           if (connectionState === 'connected') setOpen(false);
-          else setSwitchError(error || texts.failed);
+          else {
+            missed.current = computer.id;
+            setSwitchError(error || texts.failed);
+          }
         },
         failed(failure) {
           setSwitchError(failureText(failure, texts.failed));

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { View } from 'react-native';
+import { writeOrFind } from '../../../lib/write-or-find';
 import type { MobileProviderSummary } from '../../../shared/agent-contract/mobile-sync/catalog';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
@@ -31,6 +32,9 @@ interface CustomProviderProps {
   readonly tell: (failure: unknown) => void;
 }
 
+/** The computer asks the provider before it answers. */
+const PROVIDER_MS = 30_000;
+
 /** A provider that the user has added: which of its models the computer offers. Each choice is written at once. */
 export function CustomProvider({ provider, first, connected, selecting, refreshing, tell }: CustomProviderProps) {
   const { id, name, modelCount } = provider;
@@ -53,8 +57,14 @@ export function CustomProvider({ provider, first, connected, selecting, refreshi
   const select = ({ id: model, selected }: OfferedModel) => {
     tell(null);
     const change = async () => {
-      const reply = await writeComputer((calls) => calls.setCustomProviderModelSelected(id, model, !selected));
-      models.take(offeredModelsOf(reply));
+      const offered = await writeOrFind({
+        write: async () => offeredModelsOf(await writeComputer((calls) => calls.setCustomProviderModelSelected(id, model, !selected))),
+        async find() {
+          const now = await models.look();
+          return now.some((one) => one.id === model && one.selected !== selected) ? now : undefined;
+        },
+      });
+      models.take(offered);
       await refreshCatalog();
     };
     void selecting.press(`${id}/${model}`, change, { failed: tell });
@@ -62,7 +72,7 @@ export function CustomProvider({ provider, first, connected, selecting, refreshi
   const refresh = () => {
     tell(null);
     const change = async () => {
-      await models.after(() => writeComputer((calls) => calls.refreshCustomProviderModels(id)));
+      await models.after(() => writeComputer((calls) => calls.refreshCustomProviderModels(id), PROVIDER_MS));
       await refreshCatalog();
     };
     void refreshing.press(id, change, { failed: tell });
