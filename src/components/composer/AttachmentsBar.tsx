@@ -76,7 +76,9 @@ function FileChip({ attachment: { name, kind, stagingId }, uploaded, disabled, o
         <Text variant="caption" numberOfLines={1} style={styles.beginning}>
           {beginning}
         </Text>
-        <Text variant="caption">{shown.slice(beginning.length)}</Text>
+        <Text variant="caption" numberOfLines={1} style={styles.ending}>
+          {shown.slice(beginning.length)}
+        </Text>
       </View>
       {(stagingId === '' || uploaded !== undefined) && (
         <Text variant="caption" tone="quiet" style={styles.state}>
@@ -110,6 +112,7 @@ const useStyles = makeStyles(({ colors, spacing, radius, size }) => ({
   },
   name: { flexShrink: 1, flexDirection: 'row', marginLeft: 6 },
   beginning: { flexShrink: 1 },
+  ending: { flexShrink: 0, maxWidth: '100%' },
   state: { fontVariant: ['tabular-nums'] },
   // Easier to hit than it looks.
   remove: { width: size.touchMin, height: size.touchMin, margin: -6, alignItems: 'center', justifyContent: 'center' },
