@@ -5,6 +5,7 @@ import type { FriendOperation } from '../../../shared/friends/friend-commands';
 import type { AskBridge } from './letters';
 import { readAccountCard, type AccountCard } from './model/account-card';
 import { conversationRows, type LetterRow } from './model/conversation-rows';
+import { NEWEST } from './own-letters';
 import { computersOf, type OwnComputer } from './read-computers';
 
 interface Doors {
@@ -56,21 +57,6 @@ interface Wanted {
   /** A friend's cards also stand in for letters that cannot be read, an assistant's do not. */
   readonly isPerson: boolean;
   readonly isConnected: boolean;
-}
-
-const NEWEST = 40;
-
-/** Of the user's own newest letters those that say exactly this. */
-export async function ownLettersSaying(
-  bridgeCommand: (operation: FriendOperation, params: JsonRecord) => Promise<unknown>,
-  conversation: string,
-  words: string,
-) {
-  const { items } = fieldsOf(await bridgeCommand('messages.list', { conversation, limit: NEWEST }));
-  return listOf(items).flatMap((letter) => {
-    const { seq, direction, text } = fieldsOf(letter);
-    return direction === 'out' && text === words ? [{ id: String(seq) }] : [];
-  });
 }
 
 const isWithoutService = (error: unknown) => fieldsOf(error)['status'] === 404;

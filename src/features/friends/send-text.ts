@@ -6,7 +6,7 @@ import type { FriendOperation } from '../../../shared/friends/friend-commands';
 import type { AskBridge } from './letters';
 import type { AccountCard } from './model/account-card';
 import { deviceKey, personKey, type ConversationWith } from './model/conversation-key';
-import { ownLettersSaying } from './read-conversation';
+import { ownLettersSaying } from './own-letters';
 
 /** What the page says of itself at the press: a word meant for a sealed letter never becomes a card. */
 export type Way = 'letters' | 'cards';
