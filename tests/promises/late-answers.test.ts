@@ -37,6 +37,12 @@ const changes: Readonly<Record<string, Change>> = {
     },
     shown: (home) => permission(home) === undefined,
   },
+  'a new folder': {
+    method: 'POST',
+    path: '/agent/workspace/mkdir',
+    make: ({ phone }) => phone.state().createWorkspaceDirectory(`${TEA_MAP}/新的`),
+    shown: ({ world }) => world.log.find({ method: 'POST', path: 'mkdir', computer: 'pc-studio' }).length === 1,
+  },
   'a pinned workspace': {
     method: 'PATCH',
     path: '/agent/workspace/meta',

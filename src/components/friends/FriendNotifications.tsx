@@ -53,7 +53,11 @@ export function FriendNotifications() {
                 busy={busy === 'read all'}
                 disabled={through === '' || holdsUp}
                 onPress={() => {
-                  act('read all', { operation: 'notifications.read-all', params: { through }, thenRead: list.again });
+                  const forgives = async () => {
+                    const { data, error } = await list.again();
+                    return error === null && data?.items.every(({ read }) => read) === true;
+                  };
+                  act('read all', { operation: 'notifications.read-all', params: { through }, thenRead: list.again, forgives });
                 }}
               />
               <FriendButton title={f('refresh')} busy={list.isRefreshing} onPress={list.refresh} />

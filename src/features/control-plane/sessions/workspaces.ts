@@ -10,6 +10,7 @@ import { requireCommitted } from '../../../../lib/transition';
 import { writeOrFind } from '../../../../lib/write-or-find';
 import { sameWorkspaceKey, workspaceKeyOf } from '../../../../shared/agent-contract/workspace-key';
 import type { VersionControlEntry, WorkspaceMetaEntry } from '../core/state';
+import { isRefusal } from '../prompts/model/prompt-life';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import { CHECKPOINT_SELECTIONS } from '../storage/model/checkpoint-selections';
@@ -90,7 +91,13 @@ export function createWorkspaceActions(core: Core, ask: Ask<'computer' | 'checkp
     },
 
     listWorkspaceDirectories: (path: string) => ask.computer.read((calls) => calls.listFsDirs(path)),
-    createWorkspaceDirectory: (path: string) => ask.computer.write((calls) => calls.createWorkspaceDir(path)),
+    createWorkspaceDirectory: (path: string) =>
+      writeOrFind<unknown>({
+        write: () => ask.computer.write((calls) => calls.createWorkspaceDir(path)),
+        // Whoever can be looked into is there. One that was there before is refused.
+        find: () => ask.computer.read((calls) => calls.listFsDirs(path)),
+        wasRefused: isRefusal,
+      }),
 
     /** New sessions work there from now on. Of two choices the later one counts. */
     async selectWorkspaceDirectory(path: string): Promise<{ readonly current: string }> {
