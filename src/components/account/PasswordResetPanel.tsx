@@ -29,7 +29,7 @@ export default function PasswordResetPanel(options: PasswordResetOptions) {
     autoCapitalize: 'none',
     autoCorrect: false,
     autoComplete: 'new-password',
-    readOnly: busy,
+    readOnly: busy !== null,
   } as const;
   return (
     <View ref={host} onLayout={onLayout} style={styles.panel}>
@@ -52,8 +52,16 @@ export default function PasswordResetPanel(options: PasswordResetOptions) {
           }}
           inputMode="tel"
           autoComplete="tel"
-          readOnly={busy}
-          trailing={<SendCodeButton label={texts.sendCode} countdown={countdown} disabled={busy} onPress={() => void sendCode()} />}
+          readOnly={busy !== null}
+          trailing={
+            <SendCodeButton
+              label={texts.sendCode}
+              countdown={countdown}
+              sending={busy === 'code'}
+              disabled={busy !== null}
+              onPress={() => void sendCode()}
+            />
+          }
         />
         <TextField
           inputRef={codeInput}
@@ -66,7 +74,7 @@ export default function PasswordResetPanel(options: PasswordResetOptions) {
           }}
           inputMode="numeric"
           autoComplete="one-time-code"
-          readOnly={busy}
+          readOnly={busy !== null}
         />
         <Text variant="caption" tone="quiet">
           {PASSWORD_RULE}
@@ -90,7 +98,7 @@ export default function PasswordResetPanel(options: PasswordResetOptions) {
         <Text aria-live="polite" tone="quiet" style={styles.message}>
           {form.message}
         </Text>
-        <Button label={texts.confirm} busy={busy} onPress={() => void form.reset()} />
+        <Button label={texts.confirm} busy={busy === 'reset'} disabled={busy !== null} onPress={() => void form.reset()} />
         <Button kind="quiet" label={texts.cancel} onPress={form.cancel} />
       </ScrollView>
     </View>

@@ -70,7 +70,8 @@ export function usePasswordReset({ baseUrl, initialPhone, onCancel, onComplete }
     confirmation,
     message,
     countdown,
-    busy: busy !== null,
+    /** What is on its way. */
+    busy,
     setPhone,
     setCode,
     setPassword,

@@ -4,8 +4,8 @@ import type { AccountRequestOptions } from '../account-requests';
 import { accountTokensOf, accountUserOf } from '../model/account-replies';
 import { fields, type AskAccount } from './account-caller';
 
-/** A refresh token works once: whoever gives up its answer too early is signed out by the next try. */
-const REFRESH_MS = 20_000;
+/** Refresh tokens and codes by text message work once: whoever gives up the answer too early is refused at the next try. */
+const WORKS_ONCE = { timeoutMs: 20_000 };
 
 type ReadOptions = Pick<AccountRequestOptions, 'signal' | 'budget' | 'headers'>;
 
@@ -14,14 +14,14 @@ export const signInCalls = (ask: AskAccount) => ({
   sendResetPasswordCode: (baseUrl: string, phone: string) =>
     fields(ask(baseUrl, 'sendLoginCode', {}, { phone, purpose: 'reset_password' })),
   resetPassword: (baseUrl: string, phone: string, code: string, newPassword: string) =>
-    fields(ask(baseUrl, 'resetPassword', {}, { phone, code, new_password: newPassword })),
+    fields(ask(baseUrl, 'resetPassword', {}, { phone, code, new_password: newPassword }, WORKS_ONCE)),
   loginByPassword: async (baseUrl: string, phone: string, password: string, deviceId?: string) =>
     accountTokensOf(await ask(baseUrl, 'loginByPassword', {}, { phone, password, device_id: deviceId || undefined })),
   loginByCode: async (baseUrl: string, phone: string, code: string, deviceId?: string) =>
-    accountTokensOf(await ask(baseUrl, 'loginByCode', {}, { phone, code, device_id: deviceId || undefined })),
+    accountTokensOf(await ask(baseUrl, 'loginByCode', {}, { phone, code, device_id: deviceId || undefined }, WORKS_ONCE)),
   refreshSession: async (baseUrl: string, refreshToken: string, deviceId: string) => {
     const body = { grant_type: 'refresh_token', client_id: 'orvo-mobile', refresh_token: refreshToken, device_id: deviceId };
-    return accountTokensOf(await ask(baseUrl, 'refreshSession', {}, body, { timeoutMs: REFRESH_MS }));
+    return accountTokensOf(await ask(baseUrl, 'refreshSession', {}, body, WORKS_ONCE));
   },
 
   scanQrTicket: (baseUrl: string, id: string, deviceName: string) => fields(ask(baseUrl, 'scanQrTicket', { id }, { deviceName })),
@@ -31,7 +31,8 @@ export const signInCalls = (ask: AskAccount) => ({
     accountTokensOf(await ask(baseUrl, 'exchangeQrTicket', { id }, { deviceId })),
 
   sendDeactivateCode: (baseUrl: string, phone: string) => fields(ask(baseUrl, 'sendLoginCode', {}, { phone, purpose: 'deactivate' })),
-  requestDeactivate: (baseUrl: string, token: string, code: string) => fields(ask(baseUrl, 'requestDeactivate', {}, { code }, { token })),
+  requestDeactivate: (baseUrl: string, token: string, code: string) =>
+    fields(ask(baseUrl, 'requestDeactivate', {}, { code }, { ...WORKS_ONCE, token })),
 
   getProfile: async (baseUrl: string, token: string, options: ReadOptions = {}) =>
     accountUserOf(await ask(baseUrl, 'getProfile', {}, undefined, { ...options, token })),
