@@ -70,3 +70,14 @@ it.each(
   expect(await home.phone.finish(make(home))).toMatchObject({ status: 'fulfilled' });
   expect(shown(home)).toBe(true);
 });
+
+it('waits longer for what can be had only once: a login by a code, and a new invitation', async () => {
+  const { phone, world } = await connectedPhone();
+  await phone.answer(phone.state().sendAccountLoginCode('13800138001'));
+  const before = phone.state().accountAccessToken;
+  world.faults.add({ path: '/auth/login/code', times: 1, replyMs: 6500 });
+  await phone.answer(phone.state().loginToAccountByCode('13800138001', world.account.codes.messages.at(-1)?.code ?? ''));
+  expect(phone.state().accountAccessToken).not.toBe(before);
+  world.faults.add({ path: '/invites', times: 1, replyMs: 6500 });
+  expect(await phone.answer(phone.state().friendCommand('invite.create'))).toMatchObject({ token: expect.any(String) });
+});

@@ -5,11 +5,16 @@ import { relationshipRequest, type FriendOperation } from '../../../../shared/fr
 import { isSealedOrigin, normalizeBaseUrl } from '../core/base-url';
 import type { AccountRequest } from './account-requests';
 
+/** An invitation is claimed once, and a new one stands only in its answer: whoever gives that up too early has lost the invitation. */
+const ONCE: ReadonlySet<FriendOperation> = new Set(['add', 'invite.create']);
+const ONCE_MS = 20_000;
+
 /** Refuses a command that is invalid, and one that only the user's computer can serve. */
 export const createFriendCommand =
   (request: AccountRequest) =>
   async (accountBaseUrl: string, token: string, operation: FriendOperation, params: JsonRecord = {}): Promise<unknown> => {
     const { method, path, body } = relationshipRequest({ operation, params });
     if (!isSealedOrigin(normalizeBaseUrl(accountBaseUrl))) throw codedError('account_transport_untrusted');
-    return request(accountBaseUrl, path, { method, token, refuseRedirects: true, body: body && JSON.stringify(body) });
+    const patience = ONCE.has(operation) ? { timeoutMs: ONCE_MS } : {};
+    return request(accountBaseUrl, path, { ...patience, method, token, refuseRedirects: true, body: body && JSON.stringify(body) });
   };
