@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { heldRowMessageId } from '../../src/features/control-plane/sessions/model/rows/row-cache';
 import { connectedPhone } from '../whole-phone';
 
 type Home = Awaited<ReturnType<typeof connectedPhone>>;
@@ -48,6 +49,25 @@ const changes: Readonly<Record<string, Change>> = {
     path: '/agent/workspace/meta',
     make: ({ phone }) => phone.state().patchWorkspaceMeta(TEA_MAP, { pinned: 5 }),
     shown: ({ phone }) => phone.state().workspaceMeta[TEA_MAP]?.pinned === 5,
+  },
+  'a message that was taken back': {
+    method: 'DELETE',
+    path: '/queue/',
+    async make(home) {
+      const { phone, resting, clock, world } = home;
+      const session = resting[0] ?? '';
+      await home.open(session);
+      world.pace.speed = 0.3;
+      void phone.answer(phone.state().sendPrompt(session, '一起查一下'));
+      await clock.advance(800);
+      void phone.answer(phone.state().sendPrompt(session, '这句不算'));
+      await clock.advance(200);
+      const held = phone.state().activeSessionRows.findLast(({ kind }) => kind === 'held');
+      const id = heldRowMessageId(held?.id ?? '');
+      if (id === null) throw new Error('nothing waits');
+      await phone.state().recallQueuedMessage(session, id);
+    },
+    shown: ({ phone }) => !JSON.stringify(phone.state().activeSessionRows).includes('这句不算'),
   },
   'another workspace': {
     method: 'POST',

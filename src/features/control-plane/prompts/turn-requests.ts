@@ -3,6 +3,7 @@
 import { codedError, isAbort, tellUser } from '../../../../lib/coded-error';
 import { fieldsOf } from '../../../../lib/json';
 import { makeId } from '../../../../lib/random';
+import { writeOrFind } from '../../../../lib/write-or-find';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import { bubbleTarget, dropOptimisticUser } from '../sessions/model/projection/optimistic-user';
@@ -30,6 +31,13 @@ export function createTurnRequests(
   const isBusy = (id: string) => {
     const { busy = false, optimistic = [] } = sessions.readProjection(id) ?? {};
     return isSessionAtWork(read(), id) || busy || optimistic.some(({ failed }) => failed !== true) || retrying.has(id);
+  };
+
+  /** The session knows it neither as waiting nor as sent. */
+  const isWithout = (sessionId: string, messageId: string) => {
+    const session = sessions.readProjection(sessionId);
+    const isShown = session?.optimistic.some((one) => bubbleTarget(one) === messageId);
+    return isShown === false && session?.messages.has(messageId) === false && !session.queueItemIds.has(messageId);
   };
 
   const retry = (sessionId: string): Promise<TurnRetry> =>
@@ -68,8 +76,15 @@ export function createTurnRequests(
 
     /** Fails when the computer does not say that it has given the message back. */
     async recallQueuedMessage(sessionId: string, messageId: string): Promise<void> {
-      const reply = await ask.computer.write((calls) => calls.deleteQueuedMessage(sessionId, messageId));
-      if (!reply) throw codedError('recall_not_confirmed');
+      await writeOrFind<unknown>({
+        async write() {
+          const reply = await ask.computer.write((calls) => calls.deleteQueuedMessage(sessionId, messageId));
+          if (!reply) throw codedError('recall_not_confirmed');
+          return reply;
+        },
+        // The line has told of it by now.
+        find: async () => isWithout(sessionId, messageId) || undefined,
+      });
       // An older computer says nothing of a message that it has given back.
       const bubble = sessions.readProjection(sessionId)?.optimistic.find((one) => bubbleTarget(one) === messageId);
       if (bubble === undefined) return;
