@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
 import { historyMarkers } from '../projection/history-markers';
+import type { Marker } from '../projection/marker';
 import { readSessionPage } from '../projection/session-page';
 import { createProjectorState, type SessionProjection } from '../projection/session-projection';
 import type { Message, MessagePart, ToolRecord } from '../projection/session-records';
@@ -149,6 +150,17 @@ it('lists what waits behind the conversation, each prompt once', () => {
   ]);
   const withPhoto = rowsOf({ ...waiting, expectsView: true }).filter((row) => 'parts' in row && row.parts === photo.parts);
   expect(withPhoto.map(({ id }) => id)).toEqual(['h_sending_fresh', 'opt_lost']);
+});
+
+it('keeps a first prompt above its error while its message is not read yet', () => {
+  const error = { id: 'err_1', ts: 1, kind: 'error', cls: 'generic', text: 'no' } as const;
+  const failed = {
+    markers: new Map<string, Marker>([[error.id, error]]),
+    optimistic: [{ localId: 'first', text: 'hi', ts: 2 }],
+    expectsView: true,
+  };
+  const timeline = [{ type: 'marker', id: error.id, ts: 1 }] as const;
+  expect(rowsOf(session([], [], { ...failed, timeline })).map(({ kind }) => kind)).toEqual(['held', 'error']);
 });
 
 it('shows a left branch and a compaction once, with what they left behind', () => {

@@ -163,8 +163,11 @@ function groupRows(items: readonly RowItem[]): ChatRow[] {
 
 function makeRows(projection: SessionProjection, last: RowCache): RowCache {
   const messages = new Map<string, MessageRows>();
-  const rows = groupRows(showTodos(timelineItems(projection, last, messages), projection.todos));
-  rows.push(...queuedRows(projection), ...sendingRows(projection));
+  const shown = groupRows(showTodos(timelineItems(projection, last, messages), projection.todos));
+  const sending = sendingRows(projection);
+  // Why the first prompt failed may be known before its message is: it stands below the prompt all the same.
+  const isFirst = projection.messages.size === 0;
+  const rows = isFirst ? [...sending, ...shown] : [...shown, ...queuedRows(projection), ...sending];
   rows.push(...countedRows(projection, rows.filter(({ kind }) => kind === 'held').length));
   const unique = withoutTwins(rows);
   return { projection, messages, rows: stabilizeRows(unique, last.rows), hasTwins: unique !== rows };
