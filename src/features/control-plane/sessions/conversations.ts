@@ -161,8 +161,10 @@ export function createConversations(
       await writeOrFind<unknown>({
         write: () => ask.computer.write((calls) => calls.renameSession(id, title)),
         async find() {
-          await lists.refreshConversations();
-          return read().conversations.find((row) => row.id === id && row.title === title);
+          const named = () => read().conversations.find((row) => row.id === id && row.title === title);
+          // The line may have told of it.
+          if (named() === undefined) await lists.refreshConversations();
+          return named();
         },
       });
       return lists.refreshConversations();
