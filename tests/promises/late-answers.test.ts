@@ -16,6 +16,8 @@ const TEA_MAP = '/Users/xiaohe/code/tea-map';
 const row = ({ phone, resting }: Home) => phone.state().conversations.find(({ id }) => id === resting[0]);
 const permission = ({ phone, resting }: Home) => phone.state().pendingPermissionsByConversation[resting[0] ?? '']?.[0];
 
+const waiting = ({ computer, resting }: Home) => computer.engine.sessions.get(resting[0] ?? '')?.queue.length;
+
 const changes: Readonly<Record<string, Change>> = {
   'a new name': {
     method: 'PATCH',
@@ -68,6 +70,26 @@ const changes: Readonly<Record<string, Change>> = {
       await phone.state().recallQueuedMessage(session, id);
     },
     shown: ({ phone }) => !JSON.stringify(phone.state().activeSessionRows).includes('这句不算'),
+  },
+  'a queue that goes on': {
+    method: 'POST',
+    path: '/queue/drain',
+    async make(home) {
+      const { phone, resting, clock, computer } = home;
+      const session = resting[0] ?? '';
+      await home.open(session);
+      for (const text of ['第一条', '第二条', '第三条']) {
+        await computer.otherDevice.send(session, text);
+        await clock.advance(200);
+      }
+      for (let stops = 0; stops < 2; stops++) {
+        void phone.state().stopGeneration(session);
+        await clock.advance(2000);
+      }
+      if (waiting(home) !== 1) throw new Error('nothing waits');
+      await phone.state().drainQueuedMessages(session);
+    },
+    shown: (home) => waiting(home) === 0,
   },
   'another workspace': {
     method: 'POST',

@@ -10,6 +10,7 @@ import { bubbleTarget, dropOptimisticUser } from '../sessions/model/projection/o
 import { createLiveProjection } from '../sessions/model/projection/session-projection';
 import { isSessionAtWork } from '../sessions/model/state/conversation';
 import type { Intents } from './intents';
+import { isRefusal } from './model/prompt-life';
 import { readPromptReply } from './model/prompt-reply';
 import { promptFailure, promptTexts } from './texts';
 
@@ -96,7 +97,13 @@ export function createTurnRequests(
     /** Lets the session go on with what waits. */
     async drainQueuedMessages(sessionId: string): Promise<void> {
       await act(workspaceOf(sessionId), async ({ take, budget, isCurrent }) => {
-        const reply = take(await ask.computer.write((calls) => calls.drainQueuedMessages(sessionId), budget));
+        const drained = writeOrFind<unknown>({
+          write: () => ask.computer.write((calls) => calls.drainQueuedMessages(sessionId), budget),
+          // It had rested.
+          find: async () => isSessionAtWork(read(), sessionId) || undefined,
+          wasRefused: isRefusal,
+        });
+        const reply = take(await drained);
         await submit([interaction.acceptedStop(sessionId, fieldsOf(reply)['stopEpisode'], true, isCurrent)]);
       });
     },
