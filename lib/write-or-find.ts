@@ -1,5 +1,15 @@
 import { isAbort } from './coded-error';
+import { fieldsOf, isNumber } from './json';
 import { lastingRead } from './lasting-read';
+
+/** Another try may be heard: who asks has to sign in, to be quicker or to wait. */
+const PASSING: readonly unknown[] = [401, 408, 429];
+
+/** Whether somebody has answered a request, and does not take it. After anything else it may have been done. */
+export function isRefusal(error: unknown): boolean {
+  const { status } = fieldsOf(error);
+  return isNumber(status) && status >= 400 && status < 500 && !PASSING.includes(status);
+}
 
 interface Write<Done> {
   readonly write: () => Promise<Done>;

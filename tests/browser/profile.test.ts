@@ -65,6 +65,8 @@ it('waits for a slow gateway, takes one tick at a time, and forgets the gateway 
   await page.getByRole('textbox', { name: '名称' }).fill('工作室网关');
   await page.getByRole('textbox', { name: 'Base URL' }).fill('https://slow.example/v1');
   await page.getByRole('textbox', { name: 'API Key', exact: true }).fill(SECRET);
+  // Somebody on the way gives up sooner than the computer.
+  await askSandbox('POST', 'faults', { path: 'providers/custom', method: 'POST', times: 1, instead: { status: 504 } });
   await button(page, '保存').click();
   await button(page, '正在预览并保存…').waitFor();
   // Whoever closes the form meanwhile and opens it again finds it at work.
@@ -73,6 +75,7 @@ it('waits for a slow gateway, takes one tick at a time, and forgets the gateway 
   await button(page, '添加自定义提供商').click();
   await button(page, '正在预览并保存…').waitFor();
   await button(page, '工作室网关').click({ timeout: 12_000 });
+  await expect.poll(() => button(page, '添加自定义提供商').getAttribute('aria-expanded')).toBe('false');
 
   const boxes = page.getByRole('checkbox', { name: /，工作室网关/ });
   await expect.poll(() => boxes.count()).toBe(3);

@@ -1,12 +1,11 @@
 import { useRef, useState } from 'react';
 import { isAbort } from '../../../lib/coded-error';
-import { writeOrFind } from '../../../lib/write-or-find';
+import { isRefusal, writeOrFind } from '../../../lib/write-or-find';
 import { encodeShareRequestCard, encodeShareResultCard } from '../../../shared/friends/share-card';
 import { personKey } from '../../features/friends/model/conversation-key';
 import { defaultShareDevice } from '../../features/friends/model/share-devices';
 import { ownLettersSaying } from '../../features/friends/own-letters';
 import { computersOf, type OwnComputer } from '../../features/friends/read-computers';
-import { wasRefused } from '../../features/friends/send-text';
 import { clock } from '../../platform/clock';
 import { showDialog } from '../../platform/dialog';
 import { random } from '../../platform/random';
@@ -41,7 +40,7 @@ export function useRequests(person: string, isConnected: boolean, readAgain: () 
       write: () => bridgeCommand('send', { to: person, text, idempotencyKey }),
       // It names its request: no other letter says the same.
       find: async () => (await ownLettersSaying(bridgeCommand, personKey(person), text))[0],
-      wasRefused,
+      wasRefused: isRefusal,
     });
   const ask = async () => {
     const { id, key } = (open.current ??= { id: makeKey('req'), key: makeKey('mob-req') });
@@ -49,7 +48,7 @@ export function useRequests(person: string, isConnected: boolean, readAgain: () 
       await write(key, encodeShareRequestCard({ id }));
       open.current = null;
     } catch (error) {
-      if (wasRefused(error)) open.current = null;
+      if (isRefusal(error)) open.current = null;
       throw error;
     }
   };
@@ -60,7 +59,7 @@ export function useRequests(person: string, isConnected: boolean, readAgain: () 
     try {
       await write(key, letter);
     } catch (error) {
-      if (!wasRefused(error)) return;
+      if (!isRefusal(error)) return;
     }
     setGrants((now) => now.map((grant) => (grant.request === request ? { ...grant, isTold: true } : grant)));
     await readAgain();

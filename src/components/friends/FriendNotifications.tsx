@@ -53,11 +53,11 @@ export function FriendNotifications() {
                 busy={busy === 'read all'}
                 disabled={through === '' || holdsUp}
                 onPress={() => {
-                  const forgives = async () => {
+                  const isDone = async () => {
                     const { data, error } = await list.again();
                     return error === null && data?.items.every(({ read }) => read) === true;
                   };
-                  act('read all', { operation: 'notifications.read-all', params: { through }, thenRead: list.again, forgives });
+                  act('read all', { operation: 'notifications.read-all', params: { through }, thenRead: list.again, isDone });
                 }}
               />
               <FriendButton title={f('refresh')} busy={list.isRefreshing} onPress={list.refresh} />

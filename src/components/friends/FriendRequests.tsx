@@ -36,7 +36,7 @@ export function FriendRequests({ onAccepted }: { readonly onAccepted?: () => voi
         if (answer === 'accept') onAccepted?.();
       },
       // Answered before, on another phone or by a press whose answer was lost.
-      forgives: async () => {
+      async isDone() {
         const { data, error } = await list.again();
         return error === null && data?.items.find(({ id }) => id === request.id)?.status === becomes[answer];
       },

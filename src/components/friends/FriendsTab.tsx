@@ -44,13 +44,13 @@ export function FriendsTab({ onOpenProfile, onShowMyCard, onGoAdd }: FriendsTabP
     if (next === searched) list.refresh();
     else setSearched(next);
   };
-  /** `isDone` knows from the friend as they are listed now, if at all: the answer may have been lost. */
-  const mutate = (deed: FriendDeed, { userId: peer }: Friend, isDone: (now?: Friend) => boolean, params = {}, done?: () => void) => {
-    const forgives = async () => {
+  /** `isAsWished` knows from the friend as they are listed now, if at all: the answer may have been lost. */
+  const mutate = (deed: FriendDeed, { userId: peer }: Friend, isAsWished: (now?: Friend) => boolean, params = {}, done?: () => void) => {
+    const isDone = async () => {
       const { data, error } = await list.again();
-      return error === null && isDone(data?.items.find(({ userId }) => userId === peer));
+      return error === null && isAsWished(data?.items.find(({ userId }) => userId === peer));
     };
-    act(`${peer} ${deed}`, { operation: deed, params: { peer, ...params }, thenRead: list.again, forgives, ...(done && { done }) });
+    act(`${peer} ${deed}`, { operation: deed, params: { peer, ...params }, thenRead: list.again, isDone, ...(done && { done }) });
   };
   const begin = (deed: FriendDeed, friend: Friend) => {
     if (deed === 'remark') {

@@ -136,7 +136,7 @@ function Entries({ kind }: { readonly kind: Kind }) {
               busy={busy === idOf(item)}
               disabled={holdsUp}
               onPress={() => {
-                act(idOf(item), { operation, params: paramsOf(idOf(item)), thenRead: first.again, forgives: () => isUndone(item) });
+                act(idOf(item), { operation, params: paramsOf(idOf(item)), thenRead: first.again, isDone: () => isUndone(item) });
               }}
             />
           )}

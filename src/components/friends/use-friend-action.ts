@@ -1,5 +1,6 @@
 import { isAbort } from '../../../lib/coded-error';
 import type { JsonRecord } from '../../../lib/json';
+import { writeOrFind } from '../../../lib/write-or-find';
 import type { FriendOperation } from '../../../shared/friends/friend-commands';
 import { showDialog } from '../../platform/dialog';
 import { usePress } from '../page-work/use-press';
@@ -19,8 +20,8 @@ interface Action {
   /** Reads what the page shows of it; the button waits for that. */
   readonly thenRead?: () => Promise<unknown>;
   readonly done?: (reply: unknown) => void;
-  /** Answers whether all is well nevertheless. */
-  readonly forgives?: (error: unknown) => Promise<boolean>;
+  /** Whether the lists say that it was done, whatever its answer was. */
+  readonly isDone?: () => Promise<boolean>;
 }
 
 /** Shorter work is over before anybody could press something else. */
@@ -33,16 +34,12 @@ const PATIENCE_MS = 300;
 export function useFriendAction() {
   const ask = useOrvoStore((state) => state.friendCommand);
   const { busy, press } = usePress<string>();
-  const act = (name: string, { operation, params, thenRead, done, forgives }: Action) =>
+  const act = (name: string, { operation, params, thenRead, done, isDone }: Action) =>
     void press(
       name,
       async () => {
-        let reply: unknown;
-        try {
-          reply = await ask(operation, params);
-        } catch (error) {
-          if ((await forgives?.(error)) !== true) throw error;
-        }
+        const find = async () => (await isDone?.()) || undefined;
+        const reply = await writeOrFind<unknown>({ write: () => ask(operation, params), find });
         await thenRead?.();
         return reply;
       },

@@ -81,13 +81,14 @@ export function CustomProvider({ provider, first, connected, selecting, refreshi
     // The question may have stood there while another computer was chosen.
     if (chosenComputerOf(store.getState()) !== owner) return;
     const change = async () => {
-      const outcome = await writeComputer((calls) => calls.disconnectCustomProvider(id)).then(
-        () => null,
-        (failure: unknown) => failure,
-      );
+      await writeOrFind<unknown>({
+        write: () => writeComputer((calls) => calls.disconnectCustomProvider(id)),
+        async find() {
+          await refreshCatalog();
+          return store.getState().catalogContents?.providers.every((one) => one.id !== id) || undefined;
+        },
+      });
       await refreshCatalog();
-      // An answer may be lost after the work is done.
-      if (outcome !== null && store.getState().catalogContents?.providers.some((one) => one.id === id) === true) throw outcome;
     };
     void removing.press('remove', change, { failed: tell });
   };

@@ -1,5 +1,5 @@
 import { View } from 'react-native';
-import { OrvoRequestError } from '../../features/control-plane/clients/model/request-errors';
+import { writeOrFind } from '../../../lib/write-or-find';
 import { makeStyles } from '../../theme/make-styles';
 import type { usePress } from '../page-work/use-press';
 import { useOrvoStore, useCore } from '../shell/app-core';
@@ -102,15 +102,13 @@ function useAddProvider() {
     const ofThisName = () =>
       store.getState().catalogContents?.providers.filter(({ kind, name }) => kind === 'custom' && name === provider.name).length ?? 0;
     const before = ofThisName();
-    try {
-      await addCustomProvider(provider);
-    } catch (failure) {
-      if (failure instanceof OrvoRequestError) throw failure;
-      // Nobody knows whether it has arrived: the computer does.
-      await refreshCatalog();
-      if (ofThisName() === before) throw failure;
-      return;
-    }
+    await writeOrFind<unknown>({
+      write: () => addCustomProvider(provider),
+      async find() {
+        await refreshCatalog();
+        return ofThisName() > before || undefined;
+      },
+    });
     await refreshCatalog();
   };
 }

@@ -1,9 +1,9 @@
 import { useRef, useState } from 'react';
 import { isAbort } from '../../../lib/coded-error';
-import { OrvoRequestError } from '../../features/control-plane/clients/model/request-errors';
+import { writeOrFind } from '../../../lib/write-or-find';
 import { usePress } from '../page-work/use-press';
 import { useOrvoStore } from '../shell/app-core';
-import { keyOf, keysOf, type ApiKeyEntry } from './provider-records';
+import { keyOf, type ApiKeyEntry } from './provider-records';
 import { refusalText } from './refusal-text';
 import { keyTexts as texts } from './texts';
 import type { ProviderList } from './use-provider-list';
@@ -11,25 +11,19 @@ import type { ProviderList } from './use-provider-list';
 const nothing = { label: '', typedKey: '' };
 
 /** What is being typed. It lives here until the computer has it, and nowhere else. */
-export function useNewKey(provider: string, { entries, after }: ProviderList<ApiKeyEntry>) {
-  const readKeys = useOrvoStore((state) => state.getApiKeyPool);
+export function useNewKey(provider: string, { entries, after, look }: ProviderList<ApiKeyEntry>) {
   const addApiKey = useOrvoStore((state) => state.addApiKey);
   const { busy, press } = usePress();
   const [typed, setTyped] = useState(nothing);
   const latest = useRef(typed);
   const [error, setError] = useState<string | null>(null);
 
-  const add = async (entry: { readonly key: string; readonly label?: string }) => {
-    const known = new Set(entries?.map(({ id }) => id));
-    try {
-      await addApiKey(provider, entry);
-    } catch (failure) {
-      if (failure instanceof OrvoRequestError || entries === null) throw failure;
-      // Nobody knows whether it has arrived: the computer does.
-      const keys = keysOf(await readKeys(provider));
-      if (keys.every(({ id }) => known.has(id))) throw failure;
-    }
-  };
+  const add = (entry: { readonly key: string; readonly label?: string }) =>
+    writeOrFind<unknown>({
+      write: () => addApiKey(provider, entry),
+      // Among keys that were never read nobody can tell a new one.
+      find: async () => (entries === null ? undefined : (await look()).find(({ id }) => entries.every((known) => known.id !== id))),
+    });
   const type = (next: typeof nothing) => {
     latest.current = next;
     setTyped(next);

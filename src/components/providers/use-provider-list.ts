@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent } from 'react';
-import { OrvoRequestError } from '../../features/control-plane/clients/model/request-errors';
+import { isRefusal } from '../../../lib/write-or-find';
 import { isInReach } from '../../features/control-plane/connection/model/is-in-reach';
 import { clock } from '../../platform/clock';
 import { useRead } from '../page-work/use-read';
@@ -74,7 +74,7 @@ export function useProviderList<Entry>(read: () => Promise<readonly Entry[]>, op
       try {
         await work();
       } catch (failure) {
-        if (!(failure instanceof OrvoRequestError)) await readAnew();
+        if (!isRefusal(failure)) await readAnew();
         throw failure;
       }
       await readAnew();

@@ -1,10 +1,10 @@
 // Claims invitations to be somebody's friend, each of them once. One that was opened before anybody had signed in waits on disk.
 import { fieldsOf, textOr } from '../../../lib/json';
 import { createSingleFlight } from '../../../lib/single-flight';
+import { isRefusal } from '../../../lib/write-or-find';
 import { inviteToken } from '../../../shared/friends/invite-token';
 import type { Core } from '../control-plane/runtime/core';
 import type { Ask } from '../control-plane/runtime/services';
-import { wasRefused } from './send-text';
 
 interface Invitations {
   /** Takes the token or its link, and answers what became of it: "pending" until the inviter accepts. */
@@ -34,7 +34,7 @@ export function createInvitations({ deps: { storage } }: Core, ask: Ask<'friends
           await settle(token);
           return textOr(status, '');
         } catch (error) {
-          if (wasRefused(error)) await settle(token);
+          if (isRefusal(error)) await settle(token);
           throw error;
         }
       });

@@ -1,7 +1,7 @@
 // Sends what the user has written to a friend or to a computer's assistant, once, however often it is pressed.
-import { fieldsOf, isNumber, type JsonRecord } from '../../../lib/json';
+import type { JsonRecord } from '../../../lib/json';
 import { createSingleFlight } from '../../../lib/single-flight';
-import { writeOrFind } from '../../../lib/write-or-find';
+import { isRefusal, writeOrFind } from '../../../lib/write-or-find';
 import type { FriendOperation } from '../../../shared/friends/friend-commands';
 import type { AskBridge } from './letters';
 import type { AccountCard } from './model/account-card';
@@ -31,12 +31,6 @@ interface Try {
 interface Said {
   readonly id: string;
 }
-
-/** An answer that says no, and not only for now: nothing was sent. After anything else it may have been, by an earlier try too. */
-export const wasRefused = (error: unknown): boolean => {
-  const { status } = fieldsOf(error);
-  return isNumber(status) && status >= 400 && status < 500 && ![401, 408, 429].includes(status);
-};
 
 /** Remembers the last try until it is known how that ended. */
 export function createTextSender({ to, askBridge, bridgeCommand, sendCard, readCards, makeKey }: SenderOptions) {
@@ -71,11 +65,11 @@ export function createTextSender({ to, askBridge, bridgeCommand, sendCard, readC
     try {
       const write = () => send(text, way, attempt.key);
       const find = async () => ((await hasArrived(attempt)) ? null : undefined);
-      const reply = isThere ? null : await writeOrFind<unknown>({ write, find, wasRefused });
+      const reply = isThere ? null : await writeOrFind<unknown>({ write, find, wasRefused: isRefusal });
       if (open === attempt) open = null;
       return reply;
     } catch (error) {
-      if (wasRefused(error) && open === attempt) open = null;
+      if (isRefusal(error) && open === attempt) open = null;
       throw error;
     }
   };

@@ -2,9 +2,9 @@
 // Neither of the two leaves the phone by any other way than the computer's sealed one.
 import { fieldsOf, isName, textOr } from '../../../lib/json';
 import { createListeners } from '../../../lib/listeners';
+import { isRefusal } from '../../../lib/write-or-find';
 import type { AskBridge } from './letters';
 import { sharesInForce } from './read-computers';
-import { wasRefused } from './send-text';
 
 export const shareDurations = ['permanent', 'half-year', 'month'] as const;
 export type ShareDuration = (typeof shareDurations)[number];
@@ -85,7 +85,7 @@ export function createShareCeremony(askBridge: AskBridge, now: () => number, pee
         await askBridge('chat/share/client/finish', { id: begun.id, method: 'password', phone, password });
       } catch (error) {
         // Without an answer it may hold all the same.
-        if (wasRefused(error) || !(await isInForce())) {
+        if (isRefusal(error) || !(await isInForce())) {
           show({ busy: null, failure: { of: 'finish', error } });
           return false;
         }

@@ -1,6 +1,7 @@
 // One attempt to bring a first message to its session: the message is saved, the session made and bound to it, and the message sent.
 import { codedError, tellUser } from '../../../../lib/coded-error';
 import { requireCommitted } from '../../../../lib/transition';
+import { isRefusal } from '../../../../lib/write-or-find';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import { bindOptimisticUser, markOptimisticUnconfirmed } from '../sessions/model/projection/optimistic-user';
@@ -13,7 +14,7 @@ import type { Intents } from './intents';
 import { creationEntry } from './model/first-message';
 import type { OutboxEntry } from './model/outbox-entry';
 import type { PendingFirstMessage } from './model/pending-first-message';
-import { isNowhere, isRefusal } from './model/prompt-life';
+import { isNowhere } from './model/prompt-life';
 import { promptFailure, promptTexts } from './texts';
 
 export interface Attempt {

@@ -1,9 +1,9 @@
 // What the user reads about prompts, answers and the history of the computer's work.
 import { messageOf } from '../../../../lib/coded-error';
 import { fieldsOf, isText, parseJson, textOr } from '../../../../lib/json';
+import { isRefusal } from '../../../../lib/write-or-find';
 import { failureText } from '../core/failure-text';
 import { OUTBOX_UNREADABLE } from './model/outbox-entry';
-import { isRefusal } from './model/prompt-life';
 
 export const promptTexts = {
   offline: '手机当前没有网络，消息未发送，草稿已保留',

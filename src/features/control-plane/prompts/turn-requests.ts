@@ -3,14 +3,13 @@
 import { codedError, isAbort, tellUser } from '../../../../lib/coded-error';
 import { fieldsOf } from '../../../../lib/json';
 import { makeId } from '../../../../lib/random';
-import { writeOrFind } from '../../../../lib/write-or-find';
+import { isRefusal, writeOrFind } from '../../../../lib/write-or-find';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import { bubbleTarget, dropOptimisticUser } from '../sessions/model/projection/optimistic-user';
 import { createLiveProjection } from '../sessions/model/projection/session-projection';
 import { isSessionAtWork } from '../sessions/model/state/conversation';
 import type { Intents } from './intents';
-import { isRefusal } from './model/prompt-life';
 import { readPromptReply } from './model/prompt-reply';
 import { promptFailure, promptTexts } from './texts';
 

@@ -1,7 +1,8 @@
 import { expect, it } from 'vitest';
+import { isRefusal } from '../../../../../lib/write-or-find';
 import type { PromptTrace } from '../../sessions/model/projection/canonical-view';
 import type { OutboxEntry } from './outbox-entry';
-import { isNowhere, isRefusal, promptState, type PromptState } from './prompt-life';
+import { isNowhere, promptState, type PromptState } from './prompt-life';
 
 const nothing = {};
 const first = { creationArgs: { workspace: '/w' } };

@@ -38,15 +38,6 @@ export function promptState(
   return creationArgs === undefined ? 'open' : 'unclear';
 }
 
-/** Another try may be heard: who asks has to sign in, to be quicker or to wait. */
-const PASSING: readonly unknown[] = [401, 408, 429];
-
-/** Whether the computer has answered a request, and does not take it. */
-export function isRefusal(error: unknown): boolean {
-  const { status } = fieldsOf(error);
-  return typeof status === 'number' && status >= 400 && status < 500 && !PASSING.includes(status);
-}
-
 /** Whether the computer itself says that it knows nothing of what was asked for. Whoever stands in between has no name for that. */
 export function isNowhere(error: unknown): boolean {
   const { status } = fieldsOf(error);
