@@ -30,6 +30,35 @@ const awaitingCallers: readonly string[] = [
   `${core}/prompts/model/ask/ask-selection-state.ts`,
 ];
 
+/**
+ * Rules of the contracts that only the other side follows: the computer, or a later page. Here the sandbox and tests alone know them, so
+ * a change shows nothing in the app. The list only gets shorter.
+ */
+const besideTheApp: readonly string[] = [
+  'shared/agent-contract/capability-fixture.ts',
+  'shared/agent-contract/log-frames.ts',
+  'shared/agent-contract/provider-error.ts',
+  'shared/friends/agent-rules.ts',
+  'shared/friends/group-files.ts',
+  'shared/friends/group-mentions.ts',
+  'shared/friends/group-readers.ts',
+  'shared/friends/group-trigger.ts',
+  'shared/friends/member-settings.ts',
+  'shared/friends/member-spec.ts',
+  'shared/friends/wire/body.ts',
+  'shared/friends/wire/canonical-json.ts',
+  'shared/friends/wire/header.ts',
+  'shared/friends/wire/rules.ts',
+  'shared/friends/wire/task-contract.ts',
+  'shared/link-telemetry/turn-usage.ts',
+  'shared/mobile-net-core/dc-chunk-account-budget.ts',
+  'shared/mobile-net-core/dc-request-chunk-assembler.ts',
+  `${core}/prompts/model/ask/ask-form-rpc.ts`,
+  `${core}/prompts/model/ask/ask-selection-state.ts`,
+];
+/** What the tests have in the place of a device. */
+const standsIn = /^lib\/manual-clock\.ts$|^src\/platform\/([^/]+\/memory|storage-faults)\.ts$/;
+
 /** Subsystems that work for an owner: after a wait, the account, the computer or the session may be another. */
 const owned = new RegExp(`^${core}/(account|apps|assets|catalog|connection|prompts|realtime/sync|sessions)/(?!.*model/|drafts/)`);
 const asksForOwner = /\b(take|isCurrent|assertCurrent|reading|guard\w*|signal)\b|=== (cacheO|o)wner\b/;
@@ -192,13 +221,26 @@ for (const [file, text] of texts) {
   if (!unguarded && guardedByCaller.includes(file)) problems.push(`${file}: take it from the list in scripts/structure.ts`);
 }
 
-const reached = new Set<string>();
-const visit = (file: string) => {
-  if (reached.has(file)) return;
-  reached.add(file);
-  edges.get(file)?.forEach(visit);
+const reachedFrom = (from: RegExp) => {
+  const found = new Set<string>();
+  const visit = (file: string) => {
+    if (found.has(file)) return;
+    found.add(file);
+    edges.get(file)?.forEach(visit);
+  };
+  files.filter((file) => from.test(file)).forEach(visit);
+  return found;
 };
-files.filter((file) => entries.test(file)).forEach(visit);
+const reached = reachedFrom(entries);
+const shipped = reachedFrom(/^index(\.web)?\.ts$|^screens\/|^src\/features\/mini-apps\/page\/main\.ts$/);
+for (const file of texts.keys()) {
+  if (!/^(lib|shared|src)\//.test(file) || /\.test\.tsx?$|\.d\.ts$/.test(file) || standsIn.test(file)) continue;
+  const isBeside = besideTheApp.includes(file);
+  if (shipped.has(file) === isBeside)
+    problems.push(
+      `${file}: ${isBeside ? 'is in the app; take it from the list in scripts/structure.ts' : 'only tests and the sandbox reach it'}`,
+    );
+}
 for (const [file, text] of texts) {
   if (entries.test(file)) continue;
   const idle: string[] = [];
