@@ -1,21 +1,21 @@
 // One open mini app, from the tap to the running page: may the user open it, is it on the phone, is it still the one that the computer has.
 import { createStore, type StoreApi } from 'zustand/vanilla';
-import { abortError, isAbort, messageOf } from '../../../lib/coded-error';
+import { abortError, messageOf } from '../../../lib/coded-error';
 import { startJob } from '../../../lib/job';
 import type { JsonRecord } from '../../../lib/json';
-import { lastingRead } from '../../../lib/lasting-read';
 import type { SelectionEntry, WebPageControl } from '../../platform/web-page/port';
 import type { ExtItem } from '../control-plane/clients/model/mini-app-records';
 import { resolveTransportCapabilities } from '../control-plane/connection/model/transport-capabilities';
 import type { Core, Reading } from '../control-plane/runtime/core';
 import type { Ask } from '../control-plane/runtime/services';
 import { createAppAccess } from './app-access';
+import { createAppInStep } from './app-in-step';
 import { type AppPage, createAppPage } from './app-page';
 import { createAppRoad } from './app-road';
 import { type BehindBridge, createBridge } from './bridge/create-bridge';
 import type { AppKnown } from './model/app-screen';
 import { humanizeError } from './model/failure-words';
-import { installedPluginMetadata, remotePackageChanged, type PackageRecord } from './model/package-record';
+import { installedPluginMetadata, type PackageRecord } from './model/package-record';
 import type { InstalledPackage } from './packages';
 
 /** What is drawn of an open app. */
@@ -71,10 +71,6 @@ const first: AppFacts = {
   lacksRoad: false,
   selectionMenu: [],
 };
-
-/** What a page is told of its app before its scripts run: when that changes, the page has to begin anew. */
-const isToldTheSame = (one: ExtItem, other: ExtItem) =>
-  (['mobilePages', 'mobileCapabilities', 'appLinks'] as const).every((name) => JSON.stringify(one[name]) === JSON.stringify(other[name]));
 
 export const mainPages = (about: ExtItem | null) => (about?.mobilePages ?? []).filter(({ kind }) => kind !== 'detail');
 
@@ -199,82 +195,36 @@ export function createOpenApp(core: Core, ask: Neighbours, id: string): OpenApp 
     note({ isGone: true, origin: null, about: null });
   };
 
-  const freshen = async () => {
-    await started;
-    // What the phone has of it could not be read when it was opened.
-    if (page === undefined && !isOver()) await (started = start().catch(fail));
-    if (!isSeen() || !isConnected()) return;
-    const about = await lastingRead(() => ask.computer.sealed((calls) => calls.getExt(id)), isOver);
-    if (isOver()) return;
-    if (about?.hasMobileUi !== true) {
-      leaveComputer();
-      return;
-    }
-    if (installed === null || remotePackageChanged(installed.record, about)) {
-      // Its name is read while it comes.
-      if (known().origin === null) meet(about);
-      const next = await ask.packages.installExtPackage(about);
-      if (!isOver()) await show(next, about);
-      return;
-    }
-    const before = known().about;
-    if (before !== null && known().origin !== null && isToldTheSame(before, about)) {
-      meet(about);
-      return;
-    }
-    const { mobilePages: pages, mobileCapabilities: capabilities, appLinks } = about;
-    await ask.packages.amend(id, { pages, capabilities, appLinks });
-    await show(installed, about);
-  };
-
-  let flight: Promise<void> | undefined;
-  /** There is news of the app that the question under way may have missed. */
-  let hasNews = false;
-  const freshenAll = async () => {
-    hasNews = true;
-    while (hasNews) {
-      hasNews = false;
-      await freshen();
-    }
-  };
+  const inStep = createAppInStep(ask, {
+    id,
+    isOver,
+    isWanted: () => isSeen() && isConnected(),
+    async begun() {
+      await started;
+      // What the phone has of it could not be read when it was opened.
+      if (page === undefined && !isOver()) await (started = start().catch(fail));
+    },
+    facts,
+    installed: () => installed,
+    meet,
+    show,
+    leaveComputer,
+    fail,
+  });
   /** What waits for the page is handed over when this is known. */
   const settle = async () => {
     const { activation } = pool();
-    flight ??= freshenAll()
-      .catch((error: unknown) => {
-        if (!isOver() && !isAbort(error) && known().origin === null) fail(error);
-      })
-      .finally(() => {
-        flight = undefined;
-      });
-    await flight;
+    await inStep.look();
     settled = Math.max(settled, activation);
     page?.deliver();
   };
-
-  /** Of an app that the phone has never had the computer tells first. */
-  const untilMet = () =>
-    new Promise<void>((resolve) => {
-      if (known().about !== null || flight === undefined) {
-        resolve();
-        return;
-      }
-      const stop = facts.subscribe(({ about }) => {
-        if (about !== null) met();
-      });
-      const met = () => {
-        stop();
-        resolve();
-      };
-      void flight.finally(met);
-    });
 
   const access = createAppAccess(core, {
     id,
     about: () => known().about,
     async meet() {
       await started;
-      await untilMet();
+      await inStep.untilMet();
       return known().about;
     },
     visibility: () => marketVisibility ?? installed?.record.visibility,
@@ -310,7 +260,7 @@ export function createOpenApp(core: Core, ask: Neighbours, id: string): OpenApp 
       if (state.computerApps !== previous.computerApps && isMissing()) leaveComputer();
       // An app has come, gone or changed; perhaps this one.
       if (state.extCatalogVersion !== previous.extCatalogVersion && isSeen()) {
-        hasNews = true;
+        inStep.noteNews();
         void settle();
       }
       if (state.accountAccessToken !== previous.accountAccessToken && isSeen()) void access.check();
