@@ -1,4 +1,11 @@
 // Every reason to connect ends here: one attempt at a time, and after four that failed the user is asked.
+//
+//   request ──▶ reasons of one moment become one (link.ts) ──┐
+//   connect, by the user ────────────────────────────────────┴▶ run-attempt.ts ──▶ roads.ts
+//                                                                 │
+//            look-again.ts, the one timer ◀── connected: for a better road, or failed: after a pause
+//                 │            ▲
+//      request ◀──┘            └── lineEnded: the same line is opened again (catch-up.ts), or its road is dead
 import { momentOf, type Moment } from '../../../../lib/clock';
 import { present } from '../../../../lib/json';
 import type { RequestBudget } from '../../../../lib/request-budget';
