@@ -60,6 +60,8 @@ export default defineConfig({
         test: {
           ...common,
           name: 'browser',
+          // Beside eight busy programs some of them take forty seconds.
+          testTimeout: 90_000,
           include: ['tests/browser/**/*.test.ts'],
           globalSetup: './tests/browser/setup.ts',
           maxWorkers: 3,

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
-import { askSandbox, button, openAtHome, openHistory } from './app';
+import { askSandbox, button, hold, openAtHome, openHistory } from './app';
 
 async function home(): Promise<Page> {
   const page = await openAtHome();
@@ -21,8 +21,7 @@ const tiles = async (page: Page) =>
 it('puts an app that is held on the home page, where dragging it opens no history and outlasts the app', async () => {
   const page = await home();
   await leadTo(page, '打开应用桌面');
-  await button(page, /^打开应用 灯笼库存/).click({ delay: 500 });
-  await page.getByText('已收藏,已添加到首页').waitFor();
+  await hold(button(page, /^打开应用 灯笼库存/), page.getByText('已收藏,已添加到首页'));
   await button(page, '返回').first().click();
 
   const middleOf = async (name: string) => {

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
-import { askSandbox, button, openAtHome, openHistory } from './app';
+import { askSandbox, button, hold, openAtHome, openHistory } from './app';
 
 /** One dot. */
 const photo = (name: string) => ({
@@ -40,7 +40,7 @@ it('shows, enlarges and saves what an answer draws, also after a start that find
   const chart = button(page, '每周销量，短按查看大图，长按保存或分享');
   await chart.click();
   await button(page, '关闭大图').click();
-  await chart.click({ delay: 500 });
+  await hold(chart, button(page, '保存到相册'));
   const saved = page.waitForEvent('download');
   await button(page, '保存到相册').click();
   expect((await saved).suggestedFilename()).toMatch(/^orvo-img-image-\d+\.png$/);
