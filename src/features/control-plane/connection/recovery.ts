@@ -152,6 +152,9 @@ export function createRecoveryController(
         recovery.suspendTransport();
         return;
       }
+      // A channel that has broken takes its line with it, and may be given up before this is through.
+      const { connectionState, transportMode } = read();
+      const lostChannel = transportMode === 'webrtc' && core.calls.transports.getWebRtcTransport()?.isAlive !== true;
       const isRefused = REFUSED.includes(status);
       const text = `${LINE_ERROR} ${status ?? '-'} ${redact(message)}`;
       log('stream', text, false);
@@ -164,8 +167,6 @@ export function createRecoveryController(
         await changes.failed({ text: null, gaveUp: true, usable: true }, link.automaticRecoveryStopped);
         return;
       }
-      const { connectionState, transportMode } = read();
-      const lostChannel = transportMode === 'webrtc' && core.calls.transports.getWebRtcTransport()?.isAlive !== true;
       retryCount = livedMs >= STABLE_LINE_MS ? 1 : retryCount + 1;
       // Another network may answer at the address of the home by now: it has to prove itself anew.
       const wasHome = transportMode === 'lan-direct' && !isRefused;
