@@ -1,7 +1,7 @@
 // Every reason to connect ends here: one attempt at a time, and after four that failed the user is asked.
 //
 //   request ──▶ reasons of one moment become one (link.ts) ──┐
-//   connect, by the user ────────────────────────────────────┴▶ run-attempt.ts ──▶ roads.ts
+//   connect, by the user or computer-is-back.ts ─────────────┴▶ run-attempt.ts ──▶ roads.ts
 //                                                                 │
 //            look-again.ts, the one timer ◀── connected: for a better road, or failed: after a pause
 //                 │            ▲

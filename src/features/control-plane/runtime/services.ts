@@ -35,6 +35,7 @@ import { createSpeeds } from '../catalog/speeds';
 import { createToolGroupStyle } from '../catalog/tool-group-style';
 import { createComputer } from '../clients/computer';
 import { createCloudPromptActions } from '../cloud-chat/cloud-chats';
+import { watchForComputer } from '../connection/computer-is-back';
 import { createDirect } from '../connection/direct';
 import { createLan } from '../connection/lan';
 import { createLink } from '../connection/link';
@@ -149,6 +150,7 @@ export function createServices(core: Core): Services {
   for (const [name, create] of Object.entries<(core: Core, ask: never) => unknown>(creators))
     Object.assign(services, { [name]: create(core, ask as never) });
   watchPlatform(core, ask);
+  watchForComputer(core, ask);
   measureLink(core, ask);
   recordAppRequests(core);
   return services;
