@@ -44,6 +44,10 @@ export interface Computer {
   sealed<Reply>(question: (calls: ComputerCalls, accountId: string) => Promise<Reply>, limit?: TimeLimit): Promise<Reply>;
 }
 
+/** For so long after an answer nobody asks whether the computer still lets the phone in. */
+const ADMITTED_MS = 60_000;
+const KNOCK_LIMIT_MS = 2000;
+
 export function createComputer({ read, subscribe, calls, clock, signal }: Core, ask: Ask<'link' | 'lan' | 'reach', 'recovery'>): Computer {
   /** The client as the connection stands now. */
   const callsWithin = (budget: RequestBudget, workspace = ''): ComputerCalls => {
@@ -80,14 +84,29 @@ export function createComputer({ read, subscribe, calls, clock, signal }: Core, 
   const isRoadLost = async (error: unknown, wasLan: boolean) =>
     error instanceof LanTransportLostError || (wasLan && error instanceof TypeError && (await ask.lan.dropToTunnel('LAN 请求网络错误')));
 
+  let admittedAt = clock.monotonic();
+  /** A write goes out once: after a pause a question goes ahead of it, on whose way a login or a ticket that has run out is renewed. */
+  const knock = async (budget: RequestBudget) => {
+    if (read().transportMode === 'webrtc' || clock.monotonic() - admittedAt < ADMITTED_MS) return;
+    const own = budget.child([], KNOCK_LIMIT_MS);
+    await call((calls) => calls.getPowerMode(), own, true).catch(() => undefined);
+    own.dispose();
+  };
+
   const call = async <Reply>(question: Question<Reply>, limit: TimeLimit, isRepeatable: boolean): Promise<Reply> => {
     const { runtimeConfig } = read();
     if (runtimeConfig.serverBaseUrl === '' || runtimeConfig.deviceId === '') throw tellUser('请先登录 Orvo 账号并选择一台在线 PC');
     const { job, budget } = begin(limit);
-    const attempt = async () =>
-      job.take(await budget.run(() => question(callsWithin(budget), (workspace) => callsWithin(budget, workspace))));
+    const attempt = async () => {
+      const reply = job.take(await budget.run(() => question(callsWithin(budget), (workspace) => callsWithin(budget, workspace))));
+      admittedAt = clock.monotonic();
+      return reply;
+    };
     try {
-      if (!isRepeatable) job.take(await ask.reach.computer(budget.signal));
+      if (!isRepeatable) {
+        job.take(await ask.reach.computer(budget.signal));
+        job.take(await knock(budget));
+      }
       if (read().accessToken === null) {
         job.take(await awaitToken(budget));
         if (isAbort(budget.error)) throw budget.error;
