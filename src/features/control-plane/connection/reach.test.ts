@@ -43,10 +43,34 @@ it('a session that is opened has the connection tried anew', async () => {
   const { clock, phone, computer, resting } = home;
   await switchOff(home);
   computer.power.turn(true);
-  await clock.advance(60_000);
   expect(phone.state().connectionFence).toBe('manual_recovery');
   await phone.state().setActiveSession(resting[0] ?? '');
   await clock.advance(500);
   expect([phone.state().connectionState, phone.state().realtimeHealth]).toEqual(['connected', 'live']);
+  phone.host.dispose();
+});
+
+it('a computer that has restarted is found again without its user', async () => {
+  const home = await connectedPhone();
+  const { clock, phone, computer, world } = home;
+  computer.power.turn(false);
+  world.log.clear();
+  await clock.advance(3_600_000);
+  expect(world.log.find().length).toBeLessThan(40);
+  computer.power.turn(true);
+  await clock.advance(300_000);
+  expect([phone.state().connectionState, phone.state().connectionFence, phone.state().notice]).toEqual(['connected', 'none', null]);
+  phone.host.dispose();
+});
+
+it('what the user does after hours gets through though login and ticket have run out', async () => {
+  const { clock, phone, computer, world, resting, open } = await connectedPhone();
+  await open(resting[0] ?? '');
+  await clock.advance(120_000);
+  world.account.tokens.expireAccess();
+  computer.engine.revokeTickets();
+  await phone.answer(phone.state().renameSession(resting[0] ?? '', 'Morning'));
+  expect(computer.engine.sessions.get(resting[0] ?? '')?.title).toBe('Morning');
+  expect(world.log.find({ method: 'PATCH', body: 'Morning' }).filter(({ door }) => door !== 'server').length).toBe(1);
   phone.host.dispose();
 });
