@@ -1,6 +1,7 @@
 // Brings a session up to date. A computer that knows the versions of everything is synced; of an older one as many pages are read
 // again as the phone has loaded.
 import { fieldsOf, isName, present, type JsonRecord } from '../../../../lib/json';
+import { entryOf } from '../../../../lib/records';
 import type { RequestBudget } from '../../../../lib/request-budget';
 import { createSingleFlight } from '../../../../lib/single-flight';
 import { requireCommitted } from '../../../../lib/transition';
@@ -13,7 +14,7 @@ import type { Ask } from '../runtime/services';
 import { forgetSession } from './model/deleted-session';
 import { takeAsked } from './model/list-plan';
 import { previewAtOf, takePage } from './model/page-plan';
-import { withAsked } from './model/projection/asked';
+import { withAsked, withoutDecided } from './model/projection/asked';
 import { deriveOnce } from './model/projection/derive-once';
 import { failLost, mayHaveLost } from './model/projection/fail-lost';
 import { mergeHistoryPages } from './model/projection/session-page';
@@ -101,7 +102,13 @@ export function createPageReads(core: Core, ask: Ask<'computer' | 'sync'>, { sav
       const isOutdated = todos !== undefined && known !== undefined && known.todos === before?.todos;
       const shown = applyConversationHistoryPage(isOutdated ? { ...known, todos: null } : known, { page, loaded, todos, queue }, at);
       const session = shown === undefined || queue === undefined ? shown : failLost(shown, before);
-      if (session !== undefined && hasAsked) return { ...session, ...present({ pendingInteractions: known?.pendingInteractions }) };
+      if (session !== undefined && hasAsked) {
+        // What was settled may have been told by the list of requests alone, which says nothing to the session.
+        const { pendingPermissionsByConversation: open, pendingQuestionsByConversation: asked } = read();
+        const shown = new Set([...(entryOf(open, sessionId) ?? []), ...(entryOf(asked, sessionId) ?? [])].map(({ id }) => id));
+        const own = { ...session, ...present({ pendingInteractions: known?.pendingInteractions }) };
+        return withoutDecided(own, { permissions: [], questions: [] }, shown);
+      }
       return session && withAsked(session, sessionId, { permissions, questions }, at);
     });
     const after = () => derive(sessions.readProjection(sessionId));
