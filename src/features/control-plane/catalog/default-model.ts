@@ -5,6 +5,7 @@ import { startJob } from '../../../../lib/job';
 import { fieldsOf, isRecord, present } from '../../../../lib/json';
 import { lastingRead } from '../../../../lib/lasting-read';
 import { createSerialQueue } from '../../../../lib/serial-queue';
+import { writeOrFind } from '../../../../lib/write-or-find';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import type { ChatDefaults } from '../storage/chat-defaults';
@@ -29,9 +30,16 @@ export function createDefaultModel({ deps: { storage }, cacheOwner }: Core, ask:
         if (!isRecord(settings)) throw codedError('agent_settings_invalid');
         const { selection, thinkingLevel } = choice;
         const defaultModel = selection && `${selection.providerId}/${selection.modelId}`;
-        const dedide = { ...fieldsOf(settings['dedide']), ...present({ defaultModel, defaultThinkingLevel: thinkingLevel }) };
+        const chosen = present({ defaultModel, defaultThinkingLevel: thinkingLevel });
+        const dedide = { ...fieldsOf(settings['dedide']), ...chosen };
+        const find = async () => {
+          const now = fieldsOf(fieldsOf(await ask.computer.read((calls) => calls.getAgentSettings()))['dedide']);
+          const isTaken = Object.entries(chosen).every(([name, value]) => now[name] === value);
+          return isTaken || undefined;
+        };
         // The settings go back as they came, but for this one block.
-        take(await ask.computer.write((calls) => calls.putAgentSettings({ ...settings, dedide })));
+        const change = () => ask.computer.write((calls) => calls.putAgentSettings({ ...settings, dedide }));
+        take(await writeOrFind<unknown>({ write: change, find }));
       };
       take(await inTurn.run(write));
       // The choice has been taken. Contents that cannot be read now come with the next event.
