@@ -172,12 +172,15 @@ export function createConversations(
 
     /** Answers whether the list is up to date after it. */
     async deleteSession(id: string): Promise<boolean> {
-      try {
-        await ask.computer.write((calls) => calls.deleteSession(id));
-      } catch (error) {
-        // Another device was faster, or the first answer was lost.
+      const gone = (error: unknown) => {
         if (!isDeleted(error)) throw error;
-      }
+        return true;
+      };
+      await writeOrFind<unknown>({
+        // Another device was faster, or the first answer was lost.
+        write: () => ask.computer.write((calls) => calls.deleteSession(id)).catch(gone),
+        find: () => ask.computer.read((calls) => calls.getAgentSessionDetail(id)).then(() => undefined, gone),
+      });
       await ask.outbox.releaseSession(id);
       // Older computers tell of it in the next list, which is not believed when it was their only session. Others tell of it late,
       // and an open session that ends while the list is read would end that as well.
