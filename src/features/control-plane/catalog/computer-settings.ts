@@ -2,6 +2,7 @@
 //
 // The keys are the user's. They go to the computer, unreadable on the way, and none stays on the phone.
 import { fieldsOf, listOf, type JsonRecord } from '../../../../lib/json';
+import { writeOrFind } from '../../../../lib/write-or-find';
 import type { Computer } from '../clients/computer';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
@@ -28,7 +29,10 @@ export function createComputerSettings(_core: Core, ask: Ask<'computer'>) {
     /** Brings the computer's own records up to date. */
     syncAgentUsageNow: () => change((calls) => calls.syncAgentUsageNow()),
     exportSessionHtml: (sessionId: string) => read((calls) => calls.exportSessionHtml(sessionId)),
-    setPcPowerMode: (mode: 'default' | 'never_on_ac') => change((calls) => calls.setPowerMode(mode)),
+    async setPcPowerMode(mode: 'default' | 'never_on_ac'): Promise<void> {
+      const find = async () => fieldsOf(await read((calls) => calls.getPowerMode()))['mode'] === mode || undefined;
+      await writeOrFind<unknown>({ write: () => ask.computer.write((calls) => calls.setPowerMode(mode)), find });
+    },
 
     getProviderAccounts: (provider: string) => read((calls) => calls.getProviderAccounts(provider)),
     disconnectProviderAccount: (provider: string, account: string) => change((calls) => calls.disconnectProviderAccount(provider, account)),
