@@ -18,6 +18,9 @@ import type { AccountUser } from './model/account-user';
 export type ConfigOverrides = Partial<RuntimeConfigTexts>;
 
 export const SUPERSEDED = 'account_login_superseded';
+/** The code that has led to the tokens works no second time. */
+const PROFILE_MS = 20_000;
+
 export const NO_ACCOUNT_SERVICE = '当前环境的 Orvo 账号服务地址未配置';
 
 /** The computer is chosen for each account on its own, so a saved login names none. */
@@ -97,7 +100,7 @@ export function createAccountLogin(core: Core, ask: Ask<'phone' | 'roster' | 'ch
         return;
       }
       const tokens = job.take(await obtain(config.accountBaseUrl));
-      const user = job.take(await client.getProfile(config.accountBaseUrl, tokens.accessToken));
+      const user = job.take(await client.getProfile(config.accountBaseUrl, tokens.accessToken, { timeoutMs: PROFILE_MS }));
       await completeAccountLogin(config, tokens, user, job);
     } catch (error) {
       // Without a network or in the background all reads are given up. Whoever is not signed in by then waits for a word.

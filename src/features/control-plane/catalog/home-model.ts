@@ -8,6 +8,7 @@ import { startJob } from '../../../../lib/job';
 import { sameFact } from '../../../../lib/same-fact';
 import { createSerialQueue } from '../../../../lib/serial-queue';
 import { createSingleFlight } from '../../../../lib/single-flight';
+import { isRefusal, writeOrFind } from '../../../../lib/write-or-find';
 import { isSameModel, resolveHomeThinkingLevel, thinkingForHomeModelPick } from '../../../../shared/agent-contract/home-defaults';
 import type { ModelSelection } from '../../../../shared/agent-contract/mobile-sync/catalog';
 import { failureText } from '../core/failure-text';
@@ -142,9 +143,18 @@ export function createWorkspaceHomeDefaults(core: Core, ask: Ask<'link' | 'compu
     const { revision } = state;
     const question = (signal: AbortSignal) =>
       ask.computer.write((calls) => calls.putWorkspaceHomeDefault(place(), { ...choice, revision }, signal), LIMIT_MS);
-    const { saved: isTaken, current } = await call(question, job);
+    const isChosen = ({ model, thinkingLevel }: WorkspaceHomeDefault) =>
+      isSameModel(model, choice.model) && thinkingLevel === choice.thinkingLevel;
+    const { saved: isTaken, current } = await writeOrFind({
+      write: () => call(question, job),
+      async find() {
+        const stored = await readDefault(job);
+        return stored !== null && isChosen(stored) ? { saved: true, current: stored } : undefined;
+      },
+      wasRefused: isRefusal,
+    });
     // The same was chosen elsewhere, or the reply to this choice was lost and a browser has sent it again.
-    const saved = isTaken || (isSameModel(current.model, choice.model) && current.thinkingLevel === choice.thinkingLevel);
+    const saved = isTaken || isChosen(current);
     try {
       const value = job.take(await check(current, job));
       if (saved && !isNewest()) {

@@ -2,14 +2,22 @@
 import { fieldsOf } from '../../../../lib/json';
 import { makeId } from '../../../../lib/random';
 import { entryOf, withEntry } from '../../../../lib/records';
+import { writeOrFind } from '../../../../lib/write-or-find';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
+import { isSessionAtWork } from '../sessions/model/state/conversation';
 import type { Intents, OnFailure } from './intents';
 import { promptTexts } from './texts';
 
 export function createStops(core: Core, ask: Ask<'computer', 'conversations'>, { act, tellFailure, workspaceOf }: Intents) {
-  const { clock, deps, domains, submit } = core;
+  const { clock, deps, domains, read, submit } = core;
   const { interaction } = domains;
+
+  /** The computer knows the stop, or what was to be stopped has ended. */
+  const findStop = async (sessionId: string, actionId: string, directory: string) => {
+    const { stopEpisode: stop } = fieldsOf(await ask.computer.read((_, at) => at(directory).loadQueueSnapshot(sessionId)));
+    return fieldsOf(stop)['lastActionId'] === actionId || !isSessionAtWork(read(), sessionId) ? { stop } : undefined;
+  };
 
   return {
     async stopGeneration(sessionId: string, onFailure?: OnFailure): Promise<void> {
@@ -21,10 +29,11 @@ export function createStops(core: Core, ask: Ask<'computer', 'conversations'>, {
         if (start === undefined) return;
         try {
           const { afterActionId, ownerEpoch } = start;
-          const reply = await ask.computer.write(
-            (_, at) => at(scope.directory).abortPrompt(sessionId, actionId, afterActionId, ownerEpoch),
-            budget,
-          );
+          const reply = await writeOrFind<unknown>({
+            write: () =>
+              ask.computer.write((_, at) => at(scope.directory).abortPrompt(sessionId, actionId, afterActionId, ownerEpoch), budget),
+            find: () => findStop(sessionId, actionId, scope.directory),
+          });
           await submit([interaction.acceptedStop(sessionId, fieldsOf(take(reply))['stop'], false, isCurrent)]);
         } catch (error) {
           await tellFailure('interaction', promptTexts.stopFailed(error), isCurrent, onFailure);

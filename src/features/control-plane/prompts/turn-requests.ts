@@ -6,6 +6,7 @@ import { makeId } from '../../../../lib/random';
 import { isRefusal, writeOrFind } from '../../../../lib/write-or-find';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
+import { mapSessionStatus } from '../sessions/model/list-plan';
 import { bubbleTarget, dropOptimisticUser } from '../sessions/model/projection/optimistic-user';
 import { createLiveProjection } from '../sessions/model/projection/session-projection';
 import { isSessionAtWork } from '../sessions/model/state/conversation';
@@ -45,10 +46,20 @@ export function createTurnRequests(
       await settleIntentDirectory(intent);
       const { controller, scope, budget, isCurrent } = intent;
       const clientRequestId = makeId(deps.platform.random, 'cr');
-      const reply = await ask.computer.write(
-        (_, at) => at(scope.directory).sendPromptRich(sessionId, RETRY_COMMAND, { clientRequestId, signal: controller.signal }),
-        budget,
-      );
+      const newest = () => sessions.readProjection(sessionId)?.timeline.at(-1)?.id;
+      const before = newest();
+      const reply = await writeOrFind<unknown>({
+        write: () =>
+          ask.computer.write(
+            (_, at) => at(scope.directory).sendPromptRich(sessionId, RETRY_COMMAND, { clientRequestId, signal: controller.signal }),
+            budget,
+          ),
+        async find() {
+          const statuses = fieldsOf(await ask.computer.read((_, at) => at(scope.directory).listSessionStatuses()));
+          return mapSessionStatus(statuses[sessionId]) === 'running' || newest() !== before ? null : undefined;
+        },
+        wasRefused: isRefusal,
+      });
       const acceptance = readPromptReply(intent.take(reply), clientRequestId);
       if (acceptance !== undefined) await submit([interaction.acceptedStop(sessionId, acceptance['stopEpisode'], true, isCurrent)]);
       if (acceptance?.status === 'acceptance_unknown') throw tellUser(promptTexts.turnRetryUnknown);

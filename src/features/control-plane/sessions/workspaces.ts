@@ -93,8 +93,11 @@ export function createWorkspaceActions(core: Core, ask: Ask<'computer' | 'checkp
     createWorkspaceDirectory: (path: string) =>
       writeOrFind<unknown>({
         write: () => ask.computer.write((calls) => calls.createWorkspaceDir(path)),
-        // Whoever can be looked into is there. One that was there before is refused.
-        find: () => ask.computer.read((calls) => calls.listFsDirs(path)),
+        // The directory around it names it. One that was there before is refused.
+        async find() {
+          const { dirs } = await ask.computer.read((calls) => calls.listFsDirs(path.replace(/(?<=[/\\])[^/\\]*$/, '')));
+          return dirs.find((one) => sameWorkspaceKey(one.path, path, pcPlatform()));
+        },
         wasRefused: isRefusal,
       }),
 

@@ -4,15 +4,15 @@ import type { AccountRequestOptions } from '../account-requests';
 import { accountTokensOf, accountUserOf } from '../model/account-replies';
 import { fields, type AskAccount } from './account-caller';
 
-/** Refresh tokens and codes by text message work once: whoever gives up the answer too early is refused at the next try. */
+/** Refresh tokens and codes, by text message or on a screen, work once: whoever gives up the answer too early is refused at the next try. */
 const WORKS_ONCE = { timeoutMs: 20_000 };
 
-type ReadOptions = Pick<AccountRequestOptions, 'signal' | 'budget' | 'headers'>;
+type ReadOptions = Pick<AccountRequestOptions, 'signal' | 'budget' | 'headers' | 'timeoutMs'>;
 
 export const signInCalls = (ask: AskAccount) => ({
-  sendLoginCode: (baseUrl: string, phone: string) => fields(ask(baseUrl, 'sendLoginCode', {}, { phone, purpose: 'login' })),
+  sendLoginCode: (baseUrl: string, phone: string) => fields(ask(baseUrl, 'sendLoginCode', {}, { phone, purpose: 'login' }, WORKS_ONCE)),
   sendResetPasswordCode: (baseUrl: string, phone: string) =>
-    fields(ask(baseUrl, 'sendLoginCode', {}, { phone, purpose: 'reset_password' })),
+    fields(ask(baseUrl, 'sendLoginCode', {}, { phone, purpose: 'reset_password' }, WORKS_ONCE)),
   resetPassword: (baseUrl: string, phone: string, code: string, newPassword: string) =>
     fields(ask(baseUrl, 'resetPassword', {}, { phone, code, new_password: newPassword }, WORKS_ONCE)),
   loginByPassword: async (baseUrl: string, phone: string, password: string, deviceId?: string) =>
@@ -24,13 +24,15 @@ export const signInCalls = (ask: AskAccount) => ({
     return accountTokensOf(await ask(baseUrl, 'refreshSession', {}, body, WORKS_ONCE));
   },
 
-  scanQrTicket: (baseUrl: string, id: string, deviceName: string) => fields(ask(baseUrl, 'scanQrTicket', { id }, { deviceName })),
+  scanQrTicket: (baseUrl: string, id: string, deviceName: string) =>
+    fields(ask(baseUrl, 'scanQrTicket', { id }, { deviceName }, WORKS_ONCE)),
   confirmQrTicket: (baseUrl: string, id: string, deviceId: string, deviceName: string, fingerprint?: string) =>
-    fields(ask(baseUrl, 'confirmQrTicket', { id }, { deviceId, deviceName, fingerprint: fingerprint || undefined })),
+    fields(ask(baseUrl, 'confirmQrTicket', { id }, { deviceId, deviceName, fingerprint: fingerprint || undefined }, WORKS_ONCE)),
   exchangeQrTicket: async (baseUrl: string, id: string, deviceId: string) =>
-    accountTokensOf(await ask(baseUrl, 'exchangeQrTicket', { id }, { deviceId })),
+    accountTokensOf(await ask(baseUrl, 'exchangeQrTicket', { id }, { deviceId }, WORKS_ONCE)),
 
-  sendDeactivateCode: (baseUrl: string, phone: string) => fields(ask(baseUrl, 'sendLoginCode', {}, { phone, purpose: 'deactivate' })),
+  sendDeactivateCode: (baseUrl: string, phone: string) =>
+    fields(ask(baseUrl, 'sendLoginCode', {}, { phone, purpose: 'deactivate' }, WORKS_ONCE)),
   requestDeactivate: (baseUrl: string, token: string, code: string) =>
     fields(ask(baseUrl, 'requestDeactivate', {}, { code }, { ...WORKS_ONCE, token })),
 
