@@ -3,10 +3,11 @@
 //   attachments are brought on their way ──▶ the draft is saved and handed over ──▶ the screen sends ──▶ the composer is emptied
 //
 // Whatever the user changes before the screen has it ends the send: nothing leaves that is not what stands there.
-import { isAbort } from '../../../lib/coded-error';
+import { isAbort, tellUser } from '../../../lib/coded-error';
 import type { Drafts } from '../../features/control-plane/prompts/drafts/create-drafts';
 import type { DraftHandoff } from '../../features/control-plane/prompts/model/draft-handoff';
-import type { ComposerAttachment } from '../../features/control-plane/prompts/model/prompt-attachment';
+import { type ComposerAttachment, toPromptAttachment } from '../../features/control-plane/prompts/model/prompt-attachment';
+import { isInCloud, MIXED_IMAGES, refusedAttachments } from '../../features/control-plane/prompts/model/refused-attachments';
 import type { Bringing } from './bring-files';
 import type { ComposerEditor, DraftContext } from './composer-editor';
 import { attachmentErrorText } from './composer-errors';
@@ -25,8 +26,14 @@ export function createSender({ store, desk }: ComposerEditor, drafts: Drafts, { 
     const token = guard.capture();
     const content = desk.snapshot();
     admit(content.attachments);
+    // Before anybody pays for a file that could not go with the others.
+    const hasFile = content.attachments.some(({ kind }) => kind === 'file');
+    if (hasFile && content.attachments.map(toPromptAttachment).some(isInCloud)) throw tellUser(MIXED_IMAGES);
     const attachments = await Promise.all(content.attachments.map((attachment) => stage(attachment, ownerKey, signal)));
     if (!guard.current(token)) return;
+    // What no prompt can carry together stays here, where the user can part it.
+    const refusal = refusedAttachments(attachments.map(toPromptAttachment));
+    if (refusal !== undefined) throw tellUser(refusal);
     await desk.flush();
     if (!guard.current(token)) return;
     const handoff = await drafts.prepareDraftHandoff(ownerKey, key, { ...content, attachments });

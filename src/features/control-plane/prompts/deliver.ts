@@ -41,7 +41,7 @@ export function createDeliver(core: Core, ask: Ask<'attachments' | 'computer' | 
   };
   const requireCarrier = (attachments: readonly PromptAttachment[]) => {
     const refusal = refusedAttachments(attachments);
-    if (refusal !== undefined) throw tellUser(promptTexts[refusal]);
+    if (refusal !== undefined) throw tellUser(refusal);
     const lacking = attachments.some(isOnComputer) ? directRefusalNow() : undefined;
     if (lacking !== undefined) throw tellUser(lacking);
     if (attachments.some(isInCloud) && read().accountAccessToken === null) throw tellUser(promptTexts.accountChanged);

@@ -8,8 +8,6 @@ import { OUTBOX_UNREADABLE } from './model/outbox-entry';
 export const promptTexts = {
   offline: '手机当前没有网络，消息未发送，草稿已保留',
   accountChanged: '账号连接已变化，草稿已保留',
-  cloudFile: '已存的云端附件不能经备用通道发送，请与电脑直连后重新选择附件（Wi-Fi 或蜂窝网络均可）',
-  mixedImages: '请将封网小图与其他附件分开发送，草稿已保留',
   attachment: '[附件]',
   scopeChanged: '发送作用域已变化',
   sendFailed: '发送指令失败',

@@ -9,9 +9,13 @@ const isKnownPlace = (attachment: PromptAttachment) =>
   [S5_STAGING_REF, MEDIUM_RELAY_STAGING_REF].some((form) => form.test(attachment.stagingRef)) ||
   isStagingRef(attachment.stagingRef);
 
-/** "mixedImages": what waits in the cloud travels with other small images only. */
-export function refusedAttachments(attachments: readonly PromptAttachment[]): 'cloudFile' | 'mixedImages' | undefined {
-  if (!attachments.every(isKnownPlace)) return 'cloudFile';
+const CLOUD_FILE = '已存的云端附件不能经备用通道发送，请与电脑直连后重新选择附件（Wi-Fi 或蜂窝网络均可）';
+/** What waits in the cloud travels with other small images only. */
+export const MIXED_IMAGES = '请将封网小图与其他附件分开发送，草稿已保留';
+
+/** Why they cannot go, for the user. */
+export function refusedAttachments(attachments: readonly PromptAttachment[]): string | undefined {
+  if (!attachments.every(isKnownPlace)) return CLOUD_FILE;
   const isMixed = attachments.some(isInCloud) && attachments.some((attachment) => smallPromptImageFact(attachment) === null);
-  return isMixed ? 'mixedImages' : undefined;
+  return isMixed ? MIXED_IMAGES : undefined;
 }
