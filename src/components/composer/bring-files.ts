@@ -77,9 +77,10 @@ export function createBringing(actions: () => FileActions, agree: AskToPay, reme
       };
       const confirm = (quote: HeavyQuoteView, run?: AbortSignal) => agree('continue', quote, run);
       try {
-        const staged = await actions().stageUnsentDraftAttachment(attachment, ownerKey, { signal, onProgress, confirm, remember });
-        if (staged !== attachment && MEDIUM_RELAY_STAGING_REF.test(staged.stagingId)) progress.setState({ isPaid: true });
-        return staged;
+        const onPaid = () => {
+          progress.setState({ isPaid: true });
+        };
+        return await actions().stageUnsentDraftAttachment(attachment, ownerKey, { signal, onProgress, confirm, remember, onPaid });
       } finally {
         const { [key]: _gone, ...shares } = progress.getState().shares;
         progress.setState({ shares });

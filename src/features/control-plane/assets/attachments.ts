@@ -29,6 +29,8 @@ interface StageOptions {
   readonly confirm?: ConfirmHeavy;
   /** Writes into the draft that a relay has dropped the file: from then on the paid pool takes it. */
   readonly remember?: (attachment: ComposerAttachment) => Promise<unknown>;
+  /** The paid pool has brought it. */
+  readonly onPaid?: () => void;
 }
 
 interface Run extends Required<Omit<StageOptions, 'confirm'>> {
@@ -52,7 +54,7 @@ export function createAttachments(core: Core, ask: Ask<'reach' | 'assets' | 'poo
     if (owner === null || pcIdentityOf(owner) !== pcIdentityOf(ownerKey)) throw new DraftIntegrityError('draft_attachment_owner');
   };
 
-  const bring = async (attachment: ComposerAttachment, ownerKey: string, { signal, onProgress, confirm, remember }: Run) => {
+  const bring = async (attachment: ComposerAttachment, ownerKey: string, { signal, onProgress, confirm, remember, onPaid }: Run) => {
     const { localRef, name, mime, size, kind, needsRestage = false } = attachment;
     if (localRef === undefined) return attachment;
     const copy = await deps.drafts.resolveDraftAttachmentBytes(localRef, false).catch((cause: unknown) => {
@@ -72,6 +74,7 @@ export function createAttachments(core: Core, ask: Ask<'reach' | 'assets' | 'poo
       const requireInitialConsent = dropped === undefined;
       const stagingRef = await ask.pool.continueAttachment({ file, reservationId, requireInitialConsent, confirm, signal, onSent });
       checkOwner(ownerKey);
+      onPaid();
       return { ...attachment, localRef: copy, stagingId: `relay:${stagingRef}`, needsRestage: false };
     };
     const { relayReservationId } = attachment;
@@ -163,7 +166,8 @@ export function createAttachments(core: Core, ask: Ask<'reach' | 'assets' | 'poo
       ownerKey: string,
       options: StageOptions = {},
     ): Promise<ComposerAttachment> {
-      const { signal, onProgress = () => undefined, confirm, remember = () => Promise.resolve() } = options;
+      const nothing = () => undefined;
+      const { signal, onProgress = nothing, confirm, remember = () => Promise.resolve(), onPaid = nothing } = options;
       const { localRef } = attachment;
       if (localRef !== undefined && localRef.ownerKey !== ownerKey) throw new DraftIntegrityError('draft_attachment_owner');
       const refusal = isStagingRef(attachment.stagingId) ? directRefusal(core.captureAssetScope().road, read().networkType) : undefined;
@@ -176,7 +180,7 @@ export function createAttachments(core: Core, ask: Ask<'reach' | 'assets' | 'poo
       try {
         return await runs.join(
           localRef.leaseId,
-          (left) => bring(attachment, ownerKey, { signal: left, onProgress, confirm, remember }),
+          (left) => bring(attachment, ownerKey, { signal: left, onProgress, confirm, remember, onPaid }),
           signal,
         );
       } catch (error) {
@@ -189,10 +193,26 @@ export function createAttachments(core: Core, ask: Ask<'reach' | 'assets' | 'poo
     /** Brings files there once more that the computer no longer knows: it starts anew now and then. Fails when their names change. */
     async stageAgain(attachments: readonly ComposerAttachment[], signal: AbortSignal): Promise<void> {
       for (const { localRef, stagingId, name, mime, size } of attachments) {
-        const isFromPool = MEDIUM_RELAY_STAGING_REF.test(stagingId) && size <= SMALL_IMAGE_MAX_BYTES;
-        if (localRef === undefined || !(isFromPool || isStagingRef(stagingId))) continue;
+        const isRelayed = MEDIUM_RELAY_STAGING_REF.test(stagingId);
+        if (localRef === undefined || !(isRelayed || isStagingRef(stagingId))) continue;
         const { uri, sha256 } = await deps.drafts.resolveDraftAttachmentBytes(localRef, false);
         const file = { uri, name, mime, size, sha256 };
+        const isFromPool = isRelayed && size <= SMALL_IMAGE_MAX_BYTES;
+        if (isRelayed && !isFromPool) {
+          const { road } = core.captureAssetScope();
+          const again =
+            road === 'relay'
+              ? await stageMediumRelayAttachment(
+                  core,
+                  ask,
+                  { name, mime, sha256, bytes: await deps.platform.largeFiles.read(uri, 0, size) },
+                  signal,
+                  () => undefined,
+                )
+              : `relay:${(await ask.assets.uploadPicked(file, { signal, forceNewStaging: true })).stagingRef}`;
+          if (again !== stagingId) throw tellUser(words().sourceChanged);
+          continue;
+        }
         // Paid for as long as the pool has it. A new order would give it another name.
         if (isFromPool && !(await ask.pool.holds(sha256, signal))) throw tellUser(words().sourceChanged);
         const again = {
