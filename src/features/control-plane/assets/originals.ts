@@ -5,6 +5,7 @@ import { fieldsOf, isWhole, textOr } from '../../../../lib/json';
 import { lastingRead } from '../../../../lib/lasting-read';
 import { isSha256, sha256Hex } from '../../../../lib/sha256';
 import { decodeBase64, encodeBase64 } from '../../../../shared/mobile-net-core/base64';
+import { failureCode } from '../clients/model/failure-code';
 import { deviceCopy } from '../core/copy/copy';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
@@ -43,7 +44,7 @@ export function createOriginals(core: Core, ask: Ask<'computer' | 'assets' | 'po
     const readQuote = async () => job.take(await ask.pool.quote(size, signal));
     const quote = await readQuote();
     if (quote.isFree) onFree?.();
-    else if (!(await ask.pool.agreeToPrice(quote, readQuote, async ({ lines }) => job.take(await confirm(lines)))))
+    else if (!(await ask.pool.agreeToPrice(quote, readQuote, async ({ lines }) => (await confirm(lines)) && job.take(true))))
       throw abortError('heavy_declined');
     const action = quote.isFree ? 'heavy-experience' : 'heavy-confirmed';
     for (;;) {
@@ -85,40 +86,52 @@ export function createOriginals(core: Core, ask: Ask<'computer' | 'assets' | 'po
     return facts !== null && facts.congestion === undefined && size <= facts.mediumRemainingBytes;
   };
 
+  const openNow = async ({ assetId, mime, size: known }: OriginalFile, options: OpenOptions): Promise<string> => {
+    const { signal } = options;
+    if (!isSha256(assetId)) throw lacking();
+    const job = core.captureAssetScope();
+    if ((await ask.assets.probeLocal(assetId)) !== null || job.road === 'lan' || job.road === 'direct')
+      return ask.assets.ensureLocal(assetId, 'history-attachment');
+    if (job.road !== 'relay' && job.road !== 'tunnel') throw tellUser(words().offline);
+
+    const question = async (action: string, offset?: number) =>
+      fieldsOf(job.take(await ask.computer.read((calls) => calls.openHistoryAttachment(assetId, action, signal, offset))));
+    const facts = known === undefined ? await question('metadata') : { size: known, mime };
+    const { size } = facts;
+    if (!isWhole(size) || size === 0 || facts['mime'] !== mime) throw lacking();
+    const choice = admitChatAttachment({ size, isImage: mime.startsWith('image/') }, { road: job.road, smallImageCount: 0 });
+    if ('refused' in choice) throw tellUser(refusalText(choice.refused));
+    if (choice.way !== 'small') {
+      const sent = choice.way === 'relay' && (await isCarried(size, signal)) ? await overRelay(assetId, signal) : null;
+      return sent ?? throughPool(assetId, size, core.captureAssetScope(), options);
+    }
+
+    const limits = ask.allowance.getRelayQuotaFacts();
+    if (limits?.congestion !== undefined) throw tellUser(relayLimitNotice(limits, clock.wall()).title);
+    const bytes = new Uint8Array(size);
+    for (let offset = 0; offset < size; offset += PIECE_BYTES) {
+      const piece = await question('small', offset);
+      const data = decodeBase64(textOr(piece['data'], ''));
+      const isAsked = piece['offset'] === offset && piece['size'] === size && piece['mime'] === mime;
+      if (!isAsked || data.length !== Math.min(PIECE_BYTES, size - offset)) throw lacking();
+      bytes.set(data, offset);
+    }
+    if (sha256Hex(bytes) !== assetId) throw lacking();
+    return `data:${mime};base64,${encodeBase64(bytes)}`;
+  };
+
   return {
     /** Answers where it lies on the phone, or a small picture as a data URL. Its failures are texts for the user. */
-    async openOriginal({ assetId, mime, size: known }: OriginalFile, options: OpenOptions): Promise<string> {
-      const { signal } = options;
-      if (!isSha256(assetId)) throw lacking();
-      const job = core.captureAssetScope();
-      if ((await ask.assets.probeLocal(assetId)) !== null || job.road === 'lan' || job.road === 'direct')
-        return ask.assets.ensureLocal(assetId, 'history-attachment');
-      if (job.road !== 'relay' && job.road !== 'tunnel') throw tellUser(words().offline);
-
-      const question = async (action: string, offset?: number) =>
-        fieldsOf(job.take(await ask.computer.read((calls) => calls.openHistoryAttachment(assetId, action, signal, offset))));
-      const facts = known === undefined ? await question('metadata') : { size: known, mime };
-      const { size } = facts;
-      if (!isWhole(size) || size === 0 || facts['mime'] !== mime) throw lacking();
-      const choice = admitChatAttachment({ size, isImage: mime.startsWith('image/') }, { road: job.road, smallImageCount: 0 });
-      if ('refused' in choice) throw tellUser(refusalText(choice.refused));
-      if (choice.way !== 'small') {
-        const sent = choice.way === 'relay' && (await isCarried(size, signal)) ? await overRelay(assetId, signal) : null;
-        return sent ?? throughPool(assetId, size, core.captureAssetScope(), options);
+    async openOriginal(file: OriginalFile, options: OpenOptions): Promise<string> {
+      for (const owner = core.cacheOwner(); ;) {
+        try {
+          return await openNow(file, options);
+        } catch (error) {
+          // The phone has found another road meanwhile: there it may come for nothing.
+          const isOpen = !options.signal.aborted && core.active() && core.cacheOwner() === owner;
+          if (failureCode(error) !== 'road_changed' || !isOpen) throw error;
+        }
       }
-
-      const limits = ask.allowance.getRelayQuotaFacts();
-      if (limits?.congestion !== undefined) throw tellUser(relayLimitNotice(limits, clock.wall()).title);
-      const bytes = new Uint8Array(size);
-      for (let offset = 0; offset < size; offset += PIECE_BYTES) {
-        const piece = await question('small', offset);
-        const data = decodeBase64(textOr(piece['data'], ''));
-        const isAsked = piece['offset'] === offset && piece['size'] === size && piece['mime'] === mime;
-        if (!isAsked || data.length !== Math.min(PIECE_BYTES, size - offset)) throw lacking();
-        bytes.set(data, offset);
-      }
-      if (sha256Hex(bytes) !== assetId) throw lacking();
-      return `data:${mime};base64,${encodeBase64(bytes)}`;
     },
   };
 }
