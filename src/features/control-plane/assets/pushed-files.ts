@@ -10,6 +10,7 @@ import { createSerialQueue } from '../../../../lib/serial-queue';
 import { loadStateFile, saveStateFile } from '../../../../lib/state-file';
 import { decodeBase64 } from '../../../../shared/mobile-net-core/base64';
 import type { DataChannelTransport } from '../clients/engine-transports';
+import { failureCode } from '../clients/model/failure-code';
 import { deviceCopy } from '../core/copy/copy';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
@@ -88,6 +89,9 @@ export function createPushedFiles(core: Core, ask: Ask<'allowance'>) {
     });
   };
 
+  const markOffered = ({ reservationId }: RelayAttachmentOffer) =>
+    change((entries) => entries.map((one) => (one.file.reservationId === reservationId ? { ...one, offered: true } : one)));
+
   /** Asks over this channel and no other. */
   const over = (transport: DataChannelTransport, reservationId: string) => {
     const isCurrent = () => core.active() && calls.transports.getWebRtcTransport() === transport && transport.isAlive;
@@ -151,7 +155,7 @@ export function createPushedFiles(core: Core, ask: Ask<'allowance'>) {
     try {
       await channel.confirm(file).catch(() => channel.confirm(file));
     } catch {
-      await change((entries) => entries.map((one) => (one.file.reservationId === reservationId ? { ...one, offered: true } : one)));
+      await markOffered(file);
       if (!isWanted()) announce(file, owner, 'pending');
       return 'unknown';
     }
@@ -169,8 +173,11 @@ export function createPushedFiles(core: Core, ask: Ask<'allowance'>) {
           if (!offered) announce(file, owner, 'received');
         }
         await forget(file.reservationId);
-      } catch {
-        // The next channel asks again.
+      } catch (error) {
+        // The next channel asks again. A computer that has forgotten it never confirms it, and the file is here.
+        if (offered || failureCode(error) !== 'relay_attachment_download_refused') continue;
+        await markOffered(file);
+        announce(file, owner, 'pending');
       }
     }
   };
