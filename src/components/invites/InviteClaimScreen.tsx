@@ -13,7 +13,7 @@ import { Text } from '../ui/Text';
 import { askAboutInvite } from './ask-about-invite';
 
 const goHome = () => {
-  router.replace('/');
+  router.dismissTo('/');
 };
 
 /** Where an invitation's link leads. It acts once. */

@@ -19,7 +19,8 @@ import { shareTexts as texts } from './texts';
 import { useShareImport } from './use-share-import';
 
 const toHome = () => {
-  router.replace('/');
+  // There is one home, also when the files came while the app was open.
+  router.dismissTo('/');
 };
 
 /** What other apps have shared, on its way into the draft of the home page. */

@@ -76,15 +76,25 @@ export function createSharedFiles({ received, files, largeFiles, drafts }: Share
   const receive = async () => {
     if (!received.isWaiting()) return;
     const list = new Map((await load()).map((file) => [file.id, file]));
+    const arrived = `${largeFiles.directory}shared/arrived`;
     for (const { uri: copy, from, name, mime, size } of await received.take()) {
+      const found = size === null ? null : await largeFiles.copy(copy, arrived).catch(() => null);
+      const isThere = found !== null && found.size === size;
       // The system hands the same delivery over once more when the app is opened from the recent apps: by this name it is known.
-      const id = sha256HexOfText(JSON.stringify([from, name, mime, size]));
+      // What has been written anew since is another file.
+      const named = (sha256: string) => sha256HexOfText(JSON.stringify([from, name, mime, sha256]));
+      const id = named(isThere ? found.sha256 : '');
       if (list.has(id)) continue;
       const uri = `${largeFiles.directory}shared/${id}`;
       const file = { id, name: name || '未命名文件', mime: mime || 'application/octet-stream', size: size ?? 0, uri };
-      const isThere = size !== null && (await largeFiles.copy(copy, uri).catch(() => null))?.size === size;
+      if (isThere) {
+        await largeFiles.move(arrived, uri);
+        // It had no room the last time.
+        list.delete(named(''));
+      }
       list.set(id, isThere ? file : { ...file, isBroken: true });
     }
+    await largeFiles.delete(arrived);
     await save(Array.from(list.values()));
     // It deletes every copy.
     received.clear();
