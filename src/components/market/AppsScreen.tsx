@@ -46,13 +46,20 @@ export function AppsScreen() {
   useAppIcons(apps ?? []);
   const toggle = useToggle(tell);
   const openApp = useOpenApp();
+  const refreshNow = useOrvoStore((state) => state.refreshAppsNow);
+  /** The apps that are known stay: what fails is told beside them. */
+  const refresh = () => {
+    if (apps === undefined || apps.length === 0) void list.again();
+    else
+      refreshNow().catch((error: unknown) => {
+        if (!isAbort(error)) tell(failureText(error, texts.unreadable));
+      });
+  };
   return (
     <TitledPage
       title={texts.title}
       onBack={useSafeBack()}
-      end={
-        <IconButton icon="refresh" label={texts.refresh} color={colors.text2} onPress={() => void list.again()} style={styles.refresh} />
-      }
+      end={<IconButton icon="refresh" label={texts.refresh} color={colors.text2} onPress={refresh} style={styles.refresh} />}
     >
       <View style={styles.head}>
         <ComputerRoad />
