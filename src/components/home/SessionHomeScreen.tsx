@@ -154,6 +154,7 @@ function useArranging(isVisible: boolean) {
   const setArranging = useOrvoStore((state) => state.setFavEditing);
   const refreshMobileFavorites = useOrvoStore((state) => state.refreshMobileFavorites);
   const direct = useOrvoStore((state) => resolveTransportCapabilities(state).appRpcCapable);
+  const version = useOrvoStore((state) => state.extCatalogVersion);
   useAppsInStep(isVisible);
   const [isFree] = useState(() => () => !store.getState().railDragging);
   const endArranging = () => {
@@ -162,7 +163,7 @@ function useArranging(isVisible: boolean) {
   useEffect(() => {
     // What others have marked shows here; what fails is told beside the apps.
     if (isVisible && direct) refreshMobileFavorites().catch(() => undefined);
-  }, [isVisible, direct, refreshMobileFavorites]);
+  }, [isVisible, direct, version, refreshMobileFavorites]);
   useBackButton(arranging && isVisible ? endArranging : undefined);
   return { dragging, arranging, endArranging, isFree };
 }
