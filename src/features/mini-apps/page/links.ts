@@ -9,10 +9,13 @@ import { highlight } from './highlight';
 import { ask, failureOf, type BridgeReply } from './line';
 
 interface Delivery {
+  readonly version: 1;
   readonly id: string;
+  readonly appId: string;
   readonly href: string;
   readonly action: string;
   readonly params: AppDeepLink['params'];
+  readonly createdAt: number;
   readonly expiresAt: number;
   /** A link of this page to its own app: nobody else knows of it. */
   readonly isOwn: boolean;
@@ -138,9 +141,12 @@ async function drain(): Promise<void> {
   if (expiries.length > 0) lookAgain = setTimeout(() => void drain(), Math.max(1, Math.min(...expiries) - Date.now() + 1));
 }
 
-function receive(link: AppDeepLink, { action }: AppLinkAction, id: string, expiresAt: number, isOwn: boolean): void {
-  seen.set(id, expiresAt);
-  queue.set(id, { id, href: link.href, action, params: link.params, expiresAt, isOwn });
+type Made = Pick<Delivery, 'id' | 'createdAt' | 'expiresAt' | 'isOwn'>;
+
+function receive({ appId, href, params }: AppDeepLink, { action }: AppLinkAction, made: Made): void {
+  const { id } = made;
+  seen.set(id, made.expiresAt);
+  queue.set(id, { version: 1, appId, href, action, params, ...made });
   if (action === 'view') {
     newestView = id;
     view.abort();
@@ -151,7 +157,7 @@ function receive(link: AppDeepLink, { action }: AppLinkAction, id: string, expir
 const isFull = () => queue.size >= MOST_QUEUED || seen.size >= MOST_SEEN;
 
 function take(told: unknown): void {
-  const { id, appId, href, expiresAt, packageVersion: version, packageHash: hash } = fieldsOf(told);
+  const { id, appId, href, createdAt, expiresAt, packageVersion: version, packageHash: hash } = fieldsOf(told);
   const now = Date.now();
   prune();
   if (!isName(id) || id.length > 128 || seen.has(id) || appId !== pluginId || !isNumber(expiresAt) || expiresAt <= now || isFull()) return;
@@ -159,7 +165,10 @@ function take(told: unknown): void {
   if ((isText(version) && version !== packageVersion) || (isText(hash) && hash !== packageHash)) return;
   const link = parseAppDeepLink(href);
   const action = link === null ? null : resolveAppDeepLink(link, contract).action;
-  if (link !== null && action !== null) receive(link, action, id, Math.min(expiresAt, now + KEPT_MS), false);
+  if (link !== null && action !== null) {
+    const made = { id, createdAt: isNumber(createdAt) ? createdAt : now, expiresAt: Math.min(expiresAt, now + KEPT_MS), isOwn: false };
+    receive(link, action, made);
+  }
 }
 
 let refreshing: Promise<void> | undefined;
@@ -194,8 +203,9 @@ async function openLink(href: unknown): Promise<unknown> {
   if (action === null) return { ok: true, status: 'open_requested', deliveryId: null, ...(fallback === undefined ? {} : { fallback }) };
   prune();
   if (isFull()) throw new Error('app_link_queue_full');
-  const deliveryId = `local-${Date.now()}-${++lastOwn}`;
-  receive(link, action, deliveryId, Date.now() + KEPT_MS, true);
+  const createdAt = Date.now();
+  const deliveryId = `local-${createdAt}-${++lastOwn}`;
+  receive(link, action, { id: deliveryId, createdAt, expiresAt: createdAt + KEPT_MS, isOwn: true });
   return { ok: true, status: 'queued', deliveryId };
 }
 
