@@ -75,7 +75,7 @@ function RunningApp({ id, isInFront, app }: PooledAppViewProps & { readonly app:
       <AppNotice text={appTexts.checking} leave={leave} />
     );
   if (screen === 'nothing') return null;
-  if (screen === 'gone') return framed(<AppNotice icon="grid" text={appTexts.gone} leave={leave} />);
+  if (screen === 'gone') return framed(<AppNotice icon="grid" text={about === null ? appTexts.gone : appTexts.noPage} leave={leave} />);
   if (screen === 'access') return framed(asking);
   if (screen === 'failure') return framed(<AppNotice icon="wifi-off" text={failure?.text ?? ''} action={diagnosis} leave={leave} />);
   if (screen === 'waiting' || origin === null)

@@ -6,6 +6,7 @@ export const appTexts = {
   notOpened: '应用尚未打开',
   checking: '正在确认应用权限…',
   gone: '当前电脑未安装此应用',
+  noPage: '此应用已无移动版',
   notPossible: '无法打开应用',
   notReached: '没有连上电脑，请稍后再试',
   reconnect: '重试连接',

@@ -20,8 +20,8 @@ interface InStepDeps {
   readonly meet: (about: ExtItem) => void;
   /** Its page begins anew. */
   readonly show: (next: InstalledPackage, about: ExtItem) => Promise<void>;
-  /** The computer no longer has the app. */
-  readonly leaveComputer: () => void;
+  /** The computer no longer has the app, or no page of it for phones. */
+  readonly leaveComputer: (about: ExtItem | null) => void;
   readonly fail: (error: unknown) => void;
 }
 
@@ -39,7 +39,7 @@ export function createAppInStep({ computer, packages }: Ask<'computer' | 'packag
     const about = await lastingRead(() => computer.sealed((calls) => calls.getExt(id)), isOver);
     if (isOver()) return;
     if (about?.hasMobileUi !== true) {
-      deps.leaveComputer();
+      deps.leaveComputer(about);
       return;
     }
     const own = installed();

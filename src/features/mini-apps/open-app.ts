@@ -189,10 +189,11 @@ export function createOpenApp(core: Core, ask: Neighbours, id: string): OpenApp 
   };
   let started = start().catch(fail);
 
-  const leaveComputer = () => {
+  /** `about`: the computer still has the app, without a page for phones. */
+  const leaveComputer = (about: ExtItem | null) => {
     endLife();
     page?.closeSite();
-    note({ isGone: true, origin: null, about: null });
+    note({ isGone: true, origin: null, about });
   };
 
   const inStep = createAppInStep(ask, {
@@ -257,7 +258,7 @@ export function createOpenApp(core: Core, ask: Neighbours, id: string): OpenApp 
       else road.stop();
     }),
     core.subscribe((state, previous) => {
-      if (state.computerApps !== previous.computerApps && isMissing()) leaveComputer();
+      if (state.computerApps !== previous.computerApps && isMissing()) leaveComputer(null);
       // An app has come, gone or changed; perhaps this one.
       if (state.extCatalogVersion !== previous.extCatalogVersion && isSeen()) {
         inStep.noteNews();
