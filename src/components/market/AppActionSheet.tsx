@@ -15,7 +15,7 @@ import { NoteBox } from '../ui/NoteBox';
 import { Spinner } from '../ui/Spinner';
 import { Text } from '../ui/Text';
 import { AppDetails } from './AppDetails';
-import { AppReviews } from './AppReviews';
+import { AppReviews, noReview } from './AppReviews';
 import { AppSource } from './AppSource';
 import { menuTexts as texts } from './texts';
 import { useAppsInStep } from './use-apps-in-step';
@@ -40,6 +40,8 @@ function Menu({ target }: { readonly target: AppMenuTarget }) {
   const installing = useOrvoStore((state) => state.installingApps.has(id));
   const [section, setSection] = useState(target.section ?? 'detail');
   const [message, setMessage] = useState('');
+  // What is being written outlasts a look at the menu's other views.
+  const [review, setReview] = useState(noReview);
   const { busy, press } = usePress<'task'>();
   useOffer(id, app !== undefined, setMessage);
 
@@ -94,7 +96,7 @@ function Menu({ target }: { readonly target: AppMenuTarget }) {
           onShow={setSection}
         />
       )}
-      {section === 'reviews' && <AppReviews id={id} isBusy={isBusy} run={run} onBack={toDetails} />}
+      {section === 'reviews' && <AppReviews id={id} written={review} onWrite={setReview} isBusy={isBusy} run={run} onBack={toDetails} />}
       {section === 'source' && <AppSource id={id} isBusy={isBusy} run={run} onBack={toDetails} />}
     </SheetModal>
   );

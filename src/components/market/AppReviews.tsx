@@ -1,8 +1,8 @@
-import { useState } from 'react';
 import { ScrollView, TextInput, View } from 'react-native';
 import { tellUser } from '../../../lib/coded-error';
+import { isRefusal, writeOrFind } from '../../../lib/write-or-find';
 import { failureText } from '../../features/control-plane/core/failure-text';
-import { readReviews } from '../../features/market/model/market-answers';
+import { readReviews, type Review } from '../../features/market/model/market-answers';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { useRead } from '../page-work/use-read';
@@ -17,27 +17,38 @@ import { menuTexts as texts } from './texts';
 
 const STARS = [1, 2, 3, 4, 5];
 
+/** Without a star until one is chosen. */
+export const noReview = { rating: 0, comment: '' };
+
 interface AppReviewsProps {
   readonly id: string;
+  readonly written: typeof noReview;
+  readonly onWrite: (review: typeof noReview) => void;
   readonly isBusy: boolean;
   readonly run: Task;
   readonly onBack: () => void;
 }
 
 /** What others say of an app, and the user's own word. */
-export function AppReviews({ id, isBusy, run, onBack }: AppReviewsProps) {
+export function AppReviews({ id, written, onWrite, isBusy, run, onBack }: AppReviewsProps) {
   const styles = useStyles();
   const { ink } = useTheme();
   const ask = useOrvoStore((state) => state.readComputer);
   const write = useOrvoStore((state) => state.writeComputer);
-  const reviews = useRead(async () => readReviews(await ask((calls) => calls.appReviews(id))), true);
-  const [rating, setRating] = useState(0);
-  const [comment, setComment] = useState('');
+  const read = async () => readReviews(await ask((calls) => calls.appReviews(id)));
+  const reviews = useRead(read, true);
+  const { rating, comment } = written;
   const submit = async () => {
     if (rating === 0) throw tellUser(texts.rateFirst);
-    const { ok, error } = await write((calls) => calls.submitAppReview(id, rating, comment));
+    const countIn = (all: readonly Review[]) => all.filter((one) => one.score === rating && one.comment === comment).length;
+    const before = reviews.data === null ? Infinity : countIn(reviews.data);
+    const { ok, error } = await writeOrFind<{ readonly ok: boolean; readonly error?: string }>({
+      write: () => write((calls) => calls.submitAppReview(id, rating, comment)),
+      find: async () => (countIn(await read()) > before ? { ok: true } : undefined),
+      wasRefused: isRefusal,
+    });
     if (!ok) throw tellUser(error || texts.reviewFailed);
-    setComment('');
+    onWrite({ rating, comment: '' });
     await reviews.again();
   };
   return (
@@ -52,7 +63,7 @@ export function AppReviews({ id, isBusy, run, onBack }: AppReviewsProps) {
             aria-checked={count === rating}
             disabled={isBusy}
             onPress={() => {
-              setRating(count);
+              onWrite({ rating: count, comment });
             }}
             style={styles.star}
           >
@@ -68,7 +79,9 @@ export function AppReviews({ id, isBusy, run, onBack }: AppReviewsProps) {
         placeholder={texts.commentHint}
         placeholderTextColor={ink.faint}
         value={comment}
-        onChangeText={setComment}
+        onChangeText={(text) => {
+          onWrite({ rating, comment: text });
+        }}
         style={styles.comment}
       />
       <Button

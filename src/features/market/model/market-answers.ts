@@ -1,7 +1,7 @@
 // What the market says of one app's reviews and its source. Strangers have written all of it.
 import { fieldsOf, isText, listOf, textOr } from '../../../../lib/json';
 
-interface Review {
+export interface Review {
   readonly score: number;
   readonly comment: string;
 }
