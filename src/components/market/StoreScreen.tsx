@@ -46,7 +46,10 @@ function Store({ goBack }: { readonly goBack: () => void }) {
     setWasDirect(market.direct);
     setFailure(null);
   }
-  const own = new Map(useOrvoStore((state) => state.computerApps)?.map((app) => [app.id, app]));
+  const apps = useOrvoStore((state) => state.computerApps);
+  const own = new Map(apps?.map((app) => [app.id, app]));
+  /** What the market has said of the computer may be older than what the computer says. */
+  const upToDate = (row: MarketItem) => (apps === null ? row : { ...row, installed: own.has(row.id) });
   const installApp = useOrvoStore((state) => state.installApp);
   const refresh = () => {
     setFailure(null);
@@ -81,7 +84,9 @@ function Store({ goBack }: { readonly goBack: () => void }) {
           autoCorrect={false}
           enterKeyHint="search"
           onSubmitEditing={() => {
-            setQuery(input.trim());
+            const next = input.trim();
+            if (next === query) refresh();
+            else setQuery(next);
           }}
           trailing={
             input !== '' && (
@@ -106,7 +111,7 @@ function Store({ goBack }: { readonly goBack: () => void }) {
         refreshControl={<RefreshControl refreshing={false} onRefresh={refresh} tintColor={colors.accentBright} />}
         contentContainerStyle={[styles.rows, { paddingBottom: bottom + 24 }]}
         ListEmptyComponent={<Nothing market={market} query={query} retry={refresh} />}
-        renderItem={({ item, index }) => <StoreCard row={item} own={own.get(item.id)} first={index === 0} onInstall={install} />}
+        renderItem={({ item, index }) => <StoreCard row={upToDate(item)} own={own.get(item.id)} first={index === 0} onInstall={install} />}
       />
     </TitledPage>
   );
