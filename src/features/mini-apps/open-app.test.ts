@@ -42,3 +42,27 @@ it('knows a private app without a network, also if the market said so while it w
   expect(access()).toBe('refused');
   phone.host.dispose();
 });
+
+it('opens what lies on the phone as it was while the computer sleeps, with all that its page may do, and one of its own without asking', async () => {
+  const { phone: before, world, clock, kept, computer } = await connectedPhone();
+  await before.finish(before.state().refreshMobileApps());
+  for (const id of ['echo', 'workbench']) {
+    before.deps.appViews.getState().open(id);
+    await clock.advance(5000);
+  }
+  before.host.dispose();
+  computer.power.turn(false);
+  const phone = startPhone(world, clock, kept);
+  await clock.advance(9000);
+  const found = async (id: string) => {
+    phone.deps.appViews.getState().open(id);
+    await clock.advance(6000);
+    const { about, access } = phone.state().openAppOf(id)?.facts.getState() ?? {};
+    return [access?.status, about?.mobileCapabilities.includes('storage'), about?.mobilePages.length];
+  };
+  expect([await found('echo'), await found('workbench')]).toEqual([
+    ['allowed', true, 3],
+    ['allowed', false, 0],
+  ]);
+  phone.host.dispose();
+});

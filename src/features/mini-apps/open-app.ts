@@ -180,8 +180,10 @@ export function createOpenApp(core: Core, ask: Neighbours, id: string): OpenApp 
       },
     });
     const listed = read().computerApps?.find((one) => one.id === id);
+    // Of a list from before this start only the names are kept: the package knows more.
+    const told = listed?.installationState === 'cached' ? undefined : listed;
     if (isMissing()) note({ isGone: true });
-    else if (found !== null) await show(found, listed ?? installedPluginMetadata(found.record));
+    else if (found !== null) await show(found, told ?? installedPluginMetadata(found.record));
     else if (listed !== undefined) note({ about: listed });
   };
   const fail = (error: unknown) => {
