@@ -198,6 +198,8 @@ export const calls: ReadonlyMap<string, AnyCall> = new Map(
       answer: async ({ computer }, { command, flags }) => ({ result: await computer.command(command, flags) }),
     }),
     callDaemon: call({
+      // The computer brings the app for the file to the front.
+      isForUser: ({ path }) => path === 'open',
       read({ path, body }) {
         demand(isText(path) && (DAEMON_PATHS.includes(path) || /^agent\/status\/[\w-]+$/.test(path)));
         return { path, body: fieldsOf(body) };
