@@ -48,6 +48,8 @@ interface AppPageDeps {
 const HELD: readonly string[] = ['ext.data.changed', 'ext.code.changed'];
 /** Whoever still wants to go back then gets out of an app that does not answer. */
 const MOST_SILENCES = 2;
+/** So many presses of Back within this time mean the app itself, whatever its page answers: none may hold its user. */
+const HURRY = { presses: 6, ms: 3000 };
 
 interface LivePage extends PageDocument {
   readonly key: string;
@@ -66,6 +68,7 @@ export function createAppPage(core: Core, ask: Ask<'appMail'>, deps: AppPageDeps
   let document: LivePage | undefined;
   let keyboard = 0;
   let isOver = false;
+  let presses: readonly number[] = [];
   let closeSite = () => undefined as void;
   const held = new Map<string, string>();
 
@@ -186,6 +189,12 @@ export function createAppPage(core: Core, ask: Ask<'appMail'>, deps: AppPageDeps
     /** False when there is no page that could answer. */
     goBack() {
       if (document?.hasLoaded !== true) return false;
+      const now = clock.monotonic();
+      presses = [...presses.filter((at) => now - at < HURRY.ms), now];
+      if (presses.length >= HURRY.presses) {
+        presses = [];
+        return false;
+      }
       back.begin();
       return true;
     },
