@@ -1,10 +1,13 @@
 // The short history of the link to the computer. It outlives restarts, folds bursts into one line and never disturbs who writes.
 import type { Clock } from '../../../../lib/clock';
+import { capText } from '../../../../lib/cut-text';
 import { MAX_TRANSPORT_EVENTS } from './model/transport-event';
 import type { TransportEvent, TransportEventKind } from './model/transport-event';
 
 const MERGE_WITHIN_MS = 5000;
 const SAVE_AFTER_MS = 2000;
+/** Pages of mini apps may say anything. */
+const LONGEST_DETAIL = 500;
 
 export type LogTransportEvent = (kind: TransportEventKind, detail: string, ok?: boolean | null) => void;
 
@@ -46,8 +49,9 @@ export function createTransportLog({ clock, load, save }: TransportLogDeps): Tra
   };
 
   return {
-    logTransportEvent(kind, detail, ok = null) {
+    logTransportEvent(kind, told, ok = null) {
       const at = clock.wall();
+      const detail = capText(told, LONGEST_DETAIL);
       const [newest, ...older] = events;
       const repeats = newest?.kind === kind && newest.detail === detail && newest.ok === ok && at - newest.at <= MERGE_WITHIN_MS;
       events = repeats
