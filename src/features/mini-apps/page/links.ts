@@ -232,7 +232,15 @@ function registerViews(views: object): () => void {
 function openTapped(event: MouseEvent): void {
   const anchor = event.target instanceof Element ? event.target.closest('a[href]') : null;
   const href = anchor?.getAttribute('href') ?? '';
-  if (event.defaultPrevented || event.button !== 0 || !/^orvo-app:/i.test(href)) return;
+  if (event.defaultPrevented || event.button !== 0) return;
+  // The page itself can go nowhere else: what lies on the web is the system's to open.
+  const address =
+    anchor instanceof HTMLAnchorElement && /^https?:/.test(anchor.protocol) && anchor.origin !== location.origin ? anchor.href : null;
+  if (address !== null) {
+    event.preventDefault();
+    void ask('openURL', { url: address });
+  }
+  if (!/^orvo-app:/i.test(href)) return;
   event.preventDefault();
   openLink(href).catch((error: unknown) => {
     emit('orvo.link.error', { error: String(error) });
