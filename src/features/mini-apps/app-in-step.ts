@@ -13,6 +13,8 @@ interface InStepDeps {
   readonly isOver: () => boolean;
   /** Somebody sees the app, and the computer can be asked. */
   readonly isWanted: () => boolean;
+  /** Its user is at work in a page that was the right one when it came to the front. */
+  readonly isInUse: () => boolean;
   /** Settles when what the phone has of the app is known. */
   readonly begun: () => Promise<void>;
   readonly facts: Pick<StoreApi<AppFacts>, 'getState' | 'subscribe'>;
@@ -44,6 +46,8 @@ export function createAppInStep({ computer, packages }: Ask<'computer' | 'packag
     }
     const own = installed();
     if (own === null || remotePackageChanged(own.record, about)) {
+      // What is being written there would be lost: the new page comes with the next opening.
+      if (deps.isInUse() && known().origin !== null) return;
       // Its name is read while it comes.
       if (known().origin === null) meet(about);
       const next = await packages.installExtPackage(about);

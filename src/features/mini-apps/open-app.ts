@@ -93,6 +93,8 @@ export function createOpenApp(core: Core, ask: Neighbours, id: string): OpenApp 
   let life = new AbortController();
   /** The last coming to the front after which the phone knew that this is the right page. */
   let settled = -1;
+  /** Its user is at work in a page that was the right one when it came to the front. */
+  let isInUse = false;
 
   const isInFront = () => !isOver() && pool().activeId === id;
   const isSeen = () => isInFront() && appState.current() === 'active';
@@ -202,6 +204,7 @@ export function createOpenApp(core: Core, ask: Neighbours, id: string): OpenApp 
     id,
     isOver,
     isWanted: () => isSeen() && isConnected(),
+    isInUse: () => isInUse,
     async begun() {
       await started;
       // What the phone has of it could not be read when it was opened.
@@ -219,6 +222,7 @@ export function createOpenApp(core: Core, ask: Neighbours, id: string): OpenApp 
     const { activation } = pool();
     await inStep.look();
     settled = Math.max(settled, activation);
+    isInUse = true;
     page?.deliver();
   };
 
@@ -245,6 +249,7 @@ export function createOpenApp(core: Core, ask: Neighbours, id: string): OpenApp 
   });
 
   const cameToFront = () => {
+    isInUse = false;
     diagnostics.traffic.setSurface(`app:${id}`);
     noteUse();
     page?.cameToFront();
