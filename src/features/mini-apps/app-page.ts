@@ -66,6 +66,8 @@ export function createAppPage(core: Core, ask: Ask<'appMail'>, deps: AppPageDeps
 
   let control: WebPageControl | null = null;
   let document: LivePage | undefined;
+  /** Has asked for its script while another one runs: perhaps no more than a frame within that. It takes its place once it has loaded. */
+  let next: LivePage | undefined;
   let keyboard = 0;
   let isOver = false;
   let presses: readonly number[] = [];
@@ -96,23 +98,27 @@ export function createAppPage(core: Core, ask: Ask<'appMail'>, deps: AppPageDeps
 
   const retire = () => {
     const gone = document;
-    document = undefined;
+    document = next = undefined;
     back.cancel();
     if (gone !== undefined) mail.release(gone);
   };
-  const begin = (): LivePage => {
+  const take = (own: LivePage) => {
     retire();
-    const next: LivePage = {
+    document = own;
+    deps.onDocument();
+  };
+  const begin = (): LivePage => {
+    const own: LivePage = {
       number: ++lastDocument,
       key: Array.from({ length: 4 }, () => random().toString(36).slice(2)).join(''),
       hasLoaded: false,
       run(script) {
-        if (document === next) control?.run(`if(window.__orvoDocument===${next.number}){${script}}`);
+        if (document === own) control?.run(`if(window.__orvoDocument===${own.number}){${script}}`);
       },
     };
-    document = next;
-    deps.onDocument();
-    return next;
+    if (document?.hasLoaded === true) next = own;
+    else take(own);
+    return own;
   };
 
   const tellHeld = () => {
@@ -175,6 +181,7 @@ export function createAppPage(core: Core, ask: Ask<'appMail'>, deps: AppPageDeps
       control = page;
     },
     hear(text: string) {
+      if (next !== undefined && text === next.key + LOADED) take(next);
       const from = document;
       // Whoever does not know the key is another site within the page, or a document of before.
       if (from === undefined || !text.startsWith(from.key)) return;

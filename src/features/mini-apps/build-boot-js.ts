@@ -38,7 +38,7 @@ export function buildBootJs({ app, record, environment, theme, online, place, ke
   return `${lines.join('\n')}
 (function(key){
 var phone=window.ReactNativeWebView;
-window.__orvoPostToPhone=phone?function(text){phone.postMessage(key+text)}:window.parent!==window?function(text){window.parent.postMessage(key+text,"*")}:undefined;
+window.__orvoPostToPhone=phone?window.top===window?function(text){phone.postMessage(key+text)}:undefined:window.parent!==window?function(text){window.parent.postMessage(key+text,"*")}:undefined;
 window.addEventListener("load",function(){if(window.__orvoPostToPhone)window.__orvoPostToPhone(${written(LOADED)})});
 })(${written(key)});
 ${pageScript}`;
