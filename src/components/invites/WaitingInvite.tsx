@@ -13,6 +13,8 @@ export function WaitingInvite() {
   const hydrated = useOrvoStore((state) => state.hydrated);
   const user = useOrvoStore((state) => state.accountUser?.id);
   const token = useOrvoStore((state) => state.accountAccessToken);
+  /** Until it is known whether a computer has to be chosen: that sheet would cover the question. */
+  const isArriving = useOrvoStore((state) => state.deviceSelectionState === 'loading');
   const isBusy = useRef(false);
   /** Who has said yes to which one. */
   const agreed = useRef('');
@@ -38,11 +40,11 @@ export function WaitingInvite() {
     }
   });
   useEffect(() => {
-    if (!hydrated || user === undefined || !token || isBusy.current) return;
+    if (!hydrated || user === undefined || !token || isArriving || isBusy.current) return;
     isBusy.current = true;
     void claim().finally(() => {
       isBusy.current = false;
     });
-  }, [hydrated, user, token]);
+  }, [hydrated, user, token, isArriving]);
   return null;
 }
