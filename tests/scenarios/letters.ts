@@ -69,10 +69,10 @@ export const scenario: Scenario = {
     await maras.send(encodeShareRequestCard({ id: 'req-1' }));
     const sharing = createShareCeremony(hers.askBridge, clock.wall, mara.id, 'month');
     await hers.ask(sharing.begin('month'));
-    equal(await hers.ask(sharing.finish(xiaohe.phone, 'secret-1')), false);
+    equal(await hers.ask(sharing.finish(xiaohe.phone, 'secret-1')), null);
     equal(codeOf(sharing.state().failure?.error), 'auth_failed');
     world.faults.add({ path: '/client/finish', times: 1, lose: 'reply' });
-    equal(await hers.ask(sharing.finish(xiaohe.phone, 'Orvo2027')), true);
+    equal(String(await hers.ask(sharing.finish(xiaohe.phone, 'Orvo2027'))), xiaohe.computer);
     equal(hers.state().transportMode, 'lan-direct');
     const { log } = world;
     for (const secret of ['secret-1', 'Orvo2027', xiaohe.phone]) equal(log.find({ door: 'lan', body: secret }).length, 0);

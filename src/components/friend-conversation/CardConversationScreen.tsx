@@ -83,8 +83,10 @@ function Conversation({ to, claimed }: { readonly to: ConversationWith; readonly
       setOffer({ computers: [computer] });
     });
   };
-  const onShared = ({ computers, requestCardId }: Offer) => {
-    const names = computers.map(({ name }) => name);
+  const onShared = ({ computers, requestCardId }: Offer, opened: readonly string[]) => {
+    // The computer decides what it opens: nobody is told of another one.
+    const own = data?.kind === 'letters' ? data.computers : computers;
+    const names = (opened.length > 0 ? own.filter(({ deviceId }) => opened.includes(deviceId)) : computers).map(({ name }) => name);
     setOffer(null);
     showDialog(requestTexts.shared(names));
     if (requestCardId === undefined) void talk.again();
@@ -174,8 +176,8 @@ function Conversation({ to, claimed }: { readonly to: ConversationWith; readonly
               onClose={() => {
                 setOffer(null);
               }}
-              onAuthorized={() => {
-                onShared(offer);
+              onAuthorized={(opened) => {
+                onShared(offer, opened);
               }}
             />
           )}

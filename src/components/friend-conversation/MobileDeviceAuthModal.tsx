@@ -35,8 +35,8 @@ interface MobileDeviceAuthModalProps {
   readonly wishes: ShareWishes;
   readonly onWish: (wish: Partial<ShareWishes>) => void;
   readonly onClose: () => void;
-  /** The friend may use them now. */
-  readonly onAuthorized: () => void;
+  /** The friend may use these now; none are named where nobody could say. */
+  readonly onAuthorized: (opened: readonly string[]) => void;
 }
 
 const durations = shareDurations.map((value) => ({ value, label: texts.durations[value] }));
@@ -61,7 +61,8 @@ export function MobileDeviceAuthModal({ peer, selectedDevices, wishes, onWish, o
   // Whoever leaves now would not learn whether the friend has the computer.
   const close = busy === 'finishing' ? () => undefined : onClose;
   const submit = async () => {
-    if (isReady && (await ceremony.finish(phone, password))) onAuthorized();
+    const opened = isReady ? await ceremony.finish(phone, password) : null;
+    if (opened !== null) onAuthorized(opened);
   };
   return (
     <SheetModal

@@ -63,6 +63,9 @@ export const sharesInForce = (me: unknown, now: number): readonly string[] =>
       }),
     );
 
+/** The computer that such a name belongs to. */
+export const computerOfShare = (share: string): string => (JSON.parse(share) as readonly [string])[0];
+
 /** What the account service knows of them while none can be asked. */
 export async function readRegisteredComputers(friendCommand: Command): Promise<readonly OwnComputer[]> {
   return itemsOf(await friendCommand('devices.list')).flatMap(({ bundle, name, revokedAt }) => {

@@ -143,7 +143,7 @@ describe('opening a computer to a friend', () => {
     const known = vi.fn<() => Promise<unknown>>(async () => after).mockResolvedValueOnce(shares('a'));
     const { ceremony } = start({ [begin]: async () => ({ id: 'one' }), [finish]: end, 'chat/me': known });
     await ceremony.begin('month');
-    expect(await ceremony.finish('13800138001', 'secret')).toBe(isShared);
+    expect((await ceremony.finish('13800138001', 'secret')) !== null).toBe(isShared);
     // The same one can be finished with another password.
     expect(ceremony.state().begun?.id).toBe(isShared ? undefined : 'one');
   });

@@ -4,7 +4,7 @@ import { fieldsOf, isName, textOr } from '../../../lib/json';
 import { createListeners } from '../../../lib/listeners';
 import { isRefusal } from '../../../lib/write-or-find';
 import type { AskBridge } from './letters';
-import { sharesInForce } from './read-computers';
+import { computerOfShare, sharesInForce } from './read-computers';
 
 export const shareDurations = ['permanent', 'half-year', 'month'] as const;
 export type ShareDuration = (typeof shareDurations)[number];
@@ -41,13 +41,12 @@ export function createShareCeremony(askBridge: AskBridge, now: () => number, pee
     // What is not cancelled runs out.
     askBridge('chat/share/client/cancel', { id }).catch(() => undefined);
   };
-  const isInForce = async () => {
+  /** The computers that were opened since then, as far as anybody can say. */
+  const readOpened = async (): Promise<readonly string[]> => {
     const known = before;
-    if (known === null) return false;
-    return readShares().then(
-      (shares) => shares.some((share) => !known.includes(share)),
-      () => false,
-    );
+    if (known === null) return [];
+    const shares = await readShares().catch(() => []);
+    return shares.filter((share) => !known.includes(share)).map(computerOfShare);
   };
 
   return {
@@ -76,22 +75,26 @@ export function createShareCeremony(askBridge: AskBridge, now: () => number, pee
       }
     },
 
-    /** Whether the friend may use the computer now. */
-    async finish(phone: string, password: string): Promise<boolean> {
+    /**
+     * Null when the friend may use nothing. Otherwise the computers that are open to them now: which those are is decided by the one
+     * that was asked. Empty when it does not say.
+     */
+    async finish(phone: string, password: string): Promise<readonly string[] | null> {
       const { begun, busy } = state;
-      if (begun === null || busy !== null) return false;
+      if (begun === null || busy !== null) return null;
       show({ busy: 'finishing', failure: null });
-      try {
-        await askBridge('chat/share/client/finish', { id: begun.id, method: 'password', phone, password });
-      } catch (error) {
-        // Without an answer it may hold all the same.
-        if (isRefusal(error) || !(await isInForce())) {
-          show({ busy: null, failure: { of: 'finish', error } });
-          return false;
-        }
+      const failure = await askBridge('chat/share/client/finish', { id: begun.id, method: 'password', phone, password }).then(
+        () => null,
+        (error: unknown) => ({ error }),
+      );
+      const opened = failure !== null && isRefusal(failure.error) ? [] : await readOpened();
+      // Without an answer it may hold all the same.
+      if (failure !== null && opened.length === 0) {
+        show({ busy: null, failure: { of: 'finish', error: failure.error } });
+        return null;
       }
       show({ busy: null, begun: null });
-      return true;
+      return opened;
     },
 
     /** The user has gone. What begins only now is cancelled as soon as it has a name. */
