@@ -16,30 +16,48 @@ async function openTalks(computer = '晓禾的工作电脑'): Promise<Page> {
 const field = (page: Page) => page.getByRole('textbox', { name: '发送消息…' });
 const press = (id: string) => askSandbox('POST', `switches/${id}`);
 
-it('goes on with cards while the computer sleeps, and keeps what is being written', async () => {
+it('is one conversation, whichever computer sleeps', { timeout: 60_000 }, async () => {
   const page = await openTalks();
-  await page.getByRole('button', { name: /^老周（木工），/ }).click();
+  const line = (words: string) => page.getByRole('button', { name: new RegExp(`^老周（木工），${words}`) });
+  const said = (text: string) => page.getByText(text, { exact: true }).last();
+  await line('样品好了.*，1 条未读$').click();
   await page.getByText('端到端加密').waitFor();
-  await page.getByText('漆还要晾一天').last().waitFor();
+  await said('样品好了，漆还要晾一天。').waitFor();
   await field(page).fill('还没写完');
+
   await press('pc-studio-awake');
-  await button(page, '保存文件').waitFor();
+  await page.getByText('电脑未连接，连接后显示更多消息').waitFor();
   expect(await page.getByText('端到端加密').count()).toBe(0);
-  expect(await field(page).inputValue()).toBe('还没写完');
-  await button(page, '保存文件').click();
-  await page.getByText('files.orvo.example', { exact: true }).waitFor();
-  await button(page, '取消').click();
+  await said('样品好了，漆还要晾一天。').waitFor();
+  await button(page, '发送').click();
+  // He answers by himself, and nobody has to look for it.
+  await said('行，周末我送过去。').waitFor();
+
+  // The list stays, and what has come since is read already.
+  await button(page, '返回').click();
+  await page.getByText('暂时无法同步，显示上次结果').waitFor();
+  await line('行，周末我送过去。，[^，]*$').waitFor();
+  await page.getByRole('button', { name: /^Mara Lindqvist，顺便说一句.*，1 条未读$/ }).waitFor();
+
+  const { cards, post } = here().world.society;
+  post.write(zhou, xiaohe, '一封信');
+  cards.send({ from: zhou, to: [xiaohe], type: 'text', text: '一张卡片', payload: '', lastsMs: 0 });
   await press('pc-studio-awake');
-  await button(page, '刷新').click();
-  await page.getByText('端到端加密').waitFor();
-  await page.getByText('漆还要晾一天').last().waitFor();
-  expect(await field(page).inputValue()).toBe('还没写完');
+  await page.getByRole('button', { name: /点此重新连接/ }).click();
+  await button(page, '重试连接').click();
+  await line('.*，2 条未读$').click();
+  for (const text of ['还没写完', '行，周末我送过去。', '一封信', '一张卡片']) await said(text).waitFor();
+  await button(page, '返回').click();
+  await line('[^，]*，[^，]*$').waitFor();
 });
 
 it('writes by cards where the computer knows no friends', async () => {
   const page = await openTalks('阁楼旧笔记本');
   await page.getByRole('button', { name: /^老周（木工），/ }).click();
   await button(page, '保存文件').waitFor();
+  await button(page, '共享设备').click();
+  await page.getByText('请更新电脑端 Orvo，或连接另一台电脑').waitFor();
+  await button(page, '好').click();
   await field(page).fill('在旧电脑上写的');
   await button(page, '发送').click();
   await expect.poll(() => field(page).inputValue()).toBe('');
@@ -137,7 +155,7 @@ it('shows whatever a friend sends as text, and asks nobody else for it', async (
   await press('friend-hostile');
   await page.getByRole('tab', { name: '好友', exact: true }).click();
   await page.getByRole('tab', { name: '消息' }).click();
-  await page.getByRole('button', { name: /^Orvo 官方客服 \\u202e，没有日期/ }).click();
+  await page.getByRole('button', { name: /^Orvo 官方客服 \\u202e，/ }).click();
   await page.getByText('很长的一封信').last().waitFor();
   await page.mouse.move(190, 400);
   for (let turn = 0; turn < 40; turn++) await page.mouse.wheel(0, -20_000);

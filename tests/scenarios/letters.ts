@@ -1,4 +1,4 @@
-import { deepEqual, equal, ok } from 'node:assert/strict';
+import { equal, ok } from 'node:assert/strict';
 import { fieldsOf } from '../../lib/json';
 import { createManualClock } from '../../lib/manual-clock';
 import { createSeededRandom } from '../../lib/random';
@@ -6,7 +6,8 @@ import { sendEverything } from '../../sandbox/people/hostile';
 import { createWorld, type World } from '../../sandbox/world';
 import { encodeShareRequestCard } from '../../shared/friends/share-card';
 import { personKey } from '../../src/features/friends/model/conversation-key';
-import { readTalk, type Talk } from '../../src/features/friends/read-conversation';
+import type { LetterRow } from '../../src/features/friends/model/conversation-rows';
+import { lacksFriendsService, readCards, readLetters } from '../../src/features/friends/read-conversation';
 import { createTextSender, type Way } from '../../src/features/friends/send-text';
 import { createShareCeremony } from '../../src/features/friends/share-ceremony';
 import { startPhone } from '../whole-phone';
@@ -41,16 +42,12 @@ async function meet(world: World, clock: ReturnType<typeof createManualClock>, m
     askBridge,
     senderTo,
     send: (text: string, way: Way = 'letters') => ask(send(text, way, null)),
-    read: () => {
-      const wanted = { key: personKey(friend.id), peer: friend.id, isPerson: true, isConnected: state().connectionState === 'connected' };
-      const readCards = (peer: string) => askAccount((calls) => calls.getCardsWith(peer));
-      return ask(readTalk({ askBridge, bridgeCommand, readCards }, wanted, clock.wall()));
-    },
+    read: async () => (await ask(readLetters({ askBridge, bridgeCommand }, personKey(friend.id), clock.wall()))).rows,
+    cards: async () => readCards(await ask(askAccount((calls) => calls.getCardsWith(friend.id)))),
   };
 }
 
-const textsOf = (talk: Talk) =>
-  talk.kind === 'cards' ? talk.cards.map(({ content }) => content) : talk.rows.map((row) => (row.kind === 'text' ? row.text : row.kind));
+const textsOf = (rows: readonly LetterRow[]) => rows.map((row) => (row.kind === 'text' ? row.text : row.kind));
 
 export const scenario: Scenario = {
   about: 'two people write each other through their computers, and one lets the other use hers until she has had enough',
@@ -92,15 +89,15 @@ export const scenario: Scenario = {
     world.society.ties.unblock(Number(xiaohe.id), Number(mara.id));
     world.society.ties.befriend(Number(xiaohe.id), Number(mara.id));
     world.account.tokens.expireAccess();
-    equal((await hers.read()).kind, 'letters');
+    ok((await hers.read()).length > 0);
     say('the sign-in has run out: letters all the same');
 
     const friend = world.account.people.find(({ id }) => String(id) === mara.id);
     ok(friend);
     const asked = log.find().length;
     sendEverything(world.society, friend, Number(xiaohe.id));
-    const talk = await hers.read();
-    ok(talk.kind === 'letters' && talk.rows.length === 40 && talk.rows.every(({ kind }) => kind === 'text'));
+    const rows = await hers.read();
+    ok(rows.length === 40 && rows.every(({ kind }) => kind === 'text'));
     ok(
       log
         .find()
@@ -110,10 +107,9 @@ export const scenario: Scenario = {
     say('a friend sends everything that could do harm: it is text');
 
     await hers.ask(hers.state().connectToDevice('pc-attic'));
-    const cards = await hers.read();
-    ok(cards.kind === 'cards' && cards.lacksService);
+    ok(await hers.read().then(() => false, lacksFriendsService));
     await hers.send('在旧电脑上写的', 'cards');
-    deepEqual(textsOf(await hers.read()).slice(-1), ['在旧电脑上写的']);
+    equal((await hers.cards()).at(-1)?.content, '在旧电脑上写的');
     say('an old computer knows no friends: they write by cards');
   },
 };

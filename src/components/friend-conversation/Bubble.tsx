@@ -54,12 +54,12 @@ export function Bubble({ row: { text, byAgent, at, delivery }, peer: { avatar, n
 }
 
 /** Something that happened between the two. */
-export function EventPill({ isOpened }: { readonly isOpened: boolean }) {
+export function EventPill({ text }: { readonly text: string }) {
   const styles = useStyles();
   return (
     <View style={styles.pill}>
       <Text variant="caption" tone="quiet">
-        {isOpened ? texts.opened : texts.event}
+        {text}
       </Text>
     </View>
   );

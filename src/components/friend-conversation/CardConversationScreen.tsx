@@ -4,8 +4,6 @@ import { tellUser } from '../../../lib/coded-error';
 import { textOr } from '../../../lib/json';
 import { personKey, readConversationKey, type ConversationWith } from '../../features/friends/model/conversation-key';
 import type { OwnComputer } from '../../features/friends/read-computers';
-import { withSent } from '../../features/friends/read-conversation';
-import { clock } from '../../platform/clock';
 import { showDialog } from '../../platform/dialog';
 import { ConversationFrame } from '../conversation/ConversationFrame';
 import { ProfileCardSheet } from '../friends/ProfileCardSheet';
@@ -25,7 +23,6 @@ import { useEnding } from './use-ending';
 import { usePeer, type Claimed, type Peer } from './use-peer';
 import { useRequests } from './use-requests';
 import { useTalk } from './use-talk';
-import { useTextSender } from './use-text-sender';
 import { WriteRow } from './WriteRow';
 
 /** One conversation. With another person or account it begins anew. */
@@ -67,26 +64,25 @@ function Conversation({ to, claimed }: { readonly to: ConversationWith; readonly
   const list = useRef<TalkListRef>(null);
   const talk = useTalk(to);
   const peer = usePeer(to, talk.person, talk.isOwn, talk.isSeen, claimed);
-  const requests = useRequests(talk.person, talk.isConnected, talk.again);
-  const send = useTextSender(to);
+  const requests = useRequests(talk);
   const { isEnding, end } = useEnding(peer, back);
   const [opened, open] = useState<'menu' | 'profile' | null>(null);
   const [offer, setOffer] = useState<Offer | null>(null);
   const [wishes, setWishes] = useState<ShareWishes>({ duration: 'permanent', phone: '' });
-  const { data, way, isConnected, person } = talk;
+  const { hasLetters, person } = talk;
   const isPerson = to.kind === 'person';
   const close = () => {
     open(null);
   };
   const share = () => {
-    requests.share(data?.kind === 'letters' ? data.computers : [], (computer) => {
+    requests.share(talk.computers, (computer) => {
       setOffer({ computers: [computer] });
     });
   };
   const onShared = ({ computers, requestCardId }: Offer, opened: readonly string[]) => {
     // The computer decides what it opens: nobody is told of another one.
-    const own = data?.kind === 'letters' ? data.computers : computers;
-    const names = (opened.length > 0 ? own.filter(({ deviceId }) => opened.includes(deviceId)) : computers).map(({ name }) => name);
+    const named = talk.computers.filter(({ deviceId }) => opened.includes(deviceId));
+    const names = (named.length > 0 ? named : computers).map(({ name }) => name);
     setOffer(null);
     showDialog(requestTexts.shared(names));
     if (requestCardId === undefined) void talk.again();
@@ -103,8 +99,8 @@ function Conversation({ to, claimed }: { readonly to: ConversationWith; readonly
         <TalkHead
           peer={peer}
           isComputer={!isPerson}
-          state={isPerson ? stateOf(isConnected, peer) : texts.withAgent}
-          isReading={talk.loading}
+          state={isPerson ? stateOf(hasLetters, peer) : texts.withAgent}
+          isReading={talk.isRefreshing}
           isBusy={isEnding}
           onBack={back}
           onOpenProfile={() => {
@@ -125,11 +121,9 @@ function Conversation({ to, claimed }: { readonly to: ConversationWith; readonly
             placeholder={isPerson ? texts.toPerson : texts.toAgent}
             onSend={async (text) => {
               // Nobody carries cards between the user and their own computer.
-              if (talk.isOwn && !isConnected) throw tellUser(texts.unreadable);
-              const reply = await send(text, way, data?.kind !== way ? null : data.kind === 'cards' ? data.cards : data.rows);
-              talk.keep((now) => now.data && withSent(now.data, way, text, reply, clock.wall()));
+              if (talk.isOwn && !hasLetters) throw tellUser(texts.unreadable);
+              await talk.send(text);
               list.current?.toNewest();
-              void talk.again();
             }}
           />
         </>

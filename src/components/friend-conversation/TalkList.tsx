@@ -42,10 +42,13 @@ export function TalkList({ ref, items, endSpace }: TalkListProps) {
   const [end] = useState(() => createNewestEnd(atRest));
   const scroll = useRef<HeldScrollRef>(null);
   const [firstId, setFirstId] = useState(() => items[screenBefore(items, items.length)]?.id);
-  // One that has gone has stood in front of all that there are now.
-  const first = Math.max(
-    items.findIndex(({ id }) => id === firstId),
-    0,
+  // One that has gone has stood in front of all that there are now. Where others have joined in front, a screen is filled anew.
+  const first = Math.min(
+    Math.max(
+      items.findIndex(({ id }) => id === firstId),
+      0,
+    ),
+    screenBefore(items, items.length),
   );
   useEffect(() => end.watch(() => scroll.current?.toEnd(false)), [end]);
   useImperativeHandle(ref, () => ({

@@ -1,16 +1,13 @@
 import type { Ref } from 'react';
 import { View } from 'react-native';
 import { fieldsOf } from '../../../lib/json';
-import type { AccountCard } from '../../features/friends/model/account-card';
-import type { LetterRow } from '../../features/friends/model/conversation-rows';
+import type { TalkRow } from '../../features/friends/model/one-timeline';
 import type { OwnComputer } from '../../features/friends/read-computers';
-import type { Talk } from '../../features/friends/read-conversation';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { ListNote } from '../friends/ListNote';
 import { useSpokenNews } from '../friends/use-spoken-news';
 import { friendsErrorMessage } from '../friends/words';
-import type { Reading } from '../page-work/use-read';
 import { Icon } from '../ui/Icon';
 import { Spinner } from '../ui/Spinner';
 import { Text } from '../ui/Text';
@@ -20,10 +17,11 @@ import { RequestCard, ResultCard } from './RequestCard';
 import { TalkList, type TalkItem, type TalkListRef } from './TalkList';
 import { talkTexts as texts } from './texts';
 import type { Peer } from './use-peer';
+import type { useTalk } from './use-talk';
 
 interface TimelineProps {
   readonly ref: Ref<TalkListRef>;
-  readonly talk: Reading<Talk>;
+  readonly talk: ReturnType<typeof useTalk>;
   readonly peer: Peer;
   readonly isPerson: boolean;
   readonly endSpace: number;
@@ -36,11 +34,12 @@ interface TimelineProps {
 }
 
 /** What was said, whichever way it came. What was read once stays while it cannot be read anew. */
-export function Timeline({ ref, talk: { data, error, again }, endSpace, ...rest }: TimelineProps) {
+export function Timeline({ ref, talk, endSpace, ...rest }: TimelineProps) {
   const styles = useStyles();
   const { colors } = useTheme();
-  useSpokenNews(data === null ? undefined : newestOf(data, rest.peer));
-  if (data === null) {
+  const { rows, error, way, isAway } = talk;
+  useSpokenNews(rows === null || talk.loading ? undefined : newestOf(rows, rest.peer));
+  if (rows === null) {
     return (
       <View style={[styles.middle, { paddingBottom: endSpace }]}>
         {error === null ? (
@@ -56,25 +55,33 @@ export function Timeline({ ref, talk: { data, error, again }, endSpace, ...rest 
       </View>
     );
   }
-  const items =
-    data.kind === 'cards'
-      ? data.cards.map((card) => cardItem(card, rest.peer.id, () => void again()))
-      : data.rows.map((row) => letterItem(row, data.computers, rest));
-  if (items.length === 0) {
+  if (rows.length === 0) {
     return (
       <View style={[styles.middle, { paddingBottom: endSpace }]}>
-        <Text tone="quiet">{data.kind === 'cards' ? texts.noCards : texts.noLetters}</Text>
+        <Text tone="quiet" style={styles.words}>
+          {isAway ? texts.lettersAway : way === 'cards' ? texts.noCards : texts.noLetters}
+        </Text>
       </View>
     );
   }
+  const items = rows.map((row) => itemOf(row, talk, rest));
+  // Where the letters end that are known, others may be missing.
+  if (isAway) {
+    const content = <EventPill text={texts.lettersAway} />;
+    items.splice(rows.findLastIndex(({ kind }) => kind !== 'card') + 1, 0, { id: 'away', length: 0, content });
+  }
   if (error !== null) items.push({ id: 'trouble', length: 0, content: <ListNote kind="trouble" /> });
-  return <TalkList key={data.kind} ref={ref} items={items} endSpace={endSpace} />;
+  return <TalkList key={rest.isPerson ? 'person' : way} ref={ref} items={items} endSpace={endSpace} />;
 }
 
 /** What the other side has written last. */
-function newestOf(talk: Talk, { name }: Peer) {
-  const letter = talk.kind === 'cards' ? undefined : talk.rows.findLast((row) => row.kind === 'text' && row.delivery === null);
-  return letter?.kind === 'text' && letter.text !== null ? { id: letter.id, from: name, text: letter.text } : null;
+function newestOf(rows: readonly TalkRow[], { name }: Peer) {
+  const words = rows.flatMap((row) => {
+    if (row.kind === 'card') return row.card.isOwn ? [] : { id: row.id, text: row.card.content };
+    return row.kind === 'text' && row.delivery === null && row.text !== null ? { id: row.id, text: row.text } : [];
+  });
+  const newest = words.at(-1);
+  return newest === undefined ? null : { ...newest, from: name };
 }
 
 function failureOf(error: unknown, isPerson: boolean): string {
@@ -82,20 +89,14 @@ function failureOf(error: unknown, isPerson: boolean): string {
   return fieldsOf(error)['status'] === 404 ? texts.nobody : friendsErrorMessage(error, texts.failed);
 }
 
-const cardItem = (card: AccountCard, peer: string, onChanged: () => void): TalkItem => ({
-  id: card.id,
-  length: card.content.length,
-  content: <CardBubble card={card} peer={peer} onChanged={onChanged} />,
-});
-
 type Answering = Pick<TimelineProps, 'peer' | 'refusing' | 'granted' | 'onRefuse' | 'onAgree'>;
 
-function letterItem(row: LetterRow, computers: readonly OwnComputer[], answering: Answering): TalkItem {
+function itemOf(row: TalkRow, { computers, again }: TimelineProps['talk'], answering: Answering): TalkItem {
   const { peer, refusing, granted, onRefuse, onAgree } = answering;
   const { id } = row;
   switch (row.kind) {
     case 'event':
-      return { id, length: 0, content: <EventPill isOpened={row.isOpened} /> };
+      return { id, length: 0, content: <EventPill text={row.isOpened ? texts.opened : texts.event} /> };
     case 'result':
       return { id, length: 0, content: <ResultCard state={row.state} devices={row.devices} /> };
     case 'request': {
@@ -121,6 +122,8 @@ function letterItem(row: LetterRow, computers: readonly OwnComputer[], answering
     }
     case 'text':
       return { id, length: row.text?.length ?? 0, content: <Bubble row={row} peer={peer} /> };
+    case 'card':
+      return { id, length: row.card.content.length, content: <CardBubble card={row.card} peer={peer.id} onChanged={() => void again()} /> };
   }
 }
 

@@ -26,6 +26,7 @@ export const talkTexts = {
 
   opened: '好友向你共享了设备',
   event: '系统消息',
+  lettersAway: '电脑未连接，连接后显示更多消息',
   agent: 'Agent',
   tooOld: '内容已过期',
   failedAction: '操作失败',
@@ -56,6 +57,7 @@ export const requestTexts = {
   needsComputer: '需要连接电脑',
   needsToRequest: '请先连接已配对电脑后再向好友申请设备权限',
   needsToShare: '请先连接已配对电脑后再共享设备',
+  lacksService: { title: '所连接的电脑还不支持好友功能', message: '请更新电脑端 Orvo，或连接另一台电脑' },
   requested: { title: '已发送申请', message: '已向好友发送设备权限申请卡片，等待对方确认' },
   nothingToShare: { title: '无可共享设备', message: '请先确认电脑通信身份已就绪' },
   shared: (names: readonly string[]) => ({ title: '共享成功', message: `已授权设备：${names.join('、')}` }),

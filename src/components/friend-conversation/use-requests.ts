@@ -28,8 +28,16 @@ interface Grant {
 
 const TELL_AGAIN_MS = 5000;
 
+interface Talking {
+  readonly person: string;
+  readonly hasLetters: boolean;
+  /** The computer is connected, and knows no friends. */
+  readonly lacksService: boolean;
+  readonly again: () => Promise<void>;
+}
+
 /** Asking for the use of a friend's computer, and answering such a request. */
-export function useRequests(person: string, isConnected: boolean, readAgain: () => Promise<void>) {
+export function useRequests({ person, hasLetters, lacksService, again: readAgain }: Talking) {
   const askBridge = useOrvoStore((state) => state.askBridge);
   const bridgeCommand = useOrvoStore((state) => state.bridgeCommand);
   const { busy, press } = usePress<string>();
@@ -69,12 +77,16 @@ export function useRequests(person: string, isConnected: boolean, readAgain: () 
   const tell = (title: string) => (error: unknown) => {
     if (!isAbort(error)) showDialog({ title, message: friendsErrorMessage(error) });
   };
+  /** Says why nothing can be asked of the computer. */
+  const refuseWithout = (message: string) => {
+    showDialog(lacksService ? texts.lacksService : { title: texts.needsComputer, message });
+  };
   return {
     /** What is on its way: "request", "share", or the request that is being refused. */
     busy,
     request() {
-      if (!isConnected) {
-        showDialog({ title: texts.needsComputer, message: texts.needsToRequest });
+      if (!hasLetters) {
+        refuseWithout(texts.needsToRequest);
         return;
       }
       void press('request', ask, {
@@ -87,8 +99,8 @@ export function useRequests(person: string, isConnected: boolean, readAgain: () 
     },
     /** Without a request: the computer through which the phone is connected, if it can be shared. */
     share(known: readonly OwnComputer[], offer: (computer: OwnComputer) => void) {
-      if (!isConnected) {
-        showDialog({ title: texts.needsComputer, message: texts.needsToShare });
+      if (!hasLetters) {
+        refuseWithout(texts.needsToShare);
         return;
       }
       // The page may still be reading, or have read the letters only.

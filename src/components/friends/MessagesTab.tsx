@@ -10,7 +10,6 @@ import { ComputerTile } from './ComputerTile';
 import { FriendAvatar } from './FriendAvatar';
 import { FriendRequests } from './FriendRequests';
 import { ListNote } from './ListNote';
-import { openConversation } from './open-conversation';
 import { useTabStyles } from './tab-styles';
 import { conversationTexts, dotColors } from './texts';
 import { useConversations, type ConversationLine } from './use-conversations';
@@ -20,13 +19,13 @@ import { mobileFriendText as f, shortTime } from './words';
 export function MessagesTab() {
   const tab = useTabStyles();
   const styles = useStyles();
-  const { lines, isWaiting, hasFailed, again } = useConversations();
+  const { lines, isWaiting, hasFailed, again, open } = useConversations();
   useAhead(TalkPage);
   return (
     <FlatList
       data={lines}
       keyExtractor={({ key }) => key}
-      renderItem={({ item }) => <Line line={item} />}
+      renderItem={({ item }) => <Line line={item} onOpen={open} />}
       style={tab.scroll}
       contentContainerStyle={styles.content}
       ListHeaderComponent={
@@ -47,11 +46,12 @@ export function MessagesTab() {
 /** A friend's letter may be long, of which a line shows little. */
 const LONGEST_PREVIEW = 100;
 
-function Line({ line }: { readonly line: ConversationLine }) {
+function Line({ line, onOpen }: { readonly line: ConversationLine; readonly onOpen: (line: ConversationLine) => void }) {
   const styles = useStyles();
   const isRoomy = useIsRoomy();
   const { title, preview, at, unread, isComputer, request } = line;
-  const isNew = unread !== '';
+  const isNew = unread > 0;
+  const count = unread > 99 ? '99+' : String(unread);
   const words = capText(preview.trim(), LONGEST_PREVIEW);
   const end = (
     <View style={[styles.end, !isRoomy && styles.below]}>
@@ -61,7 +61,7 @@ function Line({ line }: { readonly line: ConversationLine }) {
       <View style={[styles.count, isNew && styles.counted]}>
         {isNew && (
           <Text variant="tiny" tone="onAccent" inBar style={styles.new}>
-            {unread}
+            {count}
           </Text>
         )}
       </View>
@@ -70,9 +70,9 @@ function Line({ line }: { readonly line: ConversationLine }) {
   return (
     <Pressable
       role="button"
-      aria-label={[title, words, shortTime(at), ...(isNew ? [conversationTexts.unread(unread)] : [])].join('，')}
+      aria-label={[title, words, shortTime(at), ...(isNew ? [conversationTexts.unread(count)] : [])].join('，')}
       onPress={() => {
-        openConversation(request);
+        onOpen(line);
       }}
       style={styles.line}
     >

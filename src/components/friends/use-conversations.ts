@@ -1,17 +1,20 @@
 import { useMemo } from 'react';
-import { isInReach } from '../../features/control-plane/connection/model/is-in-reach';
+import { isTime } from '../../../lib/json';
 import type { DisplayReadRequest } from '../../features/control-plane/storage/display/display-read-repository';
 import { isCardConversations, type CardConversation } from '../../features/control-plane/storage/model/display-payloads';
 import { cardSummaryText } from '../../features/friends/model/account-card';
 import { personKey } from '../../features/friends/model/conversation-key';
+import { weave } from '../../features/friends/model/one-timeline';
 import { personName } from '../../features/friends/model/person-name';
 import { readLetterConversations, type LetterConversation } from '../../features/friends/read-conversations';
 import { useDisplayRead } from '../page-work/use-display-read';
 import { useKeptRead } from '../page-work/use-kept-read';
+import { useWhenChanged } from '../page-work/use-when-changed';
 import { useOrvoStore } from '../shell/app-core';
 import { useFocusedForeground } from '../shell/use-focused-foreground';
-import type { ConversationRequest } from './open-conversation';
+import { openConversation, type ConversationRequest } from './open-conversation';
 import { conversationTexts as texts } from './texts';
+import { useFirstLetters, useLetterbox } from './use-letterbox';
 import { mobileFriendText as f } from './words';
 
 export interface ConversationLine {
@@ -20,45 +23,74 @@ export interface ConversationLine {
   readonly preview: string;
   /** Milliseconds. */
   readonly at: unknown;
-  /** How many, as it is shown; empty for none. */
-  readonly unread: string;
+  readonly unread: number;
   readonly isComputer: boolean;
   readonly request: ConversationRequest;
 }
 
-/** Letters of the user's computer while it is there, else the cards that the account service has carried. */
+/**
+ * With whom the user has written, whichever way. While their computer is away its list stays as it was read last, and new cards join it.
+ */
 export function useConversations() {
   const isSeen = useFocusedForeground();
-  const isConnected = useOrvoStore(isInReach);
+  const { isConnected, isAway } = useLetterbox();
   const me = useOrvoStore((state) => state.accountUser?.id);
   const bridgeCommand = useOrvoStore((state) => state.bridgeCommand);
   const askAccount = useOrvoStore((state) => state.askAccount);
   const letters = useKeptRead('conversations', () => readLetterConversations(bridgeCommand), isSeen && isConnected);
-  /** The first answer decides; a list that was there stays while it cannot be read anew. */
-  const hasLetters = isConnected && (letters.data !== null || letters.error === null);
   const request = useMemo<DisplayReadRequest<readonly CardConversation[]>>(
     () => ({
       scope: 'cloud',
       domain: 'friend-conversations',
       key: 'friend',
+      // Read anew whenever letters are.
+      ttlMs: 0,
       validate: isCardConversations,
       fetch: () => askAccount((calls) => calls.getCardConversations('friend')),
     }),
     [askAccount],
   );
-  const cards = useDisplayRead(request, isSeen && !hasLetters);
-  const { data, error, loading } = hasLetters ? letters : cards;
+  const cards = useDisplayRead(request, isSeen);
+  useWhenChanged(isConnected, () => {
+    if (isSeen) void cards.again();
+  });
+  const isBeginning = useFirstLetters(isConnected, letters);
+  const lines = isBeginning
+    ? []
+    : oneList(
+        (letters.data ?? []).map((one) => letterLine(one, me)),
+        (cards.data ?? []).map(cardLine),
+      );
   return {
-    lines: hasLetters ? (letters.data ?? []).map((one) => letterLine(one, me)) : (cards.data ?? []).map(cardLine),
-    isWaiting: data === null && error === null && (loading || isSeen),
-    hasFailed: error !== null,
+    lines,
+    isWaiting: isBeginning || (lines.length === 0 && cards.data === null && cards.error === null),
+    hasFailed: cards.error !== null || isAway || (letters.data !== null && letters.error !== null),
     again() {
-      if (hasLetters) void letters.again();
+      if (isConnected) void letters.again();
+    },
+    open({ key, request: to }: ConversationLine) {
+      // There its letters are read. Should the computer go away meanwhile, nobody could tell this list.
+      if (isConnected) letters.keep(({ data }) => data && data.map((one) => (one.key === key ? { ...one, unread: 0 } : one)));
+      openConversation(to);
     },
   };
 }
 
-const countText = (count: number) => (count > 0 ? String(count) : '');
+/** Newest first. Whom one writes with both ways has one line: that of the last word, where all counts that is unread. */
+function oneList(letters: readonly ConversationLine[], cards: readonly ConversationLine[]): readonly ConversationLine[] {
+  const isOlder = ({ at }: ConversationLine, card: ConversationLine) => isTime(at) && isTime(card.at) && at < card.at;
+  const byLetter = new Map(letters.map((line) => [line.key, line]));
+  const byCard: ConversationLine[] = [];
+  for (const card of cards) {
+    const letter = byLetter.get(card.key);
+    const unread = card.unread + (letter?.unread ?? 0);
+    if (letter === undefined || isOlder(letter, card)) {
+      byLetter.delete(card.key);
+      byCard.push({ ...card, unread });
+    } else byLetter.set(card.key, { ...letter, unread });
+  }
+  return weave([...byLetter.values()], byCard, (card, letter) => isOlder(letter, card));
+}
 
 function letterLine(conversation: LetterConversation, me: string | undefined): ConversationLine {
   const { key, person, device, nickname, remark, orvoId, avatar, preview, at, unread } = conversation;
@@ -68,7 +100,7 @@ function letterLine(conversation: LetterConversation, me: string | undefined): C
     title: device === null ? name : `${name} · ${device.slice(0, 12)}`,
     preview,
     at,
-    unread: unread > 99 ? '99+' : countText(unread),
+    unread,
     isComputer: device !== null,
     request: { peerId: person, nickname: name, avatar, remark, conversation: key, ...(device !== null && { deviceName: device }) },
   };
@@ -80,7 +112,7 @@ function cardLine({ peer_id, nickname, avatar, remark, updated_at, unread_count,
     title: personName(remark, nickname, peer_id),
     preview: last_card === null ? f('empty') : cardSummaryText(last_card.type, last_card.text),
     at: updated_at * 1000,
-    unread: countText(unread_count),
+    unread: unread_count,
     isComputer: false,
     request: { peerId: peer_id, nickname, avatar, remark },
   };

@@ -4,7 +4,7 @@ import type { JsonRecord } from '../../../lib/json';
 import { FriendCommandError } from '../../../shared/friends/friend-command-error';
 import type { AccountCard } from './model/account-card';
 import { conversationRows } from './model/conversation-rows';
-import { withSent, type Talk } from './read-conversation';
+import { withSentCard, withSentLetter } from './read-conversation';
 import { createTextSender } from './send-text';
 import { createShareCeremony } from './share-ceremony';
 
@@ -88,19 +88,12 @@ describe('what the user writes', () => {
 });
 
 it('shows what was sent at once, and once, also when it had been read after a try without an answer', () => {
-  const letters = {
-    kind: 'letters',
-    rows: conversationRows([{ seq: 4, direction: 'out', text: '好' }]),
-    through: 0,
-    computers: [],
-  } as const;
-  const ids = (talk: Talk) => (talk.kind === 'letters' ? talk.rows : talk.cards).map(({ id }) => id);
-  expect(ids(withSent(letters, 'letters', '好', { seq: 4 }, 9))).toEqual(['4']);
-  expect(ids(withSent(letters, 'letters', '行', null, 9))).toEqual(['4', 'sent 9']);
-  expect(withSent(letters, 'cards', '行', { id: 'card' }, 9)).toBe(letters);
-  const cards = { kind: 'cards', cards: [], lacksService: false } as const;
-  expect(ids(withSent(cards, 'cards', '行', { id: 'card', type: 'text', text: '行' }, 9))).toEqual(['card']);
-  expect(ids(withSent(cards, 'cards', '行', null, 9))).toEqual([]);
+  const letters = { rows: conversationRows([{ seq: 4, direction: 'out', text: '好' }]), through: 0, computers: [] };
+  const idsAfter = (text: string, reply: unknown) => withSentLetter(letters, text, reply, 9).rows.map(({ id }) => id);
+  expect(idsAfter('好', { seq: 4 })).toEqual(['4']);
+  expect(idsAfter('行', null)).toEqual(['4', 'sent 9']);
+  expect(withSentCard([], { id: 'card', type: 'text', text: '行' }).map(({ id }) => id)).toEqual(['card']);
+  expect(withSentCard([], null)).toEqual([]);
 });
 
 describe('opening a computer to a friend', () => {

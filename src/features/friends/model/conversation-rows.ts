@@ -5,7 +5,7 @@ import { formatMobileDeliveryStatus, type DeliveryLabel } from './delivery-label
 
 type ShareState = 'approved' | 'denied';
 
-export type LetterRow = { readonly id: string } & (
+export type LetterRow = { readonly id: string; readonly at: unknown } & (
   | { readonly kind: 'event'; readonly isOpened: boolean }
   | { readonly kind: 'result'; readonly state: ShareState; readonly devices: readonly string[] }
   | {
@@ -21,7 +21,6 @@ export type LetterRow = { readonly id: string } & (
       /** Null when the copy was too old to keep. */
       readonly text: string | null;
       readonly byAgent: boolean;
-      readonly at: unknown;
       /** Of the user's own letters. */
       readonly delivery: DeliveryLabel | null;
     }
@@ -40,19 +39,18 @@ export function conversationRows(letters: readonly unknown[]): readonly LetterRo
     );
     return answers.includes('approved') ? 'approved' : (answers[0] ?? null);
   };
-  return letters.map((letter, place): LetterRow => {
+  return letters.map((letter, index): LetterRow => {
     const { seq, direction, eventKind, text, senderRole, createdAt } = fieldsOf(letter);
-    const id = isNumber(seq) || isName(seq) ? String(seq) : `at ${place}`;
-    if (direction === 'event') return { id, kind: 'event', isOpened: eventKind === 'friend.device.available' };
-    const { card = null, isOwn = false } = cards[place] ?? {};
-    if (card?.kind === 'result') return { id, kind: 'result', state: card.state, devices: card.devices ?? [] };
-    if (card !== null) return { id, kind: 'request', cardId: card.id, isOwn, reason: card.reason, answer: answerTo(card.id, isOwn) };
+    const place = { id: isNumber(seq) || isName(seq) ? String(seq) : `at ${index}`, at: createdAt };
+    if (direction === 'event') return { ...place, kind: 'event', isOpened: eventKind === 'friend.device.available' };
+    const { card = null, isOwn = false } = cards[index] ?? {};
+    if (card?.kind === 'result') return { ...place, kind: 'result', state: card.state, devices: card.devices ?? [] };
+    if (card !== null) return { ...place, kind: 'request', cardId: card.id, isOwn, reason: card.reason, answer: answerTo(card.id, isOwn) };
     return {
-      id,
+      ...place,
       kind: 'text',
       text: textOr(text, null),
       byAgent: !isOwn && senderRole === 'agent',
-      at: createdAt,
       delivery: isOwn ? formatMobileDeliveryStatus(letter) : null,
     };
   });

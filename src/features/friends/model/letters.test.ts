@@ -3,6 +3,7 @@ import { encodeShareRequestCard, encodeShareResultCard } from '../../../../share
 import { cardReceiptAggregateText, cardSummaryText, readAccountCard } from './account-card';
 import { conversationRows } from './conversation-rows';
 import { formatMobileDeliveryStatus } from './delivery-label';
+import { oneTimeline } from './one-timeline';
 import { formatMobileConversationPreview } from './preview';
 import { selectDefaultShareDevices, toggleDeviceSelection } from './share-devices';
 
@@ -27,6 +28,13 @@ describe('letters', () => {
     const rows = conversationRows([...letters.map((text) => ({ direction: 'in', text, createdAt: 'today' })), null, 7]);
     expect(rows.map((row) => (row.kind === 'text' ? row.text : row.kind))).toEqual([...letters, null, null]);
     expect(new Set(rows.map(({ id }) => id)).size).toBe(rows.length);
+  });
+
+  it('stand in one conversation with cards, by their time, and keep the order in which they came', () => {
+    const letters = conversationRows([5000, undefined, 9000, 2000].map((createdAt, seq) => ({ seq, createdAt, text: '' })));
+    const cards = [9, 6, 1].flatMap((created_at) => readAccountCard({ id: `at ${created_at}`, created_at }) ?? []);
+    const ids = ['card at 1', '0', '1', 'card at 6', '2', '3', 'card at 9'];
+    expect(oneTimeline(letters, cards).map(({ id }) => id)).toEqual(ids);
   });
 
   it.each([
