@@ -6,9 +6,8 @@ import { cardSummaryText } from '../../features/friends/model/account-card';
 import { personKey } from '../../features/friends/model/conversation-key';
 import { weave } from '../../features/friends/model/one-timeline';
 import { personName } from '../../features/friends/model/person-name';
-import { readLetterConversations, type LetterConversation } from '../../features/friends/read-conversations';
+import { isLetterConversations, readLetterConversations, type LetterConversation } from '../../features/friends/read-conversations';
 import { useDisplayRead } from '../page-work/use-display-read';
-import { useKeptRead } from '../page-work/use-kept-read';
 import { useWhenChanged } from '../page-work/use-when-changed';
 import { useOrvoStore } from '../shell/app-core';
 import { useFocusedForeground } from '../shell/use-focused-foreground';
@@ -28,6 +27,9 @@ export interface ConversationLine {
   readonly request: ConversationRequest;
 }
 
+/** Both are read anew at each visit. */
+const list = { scope: 'cloud', domain: 'friend-conversations', ttlMs: 0 } as const;
+
 /**
  * With whom the user has written, whichever way. While their computer is away its list stays as it was read last, and new cards join it.
  */
@@ -37,20 +39,22 @@ export function useConversations() {
   const me = useOrvoStore((state) => state.accountUser?.id);
   const bridgeCommand = useOrvoStore((state) => state.bridgeCommand);
   const askAccount = useOrvoStore((state) => state.askAccount);
-  const letters = useKeptRead('conversations', () => readLetterConversations(bridgeCommand), isSeen && isConnected);
-  const request = useMemo<DisplayReadRequest<readonly CardConversation[]>>(
+  // The app may begin anew while the computer sleeps: then the phone's own copy is all there is.
+  const letterRequest = useMemo<DisplayReadRequest<readonly LetterConversation[]>>(
+    () => ({ ...list, key: 'letters', validate: isLetterConversations, fetch: () => readLetterConversations(bridgeCommand) }),
+    [bridgeCommand],
+  );
+  const cardRequest = useMemo<DisplayReadRequest<readonly CardConversation[]>>(
     () => ({
-      scope: 'cloud',
-      domain: 'friend-conversations',
+      ...list,
       key: 'friend',
-      // Read anew whenever letters are.
-      ttlMs: 0,
       validate: isCardConversations,
       fetch: () => askAccount((calls) => calls.getCardConversations('friend')),
     }),
     [askAccount],
   );
-  const cards = useDisplayRead(request, isSeen);
+  const letters = useDisplayRead(letterRequest, isSeen && isConnected);
+  const cards = useDisplayRead(cardRequest, isSeen);
   useWhenChanged(isConnected, () => {
     if (isSeen) void cards.again();
   });
@@ -70,7 +74,7 @@ export function useConversations() {
     },
     open({ key, request: to }: ConversationLine) {
       // There its letters are read. Should the computer go away meanwhile, nobody could tell this list.
-      if (isConnected) letters.keep(({ data }) => data && data.map((one) => (one.key === key ? { ...one, unread: 0 } : one)));
+      if (isConnected) letters.change(({ data }) => data && data.map((one) => (one.key === key ? { ...one, unread: 0 } : one)));
       openConversation(to);
     },
   };

@@ -1,5 +1,6 @@
 // With whom the user has written lately, as their computer knows it.
-import { fieldsOf, listOf, numberOr, textOr } from '../../../lib/json';
+import { capText } from '../../../lib/cut-text';
+import { fieldsOf, isNumber, isText, listOf, numberOr, textOr } from '../../../lib/json';
 import { readConversationKey } from './model/conversation-key';
 import { readPerson, type Person } from './model/person';
 import { formatMobileConversationPreview } from './model/preview';
@@ -15,6 +16,16 @@ export interface LetterConversation extends Person {
   readonly at: unknown;
   readonly unread: number;
 }
+
+/** Of a letter that may be long the list shows, and the phone keeps, only the beginning. */
+const LONGEST_PREVIEW = 200;
+
+export const isLetterConversations = (value: unknown): value is readonly LetterConversation[] =>
+  Array.isArray(value) &&
+  value.map(fieldsOf).every((one) => {
+    const texts = ['key', 'person', 'preview', 'nickname', 'remark', 'orvoId', 'avatar'];
+    return texts.every((name) => isText(one[name])) && isNumber(one['unread']) && (one['device'] === null || isText(one['device']));
+  });
 
 /** Names are lost when the friends cannot be read; the list is not. */
 export async function readLetterConversations(bridgeCommand: Command): Promise<readonly LetterConversation[]> {
@@ -34,7 +45,7 @@ export async function readLetterConversations(bridgeCommand: Command): Promise<r
         person,
         device: to.kind === 'device' ? to.device : null,
         ...readPerson(known.get(person)),
-        preview: formatMobileConversationPreview(item),
+        preview: capText(formatMobileConversationPreview(item).trim(), LONGEST_PREVIEW),
         at: createdAt,
         unread: numberOr(unread, 0),
       },
