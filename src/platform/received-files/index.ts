@@ -2,7 +2,8 @@ import { clearSharedPayloads, getResolvedSharedPayloadsAsync, getSharedPayloads 
 import { files } from '../files';
 import type { ReceivedFiles } from './port';
 
-const isFile = ({ shareType }: { readonly shareType: string }) => shareType !== 'text' && shareType !== 'url';
+/** A file has an address. By its kind the package takes a table or a page for a text that somebody shared. */
+const isFile = ({ value }: { readonly value: string }) => /^(content|file):\/\//.test(value);
 
 export const receivedFiles: ReceivedFiles = {
   isWaiting: () => getSharedPayloads().some(isFile),
