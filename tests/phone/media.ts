@@ -115,7 +115,11 @@ export function createMedia({ surroundings, cache, give, goAside }: MediaOptions
     return pictures(picks.shift());
   };
 
-  const payload = ({ name, mimeType }: Taken) => ({ value: `content://mail/${name}`, shareType: 'file', mimeType });
+  const payload = ({ name, mimeType }: Taken) => ({
+    value: `content://mail/${name}`,
+    shareType: /^(text|image|audio|video)\//.exec(mimeType)?.[1] ?? 'file',
+    mimeType,
+  });
 
   class Picture extends SharedRef {
     readonly width: number;
