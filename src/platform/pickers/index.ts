@@ -1,6 +1,8 @@
+import { randomUUID } from 'expo-crypto';
 import type { ImagePickerAsset, ImagePickerOptions } from 'expo-image-picker';
 import { appState } from '../app-state';
 import { files } from '../files';
+import { largeFiles } from '../large-files';
 import type { PickedFile, Pickers } from './port';
 
 const images = () => import('expo-image-picker');
@@ -75,11 +77,14 @@ export const pickers: Pickers = {
   },
   async pickDocumentRef(onBack) {
     const { getDocumentAsync } = await import('expo-document-picker');
-    const { assets } = await tellingBack(onBack, () => getDocumentAsync({ type: '*/*', copyToCacheDirectory: true, multiple: false }));
+    const { assets } = await tellingBack(onBack, () => getDocumentAsync({ type: '*/*', copyToCacheDirectory: false, multiple: false }));
     const [file] = assets ?? [];
     if (file === undefined) return null;
-    const { uri, name, mimeType = 'application/octet-stream' } = file;
-    return { uri, name, mime: mimeType, size: sizeOf(uri), width: 0, height: 0 };
+    const { uri: source, name, mimeType = 'application/octet-stream' } = file;
+    // The package would copy it on the thread that draws: with a large file the whole app stands still.
+    const uri = `${files.cacheDirectory}picked/${randomUUID()}`;
+    const { size } = await largeFiles.copy(source, uri);
+    return { uri, name, mime: mimeType, size, width: 0, height: 0 };
   },
   async lost() {
     if (hasAsked) return [];
