@@ -29,10 +29,16 @@ interface Task<Result> {
 /** The system ends a cancelled task without a result, and names its failures as it likes. */
 async function finish<Result>({ run, cancelAsync }: Task<Result>, signal: AbortSignal | undefined): Promise<Result> {
   signal?.throwIfAborted();
-  const cancel = () => void cancelAsync().catch(() => undefined);
+  let leave = (): void => undefined;
+  // The system says nothing more where the reply itself breaks off.
+  const left = new Promise<undefined>((resolve) => (leave = () => resolve(undefined)));
+  const cancel = () => {
+    void cancelAsync().catch(() => undefined);
+    leave();
+  };
   signal?.addEventListener('abort', cancel, { once: true });
   try {
-    const result = await run().catch((cause: unknown) => {
+    const result = await Promise.race([run(), left]).catch((cause: unknown) => {
       signal?.throwIfAborted();
       throw new TypeError('network_failed', { cause });
     });
