@@ -9,7 +9,7 @@ import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
 import { useIsRoomy } from '../ui/use-is-roomy';
 import { DecisionDialog } from './DecisionDialog';
-import { buildDetailsPreview, permissionText, readable } from './permission-details';
+import { buildDetailsPreview, fromLeft, permissionText, readable } from './permission-details';
 import { dialogTexts as texts } from './texts';
 import { useLast } from './use-last';
 
@@ -51,7 +51,7 @@ export function PermissionModal({ request: open, active, queueCount, submitting,
       steady
       share={0.8}
       eyebrow={texts.needsPermission}
-      title={readable(permission)}
+      title={fromLeft(readable(permission))}
       foot={
         <>
           {(rules.length > 0 || queueCount > 1) && (
@@ -108,11 +108,11 @@ function Details({ text, room }: { readonly text: string; readonly room: number 
         }}
       >
         <Text variant="caption" selectable {...(isCut ? { numberOfLines: lines } : {})} style={styles.command}>
-          {isCut ? preview : text}
+          {fromLeft(isCut ? preview : text)}
         </Text>
         {isCut && (
           <Text variant="caption" selectable style={[styles.command, styles.end]}>
-            {end}
+            {fromLeft(end)}
           </Text>
         )}
       </ScrollView>
