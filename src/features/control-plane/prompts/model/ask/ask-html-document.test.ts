@@ -57,6 +57,7 @@ describe('a drawing', () => {
     [svg('<linearGradient id="grad-1"><stop offset="0"/></linearGradient><rect fill="url(#grad-1)"/>'), 'a gradient of its own'],
     [svg('<mask id="m"><rect fill="url(#g)"/></mask><g clip-path="url(#c)"><rect mask="url(#m)"/></g>'), 'masks beside each other'],
     [svg("<text x = '1'>a & b</text>"), 'text'],
+    [svg('<path d="M0 5H900" stroke="#777777" stroke-dasharray="4 2"/>'.repeat(9)), 'dashed lines'],
   ])('is shown: %s', (markup) => {
     expect([safeAskSvg(markup), isQuickSvg(markup)]).toEqual([true, true]);
   });
@@ -113,6 +114,7 @@ describe('a drawing', () => {
     '<g opacity="0.9">'.repeat(101) + '</g>'.repeat(101),
     '<rect clip-path="url(#a)"/>'.repeat(101),
     `<clipPath id="a">${'<rect/>'.repeat(101)}</clipPath>`,
+    '<g stroke-dasharray="0.00001"><path d="M0 5H9.9"/></g>',
   ])('is safe, but left out because of the time that it takes: %#', (inside) => {
     expect([safeAskSvg(svg(inside)), isQuickSvg(svg(inside))]).toEqual([true, false]);
   });
