@@ -149,8 +149,11 @@ function toListItem(tokens: readonly Token[]): ListItem {
 
 const alignments: Readonly<Record<string, CellAlign>> = { 'text-align:center': 'center', 'text-align:right': 'right' };
 
+/** The parser fills each row up: a short text would have the page draw fifty thousand empty cells. */
+const written = (cells: readonly Inline[][]) => cells.slice(0, cells.findLastIndex((cell) => cell.length > 0) + 1);
+
 function toTable(tokens: readonly Token[]): Block {
-  const rows = partsOf(tokens, 'tr_open').map((cells) => cells.filter(({ type }) => type === 'inline').map(inlineOf));
+  const rows = partsOf(tokens, 'tr_open').map((cells) => written(cells.filter(({ type }) => type === 'inline').map(inlineOf)));
   const align = tokens.filter(({ type }) => type === 'th_open').map((cell) => alignments[cell.attrGet('style') ?? ''] ?? 'left');
   return { kind: 'table', align, rows };
 }
@@ -161,7 +164,10 @@ function inlineOf(token: Token | undefined): Inline[] {
   return toInline(token?.children ?? []);
 }
 
-function toInline(tokens: readonly Token[]): Inline[] {
+/** What is marked within so many marks looks like what is around it: nobody could draw thousands of them. */
+const DEEPEST = 20;
+
+function toInline(tokens: readonly Token[], depth = 0): Inline[] {
   const content: Inline[] = [];
   const add = (piece: Inline) => {
     const last = content.at(-1);
@@ -170,18 +176,21 @@ function toInline(tokens: readonly Token[]): Inline[] {
   };
   for (let at = 0; at < tokens.length;) {
     const token = tokens[at];
+    if (token === undefined || (depth === DEEPEST && token.nesting !== 0)) {
+      at++;
+      continue;
+    }
     const end = endOf(tokens, at);
     const inside = tokens.slice(at + 1, end - 1);
     at = end;
-    if (token === undefined) continue;
     switch (token.type) {
       case 'strong_open':
       case 'em_open':
       case 's_open':
-        add({ kind: styles[token.type], content: toInline(inside) });
+        add({ kind: styles[token.type], content: toInline(inside, depth + 1) });
         break;
       case 'link_open':
-        add({ kind: 'link', address: String(token.attrGet('href') ?? ''), content: toInline(inside) });
+        add({ kind: 'link', address: String(token.attrGet('href') ?? ''), content: toInline(inside, depth + 1) });
         break;
       case 'image':
         add({ kind: 'picture', address: String(token.attrGet('src') ?? ''), name: token.content });
