@@ -5,6 +5,8 @@ it.each([
   ['https://bank.example/login', 'https://evil.example/login', 'evil.example'],
   ['**bank.com**', 'https://bank.com@evil.example', 'evil.example'],
   ['bank.com/login', 'http://evil.example\\@bank.com', 'evil.example'],
+  ['https://bank.example/login', 'https:///evil.example/login', 'evil.example'],
+  ['前往 \u200bhttps://bank.example/login', 'https://evil.example', 'evil.example'],
   ['https://bank.com', 'https://www.Bank.com/login?next=1', undefined],
   ['README.md', 'https://code.example/README.md', undefined],
   ['the bank', 'https://bank.example', undefined],

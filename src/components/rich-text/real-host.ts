@@ -1,3 +1,4 @@
+import { readUrl } from '../../../lib/read-url';
 import type { Inline } from './parse-markdown';
 import { pictureName } from './picture-name';
 
@@ -10,16 +11,20 @@ const wordsOf = (content: readonly Inline[]): string =>
     })
     .join('');
 
-/** A name before an "@" is not where an address leads. */
-const HOST = /^https?:\/\/(?:[^/\\?#]*@)?(?:www\.)?([^/\\?#:]+)/i;
-const BARE = /^(?:[\w-]+\.)+(?:com|net|org|cn)(?![\w.-])/i;
+/** Wherever it stands among the words. A name before an "@" is not where an address leads. */
+const WHOLE = /https?:\/\/(?:[^\s/\\?#]*@)?([\p{L}\p{N}.-]+)/iu;
+const BARE = /(?:^|[^\w@./-])((?:[\w-]+\.)+(?:com|net|org|cn))(?![\w.-])/i;
 
-const hostOf = (address: string) => HOST.exec(address)?.[1]?.toLowerCase();
+/** As a browser reads it, which forgives much. */
+function hostOf(address: string): string | undefined {
+  const url = readUrl(address);
+  return url !== null && /^https?:$/.test(url.protocol) ? url.hostname.replace(/^www\./, '') : undefined;
+}
 
-/** Where a link leads whose words are the address of somebody else. */
+/** Where a link leads whose words name the address of somebody else. */
 export function realHost(address: string, content: readonly Inline[]): string | undefined {
-  const words = wordsOf(content).trim();
-  const named = hostOf(BARE.test(words) ? `https://${words}` : words);
+  const words = wordsOf(content).normalize('NFKC');
+  const named = (WHOLE.exec(words) ?? BARE.exec(words))?.[1];
   const host = hostOf(address);
-  return named === undefined || named === host ? undefined : host;
+  return named === undefined || hostOf(`https://${named}`) === host ? undefined : host;
 }
