@@ -1,7 +1,7 @@
 // Any network can answer at the address of the home. Which run of its program this is, only the computer can say, and whoever it has
 // told: so the question tells nothing, and an answer that is news has to be what the cloud hears from the computer.
 import { codedError } from '../../../../lib/coded-error';
-import { fieldsOf, parseJson } from '../../../../lib/json';
+import { fieldsOf, listOf, parseJson } from '../../../../lib/json';
 import type { RequestBudget } from '../../../../lib/request-budget';
 import { buildOperation } from '../../../../shared/agent-contract/operations';
 import type { PersistedRuntimeConfig } from '../core/runtime-config';
@@ -18,18 +18,27 @@ interface Home {
 }
 
 const { encodedPath } = buildOperation('pcRuntimeClient.readMobileBootstrap', {});
+const { encodedPath: newest } = buildOperation('agentApi.listSessions', { limit: 5, workspace: 'all' });
+
+const sessionsIn = ({ status, text }: Reply): readonly unknown[] =>
+  status === 200 ? listOf(fieldsOf(parseJson(text))['sessions']).flatMap((one) => fieldsOf(one)['id'] ?? []) : [];
 
 /** Older computers do not say. */
-function runIn({ status, text }: { readonly status: number; readonly text: string }): unknown {
+function runIn({ status, text }: Reply): unknown {
   if (status === 404) return undefined;
   if (status !== 200) throw codedError('computer_not_recognised');
   return fieldsOf(fieldsOf(parseJson(text))['owner'])['boot'];
 }
 
+interface Reply {
+  readonly status: number;
+  readonly text: string;
+}
+
 export type Recognise = (home: Home) => Promise<boolean>;
 
 export function createRecognise(
-  { cacheOwner, calls, domains }: Pick<Core, 'cacheOwner' | 'calls' | 'domains'>,
+  { cacheOwner, calls, domains, read }: Pick<Core, 'cacheOwner' | 'calls' | 'domains' | 'read'>,
   ask: Ask<'sync'>,
 ): Recognise {
   const { boundedFetch, cloudTransportFetch } = calls.cloud;
@@ -40,13 +49,22 @@ export function createRecognise(
   return async ({ lanBaseUrl, lanTicket, config, token, budget }) => {
     const headers = { Authorization: `Bearer ${lanTicket}` };
     const { signal } = budget;
-    const told = runIn(await boundedFetch(`${lanBaseUrl}${encodedPath}`, { headers, signal }, budget.remaining()));
+    const here = (path: string) => boundedFetch(`${lanBaseUrl}${path}`, { headers, signal }, budget.remaining());
+    const door = `${config.serverBaseUrl}/api/v1/mobile/devices/${encodeURIComponent(config.deviceId)}`;
+    const overCloud = (path: string) => cloudTransportFetch(door + path, token, { signal }, budget.remaining(), budget);
+    const told = runIn(await here(encodedPath));
     const owner = cacheOwner();
     const known = domains.mobileSync.cursor()?.boot ?? (await ask.sync.saved()).cursor?.boot;
-    if (told === undefined ? owner !== null && older === owner : told === known) return true;
-    const url = `${config.serverBaseUrl}/api/v1/mobile/devices/${encodeURIComponent(config.deviceId)}${encodedPath}`;
-    const heard = runIn(await cloudTransportFetch(url, token, { signal }, budget.remaining(), budget));
-    if (heard === undefined) older = owner;
-    return told === heard;
+    if (told !== undefined && told === known) return true;
+    if (told !== undefined || owner === null || older !== owner) {
+      const heard = runIn(await overCloud(encodedPath));
+      if (told !== heard) return false;
+      if (told !== undefined) return true;
+      older = owner;
+    }
+    // Nobody guesses what its sessions are called.
+    const sessions = sessionsIn(await here(newest));
+    const isAmong = (ids: readonly unknown[]) => sessions.some((id) => ids.includes(id));
+    return isAmong(read().conversations.map(({ id }) => id)) || isAmong(sessionsIn(await overCloud(newest)));
   };
 }
