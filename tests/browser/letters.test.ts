@@ -21,13 +21,13 @@ it('is one conversation, whichever computer sleeps', { timeout: 60_000 }, async 
   const line = (words: string) => page.getByRole('button', { name: new RegExp(`^老周（木工），${words}`) });
   const said = (text: string) => page.getByText(text, { exact: true }).last();
   await line('样品好了.*，1 条未读$').click();
-  await page.getByText('端到端加密').waitFor();
   await said('样品好了，漆还要晾一天。').waitFor();
+  // At home letters go through the cloud.
+  expect(await page.getByText('端到端加密').count()).toBe(0);
   await field(page).fill('还没写完');
 
   await press('pc-studio-awake');
   await page.getByText('电脑未连接，连接后显示更多消息').waitFor();
-  expect(await page.getByText('端到端加密').count()).toBe(0);
   await said('样品好了，漆还要晾一天。').waitFor();
   await button(page, '发送').click();
   // He answers by himself, and nobody has to look for it.

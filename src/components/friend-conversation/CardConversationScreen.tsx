@@ -59,6 +59,8 @@ interface Offer {
 
 function Conversation({ to, claimed }: { readonly to: ConversationWith; readonly claimed: Claimed }) {
   const computer = useOrvoStore((state) => state.runtimeConfig.deviceId);
+  // By any other road letters pass through the cloud, which could read them.
+  const isSealed = useOrvoStore((state) => state.transportMode === 'webrtc');
   const back = useSafeBack();
   const { host, onLayout, keyboardOpen, keyboardBottom } = useKeyboardDock(0);
   const list = useRef<TalkListRef>(null);
@@ -99,7 +101,7 @@ function Conversation({ to, claimed }: { readonly to: ConversationWith; readonly
         <TalkHead
           peer={peer}
           isComputer={!isPerson}
-          state={isPerson ? stateOf(hasLetters, peer) : texts.withAgent}
+          state={isPerson ? stateOf(hasLetters && isSealed, peer) : texts.withAgent}
           isReading={talk.isRefreshing}
           isBusy={isEnding}
           onBack={back}
