@@ -26,9 +26,10 @@ export function DialogHost({ dialogs = appDialogs }: { readonly dialogs?: Dialog
   const dismiss = () => {
     if (request?.dismissable === true) dialogs.answer(request);
   };
-  /** Where there is a choice to leave all as it is, going back is that choice. */
+  /** Where there is a choice to leave all as it is, going back is that choice; what only tells something has been read then. */
   const back = () => {
-    const cancel = request?.buttons?.find(({ style }) => style === 'cancel');
+    const { buttons: [only, ...others] = defaultButtons } = request ?? {};
+    const cancel = others.length === 0 && only?.onPress === undefined ? only : request?.buttons?.find(({ style }) => style === 'cancel');
     if (request !== null && cancel !== undefined) dialogs.answer(request, cancel);
     else dismiss();
   };
