@@ -6,6 +6,7 @@ import { showDialog } from '../../platform/dialog';
 import { sharing } from '../../platform/sharing';
 import { usePress } from '../page-work/use-press';
 import { useOrvoStore } from '../shell/app-core';
+import { lastSession } from '../shell/last-session';
 import { LinkRow } from '../ui/rows/LinkRow';
 import { ListRow } from '../ui/rows/ListRow';
 import { RowGroup } from '../ui/rows/RowGroup';
@@ -17,7 +18,7 @@ import { dataTexts as texts } from './texts';
 export function DataSection() {
   const connected = useOrvoStore(isInReach);
   const path = useOrvoStore((state) => state.runtimeConfig.workspacePath);
-  const sessionId = useOrvoStore((state) => state.activeSessionId ?? state.conversations[0]?.id ?? null);
+  const sessionId = useOrvoStore((state) => state.activeSessionId ?? lastSession(state) ?? state.conversations[0]?.id ?? null);
   const [exporting, share] = useExport(sessionId);
   return (
     <>

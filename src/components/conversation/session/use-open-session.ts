@@ -1,6 +1,7 @@
 import { useIsFocused, useNavigation } from 'expo-router';
 import { useEffect, useState } from 'react';
 import { useOrvoStore, useCore } from '../../shell/app-core';
+import { noteSession } from '../../shell/last-session';
 import { createFocusedSessionLease } from './focused-session-lease';
 
 /**
@@ -29,6 +30,7 @@ export function useOpenSession(id: string, quiet: boolean): { readonly settled: 
 
   useEffect(() => {
     if (!focused) return undefined;
+    noteSession(store.getState(), id);
     return createFocusedSessionLease(store, { sessionId: id, cacheOnly: !live, isFocused: navigation.isFocused }).dispose;
   }, [store, navigation, id, live, focused]);
 
