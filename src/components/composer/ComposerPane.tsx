@@ -147,6 +147,7 @@ export function ComposerPane(props: ComposerPaneProps) {
               editable={!disabled && !loading}
               sending={sending !== 'no'}
               focused={writing}
+              staysOnTab={busy && maySendNow}
               onMentionKey={(key) => keys.current?.(key) === true}
               onFocus={() => {
                 setWriting(true);

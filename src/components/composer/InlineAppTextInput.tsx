@@ -19,6 +19,7 @@ interface InlineAppTextInputProps {
   /** What is written meanwhile is not taken. */
   readonly sending: boolean;
   readonly focused: boolean;
+  readonly staysOnTab: boolean;
   /** Offers a key to the list of apps; answers whether it was taken. */
   readonly onMentionKey: (key: string) => boolean;
   readonly onFocus: () => void;
@@ -26,7 +27,16 @@ interface InlineAppTextInputProps {
 }
 
 /** Where the user writes. Mentions are links in the text and names on the screen. */
-export function InlineAppTextInput({ editor, isShown, placeholder, editable, sending, focused, ...handlers }: InlineAppTextInputProps) {
+export function InlineAppTextInput({
+  editor,
+  isShown,
+  placeholder,
+  editable,
+  sending,
+  focused,
+  staysOnTab,
+  ...handlers
+}: InlineAppTextInputProps) {
   const styles = useStyles();
   const { colors, ink } = useTheme();
   const raw = useStore(editor.store, (state) => (isShown ? state.text : ''));
@@ -34,7 +44,7 @@ export function InlineAppTextInput({ editor, isShown, placeholder, editable, sen
   const [offset, setOffset] = useState(0);
   const projection = projectMentionEditor(raw);
   const { onMentionKey, onFocus, onBlur } = handlers;
-  const input = useInput({ editor, projection, moved, focused, onMentionKey, onBlur });
+  const input = useInput({ editor, projection, moved, focused, staysOnTab, onMentionKey, onBlur });
   const hasMentions = projection.mentions.length > 0;
   const isEmpty = raw === '';
   return (
@@ -53,7 +63,6 @@ export function InlineAppTextInput({ editor, isShown, placeholder, editable, sen
           setOffset(scrolledBy(event));
         }}
         onFocus={onFocus}
-        onBlur={onBlur}
         style={[inputText, styles.input, isEmpty && whileEmpty.input, hasMentions && styles.hidden]}
       />
       {hasMentions && <MentionLayer projection={projection} offset={offset} />}

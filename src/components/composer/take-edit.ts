@@ -8,6 +8,8 @@ export interface InputSide {
   readonly projection: MentionProjection;
   readonly moved: EditorState['moved'];
   readonly focused: boolean;
+  /** What is written can be sent only from here: the Tab key leads to the button for that first. */
+  readonly staysOnTab: boolean;
   /** Offers a key to the list of apps; answers whether it was taken. */
   readonly onMentionKey: (key: string) => boolean;
   /** Nobody writes any more. */

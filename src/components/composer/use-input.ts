@@ -6,7 +6,7 @@ import { typedSign } from './mentions/mention-editor';
 import { takeSelection, takeText } from './take-edit';
 import type { InputSide } from './take-edit';
 
-export function useInput({ editor, projection: { text, toDisplay }, moved, onMentionKey }: InputSide) {
+export function useInput({ editor, projection: { text, toDisplay }, moved, onMentionKey, onBlur }: InputSide) {
   const isLate = useRef(false);
   const selection = moved === null ? {} : { selection: { start: toDisplay(moved.start), end: toDisplay(moved.end, 'end') } };
   return {
@@ -22,6 +22,7 @@ export function useInput({ editor, projection: { text, toDisplay }, moved, onMen
       if (!isLate.current) takeSelection(editor, event.nativeEvent.selection);
       isLate.current = false;
     },
+    onBlur,
   } satisfies TextInputProps;
 }
 

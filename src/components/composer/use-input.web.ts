@@ -4,6 +4,7 @@ import { useLayoutEffect, useRef } from 'react';
 import type { NativeSyntheticEvent, TextInput, TextInputProps, TextInputScrollEventData, TextStyle } from 'react-native';
 import { growingInput } from '../ui/growing-input';
 import { PADDING } from './input-text';
+import { keepsFocus } from './keep-focus.web';
 import { mentionAtBoundary, projectMentionEditor } from './mentions/mention-editor';
 import { changeBetween } from './mentions/text-change';
 import { takeSelection, takeText } from './take-edit';
@@ -12,7 +13,7 @@ import type { InputSide } from './take-edit';
 /** How many texts with mentions are kept for undoing. */
 const REMEMBERED = 50;
 
-export function useInput({ editor, projection, moved, focused, onMentionKey, onBlur }: InputSide) {
+export function useInput({ editor, projection, moved, focused, staysOnTab, onMentionKey, onBlur }: InputSide) {
   const input = useRef<TextInput>(null);
   /** What the input holds: asking it for a long text takes longer than everything else. */
   const held = useRef('');
@@ -42,6 +43,26 @@ export function useInput({ editor, projection, moved, focused, onMentionKey, onB
     if (mentions.length > 0) history.current = [...history.current.slice(1 - REMEMBERED), { text, raw: editor.store.getState().text }];
   }, [editor, projection, moved, focused]);
 
+  /** Some buttons stand there only while somebody writes. That lasts until such a one has been left, or pressed. */
+  const leaveFor = (next: EventTarget | null) => {
+    if (!focused || !keepsFocus(next)) {
+      onBlur();
+      return;
+    }
+    const done = new AbortController();
+    const { signal } = done;
+    const pressed = () => {
+      done.abort();
+      elementOf()?.focus();
+    };
+    const left = ({ relatedTarget }: FocusEvent) => {
+      done.abort();
+      if (relatedTarget !== elementOf()) leaveFor(relatedTarget);
+    };
+    next.addEventListener('click', pressed, { capture: true, signal });
+    next.addEventListener('focusout', left, { signal });
+  };
+
   return {
     ref: input,
     onChange({ nativeEvent }) {
@@ -63,8 +84,11 @@ export function useInput({ editor, projection, moved, focused, onMentionKey, onB
       if (isComposing === true || element === null) return;
       if (onMentionKey(key)) event.preventDefault();
       // It leads to what stands beside the input only while nobody writes.
-      else if (key === 'Tab') onBlur();
+      else if (key === 'Tab' && !staysOnTab) onBlur();
       else if (key === 'Backspace' || key === 'Delete') selectMentionAt(element, editor.store.getState().text, key);
+    },
+    onBlur({ nativeEvent }) {
+      leaveFor((nativeEvent as unknown as FocusEvent).relatedTarget);
     },
   } satisfies TextInputProps & { readonly ref: unknown };
 }
