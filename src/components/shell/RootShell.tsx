@@ -24,6 +24,7 @@ import { lazyPart } from './lazy-part';
 import { useOpenFailureHistory, websiteUrl } from './open';
 import { outOfReach } from './out-of-reach';
 import { deviceGateRouteExempt, routes } from './routes';
+import { useFocusBack } from './use-focus-back';
 import { useUiForensics } from './use-ui-forensics';
 
 const AppViewPoolHost = lazyPart(() => import('../mini-apps/AppViewPoolHost'));
@@ -72,6 +73,7 @@ export function RootShell() {
   const swipes = useRootRightBack();
   const touches = useUiForensics(path);
   useStepAside(path);
+  useFocusBack(path);
   usePageColors();
   useEffect(preload, []);
   // Whoever was writing on the page below would have the keyboard above the view.

@@ -1,0 +1,2 @@
+/** On the phone the system does that. */
+export const useFocusBack = (_path: string) => {};
