@@ -5,6 +5,7 @@ import { SignedIn } from '../account/SignedIn';
 import { SeenOnItsWay } from '../conversation-rows/OwnBubble';
 import { HistoryDrawer } from '../history/HistoryDrawer';
 import { useSafeBack } from '../shell/back/use-safe-back';
+import { useIsBuried } from '../shell/use-is-buried';
 import { useSurfaceTag } from '../shell/use-surface-tag';
 import { useChatStatusNotice } from '../status/use-chat-status-notice';
 import { BarePage } from './BarePage';
@@ -16,13 +17,23 @@ import { useLinger } from './use-linger';
 
 /** The page of a conversation, whether its session exists already or not. */
 export function ConversationScreen() {
+  const { id } = useLocalSearchParams<{ id?: string }>();
+  const isBuried = useIsBuried();
+  return (
+    <>
+      <Stack.Screen options={{ headerShown: false }} />
+      {(!isBuried || id === PENDING_ID) && <Conversation />}
+    </>
+  );
+}
+
+function Conversation() {
   const { id, history } = useLocalSearchParams<{ id?: string; history?: string }>();
   useSurfaceTag('session');
   const [showsHistory, setShowsHistory] = useState(false);
   const wasPending = useLinger(id === PENDING_ID, 1000);
   return (
     <SignedIn>
-      <Stack.Screen options={{ headerShown: false }} />
       {!id && <Nowhere />}
       <OpenHistory
         value={() => {
