@@ -137,6 +137,15 @@ it('a session may be deleted on two devices at once', async () => {
   expect(titleOf(second)).toBeUndefined();
 });
 
+it('nothing is kept of sessions that the computer has deleted: there is room for so many facts only', async () => {
+  const { phone, clock, computer, third } = await follow('modern');
+  await phone.lookAt(third);
+  const { size } = phone.kept.texts;
+  for (const { id, busy } of computer.engine.sessions.all()) if (!busy) await computer.otherDevice.remove(id);
+  await clock.advance(5000);
+  expect(phone.kept.texts.size).toBeLessThanOrEqual(size);
+});
+
 it('answers that overtake what the line tells break off no deletion, and no choice of a workspace', async () => {
   const { phone, world, clock, open } = await follow('modern');
   world.faults.add(troubles.lateEvents(100));

@@ -10,7 +10,7 @@ import type { Ask } from '../runtime/services';
 import type { SessionProjection } from '../sessions/model/projection/session-projection';
 import { connectedPcPlatform } from '../sessions/model/session-groups';
 import { withCurrentWorkspace } from '../sessions/model/workspace-display';
-import { CHECKPOINT_SELECTIONS, deletedSessionSelection, sessionSelection } from '../storage/model/checkpoint-selections';
+import { CHECKPOINT_SELECTIONS, copiesOfSession } from '../storage/model/checkpoint-selections';
 import { createFactKeeper } from './live-facts';
 import { confirmedPrompts } from './model/confirmed-prompts';
 import { type EventEffect, effectsOf } from './model/effects-of';
@@ -124,7 +124,7 @@ export function createEventEffects(core: Core, ask: Ask<'sessions' | 'outbox' | 
       await Promise.all(Array.from(ids, ask.outbox.release));
     },
 
-    async 'deleted-copy'(_frame, { boot, seq }, { session }) {
+    async 'deleted-copy'(_frame, _identity, { session }) {
       if (session?.kind !== 'deleted') return;
       const { id } = session;
       const owner = cacheOwner();
@@ -134,8 +134,7 @@ export function createEventEffects(core: Core, ask: Ask<'sessions' | 'outbox' | 
         owner === null
           ? undefined
           : ask.checkpoints.commit(owner, [
-              { ...sessionSelection(id, owner), remove: true },
-              { ...deletedSessionSelection(id), data: { sessionId: id, boot, seq }, durable: true },
+              ...copiesOfSession(id, owner).map((copy) => ({ ...copy, remove: true as const })),
               { ...CHECKPOINT_SELECTIONS.sessionsList, data: read().conversations },
             ]),
       ]);

@@ -3,7 +3,7 @@ import { entryOf } from '../../../../lib/records';
 import { workTargetFromSnapshotOwner } from '../core/session-target';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
-import { deletedSessionSelection, sessionSelection } from '../storage/model/checkpoint-selections';
+import { sessionSelection } from '../storage/model/checkpoint-selections';
 import { cachedSession } from './model/saved-page';
 
 export function createSavedSessions({ domains, read, cacheOwner, log, active }: Core, ask: Ask<'checkpoints'>) {
@@ -15,7 +15,6 @@ export function createSavedSessions({ domains, read, cacheOwner, log, active }: 
       const { load, save } = ask.checkpoints;
       const own = await load(owner, sessionSelection(id, owner));
       if (own !== undefined) return own;
-      if ((await load(owner, deletedSessionSelection(id))) !== undefined) return null;
       // Where older versions kept it.
       const older = await load(owner, sessionSelection(id));
       if (older !== undefined) await save(owner, sessionSelection(id, owner), older);

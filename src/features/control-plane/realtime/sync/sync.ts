@@ -12,7 +12,7 @@ import { failureText } from '../../core/failure-text';
 import type { Core, Reading } from '../../runtime/core';
 import type { Ask } from '../../runtime/services';
 import { forgetSession } from '../../sessions/model/deleted-session';
-import { deletedSessionSelection, sessionSelection } from '../../storage/model/checkpoint-selections';
+import { copiesOfSession } from '../../storage/model/checkpoint-selections';
 import type { SnapshotChange, SnapshotWrite } from '../../storage/model/snapshot-change';
 import type { CheckpointCursor } from '../../storage/model/snapshot-format';
 import type { CachedList } from '../model/sync-cache/apply-list-reply';
@@ -79,10 +79,8 @@ export function createSync(core: Core, ask: Ask<'bootstrap' | 'computer' | 'chec
   const goneSince = ({ sync: { tracked, readCut } }: MobileBootstrap): readonly string[] =>
     tracked.flatMap(({ sessionId: id, exists }) => (exists || sessions.appliedSequence(id) > readCut.seq ? [] : id));
 
-  const withoutCopy = (id: string, { boot, seq }: MobileBootstrap['sync']['readCut']): readonly SnapshotChange[] => [
-    { ...sessionSelection(id, cacheOwner()), remove: true as const },
-    { ...deletedSessionSelection(id), data: { boot, seq }, durable: true },
-  ];
+  const withoutCopy = (id: string): readonly SnapshotChange[] =>
+    copiesOfSession(id, cacheOwner()).map((copy) => ({ ...copy, remove: true }));
 
   /** Answers what belongs on disk of the open session; nothing while it is still on its way. */
   const publishSession = async (reads: CutReads, budget: RequestBudget): Promise<readonly SnapshotWrite[]> => {
@@ -165,7 +163,7 @@ export function createSync(core: Core, ask: Ask<'bootstrap' | 'computer' | 'chec
     const events = domains.mobileSync.cursor();
     const upTo = { boot, scope: eventScope(), seq: events?.boot === boot ? Math.max(seq, events.seq) : seq };
     const gone = goneSince(bootstrap);
-    const removals = gone.flatMap((id) => withoutCopy(id, bootstrap.sync.readCut));
+    const removals = gone.flatMap((id) => withoutCopy(id));
     ask.checkpoints.protectFacts();
     job.take(await copies.keep(own, bootstrap, upTo, [...windows, ...removals], { cursor: upTo }));
     own.auxVersion = bootstrap.contentHead.aux;

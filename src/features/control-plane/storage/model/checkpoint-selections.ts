@@ -25,8 +25,12 @@ export const sessionSelection = (sessionId: string, ownerKey: string | null = nu
   domain: 'session',
   key: workSessionKey(ownerKey, sessionId),
 });
+/** Every place where a session's copy may lie: older versions kept it elsewhere. */
+export const copiesOfSession = (sessionId: string, ownerKey: string | null): readonly SnapshotSelection[] => [
+  sessionSelection(sessionId, ownerKey),
+  sessionSelection(sessionId),
+];
 export const windowSelection = (geometryKey: string): SnapshotSelection => ({ domain: 'sync-window', key: geometryKey });
-export const deletedSessionSelection = (sessionId: string): SnapshotSelection => ({ domain: 'sync', key: `deleted:${sessionId}` });
 
 const { sessionsList, syncList, syncAux, syncGlobalAux, workspaceDisplay, dirtyFacts, receiptFacts } = CHECKPOINT_SELECTIONS;
 
