@@ -10,6 +10,15 @@ export function withEntry<Value>(record: Readonly<Record<string, Value>>, key: s
   return Object.hasOwn(record, key) && record[key] === value ? record : { ...record, [key]: value };
 }
 
+/** The same for many at once: one copy, however many there are. */
+export function withEntries<Value>(
+  record: Readonly<Record<string, Value>>,
+  entries: ReadonlyMap<string, Value>,
+): Readonly<Record<string, Value>> {
+  const changed = [...entries].filter(([key, value]) => !Object.hasOwn(record, key) || record[key] !== value);
+  return changed.length === 0 ? record : { ...record, ...Object.fromEntries(changed) };
+}
+
 /** The very same record when there is nothing to remove. */
 export function withoutEntry<Value>(record: Readonly<Record<string, Value>>, key: string): Readonly<Record<string, Value>> {
   if (!Object.hasOwn(record, key)) return record;

@@ -1,6 +1,6 @@
 // What a list of sessions says about their models and thinking levels, and whether it is newer than what the phone knows.
 import { fieldsOf, present, trimmedOf } from '../../../../../../lib/json';
-import { entryOf, withEntry } from '../../../../../../lib/records';
+import { entryOf, withEntries, withEntry } from '../../../../../../lib/records';
 import { isSameModel } from '../../../../../../shared/agent-contract/home-defaults';
 import type { ModelSelection } from '../../../../../../shared/agent-contract/mobile-sync/catalog';
 import type { ReadModelData } from '../../../core/state';
@@ -39,7 +39,8 @@ interface ListedMetadata {
 }
 
 export function planListedMetadata({ own, newStream, newMetadata, store, sessions, authority }: ListedMetadata) {
-  let { sessionModelById, sessionThinkingById } = own;
+  const models = new Map<string, ModelSelection>();
+  const levels = new Map<string, string>();
   const floors = new Map<string, MetadataFloor | undefined>();
   const times = new Map<string, SessionTimes>();
 
@@ -50,11 +51,11 @@ export function planListedMetadata({ own, newStream, newMetadata, store, session
     const isNewer = (seq = 0) => authority === undefined || seq <= authority.seq;
     const takesModel = model !== undefined && isNewer(floor?.modelSeq);
     const takesLevel = thinkingLevel !== undefined && isNewer(floor?.thinkingSeq);
-    if (takesModel) sessionModelById = withModel(sessionModelById, id, model);
-    if (takesLevel) sessionThinkingById = withEntry(sessionThinkingById, id, thinkingLevel);
+    if (takesModel && !isSameModel(entryOf(own.sessionModelById, id), model)) models.set(id, model);
+    if (takesLevel) levels.set(id, thinkingLevel);
     if (authority === undefined) {
       if (takesModel) floors.set(id, undefined);
-    } else if ((takesModel || takesLevel) && entryOf(sessionModelById, id) !== undefined) {
+    } else if ((takesModel || takesLevel) && (takesModel || entryOf(own.sessionModelById, id) !== undefined)) {
       const { seq, ...read } = authority;
       floors.set(id, {
         ...read,
@@ -65,7 +66,10 @@ export function planListedMetadata({ own, newStream, newMetadata, store, session
   }
 
   return {
-    patch: { sessionModelById, sessionThinkingById },
+    patch: {
+      sessionModelById: withEntries(own.sessionModelById, models),
+      sessionThinkingById: withEntries(own.sessionThinkingById, levels),
+    },
     effect() {
       for (const [id, floor] of floors) store.setMetadataFloor(id, floor);
       for (const [id, at] of times) store.noteSessionTimes(id, at);
