@@ -106,19 +106,30 @@ interface TodoDisplay {
   readonly delta?: string;
 }
 
+/** What a call changed, with the list before it. A long session has hundreds of calls, and all are drawn again with each event. */
+const known = new WeakMap<TodoSnapshot, { readonly previous: TodoSnapshot | null; readonly delta: string | undefined }>();
+
+/** Undefined when both say the same. */
+function changeBetween(previous: TodoSnapshot | null, next: TodoSnapshot): string | undefined {
+  const last = known.get(next);
+  if (last?.previous === previous) return last.delta;
+  const isSame = previous !== null && todoSnapshotKey(previous) === todoSnapshotKey(next);
+  const delta = isSame ? undefined : todoSnapshotDelta(previous, next);
+  known.set(next, { previous, delta });
+  return delta;
+}
+
 /** The calls that show: those that changed the list, and the last one even when its list cannot be read. */
 export function projectTodoDisplays(
   calls: readonly { readonly id: string; readonly snapshot: TodoSnapshot | null }[],
 ): ReadonlyMap<string, TodoDisplay> {
   const displays = new Map<string, TodoDisplay>();
   let last: TodoSnapshot | null = null;
-  let lastKey: string | undefined;
   for (const { id, snapshot } of calls) {
     if (snapshot === null) continue;
-    const key = todoSnapshotKey(snapshot);
-    if (key !== lastKey) displays.set(id, { snapshot, delta: todoSnapshotDelta(last, snapshot) });
+    const delta = changeBetween(last, snapshot);
+    if (delta !== undefined) displays.set(id, { snapshot, delta });
     last = snapshot;
-    lastKey = key;
   }
   const newest = calls.at(-1);
   if (newest?.snapshot === null) displays.set(newest.id, { snapshot: null });
