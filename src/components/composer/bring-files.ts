@@ -27,8 +27,8 @@ type Remember = (attachment: ComposerAttachment) => Promise<unknown>;
 export interface Bringing {
   /** Waits for what was picked and is not in the box yet. False when it does not come, of which the user is told. */
   readonly picked: () => Promise<boolean>;
-  /** Fails with the reason unless all of them can go now. */
-  readonly admit: (attachments: readonly ComposerAttachment[]) => void;
+  /** Fails with the reason unless all of them can go, once the phone has looked for its road. */
+  readonly admit: (attachments: readonly ComposerAttachment[], signal: AbortSignal) => Promise<void>;
   readonly stage: StageAttachment;
 }
 
@@ -64,11 +64,13 @@ export function createBringing(actions: () => FileActions, agree: AskToPay, reme
       placing = placed;
       return work;
     },
-    admit(attachments) {
+    async admit(attachments, signal) {
       const isPassed = ({ relayReservationId, stagingId }: ComposerAttachment) =>
         relayReservationId !== undefined || MEDIUM_RELAY_STAGING_REF.test(stagingId);
       const waiting = attachments.filter((one) => !isPassed(one));
-      if (waiting.length > 0) actions().admitPrompt(waiting.map(({ size, kind }) => ({ size, isImage: kind === 'image' })));
+      if (waiting.length === 0) return;
+      await actions().roadForFiles(signal);
+      actions().admitPrompt(waiting.map(({ size, kind }) => ({ size, isImage: kind === 'image' })));
     },
     async stage(attachment, ownerKey, signal) {
       const key = composerAttachmentKey(attachment);

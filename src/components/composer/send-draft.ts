@@ -25,10 +25,11 @@ export function createSender({ store, desk }: ComposerEditor, drafts: Drafts, { 
     guard.edited();
     const token = guard.capture();
     const content = desk.snapshot();
-    admit(content.attachments);
-    // Before anybody pays for a file that could not go with the others.
+    // Before anybody waits or pays for a file that could not go with the others.
     const hasFile = content.attachments.some(({ kind }) => kind === 'file');
     if (hasFile && content.attachments.map(toPromptAttachment).some(isInCloud)) throw tellUser(MIXED_IMAGES);
+    await admit(content.attachments, signal);
+    if (!guard.current(token)) return;
     const attachments = await Promise.all(content.attachments.map((attachment) => stage(attachment, ownerKey, signal)));
     if (!guard.current(token)) return;
     // What no prompt can carry together stays here, where the user can part it.
