@@ -60,11 +60,20 @@ function mergeTools(projection: SessionProjection, page: SessionPage, terminals:
 
 const HEARD_LIVE: readonly unknown[] = ['running', 'done', 'error', 'aborted'];
 
-/** The page was read a moment ago: of a subagent that runs on it the phone may know more. That it has stopped may have escaped the phone. */
+/** Only grows. */
+const workOf = ({ toolCount = 0, tokens = 0 }: SubagentRecord) => toolCount + tokens;
+
+/**
+ * The page was read a moment ago: of a subagent that runs on it the phone may know more, or less if it was away. That it has
+ * stopped may have escaped the phone.
+ */
 function mergeSubagents({ subagents }: SessionProjection, page: SessionPage): ReadonlyMap<string, SubagentRecord> {
   const merged = new Map(subagents);
-  for (const record of page.subagents)
-    if (record.status !== 'running' || !HEARD_LIVE.includes(merged.get(record.subagentId)?.status)) merged.set(record.subagentId, record);
+  for (const record of page.subagents) {
+    const own = merged.get(record.subagentId);
+    if (own === undefined || record.status !== 'running' || !HEARD_LIVE.includes(own.status)) merged.set(record.subagentId, record);
+    else if (workOf(record) > workOf(own)) merged.set(record.subagentId, { ...own, ...record, ...present({ status: own.status }) });
+  }
   return merged;
 }
 
