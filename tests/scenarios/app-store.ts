@@ -30,7 +30,7 @@ export const scenario: Scenario = {
       const service = createCreditService(
         host.accountClient,
         world.settings.accountBaseUrl,
-        host.store.getState().accountAccessToken ?? '',
+        () => host.store.getState().accountAccessToken ?? '',
       );
       let state = initialIapPanelState;
       const controller = createIapRechargeController({ store, ...service }, (next) => {

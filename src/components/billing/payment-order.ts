@@ -1,6 +1,7 @@
 // What can be bought, and an order of it, as the account service tells.
 import { fieldsOf, isName, isText, numberOr, textOr, trimmedOf } from '../../../lib/json';
 import { hasNoLogin, readUrl } from '../../../lib/read-url';
+import { utf8ByteLength } from '../../../lib/utf8';
 import { lookupTexts as texts } from './texts';
 
 export type Channel = 'wechat' | 'alipay';
@@ -59,8 +60,12 @@ export function readOrder(reply: unknown): PaymentOrder | null {
   };
 }
 
+/** So many bytes fit into a code. */
+const LONGEST_CODE = 2331;
+
 /** Without a payment service behind it an order comes with an address that no payment app knows. */
-export const hasRenderablePaymentQRCode = ({ qrCodeUrl }: PaymentOrder) => qrCodeUrl !== '' && !qrCodeUrl.startsWith('orvo-pay://');
+export const hasRenderablePaymentQRCode = ({ qrCodeUrl }: PaymentOrder) =>
+  qrCodeUrl !== '' && !qrCodeUrl.startsWith('orvo-pay://') && utf8ByteLength(qrCodeUrl) <= LONGEST_CODE;
 
 export const isPaymentOrderSettled = ({ status }: PaymentOrder) => status === 'credited' || status === 'paid';
 

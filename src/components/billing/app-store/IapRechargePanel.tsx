@@ -15,18 +15,18 @@ import { createIapRechargeController, initialIapPanelState, type IapRechargeCont
 /** Buying credits where the App Store takes the money. */
 export function IapRechargePanel({ createStore, onBack }: { readonly createStore: () => PurchaseStore; readonly onBack: () => void }) {
   const styles = useStyles();
-  const { accountClient } = useCore();
+  const { accountClient, store } = useCore();
   const baseUrl = useOrvoStore((state) => state.runtimeConfig.accountBaseUrl);
-  const token = useOrvoStore((state) => state.accountAccessToken ?? '');
+  const isSignedIn = useOrvoStore((state) => Boolean(state.accountAccessToken));
   const [state, setState] = useState(initialIapPanelState);
   const controller = useRef<IapRechargeController>(null);
   useEffect(() => {
-    const service = createCreditService(accountClient, baseUrl, token);
+    const service = createCreditService(accountClient, baseUrl, () => store.getState().accountAccessToken ?? '');
     const own = createIapRechargeController({ store: createStore(), ...service }, setState);
     controller.current = own;
     void own.load();
     return own.dispose;
-  }, [createStore, accountClient, baseUrl, token]);
+  }, [createStore, accountClient, store, baseUrl, isSignedIn]);
 
   const { phase, loading, busy, error, retryable, notice, rows, selectedProductId, balance, credited, reviewOrderId } = state;
   const selected = rows.find(({ id }) => id === selectedProductId) ?? null;
@@ -69,7 +69,7 @@ export function IapRechargePanel({ createStore, onBack }: { readonly createStore
           />
         </>
       )}
-      {token !== '' && <PaymentOrderLookup key={reviewOrderId} orderId={reviewOrderId ?? undefined} />}
+      {isSignedIn && <PaymentOrderLookup key={reviewOrderId} orderId={reviewOrderId ?? undefined} />}
     </RechargePage>
   );
 }

@@ -14,14 +14,15 @@ export interface CreditService {
 
 type Client = Pick<AccountClient, 'listRechargeProducts' | 'getPointBalance' | 'confirmAppleIap'>;
 
-export function createCreditService(client: () => Client, baseUrl: string, token: string): CreditService {
+/** `token` answers the present one: a login may be renewed while its user pays. */
+export function createCreditService(client: () => Client, baseUrl: string, token: () => string): CreditService {
   const signedIn = () => {
-    if (baseUrl === '' || token === '') throw tellUser(texts.signedOut);
+    if (baseUrl === '' || token() === '') throw tellUser(texts.signedOut);
     return client();
   };
   return {
-    listProducts: async () => readProducts(await signedIn().listRechargeProducts(baseUrl, token)),
-    loadBalance: async () => (await signedIn().getPointBalance(baseUrl, token)).balance,
-    confirm: async (purchase) => signedIn().confirmAppleIap(baseUrl, token, purchase),
+    listProducts: async () => readProducts(await signedIn().listRechargeProducts(baseUrl, token())),
+    loadBalance: async () => (await signedIn().getPointBalance(baseUrl, token())).balance,
+    confirm: async (purchase) => signedIn().confirmAppleIap(baseUrl, token(), purchase),
   };
 }

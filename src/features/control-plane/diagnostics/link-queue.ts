@@ -16,17 +16,22 @@ export interface LinkQueueFile {
 /** `isPrivate` says of a tester's label that it gives the user away. */
 export function createLinkQueue(file: LinkQueueFile, isPrivate: (scenario: string) => boolean) {
   let kept: LinkQueueState | undefined;
+  /** The text as it was read or written last; undefined when it could not be read. */
+  let known: string | null | undefined;
 
   const save = (state: LinkQueueState) => {
+    const text = writeLinkQueue(state);
     try {
-      file.save(writeLinkQueue(state));
+      file.save(text);
+      known = text;
     } catch {
       // The next change is written with everything before it.
     }
   };
   const open = (): LinkQueueState => {
     if (kept !== undefined) return kept;
-    const { state, outdated } = readLinkQueue(file.load());
+    known = file.load();
+    const { state, outdated } = readLinkQueue(known);
     state.waiting = state.waiting.slice(-LINK_QUEUE_MAX);
     kept = state;
     if (removePrivateScenarios(state) || outdated) save(state);
@@ -56,7 +61,9 @@ export function createLinkQueue(file: LinkQueueFile, isPrivate: (scenario: strin
   };
 
   return {
+    /** Another page of the app, in the same browser, may have written since: then its word counts. */
     get enabled() {
+      if (known !== undefined && file.load() !== known) kept = undefined;
       return open().enabled;
     },
     /** Without reading the kept text: a choice that is not known yet counts as on. */

@@ -263,3 +263,15 @@ it.each<[text: string, label: string | undefined]>([
   const { host } = await open();
   expect([host.setLinkScenario(text), host.linkScenario()]).toEqual([label, label]);
 });
+
+it('reports nothing once that was chosen on another page of the same browser', async () => {
+  const clock = createManualClock();
+  const entries: FileEntries = new Map();
+  const here = await open({ clock, entries });
+  await here.connect(2);
+  const there = await open({ clock, entries });
+  there.host.setLinkTelemetryEnabled(false);
+  await here.connect(2);
+  await clock.advance(HOUR);
+  expect([here.posts, here.kept()['enabled']]).toEqual([[], false]);
+});

@@ -88,7 +88,7 @@ export function createLinkUploads({ clock, queue, ask, credentials, owner, alarm
     async flush(): Promise<void> {
       const evenExpired = isFirst;
       isFirst = false;
-      if (queue.length === 0) return;
+      if (!queue.enabled || queue.length === 0) return;
       if (underWay !== undefined) {
         alarm.set(NEXT_UPLOAD_AFTER_MS);
         return;

@@ -123,7 +123,7 @@ export class TrafficAccumulator {
       carried.count++;
     }
     if (sampleHead === undefined || bytes < SMALLEST_SAMPLE_BYTES) return;
-    const sample = { at, surface, transport, dir, category, bytes, head: sampleHead.slice(0, SAMPLE_LENGTH) };
+    const sample = { at, surface, transport, dir, category, bytes, head: copyOf(sampleHead.slice(0, SAMPLE_LENGTH)) };
     cell.samples = [...cell.samples, sample].sort(largestFirst).slice(0, MAX_SAMPLES);
   }
 
@@ -183,5 +183,8 @@ export class TrafficAccumulator {
     return second;
   }
 }
+
+/** A piece of a text can hold all of it in memory; its copy does not. */
+const copyOf = (piece: string) => JSON.parse(JSON.stringify(piece)) as string;
 
 const startOfSecond = (at: number) => Math.floor(at / 1000) * 1000;
