@@ -44,3 +44,14 @@ it('finds an earlier session, renames it and opens it, though the phone has kept
   await page.getByRole('button', { name: '返回' }).click();
   await page.getByText('低的嫩绿，高的墨绿').waitFor();
 });
+
+it('goes on with a session that is older than the list', async () => {
+  const page = await openAtHome();
+  await page.getByRole('button', { name: '打开历史会话抽屉' }).click();
+  await page.getByRole('button', { name: '同步最近 20 个工作会话' }).click();
+  await page.getByRole('button', { name: /^图表目录翻译成英文 · / }).click();
+  await page.getByRole('textbox', { name: '消息输入框' }).fill('再短一点');
+  await page.getByRole('button', { name: '发送' }).click();
+  await page.getByText('「再短一点」完成了').waitFor();
+  expect(page.url()).toContain('history=1');
+});

@@ -26,7 +26,7 @@ export function useSessionPage(id: string, quiet: boolean) {
   const { store } = useCore();
   const focused = useIsFocused();
   const active = useAppViewPool((pool) => pool.activeId === null) && focused;
-  const { settled, live } = useOpenSession(id, quiet);
+  const { settled, live, isRead } = useOpenSession(id, quiet);
   const copy = deviceCopy();
 
   const conversation = useOrvoStore(({ conversations }) => conversations.find((row) => row.id === id));
@@ -49,7 +49,7 @@ export function useSessionPage(id: string, quiet: boolean) {
   const rows = known.length > 0 || kept === undefined ? known : previewRows(kept);
   const isAtWork = useOrvoStore((state) => state.activeSessionId === id && state.activeTailStatus !== null);
   const isLoadingOlder = useOrvoStore(({ loadingOlderBySession }) => entryOf(loadingOlderBySession, id) === true);
-  const draft = useOrvoStore(useShallow((state) => sessionDraft(state, id)));
+  const draft = useOrvoStore(useShallow((state) => sessionDraft(state, id, kept?.directory)));
   const { selection, restore } = useSessionSelection(id, draft);
 
   const draftId = draft === null ? id : JSON.stringify([draft.ownerKey, draft.key]);
@@ -58,7 +58,8 @@ export function useSessionPage(id: string, quiet: boolean) {
   const stops = useOrvoStore(({ stopRequestsBySessionId }) => entryOf(stopRequestsBySessionId, id) ?? 0);
   const stopEpisode = useOrvoStore(({ stopEpisodeBySessionId }) => entryOf(stopEpisodeBySessionId, id));
   const stopGeneration = useOrvoStore((state) => state.stopGeneration);
-  const isMissing = live && conversation === undefined && settled && known.length === 0;
+  // While the computer cannot be asked, the beginnings of its messages are better than nothing.
+  const isMissing = live && conversation === undefined && settled && known.length === 0 && (isRead || rows.length === 0);
   const sync = useSessionSync(id, fail, notices.clear);
   const failure = useOrvoStore(({ activeSessionId, notice }) =>
     activeSessionId === id && notice?.source === 'conversation' ? notice.text : null,
@@ -77,7 +78,11 @@ export function useSessionPage(id: string, quiet: boolean) {
   const untitled = isUnknown ? '' : quiet ? copy.workHistory.unnamed : texts.newSession;
 
   const send: OnSend = (text, attachments, handoff) =>
-    sendInSession(store.getState(), { text, attachments, handoff }, { sessionId: id, context: draft, selection, isFocused: focused });
+    sendInSession(
+      store.getState(),
+      { text, attachments, handoff },
+      { sessionId: id, keptDirectory: kept?.directory, context: draft, selection, isFocused: focused },
+    );
   return {
     title: conversation?.title || kept?.title || untitled,
     vcs,
