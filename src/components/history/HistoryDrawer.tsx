@@ -56,7 +56,13 @@ export function HistoryDrawer({ open, onClose }: HistoryDrawerProps) {
     router.push(route);
   };
   const openSession = (id: string) => {
-    store.getState().markConversationRead(id);
+    const { markConversationRead, activeSessionId } = store.getState();
+    markConversationRead(id);
+    // Its page lies right behind the drawer.
+    if (id === activeSessionId) {
+      onClose();
+      return;
+    }
     go({ pathname: '/conversation/[id]', params: { id, history: '1' } });
   };
   return (
