@@ -31,6 +31,22 @@ export function useWorkHistory(copy: ConnectionCopy['workHistory']) {
     return () => reader.current?.abort();
   }, [store, localError]);
 
+  // What is deleted while the drawer is open goes here as well.
+  const count = useOrvoStore((state) => state.conversations.length);
+  useEffect(() => {
+    let isSeen = true;
+    const show = (found: WorkHistory | null) => {
+      if (isSeen) setKept((now) => now && found);
+    };
+    store
+      .getState()
+      .loadWorkHistory()
+      .then(show, () => undefined);
+    return () => {
+      isSeen = false;
+    };
+  }, [store, count]);
+
   const sync = async () => {
     reader.current?.abort();
     const { signal } = (reader.current = new AbortController());

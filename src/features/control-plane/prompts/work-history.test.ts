@@ -23,3 +23,19 @@ it.each([
   await clock.advance(3000);
   expect(await next.answer(next.state().sendPrompt(id, '再来一次'))).toBeUndefined();
 });
+
+it('keeps nothing of sessions that are deleted, here or elsewhere', async () => {
+  const { clock, phone, computer, kept, resting } = await connectedPhone();
+  const [here = '', elsewhere = '', left = ''] = resting;
+  const idsOf = async () => Object.keys((await phone.answer(phone.state().loadWorkHistory()))?.sessions ?? {});
+  await phone.answer(phone.state().readWorkHistory({}, new AbortController().signal));
+  expect(await idsOf()).toEqual(expect.arrayContaining([here, elsewhere, left]));
+
+  await phone.answer(phone.state().deleteSession(here));
+  await computer.otherDevice.remove(elsewhere);
+  await clock.advance(2000);
+  expect(await idsOf()).toContain(left);
+  const disk = [...kept.texts].flatMap(([key, text]) => (isHistory(key) ? text : [])).join();
+  expect(disk).toContain(left);
+  for (const id of [here, elsewhere]) expect(disk).not.toContain(id);
+});

@@ -3,7 +3,7 @@
 import { messageOf, tellUser } from '../../../../lib/coded-error';
 import { fieldsOf, isName, listOf } from '../../../../lib/json';
 import { lastingRead } from '../../../../lib/lasting-read';
-import { entryOf } from '../../../../lib/records';
+import { entryOf, withoutEntry } from '../../../../lib/records';
 import { createSerialQueue, type SerialQueue } from '../../../../lib/serial-queue';
 import { createSingleFlight } from '../../../../lib/single-flight';
 import type { WorkBatch } from '../../../../shared/agent-contract/work-batch';
@@ -128,6 +128,15 @@ export function createWorkHistory(core: Core, ask: Ask<'link' | 'reach' | 'compu
       const own = shelfNow();
       await own?.ready;
       return own === undefined || shelfNow() !== own ? null : own.kept;
+    },
+
+    /** The computer has deleted the session: nothing of it stays here either. */
+    async forgetWork(sessionId: string): Promise<void> {
+      const own = shelfNow();
+      await own?.ready;
+      if (own === undefined || entryOf(own.kept.sessions, sessionId) === undefined) return;
+      own.kept = { ...own.kept, sessions: withoutEntry(own.kept.sessions, sessionId) };
+      saveSoon(own);
     },
 
     /** Never fails. "aligned" also where there is nothing to align. */

@@ -19,7 +19,16 @@ import { type Known, type News, newsOf } from './model/news-of';
 import { createSessionCopies } from './session-copies';
 
 /** Who hears of events besides those that the state is about. */
-export type Told = 'catchUp' | 'conversations' | 'answers' | 'catalog' | 'speeds' | 'toolGroupStyle' | 'appMail' | 'openApps';
+export type Told =
+  | 'catchUp'
+  | 'conversations'
+  | 'answers'
+  | 'catalog'
+  | 'speeds'
+  | 'toolGroupStyle'
+  | 'appMail'
+  | 'openApps'
+  | 'workHistory';
 
 const LATE_MS = 60_000;
 const CANCELLED = 'realtime_scope_cancelled';
@@ -95,6 +104,7 @@ export function createEventEffects(core: Core, ask: Ask<'sessions' | 'outbox' | 
       void ask.sessions.change(session.id, session.derive);
       return undefined;
     }
+    if (session?.kind === 'deleted') ask.later.workHistory.forgetWork(session.id);
     const commands = commandsOf(news, identity);
     return commands.length === 0
       ? undefined

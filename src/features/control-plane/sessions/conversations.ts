@@ -28,7 +28,7 @@ const FIRST_LOOK_MS = 50;
 
 export function createConversations(
   core: Core,
-  ask: Ask<'link' | 'computer' | 'outbox' | 'sync' | 'workspaces' | 'checkpoints', 'catchUp' | 'reach'>,
+  ask: Ask<'link' | 'computer' | 'outbox' | 'sync' | 'workspaces' | 'checkpoints', 'catchUp' | 'reach' | 'workHistory'>,
 ) {
   const { clock, domains, read, submit, reading, active, authentication, cacheOwner, gates, log, subscribe } = core;
   const { sessions, mobileSync } = domains;
@@ -182,6 +182,7 @@ export function createConversations(
         find: () => ask.computer.read((calls) => calls.getAgentSessionDetail(id)).then(() => undefined, gone),
       });
       await ask.outbox.releaseSession(id);
+      ask.later.workHistory.forgetWork(id);
       // Older computers tell of it in the next list, which is not believed when it was their only session. Others tell of it late,
       // and an open session that ends while the list is read would end that as well.
       await submit(forgetSession(domains, id));

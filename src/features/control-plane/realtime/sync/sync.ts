@@ -47,7 +47,10 @@ const RUN_LIMIT_MS = 30_000;
 /** So long everything else waits for the open session. */
 export const SESSION_MS = 1500;
 
-export function createSync(core: Core, ask: Ask<'bootstrap' | 'computer' | 'checkpoints', 'catalog' | 'conversations' | 'answers'>): Sync {
+export function createSync(
+  core: Core,
+  ask: Ask<'bootstrap' | 'computer' | 'checkpoints', 'catalog' | 'conversations' | 'answers' | 'workHistory'>,
+): Sync {
   const { cacheOwner, clock, deps, domains, eventScope, log, read, reading, submit } = core;
   const { sessions, conversations } = domains;
   const publishAux = createMobileAuxBindings(core, ask);
@@ -169,7 +172,10 @@ export function createSync(core: Core, ask: Ask<'bootstrap' | 'computer' | 'chec
     own.auxVersion = bootstrap.contentHead.aux;
     deps.timing.snapshotSyncCompleteAt = clock.wall();
     // With the open one this work ends as well, and begins anew without it.
-    for (const id of gone) await submit(forgetSession(domains, id, job.isCurrent));
+    for (const id of gone) {
+      ask.later.workHistory.forgetWork(id);
+      await submit(forgetSession(domains, id, job.isCurrent));
+    }
     return { ...upTo, seq };
   };
 
