@@ -49,8 +49,6 @@ it('comes back with a new ticket when the computer has forgotten the old one', a
   computer.engine.revokeTickets();
   computer.direct.cut();
   await clock.advance(5000);
-  expect(road()).toBe('tunnel unknown connected live');
-  await clock.advance(320_000);
   expect(road()).toBe('webrtc direct connected live');
   phone.host.dispose();
 });

@@ -53,7 +53,8 @@ export function createChannelRoad(core: Core, ask: Ask<'phone' | 'link', 'transp
       }
     };
 
-    const openNew = async (limit: RequestBudget): Promise<ChannelRoad | null> => {
+    const openNew = async (limit: RequestBudget, isRepeat = false): Promise<ChannelRoad | null> => {
+      const answer = { isRefusal: false };
       const knowsRoutes = old?.commitGeneration !== undefined;
       if (!knowsRoutes && plan.triesLan && (await nearbyCandidate(clock, lan, HEAD_START_MS, limit.signal)) !== null) return null;
       limit.remaining();
@@ -72,12 +73,14 @@ export function createChannelRoad(core: Core, ask: Ask<'phone' | 'link', 'transp
         },
         refused() {
           deps.lanTickets.refused(ticket.ticket);
+          answer.isRefusal = true;
         },
         mark(mark) {
           if (isCurrent()) deps.timing[mark] = clock.wall();
         },
       });
-      if (transport === null) return null;
+      // A ticket of the last time may be one that the computer has forgotten since. The next is new.
+      if (transport === null) return answer.isRefusal && !isRepeat ? openNew(limit, true) : null;
       const close = () => {
         if (inUse.transport() !== transport) transport.close();
       };

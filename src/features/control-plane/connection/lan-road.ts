@@ -1,4 +1,6 @@
 // The road over the network that phone and computer are both in: the computer answers there, and takes the phone's ticket.
+import { messageOf } from '../../../../lib/coded-error';
+import { TICKET_REFUSED } from '../peers/model/signal-reply';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import { createCloudAccess } from './cloud-access';
@@ -37,10 +39,18 @@ export function createLanRoad(core: Pick<Core, 'calls' | 'read' | 'deps'>, ask: 
       // Whoever answers in another network gets no ticket.
       if (!isHere || core.read().networkRevision !== networkRevision) return fail('pc_unavailable');
       if (ticket === null || signal.aborted) return fail('ticket');
-      const { ticket: lanTicket, expiresAtMs: lanTicketExpiresAtMs } = ticket;
-      if (!take(await recognise({ lanBaseUrl, lanTicket, config, token, budget }))) return fail('pc_unavailable');
+      const isOurs = ({ ticket: lanTicket }: typeof ticket) => recognise({ lanBaseUrl, lanTicket, config, token, budget });
+      let valid = ticket;
+      const isKnown = await isOurs(ticket).catch(async (error: unknown) => {
+        if (messageOf(error) !== TICKET_REFUSED) throw error;
+        // Kept from an earlier run of the computer's program, which has forgotten it.
+        deps.lanTickets.refused(ticket.ticket);
+        valid = take(await deps.lanTickets.fetchLanTicket(access, signal, budget)) ?? ticket;
+        return isOurs(valid);
+      });
+      if (!take(isKnown)) return fail('pc_unavailable');
       end('ok');
-      return { kind: 'lan', lanBaseUrl, lanTicket, lanTicketExpiresAtMs };
+      return { kind: 'lan', lanBaseUrl, lanTicket: valid.ticket, lanTicketExpiresAtMs: valid.expiresAtMs };
     } catch {
       return fail('other');
     }

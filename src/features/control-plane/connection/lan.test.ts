@@ -55,6 +55,16 @@ it('uses the ticket of the last time after a restart', async () => {
   next.host.dispose();
 });
 
+it('is home at once after a restart, also when the computer has forgotten the ticket of the last time', async () => {
+  const { clock, world, kept, phone, asked } = await atHome();
+  phone.host.dispose();
+  world.computer('pc-studio').engine.revokeTickets();
+  const next = startPhone(world, clock, kept);
+  await clock.advance(3000);
+  expect([next.state().transportMode, asked('/auth/lan/ticket', 'server')]).toEqual(['lan-direct', 1]);
+  next.host.dispose();
+});
+
 it('finds the computer at its new address', async () => {
   const { clock, world, phone, list, asked } = await atHome();
   const { home } = world.computer('pc-studio');

@@ -5,6 +5,7 @@ import { fieldsOf, listOf, parseJson } from '../../../../lib/json';
 import type { RequestBudget } from '../../../../lib/request-budget';
 import { buildOperation } from '../../../../shared/agent-contract/operations';
 import type { PersistedRuntimeConfig } from '../core/runtime-config';
+import { TICKET_REFUSED } from '../peers/model/signal-reply';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 
@@ -45,14 +46,16 @@ export function createRecognise(
   /** The computer that does not say. */
   let older: string | null = null;
 
-  /** Whether the chosen computer answers there. Fails when nobody can tell. */
+  /** Whether the chosen computer answers there. Fails when nobody can tell, and with `TICKET_REFUSED` when it does not take the ticket. */
   return async ({ lanBaseUrl, lanTicket, config, token, budget }) => {
     const headers = { Authorization: `Bearer ${lanTicket}` };
     const { signal } = budget;
     const here = (path: string) => boundedFetch(`${lanBaseUrl}${path}`, { headers, signal }, budget.remaining());
     const door = `${config.serverBaseUrl}/api/v1/mobile/devices/${encodeURIComponent(config.deviceId)}`;
     const overCloud = (path: string) => cloudTransportFetch(door + path, token, { signal }, budget.remaining(), budget);
-    const told = runIn(await here(encodedPath));
+    const answer = await here(encodedPath);
+    if (answer.status === 401 || answer.status === 403) throw codedError(TICKET_REFUSED);
+    const told = runIn(answer);
     const owner = cacheOwner();
     const known = domains.mobileSync.cursor()?.boot ?? (await ask.sync.saved()).cursor?.boot;
     if (told !== undefined && told === known) return true;
