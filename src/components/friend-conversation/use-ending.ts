@@ -1,7 +1,7 @@
 import { isAbort } from '../../../lib/coded-error';
 import { writeOrFind } from '../../../lib/write-or-find';
+import { wasEnded } from '../../features/friends/was-ended';
 import { showDialog } from '../../platform/dialog';
-import { friendList } from '../friends/friend-lists';
 import { friendsErrorMessage } from '../friends/words';
 import { usePress } from '../page-work/use-press';
 import { useOrvoStore } from '../shell/app-core';
@@ -17,16 +17,12 @@ const endings = {
 export function useEnding({ id, shownName }: Peer, onLeave: () => void) {
   const friendCommand = useOrvoStore((state) => state.friendCommand);
   const { busy, press } = usePress<'end'>();
-  /** Nobody is left out of a list that has only one page. */
-  const findGone = async () => {
-    const page = await friendCommand('list', { limit: friendList.limit });
-    const isWhole = friendList.isPage(page) && !page.nextCursor;
-    return (isWhole && page.items.every(({ userId }) => userId !== id)) || undefined;
-  };
   const end = (how: keyof typeof endings) => {
     const { title, question, answer, done } = endings[how];
+    const write = () => friendCommand(how, { peer: id });
+    const find = async () => (await wasEnded(friendCommand, how, id)) || undefined;
     const act = () =>
-      press('end', () => writeOrFind<unknown>({ write: () => friendCommand(how, { peer: id }), find: findGone }), {
+      press('end', () => writeOrFind<unknown>({ write, find }), {
         done() {
           showDialog({ title: texts.done, message: done });
           onLeave();

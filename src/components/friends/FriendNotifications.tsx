@@ -55,7 +55,7 @@ export function FriendNotifications() {
                 onPress={() => {
                   const isDone = async () => {
                     const { data, error } = await list.again();
-                    return error === null && data?.items.every(({ read }) => read) === true;
+                    return error === null && data?.unreadCount === 0;
                   };
                   act('read all', { operation: 'notifications.read-all', params: { through }, thenRead: list.again, isDone });
                 }}

@@ -2,9 +2,11 @@ import { useState } from 'react';
 import { FlatList, View } from 'react-native';
 import type { Friend } from '../../features/control-plane/storage/model/display-payloads';
 import { personName } from '../../features/friends/model/person-name';
+import { wasEnded } from '../../features/friends/was-ended';
 import { showDialog } from '../../platform/dialog';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
+import { useOrvoStore } from '../shell/app-core';
 import { useFocusedForeground } from '../shell/use-focused-foreground';
 import { FriendButton } from '../ui/FriendButton';
 import { IconButton } from '../ui/IconButton';
@@ -37,6 +39,7 @@ export function FriendsTab({ onOpenProfile, onShowMyCard, onGoAdd }: FriendsTabP
   const [named, setNamed] = useState<Friend | null>(null);
   const list = useFriendList(friendList, searched, useFocusedForeground());
   const { busy, holdsUp, act } = useFriendAction();
+  const ask = useOrvoStore((state) => state.friendCommand);
 
   const search = () => {
     const text = query.trim();
@@ -44,13 +47,19 @@ export function FriendsTab({ onOpenProfile, onShowMyCard, onGoAdd }: FriendsTabP
     if (next === searched) list.refresh();
     else setSearched(next);
   };
-  /** `isAsWished` knows from the friend as they are listed now, if at all: the answer may have been lost. */
-  const mutate = (deed: FriendDeed, { userId: peer }: Friend, isAsWished: (now?: Friend) => boolean, params = {}, done?: () => void) => {
-    const isDone = async () => {
-      const { data, error } = await list.again();
-      return error === null && isAsWished(data?.items.find(({ userId }) => userId === peer));
-    };
-    act(`${peer} ${deed}`, { operation: deed, params: { peer, ...params }, thenRead: list.again, isDone, ...(done && { done }) });
+  const rename = ({ userId: peer }: Friend, name: string) => {
+    act(`${peer} remark`, {
+      operation: 'remark',
+      params: { peer, name },
+      thenRead: list.again,
+      done() {
+        setNamed(null);
+      },
+      async isDone() {
+        const { data, error } = await list.again();
+        return error === null && data?.items.find(({ userId }) => userId === peer)?.remark === name.trim();
+      },
+    });
   };
   const begin = (deed: FriendDeed, friend: Friend) => {
     if (deed === 'remark') {
@@ -67,7 +76,9 @@ export function FriendsTab({ onOpenProfile, onShowMyCard, onGoAdd }: FriendsTabP
           text: f(deed),
           style: 'destructive',
           onPress: () => {
-            mutate(deed, friend, (now) => now === undefined);
+            const { userId: peer } = friend;
+            const isDone = () => wasEnded(ask, deed, peer);
+            act(`${peer} ${deed}`, { operation: deed, params: { peer }, thenRead: list.again, isDone });
           },
         },
       ],
@@ -140,10 +151,7 @@ export function FriendsTab({ onOpenProfile, onShowMyCard, onGoAdd }: FriendsTabP
           remark={named.remark}
           isSaving={busy === `${named.userId} remark`}
           onSave={(name) => {
-            const close = () => {
-              setNamed(null);
-            };
-            mutate('remark', named, (now) => now?.remark === name.trim(), { name }, close);
+            rename(named, name);
           }}
           onClose={() => {
             setNamed(null);

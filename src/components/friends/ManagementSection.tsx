@@ -107,8 +107,10 @@ function Entries({ kind }: { readonly kind: Kind }) {
   const items = first.data?.items ?? [];
   /** Only the answer was late or lost, or another phone was faster. */
   const isUndone = async (item: JsonRecord) => {
-    const now = (await readPage()).items.find((one) => idOf(one) === idOf(item));
-    return now === undefined || !canUndo(now);
+    const { items: newest, nextCursor } = await readPage();
+    const now = newest.find((one) => idOf(one) === idOf(item));
+    // Who is missing may stand on a further page.
+    return now === undefined ? !nextCursor : !canUndo(now);
   };
   const isLoading = first.loading || reading !== null;
   return (

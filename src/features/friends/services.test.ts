@@ -7,6 +7,7 @@ import { createFriends } from './friends';
 import { createInvitations } from './invitations';
 import { createLetters } from './letters';
 import { readFriendsComputers } from './read-computers';
+import { wasEnded } from './was-ended';
 
 const token = `${'aB3-_'.repeat(8)}xyM`;
 
@@ -110,4 +111,19 @@ it('keeps what was known of a friend whose computers cannot be asked about', asy
   delete replies[1];
   delete replies[3];
   await expect(readFriendsComputers(ask, 1000, known)).rejects.toThrow('away');
+});
+
+it('takes nobody for blocked who has only left, nor for removed who may stand on a further page', async () => {
+  const pages: Record<string, unknown> = {
+    list: { items: [{ userId: '1' }], nextCursor: '1' },
+    'blocked.list': { items: [{ peerId: '3' }] },
+  };
+  const ended = (how: 'remove' | 'block') =>
+    Promise.all(['1', '2', '3'].map((person) => wasEnded((operation) => Promise.resolve(pages[operation]), how, person)));
+  expect([await ended('block'), await ended('remove')]).toEqual([
+    [false, false, true],
+    [false, false, false],
+  ]);
+  pages['list'] = { items: [{ userId: '1' }], nextCursor: null };
+  expect(await ended('remove')).toEqual([false, true, true]);
 });
