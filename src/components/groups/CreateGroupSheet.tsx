@@ -62,7 +62,8 @@ export function CreateGroupSheet({ groups, onClose, onCreated }: CreateGroupShee
     const members = [...picks.values()].map((friend) => ({
       accountId: friend.userId,
       memberType: 'human' as const,
-      displayName: nameOf(friend),
+      // Everybody in the group reads it: what the user calls them stays here.
+      displayName: nameOf({ ...friend, remark: '' }),
     }));
     void press('create', () => make(name.trim(), members, groups), {
       done: onCreated,
