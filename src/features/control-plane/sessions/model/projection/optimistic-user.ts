@@ -6,7 +6,7 @@
 import type { UserRowPart } from '../rows/chat-row';
 import { isLive, type SessionProjection } from './session-projection';
 import type { Message } from './session-records';
-import { messageText } from './session-text';
+import { messageText, truncateOneLine } from './session-text';
 import { bubbleEntryId, placeFromEnd } from './timeline';
 
 export interface OptimisticUser {
@@ -33,6 +33,20 @@ export const bubbleTarget = ({ boundMessageId, expectedMessageId }: OptimisticUs
 
 /** Neither given up nor in doubt. */
 export const isOnItsWay = ({ failed, unconfirmed }: OptimisticUser) => failed !== true && unconfirmed !== true;
+
+/** The computer holds it in its queue. */
+export const isQueued = ({ queueItemIds }: SessionProjection, bubble: OptimisticUser) =>
+  isOnItsWay(bubble) && queueItemIds.has(bubbleTarget(bubble) ?? '');
+
+/** Of what waits there without anybody having said its words. */
+export const UNSAID = '排队等待中';
+const QUEUED_LENGTH = 120;
+
+/** What waits at an older computer, which names it only: the words are those of the bubble, if it was sent from here. */
+export function queuedTexts({ queueItemIds, messages, optimistic }: SessionProjection) {
+  const own = new Map(optimistic.map((bubble) => [bubbleTarget(bubble), truncateOneLine(bubble.text, QUEUED_LENGTH)]));
+  return [...queueItemIds].filter((id) => !messages.has(id)).map((id) => ({ id, text: own.get(id) || UNSAID }));
+}
 
 /** Waiting bubbles of a busy or a live session show below the timeline, all others in it. */
 const keepsOutOfTimeline = (projection: SessionProjection) => projection.busy || isLive(projection);

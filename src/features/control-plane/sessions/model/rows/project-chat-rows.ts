@@ -4,7 +4,7 @@ import { setEntry } from '../../../../../../lib/growing-map';
 import { present } from '../../../../../../lib/json';
 import { sameFact } from '../../../../../../lib/same-fact';
 import { isHiddenConfigurationMarker } from '../projection/marker';
-import { isOnItsWay, type OptimisticUser } from '../projection/optimistic-user';
+import { isOnItsWay, isQueued, type OptimisticUser, queuedTexts, UNSAID } from '../projection/optimistic-user';
 import { uniqueImageContent } from '../projection/registered-image';
 import { isLive, type SessionProjection } from '../projection/session-projection';
 import type { TodoSnapshot } from '../projection/session-records';
@@ -44,7 +44,8 @@ function timelineItems(projection: SessionProjection, last: RowCache, made: Map<
       continue;
     }
     const bubble = bubbles.get(id);
-    if (bubble !== undefined && !isShownByMessage(projection, bubble)) items.push({ row: bubbleRow(bubble) });
+    const isElsewhere = bubble === undefined || isShownByMessage(projection, bubble) || isQueued(projection, bubble);
+    if (!isElsewhere) items.push({ row: bubbleRow(bubble) });
     const message = messages.get(id);
     if (message === undefined) continue;
     const rows = rowsOf(projection, message, scope, last.projection, last.messages.get(id));
@@ -72,7 +73,7 @@ function sendingRows(projection: SessionProjection): ChatRow[] {
   const placed = new Set(projection.timeline.map(({ id }) => id));
   return projection.optimistic.flatMap((bubble): ChatRow[] => {
     const { localId, text, parts, boundMessageId } = bubble;
-    if (isShownByMessage(projection, bubble) || placed.has(bubbleEntryId(localId))) return [];
+    if (isShownByMessage(projection, bubble) || isQueued(projection, bubble) || placed.has(bubbleEntryId(localId))) return [];
     if (!isOnItsWay(bubble)) return [bubbleRow(bubble)];
     if (isLive(projection))
       return [
@@ -89,12 +90,16 @@ function sendingRows(projection: SessionProjection): ChatRow[] {
   });
 }
 
-function countedRows({ queue, queueItemIds, queueModes, messages }: SessionProjection, held: number): HeldRow[] {
-  const text = '排队等待中';
-  const rows = [...queueItemIds]
-    .filter((id) => !messages.has(id))
-    .map((id): HeldRow => ({ kind: 'held', id: `h_queue_${id}`, text, queue: queueModes?.get(id) }));
-  for (let count = held + rows.length; count < queue.steering; count++) rows.push({ kind: 'held', id: `h_queue_fill_${count}`, text });
+function countedRows(projection: SessionProjection, held: number): HeldRow[] {
+  const { queue, queueModes } = projection;
+  const rows = queuedTexts(projection).map(({ id, text }): HeldRow => ({
+    kind: 'held',
+    id: `h_queue_${id}`,
+    text,
+    queue: queueModes?.get(id),
+  }));
+  for (let count = held + rows.length; count < queue.steering; count++)
+    rows.push({ kind: 'held', id: `h_queue_fill_${count}`, text: UNSAID });
   return rows;
 }
 

@@ -1,6 +1,6 @@
 // The line below the rows: what the session is doing right now, in a few words.
 import { capStart } from '../../../../../../lib/cut-text';
-import { isOnItsWay } from '../projection/optimistic-user';
+import { isOnItsWay, isQueued } from '../projection/optimistic-user';
 import type { SessionProjection } from '../projection/session-projection';
 import type { Message, ToolRecord } from '../projection/session-records';
 import { endOfLine } from '../projection/session-text';
@@ -90,7 +90,9 @@ export function deriveTailStatus(projection: SessionProjection, now: number): Ta
     return writingLabel(projection);
   };
   const queued = busy
-    ? sends.filter(({ placed, boundMessageId }) => placed !== true && !isShown(boundMessageId)).map(({ text }) => text)
+    ? sends
+        .filter((bubble) => bubble.placed !== true && !isShown(bubble.boundMessageId) && !isQueued(projection, bubble))
+        .map(({ text }) => text)
     : [];
   return {
     active: true,

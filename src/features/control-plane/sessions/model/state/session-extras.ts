@@ -1,5 +1,5 @@
 // What the toolbar of a conversation shows besides the rows.
-import { isOnItsWay } from '../projection/optimistic-user';
+import { isOnItsWay, queuedTexts } from '../projection/optimistic-user';
 import type { SessionProjection } from '../projection/session-projection';
 import type { SubagentRecord } from '../projection/session-records';
 import { messageText, truncateOneLine } from '../projection/session-text';
@@ -39,14 +39,13 @@ function summaryOf(record: SubagentRecord): SubagentSummary {
 }
 
 /** The engine's queue: messages that it already shows first, then the places of those that it does not. */
-function queuedItems({ messages, queueItemIds }: SessionProjection): SessionExtras['queuedEngineItems'] {
-  const shown = [...messages.values()].filter(({ role, queued }) => role === 'user' && queued === true);
-  const ids = new Set(shown.map(({ id }) => id));
+function queuedItems(projection: SessionProjection): SessionExtras['queuedEngineItems'] {
+  const shown = [...projection.messages.values()].filter(({ role, queued }) => role === 'user' && queued === true);
   return [
     ...shown
       .sort((a, b) => a.createdAt - b.createdAt)
       .map((message) => ({ id: message.id, text: truncateOneLine(messageText(message), QUEUED_TEXT_LENGTH) || '排队中' })),
-    ...[...queueItemIds].filter((id) => !ids.has(id)).map((id) => ({ id, text: '排队等待中' })),
+    ...queuedTexts(projection),
   ];
 }
 
