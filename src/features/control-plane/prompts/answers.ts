@@ -174,7 +174,7 @@ export function createInteractionRuntime(core: Core, ask: Ask<'link' | 'computer
         await submitQuestionResponse(sessionId, requestId, [wanted], onFailure);
         return;
       }
-      const { first, series } = answersFor(question ?? { sessionID: sessionId, questions: [] }, wanted);
+      const { first, series } = answersFor(question ?? { id: requestId, sessionID: sessionId, questions: [] }, wanted);
       interaction.setSeries(series);
       await submitQuestionResponse(sessionId, requestId, [[first]], onFailure);
     },

@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest';
 import { decodeAskSelectionState } from './ask/ask-selection-state';
 import { answersFor, askDoneOption, nextAnswer } from './multi-select';
+import { wholeAnswer } from './question-multi-drive';
 
 const choice = (options: readonly string[], selectedOptions: readonly string[] = []) => ({
   question: '',
@@ -13,7 +14,7 @@ const choice = (options: readonly string[], selectedOptions: readonly string[] =
 
 it('turns one selection into another, one answer after the other, and ends the question', () => {
   const asked = choice(['A', 'B', 'C', 'D', '✔ Done selecting'], ['A', 'B']);
-  const { first, series } = answersFor({ sessionID: 's', questions: [asked] }, ['B', 'C', 'D', 'C']);
+  const { first, series } = answersFor({ id: 'q', sessionID: 's', questions: [asked] }, ['B', 'C', 'D', 'C']);
   const given = [first];
   for (let left = series; left !== null;) {
     const next = nextAnswer(left, { questions: [asked] });
@@ -21,8 +22,11 @@ it('turns one selection into another, one answer after the other, and ends the q
     ({ left } = next);
   }
   expect(given).toEqual(['A', 'C', 'D', '✔ Done selecting']);
-  expect(answersFor({ sessionID: 's', questions: [asked] }, ['B', 'A'])).toEqual({ first: '✔ Done selecting', series: null });
-  expect(answersFor({ sessionID: 's', questions: [choice(['A'])] }, []).first).toBe('✔ Done selecting');
+  // The conversation tells what was picked; what another device has answered stays.
+  expect(wholeAnswer(series, { requestId: 'q', answer: 'A' })).toEqual(['B', 'C', 'D', 'C']);
+  expect(wholeAnswer(series, { requestId: 'q', answer: 'B' })).toBe('B');
+  expect(answersFor({ id: 'q', sessionID: 's', questions: [asked] }, ['B', 'A'])).toEqual({ first: '✔ Done selecting', series: null });
+  expect(answersFor({ id: 'q', sessionID: 's', questions: [choice(['A'])] }, []).first).toBe('✔ Done selecting');
 });
 
 it.each([

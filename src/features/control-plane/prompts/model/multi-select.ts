@@ -18,13 +18,14 @@ export const askDoneOption = ({ options, doneOption }: Pick<QuestionChoice, 'opt
 
 /** The answers that make the user's selection: the first is given now, and the rest as the computer asks on. */
 export function answersFor(
-  { sessionID, questions: [asked], askIdentity }: Pick<PendingQuestion, 'sessionID' | 'questions' | 'askIdentity'>,
+  { id, sessionID, questions: [asked], askIdentity }: PendingQuestion,
   wanted: readonly string[],
 ): { readonly first: string; readonly series: QuestionMultiDrive | null } {
   const doneLabel = (asked && askDoneOption(asked)) ?? DEFAULT_DONE;
   const [first, ...queue] = questionSelectionToggles(asked?.selectedOptions ?? [], wanted);
   if (first === undefined) return { first: doneLabel, series: null };
-  return { first, series: { sessionId: sessionID, queue, doneLabel, ...(askIdentity === undefined ? {} : { askIdentity }) } };
+  const begun = { requestId: id, answer: first, picked: wanted };
+  return { first, series: { sessionId: sessionID, queue, doneLabel, begun, ...(askIdentity === undefined ? {} : { askIdentity }) } };
 }
 
 /** What to say to the next question of a series, and what is left of it then. */

@@ -11,6 +11,8 @@ export interface QuestionMultiDrive {
   /** The choices that are still to be made, then the one that ends the question. */
   readonly queue: readonly string[];
   readonly doneLabel: string;
+  /** The question that the user saw, what was sent to it, and all that was picked. */
+  readonly begun: { readonly requestId: string; readonly answer: string; readonly picked: readonly string[] };
 }
 
 /** The computer counts the choices that it has already. */
@@ -20,3 +22,7 @@ export function isNextOfSeries(series: QuestionMultiDrive | null, { sessionID, q
   if (series === null || series.sessionId !== sessionID || !NEXT.test(questions[0]?.header ?? '')) return false;
   return series.askIdentity === undefined || sameFact(series.askIdentity, askIdentity);
 }
+
+/** What a conversation says of an answer: all that was picked, not the choice that went first. */
+export const wholeAnswer = (series: QuestionMultiDrive | null, { requestId, answer }: JsonRecord): unknown =>
+  series?.begun.requestId === requestId && series?.begun.answer === answer ? series?.begun.picked : answer;

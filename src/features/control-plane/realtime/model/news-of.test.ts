@@ -29,7 +29,13 @@ async function start(projection = createLiveProjection()) {
     floor: (id) => (id === 's1' ? { owner: 'o', streamScope: 's', readScope: 'r', boot: 'b', modelSeq: 5 } : undefined),
     receiptFact: () => undefined,
     wasAnswered: (id) => id === 'answered',
-    series: { sessionId: 's1', askIdentity: { toolCallId: 't' }, queue: ['B'], doneLabel: 'Done' },
+    series: {
+      sessionId: 's1',
+      askIdentity: { toolCallId: 't' },
+      queue: ['B'],
+      doneLabel: 'Done',
+      begun: { requestId: 'q', answer: 'A', picked: ['A'] },
+    },
   };
   return {
     /** What the event changes on screen, and what is to be done about it. */

@@ -25,7 +25,7 @@ import { getWorkspaceLabel } from '../../core/config-labels';
 import type { RuntimeConfig } from '../../core/runtime-config';
 import type { InteractionChange, StopReport } from '../../prompts/model/interaction-state';
 import type { PendingQuestion } from '../../prompts/model/pending-request';
-import { type QuestionMultiDrive, isNextOfSeries } from '../../prompts/model/question-multi-drive';
+import { type QuestionMultiDrive, isNextOfSeries, wholeAnswer } from '../../prompts/model/question-multi-drive';
 import { normalizePendingPermission, normalizePendingQuestion } from '../../prompts/model/read-pending-request';
 import { withoutSession } from '../../sessions/model/deleted-session';
 import { applyEnvelope, isViewsConcern } from '../../sessions/model/projection/apply-envelope';
@@ -265,11 +265,16 @@ const HANDLERS: Readonly<Record<string, Handler>> = {
           };
     return { ...sessionNews(heard, known), ...shown };
   },
-  'question.resolved': ofSession(({ sessionId, data: { requestId } }) => ({
-    interaction: ({ pendingQuestionsByConversation: open }) => ({
-      pendingQuestionsByConversation: withoutRequest(open, sessionId, requestId),
-    }),
-  })),
+  'question.resolved': ({ event, ...heard }, known) => {
+    const { sessionId, data } = heard;
+    const told = { ...data, answer: wholeAnswer(known.series, data) };
+    return {
+      ...sessionNews({ ...heard, event: { ...event, data: told } }, known),
+      interaction: ({ pendingQuestionsByConversation: open }) => ({
+        pendingQuestionsByConversation: withoutRequest(open, sessionId, data['requestId']),
+      }),
+    };
+  },
 
   'ext.installed': newApps,
   'ext.uninstalled': newApps,
