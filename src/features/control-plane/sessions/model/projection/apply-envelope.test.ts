@@ -124,10 +124,14 @@ describe('an old engine', () => {
   it('puts the message of a prompt where its bubble was', () => {
     const bubble = addOptimisticUser(play(start, ['message.start', said('a', 'assistant', 50)]), { localId: 'l', text: 'hi', ts: 10 });
     const bound = bindOptimisticUser(bubble, 'l', 'u');
-    expect([order(bound), order(play(bound, ['message.start', said('u', 'user', 99)]))]).toEqual([
+    const arrived = play(bound, ['message.start', said('u', 'user', 99)]);
+    expect([order(bound), order(arrived)]).toEqual([
       ['opt_l', 'a'],
       ['u', 'a'],
     ]);
+    // Another device has taken it back: nothing of it shows again.
+    const takenBack = play(arrived, ['message.removed', { messageId: 'u' }]);
+    expect([order(takenBack), takenBack.optimistic]).toEqual([['a'], []]);
   });
 });
 

@@ -3,7 +3,7 @@ import { removeEntry } from '../../../../../../../lib/growing-map';
 import { isName } from '../../../../../../../lib/json';
 import { withMember, withoutMembers } from '../../../../../../../lib/set-members';
 import { applyMessageDelta, isTextPart } from '../message-delta';
-import { reconcileOptimistic } from '../optimistic-user';
+import { dropOptimisticUser, reconcileOptimistic } from '../optimistic-user';
 import { outputSpeed } from '../output-speed';
 import { readMessage } from '../read-records';
 import type { SessionProjection } from '../session-projection';
@@ -59,12 +59,15 @@ export const messageEvents: EventHandlers = {
 
   'message.removed': (projection, { data: { messageId: id } }) => {
     if (!isName(id) || !projection.messages.has(id)) return projection;
+    const bubble = projection.optimistic.find(({ boundMessageId }) => boundMessageId === id);
+    // It would show in place of its message.
+    const left = bubble === undefined ? projection : dropOptimisticUser(projection, bubble.localId);
     return {
-      ...projection,
+      ...left,
       messages: removeEntry(projection.messages, id),
       streaming: withoutMembers(projection.streaming, [id]),
       outputStartedAt: removeEntry(projection.outputStartedAt, id),
-      timeline: projection.timeline.filter((entry) => entry.type !== 'message' || entry.id !== id),
+      timeline: left.timeline.filter((entry) => entry.type !== 'message' || entry.id !== id),
     };
   },
 };
