@@ -78,6 +78,9 @@ export const nameOr = <Fallback>(value: unknown, fallback: Fallback): string | F
 /** The text without the space around it; "" for what is no text. */
 export const trimmedOf = (value: unknown): string => textOr(value, '').trim();
 
+/** A name that others gave: some services count, others write texts. "" for what is neither. */
+export const idOf = (value: unknown): string => (isNumber(value) ? String(value) : trimmedOf(value));
+
 /** A count, an offset or a version: a whole number that is exact and not negative. */
 export function isWhole(value: unknown): value is number {
   return Number.isSafeInteger(value) && (value as number) >= 0;

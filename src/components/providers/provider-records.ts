@@ -1,5 +1,5 @@
 // Accounts and keys as the computer tells of them, unchecked until here, and as they are shown.
-import { fieldsOf, isName, isNumber, isText, isTime, listOf, textOr, trimmedOf } from '../../../lib/json';
+import { fieldsOf, idOf, isName, isNumber, isText, isTime, listOf, textOr, trimmedOf } from '../../../lib/json';
 import { monthAndDay, formatClock } from '../../../lib/time-text';
 
 interface Quota {
@@ -74,8 +74,9 @@ function quotaOf(value: unknown): readonly Quota[] {
 /** An entry without an id could not be named to the computer: it is left out. */
 export function accountsOf(list: readonly unknown[]): readonly ProviderAccount[] {
   return list.flatMap((value) => {
-    const { id, nickname, identityKey, ok, expiresAt, reason, disabledCause, report } = fieldsOf(value);
-    if (!isName(id)) return [];
+    const { nickname, identityKey, ok, expiresAt, reason, disabledCause, report, ...named } = fieldsOf(value);
+    const id = idOf(named['id']);
+    if (id === '') return [];
     return {
       id,
       name: trimmedOf(nickname) || trimmedOf(identityKey) || `#${id}`,
@@ -91,8 +92,9 @@ export function accountsOf(list: readonly unknown[]): readonly ProviderAccount[]
 
 export function keysOf(list: readonly unknown[]): readonly ApiKeyEntry[] {
   return list.flatMap((value) => {
-    const { id, label, preview, isCurrent, addedAt } = fieldsOf(value);
-    if (!isName(id)) return [];
+    const { label, preview, isCurrent, addedAt, ...named } = fieldsOf(value);
+    const id = idOf(named['id']);
+    if (id === '') return [];
     return { id, label: trimmedOf(label), preview: textOr(preview, ''), isCurrent: isCurrent === true, added: dayText(addedAt) };
   });
 }

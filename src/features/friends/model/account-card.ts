@@ -1,5 +1,5 @@
 // Cards that the account service keeps: what they are, what they say, and what can be done with them. Their content is the sender's.
-import { fieldsOf, isNumber, isRecord, isText, parseJson, textOr, type JsonRecord, trimmedOf } from '../../../../lib/json';
+import { fieldsOf, idOf, isNumber, isRecord, isText, parseJson, textOr, type JsonRecord, trimmedOf } from '../../../../lib/json';
 import { personName } from './person-name';
 
 type CardIcon = 'play' | 'grid' | 'message-circle' | 'paperclip' | 'cpu' | 'user';
@@ -77,8 +77,9 @@ export interface AccountCard {
 
 /** One record of the service, whose times are in seconds. Null for what has no id. */
 export function readAccountCard(record: unknown): AccountCard | null {
-  const { id, type, text, payload: payloadText, progress, incoming, expired, status, created_at: seconds } = fieldsOf(record);
-  if (!isText(id) || id === '') return null;
+  const { type, text, payload: payloadText, progress, incoming, expired, status, created_at: seconds, ...named } = fieldsOf(record);
+  const id = idOf(named['id']);
+  if (id === '') return null;
   const isOwn = incoming !== true;
   const isOver = expired === true || status === 'expired';
   const payload = parseCardPayload(payloadText);

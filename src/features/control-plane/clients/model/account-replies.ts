@@ -1,6 +1,6 @@
 // What the account service answers, as the app keeps it: records, and refusals in words for the user.
 import { tellUser } from '../../../../../lib/coded-error';
-import { fieldsOf, parseJson, present, textOr, trimmedOf } from '../../../../../lib/json';
+import { fieldsOf, idOf, parseJson, present, textOr, trimmedOf } from '../../../../../lib/json';
 import { retryAfterMs } from '../../../../../lib/retry-after';
 import type { AccountUser } from '../../account/model/account-user';
 import { accountAuthErrorMessage, ENTERPRISE_ACCOUNT_RESTRICTED, enterpriseRestrictedMessage } from './account-messages';
@@ -29,7 +29,6 @@ interface FailedReply {
 const LONGEST_SUMMARY = 180;
 
 const unreadable = () => tellUser('账号服务返回了无法识别的内容，请稍后重试。');
-const idOf = (value: unknown) => (typeof value === 'number' ? String(value) : trimmedOf(value));
 
 /** Nothing for an empty reply. */
 export function readAccountReply(text: string): unknown {
