@@ -17,6 +17,8 @@ interface SendOptions {
   readonly signal?: AbortSignal;
   /** Even if the computer has had the same file before. */
   readonly forceNewStaging?: boolean;
+  /** Whether the computer makes it an asset, with an id of its own. Default: yes. */
+  readonly promote?: boolean;
   /** Bytes that have gone so far. */
   readonly onSent?: (bytes: number) => void;
 }
@@ -96,7 +98,7 @@ export function createAssetChannel(core: Core, ask: Ask<'computer'>): Assets {
       }
       return largeFiles.address(await ensureLocal(id, owner), mime);
     },
-    async uploadPicked(source, { signal, forceNewStaging = false, onSent = () => undefined } = {}) {
+    async uploadPicked(source, { signal, forceNewStaging = false, promote = true, onSent = () => undefined } = {}) {
       const owner = core.cacheOwner();
       if (owner === null) throw tellUser(deviceCopy().attachments.cannotUpload, { code: 'asset_scope_unavailable' });
       const carrying = core.captureAssetScope();
@@ -105,7 +107,7 @@ export function createAssetChannel(core: Core, ask: Ask<'computer'>): Assets {
       try {
         const refusal = '文件上传只走 LAN/蜂窝直连(不经云端中转);切到 WiFi 或蜂窝直连后重试';
         const carrier = carrierFor(job, 'session-attach', refusal);
-        return await sendFile(source, { shelf, carrier, job, owner, forceNewStaging, onSent }, ask);
+        return await sendFile(source, { shelf, carrier, job, owner, forceNewStaging, promote, onSent }, ask);
       } finally {
         budget.dispose();
       }

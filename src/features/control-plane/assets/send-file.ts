@@ -28,12 +28,14 @@ interface Sending {
   readonly owner: string;
   /** Even if the computer has had the same file: it may have forgotten what it was for. */
   readonly forceNewStaging: boolean;
+  /** Whether the computer makes it an asset, with an id of its own. Else it only waits there to be used. */
+  readonly promote: boolean;
   readonly onSent: (bytes: number) => void;
 }
 
 export async function sendFile(
   file: FileToSend,
-  { shelf, carrier, job, owner, forceNewStaging, onSent }: Sending,
+  { shelf, carrier, job, owner, forceNewStaging, promote, onSent }: Sending,
   ask: Ask<'computer'>,
 ): Promise<Staged> {
   const { computer } = ask;
@@ -102,8 +104,8 @@ export async function sendFile(
     throw error;
   }
 
-  const reply = fieldsOf(job.take(await computer.read((calls) => calls.assetUploadComplete(uploadId, true, job.signal))));
-  const staged = { stagingRef: textOr(reply['stagingRef'], ''), assetId: textOr(reply['assetId'], '') };
+  const reply = fieldsOf(job.take(await computer.read((calls) => calls.assetUploadComplete(uploadId, promote, job.signal))));
+  const staged = { stagingRef: textOr(reply['stagingRef'], ''), assetId: promote ? textOr(reply['assetId'], '') : sha256 };
   if (staged.stagingRef === '' || !isSha256(staged.assetId))
     throw tellUser('PC未返回有效资产引用，请升级后重试', { code: 'not_available_unsupported' });
   if (staged.assetId !== sha256) throw tellUser(deviceCopy().attachments.sourceChanged, { code: 'source_changed' });

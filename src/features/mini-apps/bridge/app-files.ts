@@ -64,7 +64,8 @@ export function createAppFiles(core: Core, ask: Ask<'computer' | 'assets' | 'poo
 
   const send = async (file: Parameters<typeof ask.assets.uploadPicked>[0]) => {
     await computer.road();
-    return ask.assets.uploadPicked(file, { forceNewStaging: true, signal: working().signal });
+    // Whether it becomes an asset is for the app to say.
+    return ask.assets.uploadPicked(file, { forceNewStaging: true, promote: false, signal: working().signal });
   };
 
   const stage = async ({ uri, name, mime }: FileWithName, copyTo: LargeFiles['copy']): Promise<StagedFile> => {
