@@ -2,8 +2,8 @@ import { expect, it } from 'vitest';
 import { connectedPhone } from '../../../../tests/whole-phone';
 import { heldRowMessageId } from '../sessions/model/rows/row-cache';
 
-it('tries a failed turn again, and tells the user what comes of it', async () => {
-  const { clock, phone, world, computer, resting, open } = await connectedPhone();
+it.each(['pc-studio', 'pc-attic'])('has %s try a failed turn again, and tells the user what comes of it', async (computerId) => {
+  const { clock, phone, world, computer, resting, open } = await connectedPhone({ computer: computerId });
   const [id = ''] = resting;
   await open(id);
   const retry = async () => {
@@ -14,7 +14,7 @@ it('tries a failed turn again, and tells the user what comes of it', async () =>
   const end = () => computer.engine.sessions.get(id)?.terminal?.reason;
   expect(await retry()).toEqual(['completed', '没有可重试的失败回合']);
 
-  await computer.otherDevice.send(id, '失败');
+  await phone.finish(phone.state().sendPrompt(id, '失败'));
   await clock.advance(10_000);
   expect(end()).toBe('error');
   world.faults.add({ path: '/prompt', lose: 'request', times: 1 });
@@ -35,6 +35,7 @@ it.each(['pc-studio', 'pc-attic'])('does not show again what %s has given back',
   void phone.state().sendPrompt(id, '这句不算');
   await clock.advance(200);
   const held = phone.state().activeSessionRows.findLast(({ kind }) => kind === 'held');
+  expect(held).toMatchObject({ text: '这句不算' });
   await phone.finish(phone.state().recallQueuedMessage(id, heldRowMessageId(held?.id ?? '') ?? ''));
   await clock.advance(60_000);
   expect(computer.engine.sessions.get(id)?.busy).toBe(false);

@@ -7,7 +7,7 @@ import { isRefusal, writeOrFind } from '../../../../lib/write-or-find';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import { mapSessionStatus } from '../sessions/model/list-plan';
-import { bubbleTarget, dropOptimisticUser } from '../sessions/model/projection/optimistic-user';
+import { bubbleTarget, dropOptimisticUser, type OptimisticUser } from '../sessions/model/projection/optimistic-user';
 import { createLiveProjection } from '../sessions/model/projection/session-projection';
 import { isSessionAtWork } from '../sessions/model/state/conversation';
 import type { Intents } from './intents';
@@ -30,8 +30,10 @@ export function createTurnRequests(
   const retrying = new Set<string>();
 
   const isBusy = (id: string) => {
-    const { busy = false, optimistic = [] } = sessions.readProjection(id) ?? {};
-    return isSessionAtWork(read(), id) || busy || optimistic.some(({ failed }) => failed !== true) || retrying.has(id);
+    const { busy = false, optimistic = [], messages } = sessions.readProjection(id) ?? {};
+    // At an older computer the bubble stays when its message is there.
+    const isOpen = (one: OptimisticUser) => one.failed !== true && messages?.has(bubbleTarget(one) ?? '') !== true;
+    return isSessionAtWork(read(), id) || busy || optimistic.some(isOpen) || retrying.has(id);
   };
 
   /** The session knows it neither as waiting nor as sent. */
