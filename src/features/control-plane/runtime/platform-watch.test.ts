@@ -49,7 +49,7 @@ it('lets connections outlive 15 seconds in the background, and checks them on re
     appState.set('active');
     return heard();
   };
-  expect(await away(14_999)).toBe('');
+  expect(await away(14_999)).toBe('conversations readIfOwed');
   expect(await away(15_000)).toBe('hydration suspend, recovery suspendTransport, recovery reconcileForegroundTransport');
   // The phone slept: its timers stood still, and only the wall clock has moved.
   expect(
@@ -87,7 +87,7 @@ it('tells one network from the next, whatever the phone leaves out', async () =>
   network.setSilently({ ...wifi, ssid: 'train' });
   appState.set('active');
   await clock.settle();
-  expect(heard()).toBe('切网 wifi|true|office|| → wifi|true|train||');
+  expect(heard()).toBe('conversations readIfOwed, 切网 wifi|true|office|| → wifi|true|train||');
   expect(await on({ type: 'wifi', connected: false })).toBe('none 3');
   expect(await on({ type: 'cellular', connected: true })).toBe('cellular 4, 切网 none|false||| → cellular|true|||');
   // What is told while the app is away is dealt with when it is back.
@@ -95,7 +95,7 @@ it('tells one network from the next, whatever the phone leaves out', async () =>
   expect(await on({ ...wifi, ssid: 'home' })).toBe('wifi 5');
   appState.set('active');
   await clock.settle();
-  expect(heard()).toBe('切网 cellular|true||| → wifi|true|home||');
+  expect(heard()).toBe('conversations readIfOwed, 切网 cellular|true||| → wifi|true|home||');
 
   const { device, connection } = core.domains;
   await core.submit([device.clearBinding(true), connection.lifecycle('needs-setup')]);

@@ -9,7 +9,7 @@ import { NetworkIdentity } from './model/network-identity';
 import type { Ask } from './services';
 import { createTransportLifecycle } from './transport-lifecycle';
 
-export function watchPlatform(core: Core, ask: Ask<'recovery', 'recovery' | 'hydration' | 'roster'>): void {
+export function watchPlatform(core: Core, ask: Ask<'recovery', 'recovery' | 'hydration' | 'roster' | 'conversations'>): void {
   const { clock, signal, log, read, submit, authentication } = core;
   const { platform, timing, diagnostics } = core.deps;
   const { appState, networkInfo } = platform;
@@ -50,7 +50,11 @@ export function watchPlatform(core: Core, ask: Ask<'recovery', 'recovery' | 'hyd
       const { previous } = transition;
       if (previous !== null) {
         log('conn', `回前台 离开${Math.round(previous.awayMs)}ms`);
-        if (!previous.needCheck(ask.recovery.hasHealthyPath)) return;
+        if (!previous.needCheck(ask.recovery.hasHealthyPath)) {
+          // Nobody looked when there was reason to read the open session.
+          ask.later.conversations.readIfOwed();
+          return;
+        }
       }
       if (lacksComputer()) {
         if (core.recoveryAllowed()) ask.later.roster.refreshAvailableDevices();

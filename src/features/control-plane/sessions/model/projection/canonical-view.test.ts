@@ -90,22 +90,24 @@ it('keeps the text that streams in while the first snapshot is read', () => {
 });
 
 describe('a snapshot of another epoch', () => {
-  const read = (epoch: string) => input('snapshot', 5, { epoch, items: [item('m1', 1, epoch)] });
-  const heard = (epoch: string) => input('change', 3, { epoch, prevRevision: 2 });
+  /** Of another run of the computer's program, unless that is named. */
+  const read = (epoch: string, boot = epoch) => input('snapshot', 5, { boot, epoch, items: [item('m1', 1, epoch)] });
+  const heard = (epoch: string) => input('change', 3, { boot: epoch, epoch, prevRevision: 2 });
 
   it.each<[string, CanonicalView, readonly ViewInput[]]>([
-    ['what the phone was told of', ready, [input('reset', 0, { epoch: 'new' }), read('other'), read('new')]],
+    ['what the phone was told of', ready, [input('reset', 0, { boot: 'new', epoch: 'new' }), read('other'), read('new')]],
     ['a restart before the first read', emptyView(), [heard('old'), read('new'), read('new')]],
     ['a late event from before the restart', ready, [read('new'), read('new'), heard('older'), read('new'), read('new')]],
     ['a reply from before the restart', emptyView(), [read('new'), read('old'), read('new')]],
     ['a restart while the phone did not listen', doubtedView(ready), [read('new')]],
+    ['a session that was taken back while another was open', ready, [read('new', ready.boot)]],
   ])('ends with %s', (_name, before, inputs) => {
     const last = inputs.at(-1) ?? read('new');
     const waiting = play(before, ...inputs.slice(0, -1));
     const view = reduceView(waiting, last);
     // As long as the phone is not right it asks for more.
     expect([waiting.needsSync, view.needsSync, textsOf(view)]).toEqual([inputs.length > 1, false, ['new']]);
-    expect(reduceView(view, input('change', 6, { epoch: 'new', prevRevision: 5 })).revision).toBe(6);
+    expect(reduceView(view, input('change', 6, { boot: view.boot, epoch: 'new', prevRevision: 5 })).revision).toBe(6);
   });
 });
 

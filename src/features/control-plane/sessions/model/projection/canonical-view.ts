@@ -251,7 +251,9 @@ export const asOlderPart = (input: ViewInput): ViewInput => (isOlderPart(input) 
 function reduceSnapshot(view: CanonicalView, input: ViewInput): CanonicalView {
   const key = keyOf(input);
   const own = view.ready ? keyOf(view) : key;
-  const isExpected = view.isDoubted === true || key === (view.wanted ?? own);
+  // Within one run of its program the computer may have begun a new epoch unheard; a snapshot of another run may be an old one.
+  const isOfThisRun = view.wanted === undefined && input.boot === view.boot;
+  const isExpected = view.isDoubted === true || isOfThisRun || key === (view.wanted ?? own);
   if (!isExpected && key !== view.refused) return { ...view, needsSync: true, refused: key };
   if (view.ready && key === own && isOlderPart(input)) {
     const { items, tombstones } = mergeItems(view, input);
