@@ -5,7 +5,7 @@ import { createSeededRandom } from '../../lib/random';
 import { sendEverything } from '../../sandbox/people/hostile';
 import { createWorld, type World } from '../../sandbox/world';
 import { encodeShareRequestCard } from '../../shared/friends/share-card';
-import { personKey } from '../../src/features/friends/model/conversation-key';
+import { deviceKey, personKey } from '../../src/features/friends/model/conversation-key';
 import type { LetterRow } from '../../src/features/friends/model/conversation-rows';
 import { lacksFriendsService, readCards, readLetters } from '../../src/features/friends/read-conversation';
 import { createTextSender, type Way } from '../../src/features/friends/send-text';
@@ -76,7 +76,12 @@ export const scenario: Scenario = {
     equal(log.find({ path: '/client/finish', body: 'Orvo2027', door: 'tunnel' }).length, 1);
     say('林晓禾, at home, opens her computer with the second password; none of it went through the home network in the clear');
 
-    const instruct = maras.senderTo({ kind: 'device', owner: xiaohe.id, device: xiaohe.computer });
+    const instruct = maras.senderTo({
+      kind: 'device',
+      owner: xiaohe.id,
+      device: xiaohe.computer,
+      key: deviceKey(xiaohe.id, xiaohe.computer),
+    });
     await maras.ask(instruct('拼一张样片', 'letters', null));
     await hers.ask(hers.state().friendCommand('block', { peer: mara.id }));
     const refused = await maras.ask(instruct('再来一张', 'letters', null)).then(

@@ -1,5 +1,5 @@
 import type { AccountCard } from '../../features/friends/model/account-card';
-import { personKey, deviceKey, type ConversationWith } from '../../features/friends/model/conversation-key';
+import { personKey, type ConversationWith } from '../../features/friends/model/conversation-key';
 import { oneTimeline } from '../../features/friends/model/one-timeline';
 import {
   lacksFriendsService,
@@ -37,7 +37,7 @@ export function useTalk(to: ConversationWith) {
   const isPerson = to.kind === 'person';
   const person = isPerson ? to.person : to.owner;
   const isOwn = !isPerson && person === me;
-  const key = isPerson ? personKey(person) : deviceKey(to.owner, to.device);
+  const key = isPerson ? personKey(person) : to.key;
   // Of one's own computer there is nothing else to read: while it is away, that is what the page says.
   const asksLetters = isConnected || isOwn;
   const letters = useSeenRead<Letters>(

@@ -1,6 +1,6 @@
 // With whom the user has written lately, as their computer knows it.
 import { capText } from '../../../lib/cut-text';
-import { fieldsOf, isNumber, isText, listOf, numberOr, textOr } from '../../../lib/json';
+import { fieldsOf, isNumber, isText, listOf, nameOr, numberOr, textOr } from '../../../lib/json';
 import { readConversationKey } from './model/conversation-key';
 import { readPerson, type Person } from './model/person';
 import { formatMobileConversationPreview } from './model/preview';
@@ -35,10 +35,10 @@ export async function readLetterConversations(bridgeCommand: Command): Promise<r
   ]);
   const known = new Map(listOf(fieldsOf(friends)['items']).map((friend) => [fieldsOf(friend)['userId'], friend]));
   return listOf(fieldsOf(conversations)['items']).flatMap((item) => {
-    const { conversation, createdAt, unread } = fieldsOf(item);
+    const { conversation, createdAt, peer, unread } = fieldsOf(item);
     const to = readConversationKey(conversation);
     if (to === null) return [];
-    const person = to.kind === 'person' ? to.person : to.owner;
+    const person = to.kind === 'person' ? to.person : nameOr(peer, to.owner);
     return [
       {
         key: textOr(conversation, ''),

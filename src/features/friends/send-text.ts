@@ -5,7 +5,7 @@ import { isRefusal, writeOrFind } from '../../../lib/write-or-find';
 import type { FriendOperation } from '../../../shared/friends/friend-commands';
 import type { AskBridge } from './letters';
 import type { AccountCard } from './model/account-card';
-import { deviceKey, personKey, type ConversationWith } from './model/conversation-key';
+import { personKey, type ConversationWith } from './model/conversation-key';
 import { ownLettersSaying } from './own-letters';
 
 /** What the page says of itself at the press: a word meant for a sealed letter never becomes a card. */
@@ -42,7 +42,7 @@ export function createTextSender({ to, askBridge, bridgeCommand, sendCard, readC
   const readOwn = async (way: Way, words: string): Promise<readonly Said[]> => {
     if (way === 'cards')
       return (await readCards(person)).filter(({ isOwn, type, content }) => isOwn && type === 'text' && content === words);
-    return ownLettersSaying(bridgeCommand, to.kind === 'person' ? personKey(person) : deviceKey(to.owner, to.device), words);
+    return ownLettersSaying(bridgeCommand, to.kind === 'person' ? personKey(person) : to.key, words);
   };
   const hasArrived = async ({ text, way, before }: Try) => {
     if (before === null) return false;

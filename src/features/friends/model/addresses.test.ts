@@ -36,8 +36,9 @@ it.each([
 
 it('knows from the key alone whom one talks to', () => {
   expect(readConversationKey(personKey('204977'))).toEqual({ kind: 'person', person: '204977' });
-  expect(readConversationKey(deviceKey('7', 'pc-1'))).toEqual({ kind: 'device', owner: '7', device: 'pc-1' });
-  for (const key of ['', 'person:07', 'person:7 ', 'device:7:8:pc', 'device:7:7:../x', 'device:7:7:', ['person:7'], undefined])
+  expect(readConversationKey(deviceKey('7', 'pc-1'))).toEqual({ kind: 'device', owner: '7', device: 'pc-1', key: 'device:7:7:pc-1' });
+  expect(readConversationKey('device:7:8:pc')).toMatchObject({ owner: '7', device: 'pc' });
+  for (const key of ['', 'person:07', 'person:7 ', 'device:7:7:../x', 'device:7:7:', ['person:7'], undefined])
     expect(readConversationKey(key)).toBeNull();
 });
 
