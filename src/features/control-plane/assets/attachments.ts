@@ -190,30 +190,27 @@ export function createAttachments(core: Core, ask: Ask<'reach' | 'assets' | 'poo
       }
     },
 
-    /** Brings files there once more that the computer no longer knows: it starts anew now and then. Fails when their names change. */
-    async stageAgain(attachments: readonly ComposerAttachment[], signal: AbortSignal): Promise<void> {
+    /**
+     * Brings files there once more that the computer no longer knows: it starts anew now and then. Answers under which names it has
+     * them now, null for those that it was not asked about.
+     */
+    async stageAgain(attachments: readonly ComposerAttachment[], signal: AbortSignal): Promise<readonly (string | null)[]> {
+      const names: (string | null)[] = [];
       for (const { localRef, stagingId, name, mime, size } of attachments) {
         const isRelayed = MEDIUM_RELAY_STAGING_REF.test(stagingId);
-        if (localRef === undefined || !(isRelayed || isStagingRef(stagingId))) continue;
+        if (localRef === undefined || !(isRelayed || isStagingRef(stagingId))) {
+          names.push(null);
+          continue;
+        }
         const { uri, sha256 } = await deps.drafts.resolveDraftAttachmentBytes(localRef, false);
         const file = { uri, name, mime, size, sha256 };
         const isFromPool = isRelayed && size <= SMALL_IMAGE_MAX_BYTES;
-        if (isRelayed && !isFromPool) {
-          const { road } = core.captureAssetScope();
-          const again =
-            road === 'relay'
-              ? await stageMediumRelayAttachment(
-                  core,
-                  ask,
-                  { name, mime, sha256, bytes: await deps.platform.largeFiles.read(uri, 0, size) },
-                  signal,
-                  () => undefined,
-                )
-              : `relay:${(await ask.assets.uploadPicked(file, { signal, forceNewStaging: true })).stagingRef}`;
-          if (again !== stagingId) throw tellUser(words().sourceChanged);
+        if (isRelayed && !isFromPool && core.captureAssetScope().road === 'relay') {
+          const bytes = await deps.platform.largeFiles.read(uri, 0, size);
+          names.push(await stageMediumRelayAttachment(core, ask, { name, mime, sha256, bytes }, signal, () => undefined));
           continue;
         }
-        // Paid for as long as the pool has it. A new order would give it another name.
+        // Paid for as long as the pool has it.
         if (isFromPool && !(await ask.pool.holds(sha256, signal))) throw tellUser(words().sourceChanged);
         const again = {
           file,
@@ -225,8 +222,9 @@ export function createAttachments(core: Core, ask: Ask<'reach' | 'assets' | 'poo
         const stagingRef = isFromPool
           ? `relay:${await ask.pool.continueAttachment(again)}`
           : (await ask.assets.uploadPicked(file, { signal, forceNewStaging: true })).stagingRef;
-        if (stagingRef !== stagingId) throw tellUser(words().sourceChanged);
+        names.push(stagingRef);
       }
+      return names;
     },
   };
 }

@@ -1,5 +1,6 @@
 // Brings a saved prompt to the computer: one request, whatever becomes of it.
 import { tellUser } from '../../../../lib/coded-error';
+import { fieldsOf } from '../../../../lib/json';
 import { bindRequestBudget } from '../../../../lib/request-budget';
 import { canReleasePromptPayload, type PromptAcceptance } from '../../../../shared/agent-contract/prompt-acceptance';
 import { pcEntryMeter } from '../account/model/pc-entry-meter';
@@ -53,11 +54,11 @@ export function createDeliver(core: Core, ask: Ask<'attachments' | 'computer' | 
     const { budget, scope, controller } = intent;
     const attachments = await attachmentsFor(prompt, controller.signal);
     requireCarrier(attachments);
-    const options = { clientRequestId, signal: controller.signal, attachments, queue, model, thinkingLevel };
-    const post = () =>
+    const post = (sent = attachments) =>
       ask.computer.write((_, at) => {
         onIssue();
         pcEntryMeter.hit('execution');
+        const options = { clientRequestId, signal: controller.signal, attachments: sent, queue, model, thinkingLevel };
         const { runtimeConfig, accountAccessToken } = read();
         if (!attachments.some(isInCloud)) return at(scope.directory).sendPromptRich(sessionId, text, options);
         // The account's own token: the computer's home network has another one.
@@ -66,10 +67,15 @@ export function createDeliver(core: Core, ask: Ask<'attachments' | 'computer' | 
       }, budget);
     const reply = intent.take(
       await post().catch(async (error: unknown) => {
-        const files = failureCode(error) === 'staging.not_found' ? (prompt.composer?.attachments ?? []) : [];
+        // How a computer calls a file that it has forgotten is its own affair; a session that is gone has a name.
+        const isForgotten = fieldsOf(error)['status'] === 404 && failureCode(error) !== 'session.not_found';
+        const files = isForgotten ? (prompt.composer?.attachments ?? []) : [];
         if (files.length === 0) throw error;
-        await ask.attachments.stageAgain(files, controller.signal);
-        return post();
+        const names = await ask.attachments.stageAgain(files, controller.signal);
+        // It has nothing of this prompt yet, so the names may be new ones.
+        return post(
+          attachments.map((attachment, at) => ('stagingRef' in attachment && names[at] ? { stagingRef: names[at] } : attachment)),
+        );
       }),
     );
     const acceptance = readPromptReply(reply, clientRequestId);
