@@ -5,6 +5,7 @@ import { showDialog } from '../../platform/dialog';
 import { friendsErrorMessage } from '../friends/words';
 import { usePress } from '../page-work/use-press';
 import { useOrvoStore } from '../shell/app-core';
+import { statusTexts } from '../status/texts';
 import { menuTexts as texts, requestTexts, talkTexts } from './texts';
 import type { Peer } from './use-peer';
 
@@ -24,8 +25,8 @@ export function useEnding({ id, shownName }: Peer, onLeave: () => void) {
     const act = () =>
       press('end', () => writeOrFind<unknown>({ write, find }), {
         done() {
-          showDialog({ title: texts.done, message: done });
-          onLeave();
+          // In the browser a page that is left takes a dialog in front of it along.
+          showDialog({ title: texts.done, message: done, buttons: [{ text: statusTexts.understood, onPress: onLeave }] });
         },
         failed(error) {
           if (!isAbort(error)) showDialog({ title: talkTexts.failedAction, message: friendsErrorMessage(error) });
