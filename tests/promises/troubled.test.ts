@@ -130,6 +130,24 @@ it('more sessions stay when they were loaded while the list was read', async () 
   expect([...seen]).toEqual([50, 100]);
 });
 
+it("prompts go out also when an older program has taken the place of the computer's, and the way back is found", async () => {
+  const { phone, world, clock, computer, open } = await follow('modern');
+  const older = [
+    world.faults.add({ path: 'mobile-bootstrap-v1', answer: { status: 200, body: '{}' } }),
+    world.faults.add({ path: 'mobile-work-batch-v1', answer: { status: 200, body: '{"sessions":[]}' } }),
+  ];
+  const readHistory = () => phone.answer(phone.state().readWorkHistory({}, new AbortController().signal));
+  computer.engine.restart();
+  await clock.advance(5000);
+  await phone.finish(phone.state().sendPrompt(open, '你好'));
+  expect(world.log.find({ door: 'tunnel', method: 'POST', path: '/prompt', body: '你好' })).toHaveLength(1);
+  await expect(readHistory()).rejects.toThrow('当前电脑尚未支持批量同步');
+  for (const forget of older) forget();
+  computer.engine.restart();
+  await clock.advance(5000);
+  expect((await readHistory()).sessions.length).toBeGreaterThan(0);
+});
+
 it('a session may be deleted on two devices at once', async () => {
   const { phone, second, titleOf } = await follow('modern');
   const { deleteSession } = phone.state();

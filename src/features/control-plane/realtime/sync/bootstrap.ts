@@ -111,6 +111,8 @@ export function createBootstrap(core: Core, ask: Ask<'computer', 'catalog'>): Bo
     } catch (error) {
       if (!isTooOld(asked.reading.caught(error))) throw error;
       tooOld = cacheOwner();
+      // An older program may have taken the place of a newer one.
+      historian = null;
       held = null;
       return null;
     }

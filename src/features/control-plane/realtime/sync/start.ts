@@ -88,8 +88,8 @@ export function createStart(
 
   return async (job: Reading, given: MobileBootstrap | null | undefined, budget: RequestBudget): Promise<void> => {
     const isGiven = given === null || (given !== undefined && ask.bootstrap.publishBootstrapDisplay(given));
-    // The last one will do while it holds: the line brings all events since.
-    const bootstrap = isGiven ? given : job.take(await ask.bootstrap.freshMobileBootstrap({ budget }));
+    // The last one will do while it holds: the line brings all events since. A computer without one may have a newer program by now.
+    const bootstrap = isGiven ? given : job.take(await ask.bootstrap.freshMobileBootstrap({ force: !mobileSync.isModern(), budget }));
     // On its line such a computer tells only that something has happened, so what that was must be there to be read.
     const isModern = bootstrap?.capabilities.thinEvents === true && bootstrap.capabilities.conditionalReads;
     await adoptProtocol(isModern, job);
