@@ -50,6 +50,10 @@ describe('a phone in step with a modern computer', () => {
     // 128 are named with the first page, the others in two reads of their own.
     expect(asked(home)).toEqual(['sync', 'bootstrap', 'list', 'list', 'list']);
     expect(ids()).toEqual(before);
+    // Whoever wants more gets more, and keeps what was there.
+    await phone.finish(phone.state().loadMoreConversations());
+    expect(ids().slice(0, before.length)).toEqual(before);
+    expect(ids().length).toBeGreaterThan(before.length);
 
     // Also after the next start there are more.
     await computer.otherDevice.rename(firstIdle(home, 1), '新名字');

@@ -27,6 +27,6 @@ it('comes to an end with a computer whose every page is the first of several', a
     ['v1', 'again'],
     [undefined, undefined],
   ]);
-  expect((await readMore(reads, [], 5)).sessions).toEqual([{ id: 'a' }]);
+  expect((await readMore(reads, [])).sessions).toEqual([{ id: 'a' }]);
   expect(asked).toHaveLength(2);
 });

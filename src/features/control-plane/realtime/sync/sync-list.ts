@@ -6,7 +6,7 @@ import { sameOwner } from '../model/sync-cache/materialize-aux-reply';
 import { miss, MobileSyncCacheMiss } from '../model/sync-cache/mobile-sync-cache-miss';
 import type { CutReads } from './cut-reads';
 
-export const PAGE_SIZE = 50;
+const PAGE_SIZE = 50;
 /** As many sessions a read may name. */
 const MOST_NAMED = 128;
 
@@ -81,12 +81,14 @@ async function readRetained(reads: CutReads, ids: readonly string[]) {
   return replies;
 }
 
-/** Reads the list from its beginning until so many rows are known, or all. */
-export async function readMore(reads: CutReads, loaded: readonly string[], wanted: number): Promise<CachedList> {
-  const loadedIds = loaded.slice(0, MOST_NAMED);
+/** Reads the list from its beginning until it has half a page more than the phone shows, or all. What is shown stays. */
+export async function readMore(reads: CutReads, shown: readonly string[]): Promise<CachedList> {
+  const loadedIds = shown.slice(0, MOST_NAMED);
   let list = applyListReply(undefined, await readPage(reads, { loadedIds }));
+  for (const reply of await readRetained(reads, shown.slice(MOST_NAMED))) list = applyListReply(list, reply);
+  const wanted = shown.length + PAGE_SIZE / 2;
   // A page that leads no further is the last.
-  for (let from = -1; list.nextCursor !== undefined && from < (list.nextFrom ?? 0) && (list.nextFrom ?? 0) < wanted;) {
+  for (let from = -1; list.nextCursor !== undefined && from < (list.nextFrom ?? 0) && list.sessions.length < wanted;) {
     from = list.nextFrom ?? 0;
     list = applyListReply(list, await readPage(reads, { loadedIds, cursor: list.nextCursor }));
   }

@@ -22,7 +22,7 @@ import { createCopies, type Copies } from './copies';
 import { createCutReads, type CutReads } from './cut-reads';
 import { createMobileAuxBindings } from './publish-list';
 import type { SavedSync } from './restore-sync';
-import { PAGE_SIZE, readMore, syncList } from './sync-list';
+import { readMore, syncList } from './sync-list';
 import { syncWindows } from './sync-windows';
 
 interface SyncOptions {
@@ -182,8 +182,10 @@ export function createSync(
   const loadMore = async (reads: CutReads, own: Copies): Promise<true> => {
     const { bootstrap, job } = reads;
     const { boot, seq } = bootstrap.sync.readCut;
-    const shown = read().conversations.map(({ id }) => id);
-    own.list = await readMore(reads, shown, (own.list?.nextFrom ?? shown.length) + PAGE_SIZE);
+    own.list = await readMore(
+      reads,
+      read().conversations.map(({ id }) => id),
+    );
     await publishAux(reads, own.list);
     job.take(await copies.keep(own, bootstrap, { boot, scope: eventScope(), seq }));
     return true;
