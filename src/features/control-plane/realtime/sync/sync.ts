@@ -182,10 +182,14 @@ export function createSync(
   const loadMore = async (reads: CutReads, own: Copies): Promise<true> => {
     const { bootstrap, job } = reads;
     const { boot, seq } = bootstrap.sync.readCut;
-    own.list = await readMore(
+    const before = own.list;
+    const list = await readMore(
       reads,
       read().conversations.map(({ id }) => id),
     );
+    // The list was read as of a later cut meanwhile: what has gone since must not come back.
+    if (own.list !== before) return (await atCut(job, true, loadMore)) ?? true;
+    own.list = list;
     await publishAux(reads, own.list);
     job.take(await copies.keep(own, bootstrap, { boot, scope: eventScope(), seq }));
     return true;
