@@ -10,7 +10,7 @@ const PAUSES_MS = [200, 400, 800];
 const TRY_LIMIT_MS = 5000;
 
 export function createMend({ clock, deps, domains, log, submit }: Core, reach: ReachComputer) {
-  const { mobileSync } = domains;
+  const { mobileSync, ui } = domains;
   const isWhole = () => mobileSync.cursor()?.consumer.status().degraded !== true;
 
   /** Answers whether it has worked. */
@@ -24,6 +24,7 @@ export function createMend({ clock, deps, domains, log, submit }: Core, reach: R
         await budget.run(() => reach(job, { budget }));
         if (!job.take(isWhole())) throw codedError('mobile_checkpoint_effects_pending');
         await say('ready');
+        await submit([ui.takeBack('sync', job.isCurrent)]);
         return true;
       } catch (error) {
         const failure = job.caught(error);

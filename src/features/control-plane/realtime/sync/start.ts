@@ -13,7 +13,7 @@ export function createStart(
   ask: Ask<'bootstrap' | 'ledger' | 'stream' | 'sync'>,
   reach: ReachComputer,
 ) {
-  const { mobileSync, sessions } = domains;
+  const { mobileSync, sessions, ui } = domains;
   /** Also when the start that found it out has failed since. */
   let hasMissed = false;
   /** The last line said nothing for long. It led nowhere, or everything takes its time here: the next one gets more. */
@@ -36,7 +36,7 @@ export function createStart(
   };
 
   const tellReady = async (job: Reading) => {
-    await submit([mobileSync.publishStatus('ready', job.isCurrent)]);
+    await submit([mobileSync.publishStatus('ready', job.isCurrent), ui.takeBack('sync', job.isCurrent)]);
     deps.diagnostics.telemetry.markLinkSeg('facts_ready');
   };
 
