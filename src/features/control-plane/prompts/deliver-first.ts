@@ -1,5 +1,6 @@
 // One attempt to bring a first message to its session: the message is saved, the session made and bound to it, and the message sent.
 import { codedError, tellUser } from '../../../../lib/coded-error';
+import { present } from '../../../../lib/json';
 import { requireCommitted } from '../../../../lib/transition';
 import { isRefusal } from '../../../../lib/write-or-find';
 import type { Core } from '../runtime/core';
@@ -115,16 +116,19 @@ export function createFirstDelivery(
 
   /** Answers the text for the user; undefined when the computer has the message after all. */
   const fail = async (
-    id: string,
+    pending: Attempt['pending'],
     intent: IntentCapture,
     { sessionId, isUnclear }: Progress,
     error: unknown,
   ): Promise<string | undefined> => {
+    const { clientRequestId: id } = pending;
     const { scope, isCurrent } = intent;
     if (sessionId !== undefined && ask.outbox.hasArrived(sessionId, id)) {
       await submit([prompt.ready(id, scope, sessionId, true, isCurrent)]);
       return undefined;
     }
+    // The user may have sent another one since, which is over: now this one is to be told of again.
+    await submit([prompt.restore({ ...pending, ...present({ sessionId }), originalOutboxDurable: true, scope }, isCurrent)]);
     if (isUnclear && !isRefusal(error)) return doubt(id, intent, sessionId);
     const text = promptFailure(error, promptTexts.creationFailed);
     await giveUp(id, intent, { error: text, sessionId, isGone: isNowhere(error) });
@@ -139,7 +143,7 @@ export function createFirstDelivery(
     } catch (error) {
       if (work.isWithdrawn) return;
       if (!intent.isCurrent()) throw error;
-      const text = await fail(work.pending.clientRequestId, intent, progress, error);
+      const text = await fail(work.pending, intent, progress, error);
       if (text !== undefined) throw tellUser(text, { cause: error });
     } finally {
       ask.later.readiness.note('operation');
