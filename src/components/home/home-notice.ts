@@ -1,4 +1,5 @@
 // What the home page has to tell in the one line above it.
+import { getWorkspaceLabel } from '../../features/control-plane/core/config-labels';
 import type { ConnectionCopy } from '../../features/control-plane/core/copy/copy';
 import { pendingDeliveryState } from '../../features/control-plane/prompts/model/delivery-state';
 import type { ChatStatusNotice } from '../status/chat-status-registry';
@@ -24,6 +25,10 @@ export function homeNotice(
   if (message?.fate === 'kept') {
     const details = message.pending.error ?? deliveryActions.original;
     return { kind: 'error', text: outbox.failed, details, actions: [{ label: deliveryActions.retry, onPress: retry }] };
+  }
+  if (message?.fate === 'elsewhere') {
+    const { scope, text } = message.pending;
+    return { kind: 'error', text: outbox.failed, details: texts.failedElsewhere(getWorkspaceLabel(scope.directory), text) };
   }
   if (message?.fate === 'failed') {
     const details = texts.failed(message.pending.error);

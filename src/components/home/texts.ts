@@ -20,4 +20,5 @@ export const homeTexts = {
   workspaceChanged: '工作区已变化，草稿已保留',
   choiceChanged: '发送选项已变化，请重试，草稿已保留',
   failed: (reason = '消息未能保存') => `${reason.replace(/。$/, '')}。内容已放回输入框，可修改后重新发送。`,
+  failedElsewhere: (workspace: string, text: string) => `为「${workspace}」写的消息没有送到电脑，切换到该工作区可重新发送：${text}`,
 } as const;

@@ -60,7 +60,7 @@ function useOverMessage(isVisible: boolean, message: HomeMessage | null): void {
   const isOver = useOrvoStore((state) => state.pendingFirstMessage?.status === 'ready');
   const consume = useOrvoStore((state) => state.consumePendingFirstMessage);
   const dismiss = useOrvoStore((state) => state.dismissFailedFirstMessage);
-  const isToldOf = useIsFocused() && message?.fate === 'failed';
+  const isToldOf = useIsFocused() && (message?.fate === 'failed' || message?.fate === 'elsewhere');
   useEffect(() => {
     return isVisible && isOver ? clock.schedule(() => void consume(), ARRIVED_MS) : undefined;
   }, [isVisible, isOver, consume]);

@@ -120,11 +120,10 @@ export function createQueryDelivery(
 
   const query = async (sessionId: string, id: string, directory: string, onFailure?: OnFailure): Promise<void> => {
     const first = firstMessage(id);
-    const isInWorkspace = () => !first?.scope.directory || ['', first.scope.directory].includes(workspace());
-    let isCurrent = isInWorkspace;
+    let isCurrent = () => true;
     try {
       await act(directory, async (intent) => {
-        isCurrent = () => intent.isCurrent() && !intent.controller.signal.aborted && isInWorkspace();
+        isCurrent = () => intent.isCurrent() && !intent.controller.signal.aborted;
         const job = startJob(isCurrent, 'intent_scope_cancelled');
         const prompt = job.take(await ask.outbox.find(id));
         if (prompt === undefined) {

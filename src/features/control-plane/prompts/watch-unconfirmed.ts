@@ -32,9 +32,10 @@ export function watchUnconfirmed(
   const asked = new Set<string>();
   let stretch: string | null = null;
 
-  const unconfirmed = (workspace: string): readonly (readonly [sessionId: string, clientRequestId: string])[] => {
+  const unconfirmed = (): readonly (readonly [sessionId: string, clientRequestId: string])[] => {
     const { pendingFirstMessage: first, activeSessionId, activeSessionRows } = read();
-    const isHere = first?.status === 'unconfirmed' && outboxScopeKey(first.scope) === outboxScopeKey(currentScope(workspace));
+    // Also one that was written for another workspace of this computer.
+    const isHere = first?.status === 'unconfirmed' && outboxScopeKey(first.scope) === outboxScopeKey(currentScope(first.scope.directory));
     const bubbles = activeSessionRows.filter((row) => row.kind === 'user' && row.unconfirmed === true);
     return [
       ...(isHere ? [[PENDING_ID, first.clientRequestId] as const] : []),
@@ -54,7 +55,7 @@ export function watchUnconfirmed(
 
   const look = () => {
     if (stretch === null) return;
-    for (const [sessionId, id] of unconfirmed(workspaceOf(read()))) {
+    for (const [sessionId, id] of unconfirmed()) {
       const key = requestKey(sessionId, id);
       if (asked.has(key)) continue;
       asked.add(key);
