@@ -9,6 +9,7 @@ import type { PromptTrace } from '../sessions/model/projection/canonical-view';
 import { traceIn } from '../sessions/model/projection/trace-in';
 import { composerDraftKey } from './drafts/model/draft-key';
 import type { DraftHandoff } from './model/draft-handoff';
+import { restoreOutboxComposer } from './model/outbox-composer';
 import type { OutboxEntry } from './model/outbox-entry';
 
 interface Outbox {
@@ -28,8 +29,11 @@ interface Outbox {
   settleFirst(clientRequestId: string, sessionId?: string): Promise<void>;
   /** Nobody needs it any more: it is in the conversation, or the user has taken it back. */
   release(clientRequestId: string): Promise<void>;
-  /** The computer surely has nothing of a first message: its text goes back to the home page. Answers false when it stays saved here. */
-  giveBack(clientRequestId: string): Promise<boolean>;
+  /**
+   * The computer surely has nothing of a first message: its text goes back to the home page, and its files too if it never left the
+   * phone. Answers false when it stays saved here.
+   */
+  giveBack(clientRequestId: string, neverLeft?: boolean): Promise<boolean>;
   /** For the same message in another session. */
   nextId(clientRequestId: string): string;
   /** The session is deleted. A first message still waits for an answer of its own. */
@@ -112,16 +116,23 @@ export function createOutbox({ deps: { storage, drafts, platform }, domains, rea
       });
     },
 
-    async giveBack(id) {
+    async giveBack(id, neverLeft = false) {
       const entry = await find(id);
       if (entry === undefined) return true;
       const { scope, text, attachments = [] } = entry;
       const place = scope === undefined ? null : homeDraftOf(scope);
-      if (place === null || attachments.length > 0) return false;
+      const files = attachments.length === 0 ? [] : neverLeft ? restoreOutboxComposer(entry)?.attachments : undefined;
+      if (place === null || files === undefined) return false;
+      for (const { submitted: _submitted, needsRestage: _needsRestage, ...attachment } of files) {
+        if (attachment.localRef !== undefined) await drafts.holdDraftAttachmentBytes(attachment.localRef, place[1]);
+        await drafts.changeComposerDraft(...place, { kind: 'attachment', attachment });
+      }
       // An end of the app may have come between the two before.
       const draft = await drafts.loadComposerDraft(...place);
-      if (draft === null || !hasLines(draft.text, text)) await drafts.changeComposerDraft(...place, { kind: 'note', note: text });
+      const isThere = text === '' || (draft !== null && hasLines(draft.text, text));
+      if (!isThere) await drafts.changeComposerDraft(...place, { kind: 'note', note: text });
       await storage.removeOutboxEntry(id);
+      if (files.length > 0) await drafts.releaseOutboxAttachmentBytes(place[0], id).catch(() => undefined);
       return true;
     },
 

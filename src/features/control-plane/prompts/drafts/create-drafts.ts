@@ -55,6 +55,7 @@ export function createDrafts({ contentCache: cache, files, loadOutbox, clock, ra
     },
     findShareImport: draftBytes.findShareImport,
     resolveDraftAttachmentBytes: draftBytes.resolve,
+    holdDraftAttachmentBytes: draftBytes.holdForDraft,
     releaseDraftAttachmentBytes: draftBytes.releaseDraft,
     releaseOutboxAttachmentBytes: draftBytes.releaseOutbox,
   };

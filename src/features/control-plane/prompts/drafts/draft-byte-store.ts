@@ -157,6 +157,13 @@ export function createDraftByteStore({ cache, files, clock, random, maximumBytes
       });
     },
 
+    /** A draft gets back what a prompt holds. */
+    holdForDraft: (ref: AttachmentLease, key: string): Promise<void> =>
+      inTurn(async () => {
+        const journal = await book.open(ref.ownerKey);
+        await journal.hold(journal.find(ref).lease, draftHolder(key));
+      }),
+
     releaseDraft: (ref: AttachmentLease, key: string): Promise<void> =>
       inTurn(async () => {
         const journal = await book.open(ref.ownerKey);
