@@ -173,6 +173,14 @@ it('replaces the messages of an old engine, but not what got further on the phon
   expect(order(hear(read, 'session.error', { message: 'again' }, 60))).toEqual(['a', 'nt_n', 'err_1', 'u', 'err_2']);
 });
 
+it('shows a piece of an answer once that was read before an old engine tells of it', () => {
+  const start = hear(createProjectorState(), 'message.start', message('a', 1, '先把'));
+  const tell = (state: SessionProjection, delta: string) => hear(state, 'message.delta', { messageId: 'a', partId: 'p', delta });
+  const read = applyHistoryPage(tell(start, '灯笼'), { messages: [message('a', 1, '先把灯笼挂好，挂')], busy: true }, NOW);
+  const told = ['挂好', '，挂', '挂', '好'].reduce(tell, read);
+  expect(told.messages.get('a')?.parts[0]?.text).toBe('先把灯笼挂好，挂挂好');
+});
+
 it('adds older pages in front, and keeps the last hundred messages', () => {
   const newest = applyHistoryPage(createProjectorState(), { messages: [message('c', 3)], nextCursor: 'older' }, NOW);
   const older = applyHistoryPrepend(

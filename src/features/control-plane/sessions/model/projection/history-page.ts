@@ -22,7 +22,7 @@ import {
 import type { Message, SubagentRecord, ToolRecord } from './session-records';
 import { messageText } from './session-text';
 import { bubbleEntryId, mergeMarkers, placeFromEnd, type Timeline, type TimelineEntry } from './timeline';
-import { rememberFirstIds } from './upsert-message';
+import { partSnapshotKey, rememberFirstIds } from './upsert-message';
 
 /** The ended calls, with those question calls that a page shows as ended. */
 function historicalAskTerminals(projection: SessionProjection, { tools, messages }: SessionPage): ReadonlySet<string> {
@@ -96,6 +96,20 @@ function longerText(message: Message, own: Message | undefined): Message {
   return { ...message, parts };
 }
 
+/** The page may have got further than the line: those pieces of a streaming message will still be told. */
+function piecesOnTheWay({ streaming, messages }: SessionProjection, page: SessionPage): SessionProjection['partSnapshots'] {
+  const parts = page.messages.filter(({ id }) => streaming.has(id)).flatMap((message) => message.parts.map((part) => ({ message, part })));
+  return new Map(
+    parts.flatMap(({ message: { id }, part }) => {
+      const { text = '' } = part;
+      const own = messages.get(id)?.parts.find((other) => other.id === part.id)?.text ?? '';
+      const at = own === '' || !isTextPart(part) ? -1 : text.lastIndexOf(own);
+      const replayed = at + own.length;
+      return at < 0 || replayed === text.length ? [] : [[partSnapshotKey(id, part.id), { text, replayed, isRead: true }] as const];
+    }),
+  );
+}
+
 function bindBubble(bubble: OptimisticUser, messages: readonly Message[]): OptimisticUser {
   const target = bubbleTarget(bubble);
   const found = messages.find(
@@ -147,6 +161,7 @@ function applyLegacyPage(projection: SessionProjection, page: SessionPage, now: 
     queue: projection.queue,
     queueItemIds: projection.queueItemIds,
     toolTerminalKeys: terminals,
+    partSnapshots: piecesOnTheWay(projection, page),
     busy,
     turnStartedAt: resolveTurnStart(busy, page.turnStartedAt, projection.busy ? projection.turnStartedAt : null, now),
     tailTurnOrigin: origin,

@@ -23,8 +23,9 @@ function readMessageDelta({ messageId, partId, partType, delta }: JsonRecord): M
 export const isTextPart = ({ kind }: MessagePart) => kind === 'text' || kind === 'thinking';
 
 /** How far into `text` the repetition has come with this delta; undefined when the delta is new. */
-function replayedBy(delta: string, text: string, replayed: number): number | undefined {
+function replayedBy(delta: string, text: string, { replayed, isRead }: PartSnapshot): number | undefined {
   if (text.startsWith(delta, replayed)) return replayed + delta.length;
+  if (isRead === true) return undefined;
   if (text.startsWith(delta)) return delta.length;
   const last = text.lastIndexOf(delta);
   return last < 0 ? undefined : last + delta.length;
@@ -54,7 +55,7 @@ export function applyMessageDelta(before: SessionProjection, data: JsonRecord, t
   const part = message.parts.find(({ id }) => id === partId);
   const text = part !== undefined && isTextPart(part) ? (part.text ?? '') : '';
   const known = snapshot !== undefined && text !== '';
-  const replayed = known ? replayedBy(delta.delta, text, snapshot.replayed) : undefined;
+  const replayed = known ? replayedBy(delta.delta, text, snapshot) : undefined;
   const withSnapshot = (state: SessionProjection, next: PartSnapshot): SessionProjection => ({
     ...state,
     partSnapshots: setEntry(state.partSnapshots, key, next),
@@ -62,5 +63,5 @@ export function applyMessageDelta(before: SessionProjection, data: JsonRecord, t
   if (known && replayed !== undefined) return withSnapshot(projection, { ...snapshot, replayed });
   const stored = upsertMessage(projection, { ...message, parts: withDelta(message.parts, delta) });
   const streamed = message.role === 'assistant' ? { ...stored, streaming: withMember(stored.streaming, messageId) } : stored;
-  return known ? withSnapshot(streamed, { ...snapshot, replayed: 0 }) : streamed;
+  return known && snapshot.isRead !== true ? withSnapshot(streamed, { ...snapshot, replayed: 0 }) : streamed;
 }

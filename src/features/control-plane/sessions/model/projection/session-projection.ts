@@ -28,6 +28,8 @@ export type PendingInteraction =
 export interface PartSnapshot {
   readonly text: string;
   readonly replayed: number;
+  /** The text was read; only the pieces that follow here are still on their way, in their order. */
+  readonly isRead?: true;
 }
 
 export interface SessionProjection {
