@@ -64,8 +64,9 @@ export function createQueryDelivery(
       return sessionId;
     } catch (error) {
       const { status } = fieldsOf(caught(error));
-      if (isNowhere(error)) return undefined;
-      throw status === 404 || status === 405 ? tellUser(promptTexts.queryUnsupported, { cause: error }) : error;
+      // Also from an older computer, which does not know the question: without a session the message has never left the phone.
+      if (status === 404 || status === 405) return undefined;
+      throw error;
     }
   };
 

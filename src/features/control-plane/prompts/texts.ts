@@ -17,7 +17,6 @@ export const promptTexts = {
   outboxUnreadable: OUTBOX_UNREADABLE,
   entryGone: '原发送记录已不存在，无法查询送达状态',
   otherOwner: '账号或工作区已变化，不能查询原请求',
-  queryUnsupported: '电脑端版本暂不支持查询送达状态，消息仍待确认，可稍后重试',
   neverArrived: '电脑没有收到这条消息',
   noReceipt: '暂时查不到送达回执，请稍后再试',
   queryFailed: '查询送达状态失败，请稍后再试',
