@@ -1,12 +1,13 @@
 import { expect, it } from 'vitest';
 import { openCore } from '../../../../tests/core';
 import { createMemoryAppState } from '../../../platform/app-state/memory';
+import type { AppStateName } from '../../../platform/app-state/port';
 import { createMemoryNetworkInfo } from '../../../platform/network-info/memory';
 import { watchPlatform } from './platform-watch';
 
 /** A signed-in phone with a computer; `heard` is what the connection was told. */
-async function open() {
-  const appState = createMemoryAppState();
+async function open(start?: AppStateName) {
+  const appState = createMemoryAppState(start);
   const network = createMemoryNetworkInfo();
   const world = { healthy: true };
   const calls: string[] = [];
@@ -68,6 +69,13 @@ it('lets connections outlive 15 seconds in the background, and checks them on re
   appState.set('background');
   runtime.dispose();
   expect(runtime.resourceCounts()).toMatchObject({ subscriptions: 0, timers: 0 });
+});
+
+it('connects an app that began behind others when it is seen for the first time', async () => {
+  const { appState, world, heard } = await open('background');
+  world.healthy = false;
+  appState.set('active');
+  expect(heard()).toBe('recovery reconcileForegroundTransport');
 });
 
 it('tells one network from the next, whatever the phone leaves out', async () => {

@@ -41,6 +41,8 @@ export function watchPlatform(core: Core, ask: Ask<'recovery', 'recovery' | 'hyd
         log('conn', '后台宽限到期，收尾');
       },
     });
+    // It may begin behind others: in a tab that nobody looks at yet.
+    transports.transition(appState.current());
     const end = appState.subscribe((state) => {
       const transition = transports.transition(state);
       if (transition.state !== 'active') return;
