@@ -22,7 +22,7 @@ import { historyTexts } from './texts';
 interface Shelf {
   readonly owner: string;
   readonly storage: WorkHistoryStorage;
-  /** One read after another. */
+  /** One question after another: a prompt waits for the one that is under way, not for all sessions. */
   readonly turns: SerialQueue;
   readonly ready: Promise<unknown>;
   kept: WorkHistory;
@@ -30,6 +30,8 @@ interface Shelf {
 }
 
 const SAVE_AFTER_MS = 1000;
+/** Of thousands of sessions there are many pages. */
+const LIST_LIMIT_MS = 30_000;
 
 type Alignment = 'aligned' | 'timeout' | 'account_changed' | 'failed';
 
@@ -102,13 +104,14 @@ export function createWorkHistory(core: Core, ask: Ask<'link' | 'reach' | 'compu
       // Each question has its own time: on a computer with many sessions there are more than a hundred.
       const pages = {
         cursors: { ...given, ...cursorsOf(own.kept) },
-        async read(cursors: WorkCursors, id?: string) {
-          const batch = check(await ask.computer.read((calls) => calls.readWorkBatch(cursors, controller.signal, id)));
-          keep(batch);
-          return batch;
-        },
+        read: (cursors: WorkCursors, id?: string) =>
+          own.turns.run(async () => {
+            const batch = check(await ask.computer.read((calls) => calls.readWorkBatch(cursors, controller.signal, id)));
+            keep(batch);
+            return batch;
+          }),
         async list() {
-          const { sessions } = fieldsOf(check(await ask.computer.read((calls) => calls.listSessions())));
+          const { sessions } = fieldsOf(check(await ask.computer.read((calls) => calls.listSessions(), LIST_LIMIT_MS)));
           return listOf(sessions)
             .map((session) => fieldsOf(session)['id'])
             .filter(isName);
@@ -117,7 +120,7 @@ export function createWorkHistory(core: Core, ask: Ask<'link' | 'reach' | 'compu
       };
       return sessionId === undefined ? readWorkPages(pages) : readWorkSession(pages, sessionId);
     };
-    return own.turns.run(() => act('', work, { signal }));
+    return act('', work, { signal });
   };
 
   return {
