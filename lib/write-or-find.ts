@@ -1,30 +1,74 @@
-import { isAbort } from './coded-error';
-import { fieldsOf, isNumber } from './json';
+// The one way to change something at the computer or at a service, so that people are told what is true of it.
+//
+//   done ──▶ the answer        refused ──▶ the refusal        no answer ──▶ somebody looks: done, not done, or nobody knows
+//
+// A write is never repeated: where only its answer was late or lost, it has done its work.
+import { CodedError, isAbort } from './coded-error';
+import { fieldsOf, isNumber, textOr } from './json';
 import { lastingRead } from './lasting-read';
+
+/** The code of a refusal that has no status of its own. */
+export const REFUSED = 'refused';
 
 /** Another try may be heard: who asks has to sign in, to be quicker or to wait. */
 const PASSING: readonly unknown[] = [401, 408, 429];
+const isPage = (body: unknown) => /^\s*</.test(textOr(body, ''));
 
-/** Whether somebody has answered a request, and does not take it. After anything else it may have been done. */
+/**
+ * Whether somebody has answered a request, and does not take it. After anything else it may have been done: a server's fault, somebody's
+ * page on the way, a time-out and a broken connection say nothing.
+ */
 export function isRefusal(error: unknown): boolean {
-  const { status } = fieldsOf(error);
-  return isNumber(status) && status >= 400 && status < 500 && !PASSING.includes(status);
+  const { status, body, code } = fieldsOf(error);
+  return code === REFUSED || (isNumber(status) && status >= 400 && status < 500 && !PASSING.includes(status) && !isPage(body));
 }
+
+const unsentErrors = new WeakSet<object>();
+
+/** Marks a failure before which nothing had left the phone. */
+export function unsent<Failure extends object>(error: Failure): Failure {
+  unsentErrors.add(error);
+  return error;
+}
+
+/** Whether this try has surely done nothing. One before it may have. */
+function isWithoutEffect(error: unknown): boolean {
+  const { status } = fieldsOf(error);
+  return isRefusal(error) || status === 401 || status === 429 || (error instanceof Error && unsentErrors.has(error));
+}
+
+export const OUTCOME_UNKNOWN = 'outcome_unknown';
+
+/** Nobody has answered, and nobody could look: it may have been done. Whoever shows it says so, and what to do. */
+class OutcomeUnknownError extends CodedError {
+  constructor(cause: unknown) {
+    super(OUTCOME_UNKNOWN, { cause });
+  }
+}
+
+export const isOutcomeUnknown = (error: unknown): boolean => error instanceof OutcomeUnknownError;
 
 interface Write<Done> {
   readonly write: () => Promise<Done>;
-  /** Looks whether it was done all the same. */
-  readonly find: () => Promise<Done | undefined>;
-  /** Whether a failure says that it was not. */
-  readonly wasRefused?: (error: unknown) => boolean;
+  /**
+   * Looks whether it was done all the same: undefined when it surely was not. It fails when that cannot be seen, as where a list has
+   * further pages. Undefined in its place: nobody can look.
+   */
+  readonly find: (() => Promise<Done | undefined>) | undefined;
 }
 
-/** A write is never repeated. Where only its answer was late or lost, it has done its work: so after a failure somebody looks. */
-export async function writeOrFind<Done>({ write, find, wasRefused = () => false }: Write<Done>): Promise<Done> {
+export async function writeOrFind<Done>({ write, find }: Write<Done>): Promise<Done> {
   try {
     return await write();
   } catch (error) {
-    const done = isAbort(error) || wasRefused(error) ? undefined : await lastingRead(find, () => false).catch(() => undefined);
+    if (isAbort(error) || isWithoutEffect(error)) throw error;
+    const look = async () => {
+      if (find === undefined) throw error;
+      return lastingRead(find, () => false);
+    };
+    const done = await look().catch(() => {
+      throw new OutcomeUnknownError(error);
+    });
     if (done === undefined) throw error;
     return done;
   }

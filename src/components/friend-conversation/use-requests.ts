@@ -48,7 +48,6 @@ export function useRequests({ person, hasLetters, lacksService, again: readAgain
       write: () => bridgeCommand('send', { to: person, text, idempotencyKey }),
       // It names its request: no other letter says the same.
       find: async () => (await ownLettersSaying(bridgeCommand, personKey(person), text))[0],
-      wasRefused: isRefusal,
     });
   const ask = async () => {
     const { id, key } = (open.current ??= { id: makeKey('req'), key: makeKey('mob-req') });

@@ -38,7 +38,7 @@ export function useFriendAction() {
     void press(
       name,
       async () => {
-        const find = async () => (await isDone?.()) || undefined;
+        const find = isDone && (async () => (await isDone()) || undefined);
         const reply = await writeOrFind<unknown>({ write: () => ask(operation, params), find });
         await thenRead?.();
         return reply;

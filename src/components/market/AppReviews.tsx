@@ -1,6 +1,6 @@
 import { ScrollView, TextInput, View } from 'react-native';
 import { tellUser } from '../../../lib/coded-error';
-import { isRefusal, writeOrFind } from '../../../lib/write-or-find';
+import { writeOrFind } from '../../../lib/write-or-find';
 import { failureText } from '../../features/control-plane/core/failure-text';
 import { readReviews, type Review } from '../../features/market/model/market-answers';
 import { useTheme } from '../../theme/AppThemeProvider';
@@ -41,11 +41,11 @@ export function AppReviews({ id, written, onWrite, isBusy, run, onBack }: AppRev
   const submit = async () => {
     if (rating === 0) throw tellUser(texts.rateFirst);
     const countIn = (all: readonly Review[]) => all.filter((one) => one.score === rating && one.comment === comment).length;
-    const before = reviews.data === null ? Infinity : countIn(reviews.data);
+    const before = reviews.data;
     const { ok, error } = await writeOrFind<{ readonly ok: boolean; readonly error?: string }>({
       write: () => write((calls) => calls.submitAppReview(id, rating, comment)),
-      find: async () => (countIn(await read()) > before ? { ok: true } : undefined),
-      wasRefused: isRefusal,
+      // Nobody can tell it from those that were never read.
+      find: before === null ? undefined : async () => (countIn(await read()) > countIn(before) ? { ok: true } : undefined),
     });
     if (!ok) throw tellUser(error || texts.reviewFailed);
     onWrite({ rating, comment: '' });

@@ -22,7 +22,7 @@ export function useNewKey(provider: string, { entries, after, look }: ProviderLi
     writeOrFind<unknown>({
       write: () => addApiKey(provider, entry),
       // Among keys that were never read nobody can tell a new one.
-      find: async () => (entries === null ? undefined : (await look()).find(({ id }) => entries.every((known) => known.id !== id))),
+      find: entries === null ? undefined : async () => (await look()).find(({ id }) => entries.every((known) => known.id !== id)),
     });
   const type = (next: typeof nothing) => {
     latest.current = next;

@@ -2,11 +2,11 @@
 // new group comes again: so after a try without an answer somebody looks first whether it was done.
 import { lastingRead } from '../../../lib/lasting-read';
 import { createSingleFlight } from '../../../lib/single-flight';
-import { writeOrFind } from '../../../lib/write-or-find';
+import { isRefusal, writeOrFind } from '../../../lib/write-or-find';
 import type { GroupMessage } from '../../../shared/friends/group-records';
 import type { SignedInCalls } from '../control-plane/account/account-calls';
 import type { NewGroupMember } from '../control-plane/clients/account-calls/groups';
-import { isGroupRefusal, type GroupInviteEntry, type GroupListEntry } from '../control-plane/clients/model/group-replies';
+import type { GroupInviteEntry, GroupListEntry } from '../control-plane/clients/model/group-replies';
 import { reconcileFaces, reconcileGroupMessages, type GroupFace } from './model/same-records';
 
 type AskAccount = <Reply>(question: (calls: SignedInCalls) => Promise<Reply>) => Promise<Reply>;
@@ -60,9 +60,7 @@ function createWriteOnce<Done>() {
     const attempt = isAgain && open !== null ? open : { key, before: new Set(await known()) };
     open = attempt;
     const look = () => find(attempt.before);
-    const done =
-      (isAgain ? await lastingRead(look, () => false) : undefined) ??
-      (await writeOrFind({ write, find: look, wasRefused: isGroupRefusal }));
+    const done = (isAgain ? await lastingRead(look, () => false) : undefined) ?? (await writeOrFind({ write, find: look }));
     if (open === attempt) open = null;
     return done;
   };
@@ -114,7 +112,6 @@ export function createGroupMaker({ ask, me }: Owner) {
 export const answerGroupInvite = (ask: AskAccount, id: string, answer: 'accept' | 'decline'): Promise<string> =>
   writeOrFind({
     write: () => ask((calls) => calls.answerGroupInvite(id, answer)),
-    wasRefused: isGroupRefusal,
     async find() {
       const invites = await ask((calls) => calls.getGroupInvites());
       return invites.some(({ inviteId }) => inviteId === id) ? undefined : '';
@@ -128,7 +125,7 @@ export const leaveGroup = (ask: AskAccount, id: string): Promise<unknown> =>
       ask((calls) => calls.getGroup(id)).then(
         () => undefined,
         (error: unknown) => {
-          if (isGroupRefusal(error)) return id;
+          if (isRefusal(error)) return id;
           throw error;
         },
       ),

@@ -1,4 +1,5 @@
 // Sends what the user has written to a friend or to a computer's assistant, once, however often it is pressed.
+import { codedError } from '../../../lib/coded-error';
 import type { JsonRecord } from '../../../lib/json';
 import { createSingleFlight } from '../../../lib/single-flight';
 import { isRefusal, writeOrFind } from '../../../lib/write-or-find';
@@ -45,7 +46,7 @@ export function createTextSender({ to, askBridge, bridgeCommand, sendCard, readC
     return ownLettersSaying(bridgeCommand, to.kind === 'person' ? personKey(person) : to.key, words);
   };
   const hasArrived = async ({ text, way, before }: Try) => {
-    if (before === null) return false;
+    if (before === null) throw codedError('nothing_to_compare');
     const known = new Set(before.map(({ id }) => id));
     return (await readOwn(way, text)).some(({ id }) => !known.has(id));
   };
@@ -65,7 +66,7 @@ export function createTextSender({ to, askBridge, bridgeCommand, sendCard, readC
     try {
       const write = () => send(text, way, attempt.key);
       const find = async () => ((await hasArrived(attempt)) ? null : undefined);
-      const reply = isThere ? null : await writeOrFind<unknown>({ write, find, wasRefused: isRefusal });
+      const reply = isThere ? null : await writeOrFind<unknown>({ write, find });
       if (open === attempt) open = null;
       return reply;
     } catch (error) {

@@ -28,7 +28,7 @@ describe('what the user writes', () => {
   it('keeps its key while nobody knows how the first try has ended', async () => {
     const phone = start();
     phone.bridgeCommand.mockImplementationOnce(lost).mockImplementationOnce(notNow).mockImplementationOnce(refused);
-    await expect(phone.send('好', 'letters', null)).rejects.toThrow('request_timeout');
+    await expect(phone.send('好', 'letters', null)).rejects.toThrow('outcome_unknown');
     await expect(phone.send('好', 'letters', null)).rejects.toThrow('too_often');
     await expect(phone.send('好', 'letters', null)).rejects.toThrow('friend_unavailable');
     await phone.send('好', 'letters', null);
@@ -54,7 +54,7 @@ describe('what the user writes', () => {
     phone.sendCard.mockImplementationOnce(() => new Promise((resolve) => (arrive = resolve)));
     const presses = [phone.send('好', 'cards', []), phone.send('好', 'cards', [])];
     phone.bridgeCommand.mockImplementationOnce(lost);
-    await expect(phone.send('行', 'letters', null)).rejects.toThrow('request_timeout');
+    await expect(phone.send('行', 'letters', null)).rejects.toThrow('outcome_unknown');
     arrive(null);
     await Promise.all(presses);
     await phone.send('行', 'letters', null);

@@ -1,4 +1,5 @@
 // A friend was removed or blocked, and no answer came: whether it was done all the same.
+import { codedError } from '../../../lib/coded-error';
 import { fieldsOf, listOf } from '../../../lib/json';
 import type { Command } from './read-computers';
 
@@ -7,8 +8,8 @@ const MOST = 100;
 /** Whoever is missing among the friends may have left by themselves: only the list of blocked people tells who is blocked. */
 export async function wasEnded(friendCommand: Command, how: 'remove' | 'block', person: string): Promise<boolean> {
   const { items, nextCursor } = fieldsOf(await friendCommand(how === 'block' ? 'blocked.list' : 'list', { limit: MOST }));
-  const people = listOf(items).map(fieldsOf);
-  if (how === 'block') return people.some(({ peerId }) => peerId === person);
-  // Nobody is left out of a list that has only one page.
-  return Array.isArray(items) && !nextCursor && people.every(({ userId }) => userId !== person);
+  const isListed = listOf(items).some((one) => fieldsOf(one)[how === 'block' ? 'peerId' : 'userId'] === person);
+  // Who is missing from a first page may stand on the next.
+  if (!isListed && (!Array.isArray(items) || nextCursor)) throw codedError('list_has_further_pages');
+  return how === 'block' ? isListed : !isListed;
 }

@@ -8,7 +8,7 @@ import { startJob } from '../../../../lib/job';
 import { sameFact } from '../../../../lib/same-fact';
 import { createSerialQueue } from '../../../../lib/serial-queue';
 import { createSingleFlight } from '../../../../lib/single-flight';
-import { isRefusal, writeOrFind } from '../../../../lib/write-or-find';
+import { writeOrFind } from '../../../../lib/write-or-find';
 import { isSameModel, resolveHomeThinkingLevel, thinkingForHomeModelPick } from '../../../../shared/agent-contract/home-defaults';
 import type { ModelSelection } from '../../../../shared/agent-contract/mobile-sync/catalog';
 import { failureText } from '../core/failure-text';
@@ -151,7 +151,6 @@ export function createWorkspaceHomeDefaults(core: Core, ask: Ask<'link' | 'compu
         const stored = await readDefault(job);
         return stored !== null && isChosen(stored) ? { saved: true, current: stored } : undefined;
       },
-      wasRefused: isRefusal,
     });
     // The same was chosen elsewhere, or the reply to this choice was lost and a browser has sent it again.
     const saved = isTaken || isChosen(current);

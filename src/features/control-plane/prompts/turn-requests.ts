@@ -3,7 +3,7 @@
 import { codedError, isAbort, tellUser } from '../../../../lib/coded-error';
 import { fieldsOf } from '../../../../lib/json';
 import { makeId } from '../../../../lib/random';
-import { isRefusal, writeOrFind } from '../../../../lib/write-or-find';
+import { writeOrFind } from '../../../../lib/write-or-find';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import { mapSessionStatus } from '../sessions/model/list-plan';
@@ -60,7 +60,6 @@ export function createTurnRequests(
           const statuses = fieldsOf(await ask.computer.read((_, at) => at(scope.directory).listSessionStatuses()));
           return mapSessionStatus(statuses[sessionId]) === 'running' || newest() !== before ? null : undefined;
         },
-        wasRefused: isRefusal,
       });
       const acceptance = readPromptReply(intent.take(reply), clientRequestId);
       if (acceptance !== undefined) await submit([interaction.acceptedStop(sessionId, acceptance['stopEpisode'], true, isCurrent)]);
@@ -113,7 +112,6 @@ export function createTurnRequests(
           write: () => ask.computer.write((calls) => calls.drainQueuedMessages(sessionId), budget),
           // It had rested.
           find: async () => isSessionAtWork(read(), sessionId) || undefined,
-          wasRefused: isRefusal,
         });
         const reply = take(await drained);
         await submit([interaction.acceptedStop(sessionId, fieldsOf(reply)['stopEpisode'], true, isCurrent)]);

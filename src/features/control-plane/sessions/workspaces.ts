@@ -7,7 +7,7 @@ import { fieldsOf, isName, listOf, nameOr, textOr } from '../../../../lib/json';
 import { entryOf, withEntry, withoutEntry } from '../../../../lib/records';
 import { sameFact } from '../../../../lib/same-fact';
 import { requireCommitted } from '../../../../lib/transition';
-import { isRefusal, writeOrFind } from '../../../../lib/write-or-find';
+import { writeOrFind } from '../../../../lib/write-or-find';
 import { sameWorkspaceKey, workspaceKeyOf } from '../../../../shared/agent-contract/workspace-key';
 import type { VersionControlEntry, WorkspaceMetaEntry } from '../core/state';
 import type { Core } from '../runtime/core';
@@ -98,7 +98,6 @@ export function createWorkspaceActions(core: Core, ask: Ask<'computer' | 'checkp
           const { dirs } = await ask.computer.read((calls) => calls.listFsDirs(path.replace(/(?<=[/\\])[^/\\]*$/, '')));
           return dirs.find((one) => sameWorkspaceKey(one.path, path, pcPlatform()));
         },
-        wasRefused: isRefusal,
       }),
 
     /** New sessions work there from now on. Of two choices the later one counts. */

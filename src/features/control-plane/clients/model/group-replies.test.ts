@@ -1,12 +1,13 @@
 import { expect, it } from 'vitest';
 import { CodedError, UserError } from '../../../../../lib/coded-error';
-import { groupDetailOf, groupInvitesOf, groupListOf, groupMessagesOf, isGroupRefusal, judgeGroupReply } from './group-replies';
+import { isRefusal } from '../../../../../lib/write-or-find';
+import { groupDetailOf, groupInvitesOf, groupListOf, groupMessagesOf, judgeGroupReply } from './group-replies';
 
 const judged = (status: number, text: string) => {
   try {
     return judgeGroupReply({ status, text });
   } catch (error) {
-    return error instanceof UserError ? [error.text, isGroupRefusal(error)] : error;
+    return error instanceof UserError ? [error.text, isRefusal(error)] : error;
   }
 };
 

@@ -1,6 +1,7 @@
 // What the account service answers about groups. It has its own way to say no: a code beside the data, also under status 200.
-import { codedError, tellUser, UserError } from '../../../../../lib/coded-error';
+import { codedError, tellUser } from '../../../../../lib/coded-error';
 import { fieldsOf, isName, isNumber, isText, listOf, numberOr, parseJson, present, textOr, trimmedOf } from '../../../../../lib/json';
+import { REFUSED } from '../../../../../lib/write-or-find';
 import type {
   GroupDetail,
   GroupInvite,
@@ -27,11 +28,6 @@ export interface GroupInviteEntry {
   readonly inviterId: string;
   readonly memberType: GroupMemberType;
 }
-
-const REFUSED = 'group_refused';
-
-/** The service itself has said no. After any other failure a write may have been done. */
-export const isGroupRefusal = (error: unknown): boolean => error instanceof UserError && error.code === REFUSED;
 
 /** The data of a reply. What is no JSON has none, and a page is no reply. */
 export function judgeGroupReply({ status, text }: Pick<ReadReply, 'status' | 'text'>): unknown {
