@@ -23,6 +23,10 @@ export interface Moment {
 /** The present, on both clocks. */
 export const momentOf = ({ wall, monotonic }: Pick<Clock, 'wall' | 'monotonic'>): Moment => ({ wall: wall(), monotonic: monotonic() });
 
+/** Milliseconds since then, also when the phone has slept or its time was set forward. */
+export const msSince = (clock: Pick<Clock, 'wall' | 'monotonic'>, { wall, monotonic }: Moment): number =>
+  Math.max(clock.monotonic() - monotonic, clock.wall() - wall);
+
 /** Settles after `ms`, or at once with the signal's reason when the signal aborts. */
 export function wait(clock: Clock, ms: number, signal?: AbortSignal): Promise<void> {
   return new Promise((resolve, reject) => {

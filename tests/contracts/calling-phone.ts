@@ -2,6 +2,7 @@
 import type { Clock } from '../../lib/clock';
 import { createSeededRandom } from '../../lib/random';
 import { sha256Hex } from '../../lib/sha256';
+import { createAdmissions } from '../../src/features/control-plane/clients/admissions';
 import { createCloudTransport } from '../../src/features/control-plane/clients/cloud-transport';
 import { createEngineRequests, type ReadEpoch } from '../../src/features/control-plane/clients/engine-requests';
 import { createEngineTransports } from '../../src/features/control-plane/clients/engine-transports';
@@ -30,6 +31,7 @@ export function createCallingPhone({ http, clock, settings }: Surroundings) {
     transports,
     cloud,
     refresh,
+    admissions: createAdmissions(clock),
     currentReadEpoch,
     metering: {
       recordTraffic: (sample) => traffic.push(sample),

@@ -18,10 +18,14 @@ export function createAccountCommits({ domains, submit, authentication, calls }:
       calls.refresh.forgetTokens();
     },
   } as const;
+  const noteLife = ({ accessToken, expiresIn }: AccountTokens) => {
+    calls.admissions.lasts(accessToken, (expiresIn || Infinity) * 1000);
+  };
 
   return {
-    submitLogin: (tokens: AccountTokens, user: AccountUser, config: RuntimeConfig, guard: Guard) =>
-      submit(
+    submitLogin(tokens: AccountTokens, user: AccountUser, config: RuntimeConfig, guard: Guard) {
+      noteLife(tokens);
+      return submit(
         [
           account.acceptSession(tokens, user, config, guard),
           device.clearBinding(true),
@@ -30,8 +34,12 @@ export function createAccountCommits({ domains, submit, authentication, calls }:
           ui.notice('account', null),
         ],
         anotherLogin,
-      ),
-    submitRefresh: (tokens: AccountTokens, guard: Guard) => submit([account.renewTokens(tokens, guard), connection.exposeToken()]),
+      );
+    },
+    submitRefresh(tokens: AccountTokens, guard: Guard) {
+      noteLife(tokens);
+      return submit([account.renewTokens(tokens, guard), connection.exposeToken()]);
+    },
     /** Before the saved login is removed: all work for the account stops. */
     invalidateForLogout: (guard: Guard) =>
       submit([connection.logoutReset(guard), mobileSync.publishStatus('idle'), ui.notice('account', null)], anotherLogin),

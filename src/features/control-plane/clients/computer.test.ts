@@ -65,6 +65,7 @@ describe('a call to the computer', () => {
   it.each([
     ['read', new TypeError('network'), 'reads again', ['LAN 请求网络错误']],
     ['read', new LanTransportLostError(), 'reads again', []],
+    ['write', new LanTransportLostError({ isSilent: true }), 'reads again', ['reach', 'LAN 请求网络错误']],
     ['read', new Error('refused'), 'refused', []],
     ['write', new TypeError('network'), 'network', ['reach', 'LAN 请求网络错误']],
   ] as const)('%s, when the local network answers %s: %s', async (kind, failure, outcome, expected) => {

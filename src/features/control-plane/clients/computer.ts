@@ -35,7 +35,7 @@ type TimeLimit = number | RequestBudget;
 export interface Computer {
   /** Goes out once more, within the same time, when the local network is lost on the way. */
   read<Reply>(question: Question<Reply>, limit?: TimeLimit): Promise<Reply>;
-  /** Goes out once, whatever happens. */
+  /** Leaves the phone once, whatever happens. */
   write<Reply>(question: Question<Reply>, limit?: TimeLimit): Promise<Reply>;
   /**
    * For what only its two ends may read: over the data channel or https, never in the clear through the home network. It goes out
@@ -43,10 +43,6 @@ export interface Computer {
    */
   sealed<Reply>(question: (calls: ComputerCalls, accountId: string) => Promise<Reply>, limit?: TimeLimit): Promise<Reply>;
 }
-
-/** For so long after an answer nobody asks whether the computer still lets the phone in. */
-const ADMITTED_MS = 60_000;
-const KNOCK_LIMIT_MS = 2000;
 
 export function createComputer({ read, subscribe, calls, clock, signal }: Core, ask: Ask<'link' | 'lan' | 'reach', 'recovery'>): Computer {
   /** The client as the connection stands now. */
@@ -80,33 +76,21 @@ export function createComputer({ read, subscribe, calls, clock, signal }: Core, 
       ask.later.recovery.request(RecoveryReason.ConnectDevice, { budget });
     });
 
-  /** Whether the call failed because the local network no longer carries it. */
-  const isRoadLost = async (error: unknown, wasLan: boolean) =>
-    error instanceof LanTransportLostError || (wasLan && error instanceof TypeError && (await ask.lan.dropToTunnel('LAN 请求网络错误')));
-
-  let admittedAt = clock.monotonic();
-  /** A write goes out once: after a pause a question goes ahead of it, on whose way a login or a ticket that has run out is renewed. */
-  const knock = async (budget: RequestBudget) => {
-    if (read().transportMode === 'webrtc' || clock.monotonic() - admittedAt < ADMITTED_MS) return;
-    const own = budget.child([], KNOCK_LIMIT_MS);
-    await call((calls) => calls.getPowerMode(), own, true).catch(() => undefined);
-    own.dispose();
+  /** Whether the call failed because the local network no longer carries it, and another road does. */
+  const isRoadLost = async (error: unknown, wasLan: boolean) => {
+    if (error instanceof LanTransportLostError && !error.isSilent) return true;
+    const isSilent = error instanceof LanTransportLostError || (wasLan && error instanceof TypeError);
+    return isSilent && ask.lan.dropToTunnel('LAN 请求网络错误');
   };
 
   const call = async <Reply>(question: Question<Reply>, limit: TimeLimit, isRepeatable: boolean): Promise<Reply> => {
     const { runtimeConfig } = read();
     if (runtimeConfig.serverBaseUrl === '' || runtimeConfig.deviceId === '') throw tellUser('请先登录 Orvo 账号并选择一台在线 PC');
     const { job, budget } = begin(limit);
-    const attempt = async () => {
-      const reply = job.take(await budget.run(() => question(callsWithin(budget), (workspace) => callsWithin(budget, workspace))));
-      admittedAt = clock.monotonic();
-      return reply;
-    };
+    const attempt = async () =>
+      job.take(await budget.run(() => question(callsWithin(budget), (workspace) => callsWithin(budget, workspace))));
     try {
-      if (!isRepeatable) {
-        job.take(await ask.reach.computer(budget.signal));
-        job.take(await knock(budget));
-      }
+      if (!isRepeatable) job.take(await ask.reach.computer(budget.signal));
       if (read().accessToken === null) {
         job.take(await awaitToken(budget));
         if (isAbort(budget.error)) throw budget.error;
@@ -118,9 +102,10 @@ export function createComputer({ read, subscribe, calls, clock, signal }: Core, 
         return await attempt();
       } catch (error) {
         const failure = job.caught(error);
-        // A write does not go out again, but the user's next try takes the other road.
+        // A write that may have arrived does not go out again, but the user's next try takes the other road.
         const isLost = job.take(await isRoadLost(failure, wasLan));
-        if (!isRepeatable || !isLost || requestContext(read()).token === '') throw failure;
+        const hasLeft = !(failure instanceof LanTransportLostError);
+        if ((!isRepeatable && hasLeft) || !isLost || requestContext(read()).token === '') throw failure;
         return await attempt();
       }
     } finally {

@@ -25,6 +25,8 @@ export type EngineRequestOptions = Optional<{
   skipDirectWait: boolean;
   /** A POST that only reads. */
   controlRead: boolean;
+  /** A POST that does no harm twice. */
+  repeatable: boolean;
   /** Answer the text of the reply instead of its JSON. */
   rawText: boolean;
   /** Why the call is made, for the traffic figures. */
@@ -58,3 +60,4 @@ export interface Answer {
 }
 
 export const isGet = ({ method = 'GET' }: EngineRequestOptions) => method.toUpperCase() === 'GET';
+export const isRepeatable = (options: EngineRequestOptions) => isGet(options) || options.repeatable === true;

@@ -1,9 +1,14 @@
 // Sends a call over HTTP, to the computer on the local network or to the cloud server.
+//
+// A write goes out once, also when its key turns out to have run out. So a small question goes ahead of it after a pause, on whose
+// way the key is renewed.
 import { utf8ByteLength } from '../../../../lib/utf8';
+import { buildOperation } from '../../../../shared/agent-contract/operations';
+import type { Admissions } from './admissions';
 import type { CloudTransport } from './cloud-transport';
-import { isGet, type Answer, type EngineCall } from './engine-request-options';
+import { isRepeatable, type Answer, type EngineCall } from './engine-request-options';
 import type { EngineTransports } from './engine-transports';
-import { isTunnelPath, relayPrefixForMeter } from './model/engine-address';
+import { devicePathIn, isTunnelPath, relayPrefixForMeter } from './model/engine-address';
 import { LanTransportLostError, OrvoRequestError } from './model/request-errors';
 import type { RouteLabel } from './model/request-metric';
 import type { RequestMetering } from './request-metering';
@@ -14,11 +19,15 @@ export interface HttpAttemptDeps {
   readonly cloud: Pick<CloudTransport, 'boundedFetch'>;
   readonly refresh: Pick<TokenRefresh, 'ensureFreshToken'>;
   readonly metering: RequestMetering;
+  readonly admissions: Admissions;
 }
+
+const KNOCK_LIMIT_MS = 2000;
+const { encodedPath: KNOCK } = buildOperation('pcRuntimeClient.getPowerMode', {});
 
 const sizeOf = (body: string | Uint8Array = '') => (typeof body === 'string' ? utf8ByteLength(body) : body.length);
 
-export function createHttpAttempt({ transports, cloud, refresh, metering }: HttpAttemptDeps) {
+export function createHttpAttempt({ transports, cloud, refresh, metering, admissions }: HttpAttemptDeps) {
   const labelOf = ({ baseUrl, path }: EngineCall): RouteLabel => {
     if (transports.getLanTransportHandler()?.currentLanBaseUrl() === baseUrl) return 'lan';
     return isTunnelPath(path) ? 'tunnel' : 'cloud';
@@ -31,10 +40,31 @@ export function createHttpAttempt({ transports, cloud, refresh, metering }: Http
     return token === used ? null : token;
   }
 
-  return async function attempt(call: EngineCall, headers: Readonly<Record<string, string>>): Promise<Answer> {
+  /** The key with which a call will be let in. The computer has not heard of the call yet when this fails. */
+  async function keyFor(call: EngineCall, road: RouteLabel): Promise<string | undefined> {
+    const { baseUrl, path, options, budget } = call;
+    const { token } = options;
+    if (!token || isRepeatable(options) || road === 'cloud' || admissions.isSure(token)) return token;
+    const url = `${baseUrl}${devicePathIn(path)}${KNOCK}`;
+    const question = { headers: { Authorization: `Bearer ${token}` }, signal: budget.signal };
+    const answer = await cloud.boundedFetch(url, question, Math.min(KNOCK_LIMIT_MS, budget.remaining())).catch(() => undefined);
+    budget.remaining();
+    // The cloud may have missed one question. At home nobody is there.
+    if (answer === undefined && road === 'lan') throw new LanTransportLostError({ isSilent: true });
+    if (answer?.status !== 401) return token;
+    const fresh = await renewed(call, token, road);
+    budget.remaining();
+    if (fresh === null && road === 'lan') throw new LanTransportLostError();
+    return fresh ?? token;
+  }
+
+  return async function attempt(call: EngineCall, given: Readonly<Record<string, string>>): Promise<Answer> {
     const { baseUrl, path, options, budget, repeat } = call;
-    const { method, body, token, onArriving } = options;
-    options.onTransport?.(labelOf(call));
+    const { method, body, onArriving } = options;
+    const road = labelOf(call);
+    options.onTransport?.(road);
+    const token = await keyFor(call, road);
+    const headers = token ? { ...given, Authorization: `Bearer ${token}` } : given;
     const request = { method, headers, body, onArriving, signal: budget.signal };
     const answer = await cloud.boundedFetch(`${baseUrl}${path}`, request, budget.remaining());
     options.onStatus?.(answer.status);
@@ -47,7 +77,7 @@ export function createHttpAttempt({ transports, cloud, refresh, metering }: Http
     if (answer.status === 401 && token && repeat !== undefined) {
       const renewal = renewed(call, token, transport);
       // A write is never repeated by itself: the new token is for the user's next try.
-      if (!isGet(options)) renewal.catch(() => undefined);
+      if (!isRepeatable(options)) renewal.catch(() => undefined);
       else {
         const fresh = await renewal;
         budget.remaining();
@@ -56,6 +86,7 @@ export function createHttpAttempt({ transports, cloud, refresh, metering }: Http
       }
     }
     if (answer.status < 200 || answer.status > 299) throw new OrvoRequestError(answer.status, answer.text);
+    if (token) admissions.note(token);
     if (answer.status === 204) return { reply: undefined };
 
     const bytes = utf8ByteLength(answer.text);

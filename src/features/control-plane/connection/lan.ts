@@ -6,14 +6,14 @@ import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 
 interface Lan {
-  /** The tunnel takes over at once; answers whether it has. `why` stands in the connection's history. */
+  /** The tunnel takes over at once; answers whether there is another road now. `why` stands in the connection's history. */
   dropToTunnel(why: string): Promise<boolean>;
 }
 
 const RENEWAL_LIMIT_MS = 5000;
 
 export function createLan(core: Core, ask: Ask<'link', 'catchUp' | 'transport'>): Lan {
-  const { calls, deps, domains, read, submit, reading, log, resources, onStart } = core;
+  const { calls, clock, deps, domains, read, subscribe, submit, reading, log, resources, onStart } = core;
   const { lanTickets: tickets } = deps;
   /** One for all calls that were refused with the same ticket. */
   const renewals = createSingleFlight<string>({ abortWhenLeft: true });
@@ -21,10 +21,14 @@ export function createLan(core: Core, ask: Ask<'link', 'catchUp' | 'transport'>)
   // The end of a generation changes nothing for the computer: the next one uses the ticket again.
   resources.provide('ticket', ({ cause }) => (cause === 'end' ? undefined : tickets.detachLanTicket()));
 
+  subscribe(({ lanTicket, lanTicketExpiresAtMs }, before) => {
+    if (lanTicket !== null && lanTicket !== before.lanTicket) calls.admissions.lasts(lanTicket, lanTicketExpiresAtMs - clock.wall());
+  });
+
   const lan: Lan = {
     async dropToTunnel(why) {
       const { transportMode, runtimeConfig, accountAccessToken } = read();
-      if (transportMode === 'tunnel') return true;
+      if (transportMode !== 'lan-direct') return true;
       const { isCurrent } = reading();
       const isSame = () => isCurrent() && read().runtimeConfig === runtimeConfig;
       const { status } = await submit([domains.connection.dropLan(isSame)], { givesUp: 'road' });

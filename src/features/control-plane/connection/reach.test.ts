@@ -62,15 +62,3 @@ it('a computer that has restarted is found again without its user', async () => 
   expect([phone.state().connectionState, phone.state().connectionFence, phone.state().notice]).toEqual(['connected', 'none', null]);
   phone.host.dispose();
 });
-
-it('what the user does after hours gets through though login and ticket have run out', async () => {
-  const { clock, phone, computer, world, resting, open } = await connectedPhone();
-  await open(resting[0] ?? '');
-  await clock.advance(120_000);
-  world.account.tokens.expireAccess();
-  computer.engine.revokeTickets();
-  await phone.answer(phone.state().renameSession(resting[0] ?? '', 'Morning'));
-  expect(computer.engine.sessions.get(resting[0] ?? '')?.title).toBe('Morning');
-  expect(world.log.find({ method: 'PATCH', body: 'Morning' }).filter(({ door }) => door !== 'server').length).toBe(1);
-  phone.host.dispose();
-});

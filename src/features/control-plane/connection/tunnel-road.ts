@@ -1,7 +1,6 @@
 // The road through the cloud: it leads everywhere and is the slowest, so it lets the others go first.
 import { fieldsOf, textOr } from '../../../../lib/json';
 import { bindRequestBudget } from '../../../../lib/request-budget';
-import { OrvoRequestError } from '../clients/model/request-errors';
 import { originOrNothing } from '../core/base-url';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
@@ -15,25 +14,12 @@ const LAN_HEAD_START_MS = 250;
 const isRefusal = (error: unknown) => error instanceof Error && /^candidate_bootstrap_http_\d+$/.test(error.message);
 
 export function createTunnelRoad({ calls, clock }: Pick<Core, 'calls' | 'clock'>, ask: Ask<'bootstrap'>) {
-  /** A token that has expired is renewed on the way: without any other road nobody else would notice. */
-  const connect = async ({ config, token, budget }: Search) => {
-    const send = (bearer: string) => calls.computer.connectDevice(bindRequestBudget(config, budget), bearer, budget.signal);
-    try {
-      return await send(token);
-    } catch (error) {
-      const isExpired = error instanceof OrvoRequestError && error.status === 401;
-      const fresh = isExpired ? await budget.run(() => calls.refresh.ensureFreshToken(token)) : null;
-      if (fresh === null || fresh === token) throw error;
-      return send(fresh);
-    }
-  };
-
   return async (search: Search, { lan, channel }: Rivals): Promise<TunnelRoad | null> => {
     const { plan, config, token, budget, signal, take } = search;
     try {
       const direct = Promise.race<Road | null>([channel, lan.then<Road | null>((road) => road ?? channel)]);
       if (plan.directHeadStartMs > 0 && take(await nearbyCandidate(clock, direct, plan.directHeadStartMs, signal)) !== null) return null;
-      const place = take(await connect(search));
+      const place = take(await calls.computer.connectDevice(bindRequestBudget(config, budget), token, budget.signal));
       const bootstrap = take(
         await ask.bootstrap.prove({ kind: 'tunnel', config, token: calls.refresh.newestOf(token) }, budget).catch((error: unknown) => {
           if (isRefusal(error)) throw error;

@@ -2,6 +2,7 @@
 // retired one cannot answer for its successor's tokens and reads.
 import { createAccountClient } from '../clients/account-client';
 import { createAccountRequests } from '../clients/account-requests';
+import { createAdmissions } from '../clients/admissions';
 import { createCloudTransport } from '../clients/cloud-transport';
 import { createEngineRequests, type EngineRequests } from '../clients/engine-requests';
 import { createEngineTransports } from '../clients/engine-transports';
@@ -26,7 +27,8 @@ export function createCalls({ platform, diagnostics, transportLog, turnCredentia
   const readEpochs = createReadEpochService();
   const { currentReadEpoch } = readEpochs;
   const cloud = createCloudTransport({ http, clock, refresh });
-  const exits = { clock, transports, cloud, refresh, metering, currentReadEpoch };
+  const admissions = createAdmissions(clock);
+  const exits = { clock, transports, cloud, refresh, metering, admissions, currentReadEpoch };
   const engine = createEngineRequests(exits);
   /** Another way for the offers of a channel, while there is one. */
   let route: OfferRoute | null = null;
@@ -41,6 +43,7 @@ export function createCalls({ platform, diagnostics, transportLog, turnCredentia
     });
   return {
     refresh,
+    admissions,
     transports,
     readEpochs,
     cloud,

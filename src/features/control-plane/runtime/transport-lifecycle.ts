@@ -2,7 +2,7 @@
 //
 //   active ──leaves──▶ away, grace running ──15 s──▶ expired: the connections are suspended
 //      ◀──────────────── returns ────────────────────┘
-import { momentOf, type Clock, type Moment } from '../../../../lib/clock';
+import { momentOf, msSince, type Clock, type Moment } from '../../../../lib/clock';
 import type { AppStateName } from '../../../platform/app-state/port';
 import type { Release } from './lifecycle';
 
@@ -67,8 +67,8 @@ export function createTransportLifecycle(deps: TransportLifecycleDeps): Transpor
     if (record === undefined) return null;
     // Whoever took over meanwhile could not connect yet.
     if (record.owner !== owner()) return { awayMs: 0, needCheck: (hasHealthyPath) => !hasHealthyPath() };
-    // While the phone sleeps, timers and the monotonic clock stand still: the grace may have passed unnoticed.
-    const awayMs = Math.max(clock.monotonic() - record.monotonic, clock.wall() - record.wall);
+    // Timers stand still while the phone sleeps: the grace may have passed unnoticed.
+    const awayMs = msSince(clock, record);
     const expired = record.expired || awayMs >= BACKGROUND_GRACE_MS;
     if (expired && !record.expired) deps.expire();
     return { awayMs, needCheck: (hasHealthyPath) => expired || !hasHealthyPath() };

@@ -21,7 +21,8 @@ export const computerCalls = (clock: Clock, random: Random) =>
       return listOf(devices).map((device) => mapDevice(device, clock.wall(), random));
     },
     async connectDevice(pc, signal?: AbortSignal) {
-      const reply = fieldsOf(await pc.call('pcRuntimeClient.connectDevice', {}, undefined, { signal, timeoutMs: CONNECT_LIMIT_MS }));
+      const options = { signal, timeoutMs: CONNECT_LIMIT_MS, repeatable: true };
+      const reply = fieldsOf(await pc.call('pcRuntimeClient.connectDevice', {}, undefined, options));
       return { ...reply, deviceSummary: mapDevice(reply['device'], clock.wall(), random) };
     },
     uploadStaging(pc, body: string | Uint8Array, name: string, contentType: string, batch?: StagingBatch) {

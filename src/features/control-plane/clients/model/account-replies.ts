@@ -1,6 +1,6 @@
 // What the account service answers, as the app keeps it: records, and refusals in words for the user.
 import { tellUser } from '../../../../../lib/coded-error';
-import { fieldsOf, idOf, parseJson, present, textOr, trimmedOf } from '../../../../../lib/json';
+import { fieldsOf, idOf, isNumber, parseJson, present, textOr, trimmedOf } from '../../../../../lib/json';
 import { retryAfterMs } from '../../../../../lib/retry-after';
 import type { AccountUser } from '../../account/model/account-user';
 import { accountAuthErrorMessage, ENTERPRISE_ACCOUNT_RESTRICTED, enterpriseRestrictedMessage } from './account-messages';
@@ -10,6 +10,8 @@ export interface AccountTokens {
   readonly accessToken: string;
   readonly refreshToken: string;
   readonly userID: string;
+  /** For so many seconds the access token is good; 0 when the service does not say. */
+  readonly expiresIn: number;
 }
 
 /** How the signed-in user appears on cards. */
@@ -39,8 +41,13 @@ export function readAccountReply(text: string): unknown {
 }
 
 export function accountTokensOf(reply: unknown): AccountTokens {
-  const { access_token, refresh_token, user_id } = fieldsOf(reply);
-  const tokens = { accessToken: textOr(access_token, ''), refreshToken: textOr(refresh_token, ''), userID: idOf(user_id) };
+  const { access_token, refresh_token, user_id, expires_in } = fieldsOf(reply);
+  const tokens = {
+    accessToken: textOr(access_token, ''),
+    refreshToken: textOr(refresh_token, ''),
+    userID: idOf(user_id),
+    expiresIn: isNumber(expires_in) ? expires_in : 0,
+  };
   if (tokens.accessToken === '' || tokens.refreshToken === '') throw unreadable();
   return tokens;
 }

@@ -9,6 +9,7 @@ type Addresses = Pick<RuntimeConfig, 'serverBaseUrl' | 'deviceId' | 'lanBaseUrl'
 
 const TUNNEL = '/api/v1/mobile/devices/';
 const TUNNELLED = /^\/api\/v1\/mobile\/devices\/[^/]+(?=\/agent\/)/;
+const DEVICE = /^\/api\/v1\/mobile\/devices\/[^/]+/;
 
 const lanBaseUrlOf = ({ lanBaseUrl }: Addresses) => lanBaseUrl?.trim() ?? '';
 
@@ -39,6 +40,9 @@ export function addressOperation(
 }
 
 export const isTunnelPath = (path: string) => path.startsWith(TUNNEL);
+
+/** What stands in front of a path on the computer: nothing at home. */
+export const devicePathIn = (path: string): string => DEVICE.exec(path)?.[0] ?? '';
 
 /** The path on the computer of a call that goes through the tunnel; undefined for every other call. */
 export function tunnelledPath(path: string): string | undefined {

@@ -29,11 +29,15 @@ export class OrvoRequestError extends UserError {
   }
 }
 
-/** The computer no longer takes the phone's ticket for the local network. */
+/** The local network carries no more calls. The computer has not heard of this one. */
 export class LanTransportLostError extends Error {
-  constructor() {
+  /** Nobody answers there. Else the phone's ticket is not taken, and another road has been chosen already. */
+  readonly isSilent: boolean;
+
+  constructor({ isSilent = false } = {}) {
     super('lan 票续期失败，回落隧道');
     this.name = 'LanTransportLostError';
+    this.isSilent = isSilent;
   }
 }
 

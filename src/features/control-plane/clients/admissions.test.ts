@@ -1,0 +1,49 @@
+import { expect, it } from 'vitest';
+import { HOUR, MINUTE } from '../../../../lib/clock';
+import type { World } from '../../../../sandbox/world';
+import { connectedPhone } from '../../../../tests/whole-phone';
+
+type Home = Awaited<ReturnType<typeof connectedPhone>>;
+
+const away = (world: World) => void world.faults.add({ door: 'lan', lose: 'request' });
+const throughCloud = (world: World) => {
+  away(world);
+  world.computer('pc-studio').direct.available = false;
+};
+const keysRunOut = async ({ clock, world, computer }: Home) => {
+  await clock.advance(2 * MINUTE);
+  world.account.tokens.expireAccess();
+  computer.engine.revokeTickets();
+};
+/** The phone has had an answer shortly before. */
+const loginEnds = async ({ clock, phone }: Home) => {
+  await clock.advance(2 * HOUR - clock.monotonic() - 10_000);
+  await phone.answer(phone.state().listWorkspaceDirectories('/Users/xiaohe'));
+  await clock.advance(20_000);
+};
+const rename = ({ phone, resting }: Home) => phone.state().renameSession(resting[0] ?? '', 'Morning');
+const tellSealed = ({ phone }: Home) => phone.services().computer.sealed((calls) => calls.setPowerMode('awake'));
+/** Sound takes no channel. */
+const speak = ({ phone }: Home) => phone.services().computer.write((calls) => calls.asr(new Uint8Array(3), 'audio/mp4'));
+
+it.each<[what: string, road: string, surround: (world: World) => void, pause: (home: Home) => Promise<void>, act: (home: Home) => unknown]>(
+  [
+    ['a new name at home, after hours', 'lan-direct', () => undefined, keysRunOut, rename],
+    ['a new name through the cloud, after hours', 'tunnel', throughCloud, keysRunOut, rename],
+    ['a new name, as the login ends', 'tunnel', throughCloud, loginEnds, rename],
+    ['what only two may read, after hours', 'lan-direct', () => undefined, keysRunOut, tellSealed],
+    ['speech, after hours on a channel', 'webrtc', away, keysRunOut, speak],
+  ],
+)('gets through at the first try, and once: %s', async (_, road, surround, pause, act) => {
+  const home = await connectedPhone({ prepare: surround });
+  const { phone, world } = home;
+  await pause(home);
+  expect(phone.state().transportMode).toBe(road);
+  world.log.clear();
+  await phone.answer(Promise.resolve(act(home)));
+  const writes = world.log
+    .find({ path: /\/(sessions|power-mode|asr)/ })
+    .filter(({ door, method }) => door !== 'server' && method !== 'GET');
+  expect(writes.map(({ status }) => status === 200 || status === 204)).toEqual([true]);
+  phone.host.dispose();
+});

@@ -1,0 +1,48 @@
+// Which keys open their door: the account's token at the cloud, a ticket at home. They run out without a word, and a write that is
+// refused does not go out again: where this cannot tell, somebody has to ask first.
+import { MINUTE, momentOf, msSince, type Clock, type Moment } from '../../../../lib/clock';
+
+export interface Admissions {
+  /** An answer has come with this key. */
+  note(key: string): void;
+  /** A new key, and for how long it is good. */
+  lasts(key: string, ms: number): void;
+  /** It was taken a moment ago, and has not run out since. */
+  isSure(key: string): boolean;
+}
+
+interface Key {
+  readonly takenAt: Moment;
+  readonly givenAt: Moment;
+  /** Counted from there. */
+  readonly lastsMs: number;
+}
+
+/** A phone uses one of each kind. Late answers may still speak of those before them. */
+const MAX_KEYS = 8;
+
+export function createAdmissions(clock: Clock): Admissions {
+  const begun = momentOf(clock);
+  /** The last that was heard of is the last here. Others are as good as the connection that has just begun. */
+  const keys = new Map<string, Key>();
+  const find = (key: string): Key => keys.get(key) ?? { takenAt: begun, givenAt: begun, lastsMs: Infinity };
+  const keep = (key: string, news: Partial<Key>) => {
+    const next = { ...find(key), takenAt: momentOf(clock), ...news };
+    keys.delete(key);
+    keys.set(key, next);
+    for (const old of keys.keys()) if (keys.size > MAX_KEYS) keys.delete(old);
+  };
+
+  return {
+    note(key) {
+      keep(key, {});
+    },
+    lasts(key, lastsMs) {
+      keep(key, { givenAt: momentOf(clock), lastsMs });
+    },
+    isSure(key) {
+      const { takenAt, givenAt, lastsMs } = find(key);
+      return msSince(clock, takenAt) < MINUTE && msSince(clock, givenAt) < lastsMs;
+    },
+  };
+}
