@@ -1,4 +1,4 @@
-// How long a user looks at nothing of their own after opening the app: what the page works until saved data is there, while no
+// How long a user waits after opening the app until saved data stands on the screen, on a line of 100 ms, in a slow browser, while no
 // service answers. Beside it the same page of the same app with fixed data and no core.
 import { mkdtempSync, readFileSync, rmSync, statSync } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -7,7 +7,7 @@ import type { Browser, BrowserContext } from 'playwright-core';
 import { startSandbox, type Sandbox } from '../sandbox/main';
 import { middle } from '../tests/middle';
 import type { Benchmark } from './benchmark';
-import { buildApp, launchBrowser, phoneScreen } from './browser';
+import { buildApp, launchBrowser, phoneScreen, slowDown } from './browser';
 
 /** What the page itself asks for. */
 const scriptKilobytes = (folder: string) =>
@@ -25,17 +25,21 @@ interface Mark {
 /** Opens the app without a cache. Answers how long its page works until `text` is there, in milliseconds. */
 export const workUntilText = async (...place: Parameters<typeof workOfStart>): Promise<number> => (await workOfStart(...place)).text;
 
-/** The same, and until a finger would be answered. */
-export async function workOfStart(browser: Browser, context: BrowserContext, url: string, text: string) {
+const LATENCY_MS = 100;
+
+/** The same, and until a finger would be answered; `wait`: what has passed on the clock until the frame that shows the text. */
+export async function workOfStart(browser: Browser, context: BrowserContext, url: string, text: string, { isSlow = false } = {}) {
   const page = await context.newPage();
-  const devtools = await context.newCDPSession(page);
+  const devtools = isSlow ? await slowDown(page) : await context.newCDPSession(page);
   await devtools.send('Network.enable');
+  const line = { offline: false, latency: isSlow ? LATENCY_MS : 0, downloadThroughput: -1, uploadThroughput: -1 };
+  await devtools.send('Network.emulateNetworkConditions', line);
   await devtools.send('Network.setCacheDisabled', { cacheDisabled: true });
   await page.addInitScript((wanted) => {
     // A frame within the page begins when the page already stands.
     if (parent !== window) return;
     performance.mark('began');
-    const found = new Promise<void>((resolve, reject) => {
+    const found = new Promise<number>((resolve, reject) => {
       setTimeout(reject, 30_000, new Error(`"${wanted}" never came`));
       const observer = new MutationObserver(() => {
         const texts = document.evaluate(`//*[@id="root"]//*[text()="${wanted}"]`, document);
@@ -45,7 +49,7 @@ export async function workOfStart(browser: Browser, context: BrowserContext, url
         requestAnimationFrame(() => {
           setTimeout(() => {
             performance.mark('free');
-            resolve();
+            resolve(performance.now());
           });
         });
       });
@@ -56,13 +60,13 @@ export async function workOfStart(browser: Browser, context: BrowserContext, url
   await browser.startTracing(page, { categories: ['blink.user_timing'] });
   await page.goto(url, { waitUntil: 'commit' });
   // Asked without the driver's own script, which would run while the app starts.
-  const { exceptionDetails } = await devtools.send('Runtime.evaluate', { expression: 'found', awaitPromise: true });
+  const { exceptionDetails, result } = await devtools.send('Runtime.evaluate', { expression: 'found', awaitPromise: true });
   if (exceptionDetails !== undefined) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
   const { traceEvents } = JSON.parse((await browser.stopTracing()).toString()) as { readonly traceEvents: readonly Mark[] };
   await page.close();
   const workUntil = (mark: string) => traceEvents.findLast(({ name }) => name === mark)?.tts ?? NaN;
   const since = (mark: string) => (workUntil(mark) - workUntil('began')) / 1000;
-  return { text: since('found'), press: since('free') };
+  return { text: since('found'), press: since('free'), wait: Number(result.value) };
 }
 
 export async function signIn(context: BrowserContext, { url, world }: Sandbox): Promise<void> {
@@ -78,8 +82,10 @@ export async function signIn(context: BrowserContext, { url, world }: Sandbox): 
   await page.close();
 }
 
+type Start = Awaited<ReturnType<typeof workOfStart>>;
+
 export const benchmark: Benchmark = {
-  about: 'what the browser works until saved data stands on screen, beside the same page with fixed data',
+  about: 'how long one waits until saved data stands on screen, beside the same page with fixed data',
   heavy: true,
   async run({ size, report }) {
     const folder = mkdtempSync(join(tmpdir(), 'start-'));
@@ -93,17 +99,18 @@ export const benchmark: Benchmark = {
       const context = await browser.newContext(phoneScreen);
       await signIn(context, sandboxes[0]);
       sandboxes[0].world.faults.add({ silent: true });
-      const times = { ours: [] as number[], fixed: [] as number[] };
+      const starts = { ours: [] as Start[], fixed: [] as Start[] };
+      const open = (url: string, text: string) => workOfStart(browser, context, url, text, { isSlow: true });
       for (let round = 0; round < size(40, 1); round++) {
-        times.ours.push(await workUntilText(browser, context, sandboxes[0].url, 'lantern-shop'));
-        times.fixed.push(await workUntilText(browser, context, sandboxes[1].url, 'orvo'));
+        starts.ours.push(await open(sandboxes[0].url, 'lantern-shop'));
+        starts.fixed.push(await open(sandboxes[1].url, 'orvo'));
       }
-      report({
-        figure: 'milliseconds of work until the first saved data',
-        ours: middle(times.ours),
-        peer: middle(times.fixed),
-        goal: 1.25,
+      const compare = (what: keyof Start) => ({
+        ours: middle(starts.ours.map((start) => start[what])),
+        peer: middle(starts.fixed.map((start) => start[what])),
       });
+      report({ figure: 'milliseconds from the address to the first saved data', ...compare('wait'), goal: 1.15 });
+      report({ figure: 'milliseconds of work until then', ...compare('text') });
     } finally {
       await browser.close();
       for (const sandbox of sandboxes) await sandbox.stop();
