@@ -6,17 +6,20 @@ import type { Peer } from '../../../../sandbox/wire/peer';
 import { createWorld } from '../../../../sandbox/world';
 import { startPhone } from '../../../../tests/whole-phone';
 
-/** A phone at home, and a café whose network answers at every address as if it were the user's computer. */
-async function atHome(id = 'pc-studio', user = '13800138001') {
+/**
+ * A phone at home, and a café whose network answers at every address as if it were the user's computer, with a program as old.
+ * `overheard`: who runs it has been a guest at home, and knows what the computer answers there.
+ */
+async function atHome({ id = 'pc-studio', user = '13800138001', overheard = /^$/ } = {}) {
   const clock = createManualClock();
   const world = createWorld({ clock, random: createSeededRandom(1), chores: 0 });
-  const impostor = createWorld({ clock, random: createSeededRandom(99), chores: 0 }).computer('pc-study').engine.peer;
+  const impostor = createWorld({ clock, random: createSeededRandom(99), chores: 0 }).computer(id).engine.peer;
   const { home, engine } = world.computer(id);
   let isOut = false;
   const heard: string[] = [];
   const listen: Peer = (request) => {
     heard.push(request.url.pathname + request.url.search + new TextDecoder().decode(request.body));
-    return impostor(request);
+    return (overheard.test(request.url.pathname) ? engine.peer : impostor)(request);
   };
   const http = createMemoryHttp((origin) => (isOut && origin === home.origin ? listen : world.peerAt(origin)));
   const phone = startPhone({ ...world, http }, clock);
@@ -81,6 +84,22 @@ it.each<[how: string, go: (home: Home) => Promise<void>]>([
   expect([transportMode, realtimeHealth, conversations.some(({ id }) => id === session)]).toEqual(['webrtc', 'live', true]);
   expect(world.log.find({ computer: 'pc-studio', body: '4711' })).toHaveLength(1);
   expect(heard.filter((told) => told.includes('4711') || told.includes(run))).toEqual([]);
+  phone.host.dispose();
+});
+
+it.each([
+  ['pc-nordlicht', '13800138002', 'webrtc'],
+  ['pc-attic', '13800138001', 'tunnel'],
+])('is not taken in by a former guest who knows all sessions of a computer with an older program: %s', async (id, user, road) => {
+  const { clock, world, phone, session, heard, leave } = await atHome({ id, user, overheard: /sessions/ });
+  leave();
+  phone.networkInfo.set({ type: 'wifi', connected: true, ssid: 'café' });
+  await clock.advance(1000);
+  await phone.finish(phone.state().sendPrompt(session, 'my PIN is 4711'));
+  await clock.advance(10_000);
+  expect([phone.state().transportMode, phone.state().realtimeHealth]).toEqual([road, 'live']);
+  expect(world.log.find({ computer: id, body: '4711' })).toHaveLength(1);
+  expect(heard.filter((told) => told.includes('4711'))).toEqual([]);
   phone.host.dispose();
 });
 
