@@ -6,6 +6,7 @@ import { composerAttachmentKey } from '../../features/control-plane/prompts/mode
 import type { ComposerAttachment } from '../../features/control-plane/prompts/model/prompt-attachment';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
+import { CodeText } from '../ui/CodeText';
 import { Icon } from '../ui/Icon';
 import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
@@ -73,12 +74,12 @@ function FileChip({ attachment: { name, kind, stagingId }, uploaded, disabled, o
     <View style={styles.chip}>
       <Icon name={kind === 'image' ? 'image' : 'file-text'} size={16} color={colors.text2} />
       <View style={styles.name}>
-        <Text variant="caption" numberOfLines={1} style={styles.beginning}>
+        <CodeText variant="caption" numberOfLines={1} style={styles.beginning}>
           {beginning}
-        </Text>
-        <Text variant="caption" numberOfLines={1} style={styles.ending}>
+        </CodeText>
+        <CodeText variant="caption" numberOfLines={1} style={styles.ending}>
           {shown.slice(beginning.length)}
-        </Text>
+        </CodeText>
       </View>
       {(stagingId === '' || uploaded !== undefined) && (
         <Text variant="caption" tone="quiet" style={styles.state}>

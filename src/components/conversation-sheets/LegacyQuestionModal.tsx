@@ -2,6 +2,7 @@ import { View } from 'react-native';
 import { askDoneOption } from '../../features/control-plane/prompts/model/multi-select';
 import type { PendingQuestion, QuestionChoice } from '../../features/control-plane/prompts/model/pending-request';
 import { makeStyles } from '../../theme/make-styles';
+import { CodeText } from '../ui/CodeText';
 import { Text } from '../ui/Text';
 import { AnswerInput } from './AnswerInput';
 import { type AskEntry, isComplete, isSelection, isSeveral, rowWithText, toggled } from './ask-entries';
@@ -73,14 +74,14 @@ function PlainQuestion({ request, question, entry, onChange }: PlainQuestionProp
     <View role={several ? 'group' : 'radiogroup'} aria-label={header} style={styles.question}>
       <View style={styles.words}>
         {header !== '' && (
-          <Text variant="reading" style={styles.header}>
+          <CodeText variant="reading" style={styles.header}>
             {header}
-          </Text>
+          </CodeText>
         )}
         {prompt !== '' && (
-          <Text variant="line" tone="quiet">
+          <CodeText variant="line" tone="quiet">
             {prompt}
-          </Text>
+          </CodeText>
         )}
         {several && (
           <Text variant="caption" tone="faint">

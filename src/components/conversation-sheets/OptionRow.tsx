@@ -1,8 +1,8 @@
 import { View } from 'react-native';
 import { makeStyles } from '../../theme/make-styles';
+import { CodeText } from '../ui/CodeText';
 import { Icon } from '../ui/Icon';
 import { Pressable } from '../ui/Pressable';
-import { Text } from '../ui/Text';
 
 interface OptionRowProps {
   readonly label: string;
@@ -27,13 +27,13 @@ export function OptionRow({ label, description = '', chosen, several, disabled =
     >
       {several && <View style={[styles.tick, chosen && styles.ticked]}>{chosen && <Icon name="check" size={14} color="#FFFFFF" />}</View>}
       <View style={styles.words}>
-        <Text variant="reading" style={styles.label}>
+        <CodeText variant="reading" style={styles.label}>
           {label}
-        </Text>
+        </CodeText>
         {description !== '' && (
-          <Text variant="line" tone="quiet">
+          <CodeText variant="line" tone="quiet">
             {description}
-          </Text>
+          </CodeText>
         )}
       </View>
     </Pressable>

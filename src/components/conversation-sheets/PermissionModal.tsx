@@ -1,15 +1,16 @@
 import { useState } from 'react';
 import { ScrollView, useWindowDimensions, View } from 'react-native';
-import { showUnseen } from '../../../lib/show-unseen';
+import { asWritten } from '../../../lib/as-written';
 import type { PermissionReply } from '../../features/control-plane/clients/calls/interactions';
 import type { PendingPermission } from '../../features/control-plane/prompts/model/pending-request';
 import { makeStyles } from '../../theme/make-styles';
 import { Button } from '../ui/Button';
+import { CodeText } from '../ui/CodeText';
 import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
 import { useIsRoomy } from '../ui/use-is-roomy';
 import { DecisionDialog } from './DecisionDialog';
-import { buildDetailsPreview, fromLeft, permissionText, readable } from './permission-details';
+import { buildDetailsPreview, permissionText, readable } from './permission-details';
 import { dialogTexts as texts } from './texts';
 import { useLast } from './use-last';
 
@@ -51,14 +52,14 @@ export function PermissionModal({ request: open, active, queueCount, submitting,
       steady
       share={0.8}
       eyebrow={texts.needsPermission}
-      title={fromLeft(readable(permission))}
+      title={asWritten(readable(permission))}
       foot={
         <>
           {(rules.length > 0 || queueCount > 1) && (
             <View style={styles.notes}>
               {rules.length > 0 && (
                 <Text variant="caption" tone="faint">
-                  {showUnseen(texts.savedRules(rules))}
+                  {texts.savedRules(rules.map(asWritten))}
                 </Text>
               )}
               {queueCount > 1 && (
@@ -107,13 +108,13 @@ function Details({ text, room }: { readonly text: string; readonly room: number 
           if (!isCut) setHeight((known) => Math.max(known, whole));
         }}
       >
-        <Text variant="caption" selectable {...(isCut ? { numberOfLines: lines } : {})} style={styles.command}>
-          {fromLeft(isCut ? preview : text)}
-        </Text>
+        <CodeText variant="caption" selectable {...(isCut ? { numberOfLines: lines } : {})} style={styles.command}>
+          {isCut ? preview : text}
+        </CodeText>
         {isCut && (
-          <Text variant="caption" selectable style={[styles.command, styles.end]}>
-            {fromLeft(end)}
-          </Text>
+          <CodeText variant="caption" selectable style={[styles.command, styles.end]}>
+            {end}
+          </CodeText>
         )}
       </ScrollView>
       {isLong && (

@@ -56,11 +56,6 @@ export const readable = (text: string): string =>
     .replace(/[^\S\n]{24,}/g, ' ⋯ ')
     .trimEnd();
 
-const FROM_RIGHT = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc\u{10800}-\u{10fff}\u{1e800}-\u{1efff}]/u;
-
-/** One Hebrew letter at its beginning would have a line drawn from right to left: what runs would stand behind a "#". */
-export const fromLeft = (text: string): string => (FROM_RIGHT.test(text) ? text.replace(/^/gm, '\u200e') : text);
-
 /** All that has to be read before the request is answered. */
 export const permissionText = (request: Request): string =>
   readable([formatPermissionDetails(request) ?? '', ...otherDetails(request)].join('\n'));

@@ -2,6 +2,7 @@ import { router, useIsFocused } from 'expo-router';
 import { useEffect, useRef, useState } from 'react';
 import { ScrollView, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { asWritten } from '../../../lib/as-written';
 import { deviceCopy } from '../../features/control-plane/core/copy/copy';
 import { failureText } from '../../features/control-plane/core/failure-text';
 import type { HeavyRow } from '../../features/heavy-pool/pool';
@@ -176,7 +177,7 @@ function useRowActions(again: () => Promise<void>, showPlayer: () => void) {
           begin(action, row);
         },
       } as const;
-      showDialog({ title, message: row.name, buttons: [{ text: heavy.back, style: 'cancel' }, remove] });
+      showDialog({ title, message: asWritten(row.name), buttons: [{ text: heavy.back, style: 'cancel' }, remove] });
     },
   };
 }

@@ -5,6 +5,7 @@ import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { useOrvoStore } from '../shell/app-core';
 import { Button } from '../ui/Button';
+import { CodeText } from '../ui/CodeText';
 import { Icon } from '../ui/Icon';
 import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
@@ -61,9 +62,9 @@ export function AppSource({ id, isBusy, run, onBack }: AppSourceProps) {
           </Pressable>
         )}
       </BackToDetails>
-      <Text variant="line" tone="quiet" numberOfLines={1} ellipsizeMode="head" style={styles.path}>
+      <CodeText variant="line" tone="quiet" numberOfLines={1} ellipsizeMode="head" style={styles.path}>
         {shown?.path || texts.sourceRoot}
-      </Text>
+      </CodeText>
       {shown?.kind === 'file' && <File file={shown} />}
       {shown?.kind === 'directory' && (
         <FlatList
@@ -102,9 +103,9 @@ const File = ({ file }: { readonly file: Extract<Source, { kind: 'file' }> }) =>
   const styles = useStyles();
   return (
     <ScrollView style={styles.list} contentContainerStyle={styles.rows}>
-      <Text selectable variant="caption" style={styles.code}>
+      <CodeText selectable variant="caption" style={styles.code}>
         {file.content}
-      </Text>
+      </CodeText>
       {file.truncated && <Text tone="quiet">{texts.cut}</Text>}
     </ScrollView>
   );
@@ -122,9 +123,9 @@ function Entry({ name, directory, disabled, onPress }: EntryProps) {
   const { colors } = useTheme();
   return (
     <Pressable role="button" disabled={disabled} onPress={onPress} style={styles.entry}>
-      <Text variant="reading" numberOfLines={1} style={styles.name}>
+      <CodeText variant="reading" numberOfLines={1} style={styles.name}>
         {`${directory ? '📁' : '📄'} ${name}`}
-      </Text>
+      </CodeText>
       <Icon name="chevron-right" size={16} color={colors.text3} />
     </Pressable>
   );

@@ -1,9 +1,8 @@
-import { showUnseen } from '../../../lib/show-unseen';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
+import { CodeText } from '../ui/CodeText';
 import { Icon } from '../ui/Icon';
 import { Pressable } from '../ui/Pressable';
-import { Text } from '../ui/Text';
 
 interface FileButtonProps {
   readonly icon: 'image' | 'file-text';
@@ -22,9 +21,9 @@ export function FileButton({ icon, label, busy = false, disabled = false, color,
   return (
     <Pressable role="button" aria-busy={busy} disabled={disabled || busy} onPress={onPress} style={styles.button}>
       <Icon name={icon} size={14} color={ink} />
-      <Text variant="line" numberOfLines={1} style={[styles.name, { color: ink }, !disabled && styles.opens]}>
-        {showUnseen(label)}
-      </Text>
+      <CodeText variant="line" numberOfLines={1} style={[styles.name, { color: ink }, !disabled && styles.opens]}>
+        {label}
+      </CodeText>
     </Pressable>
   );
 }

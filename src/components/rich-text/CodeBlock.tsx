@@ -1,5 +1,6 @@
 import { memo } from 'react';
 import { ScrollView, Text, View } from 'react-native';
+import { asWritten } from '../../../lib/as-written';
 import { makeStyles } from '../../theme/make-styles';
 
 /** Long code that still grows is drawn anew only in its last piece. */
@@ -21,7 +22,7 @@ export function CodeBlock({ text }: { readonly text: string }) {
 }
 
 const CodeLines = memo(function CodeLines({ text }: { readonly text: string }) {
-  return <Text style={useStyles().code}>{text}</Text>;
+  return <Text style={useStyles().code}>{asWritten(text)}</Text>;
 });
 
 const useStyles = makeStyles(({ colors, fontSize, monoFont, radius }) => ({

@@ -1,9 +1,8 @@
 import { View } from 'react-native';
-import { showUnseen } from '../../../lib/show-unseen';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
+import { CodeText } from '../ui/CodeText';
 import { Icon } from '../ui/Icon';
-import { Text } from '../ui/Text';
 
 interface FileNameProps {
   readonly name: string;
@@ -19,9 +18,9 @@ export function FileName({ name, icon = 'image', color }: FileNameProps) {
   return (
     <View style={styles.line}>
       <Icon name={icon} size={14} color={ink} />
-      <Text variant="line" numberOfLines={1} style={[styles.name, { color: ink }]}>
-        {showUnseen(name)}
-      </Text>
+      <CodeText variant="line" numberOfLines={1} style={[styles.name, { color: ink }]}>
+        {name}
+      </CodeText>
     </View>
   );
 }

@@ -1,7 +1,6 @@
 import { router } from 'expo-router';
 import { ScrollView, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { showUnseen } from '../../../lib/show-unseen';
 import type { SharedFile } from '../../features/share-intake/shared-files';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
@@ -9,6 +8,7 @@ import { useCore } from '../shell/app-core';
 import { useSafeBack } from '../shell/back/use-safe-back';
 import { TitledPage } from '../shell/TitledPage';
 import { Button } from '../ui/Button';
+import { CodeText } from '../ui/CodeText';
 import { Icon } from '../ui/Icon';
 import { Pressable } from '../ui/Pressable';
 import { Card } from '../ui/rows/Card';
@@ -112,9 +112,9 @@ function FileRow({ file: { name, mime, size }, failure, first, disabled, onRemov
         <Icon name={mime.startsWith('image/') ? 'image' : 'file-text'} size={18} color={colors.text2} />
       </View>
       <View style={styles.words}>
-        <Text variant="reading" numberOfLines={2} style={styles.name}>
-          {showUnseen(name)}
-        </Text>
+        <CodeText variant="reading" numberOfLines={2} style={styles.name}>
+          {name}
+        </CodeText>
         <Text variant="caption" tone="quiet">{`${sizeText(size)} · ${mime}`}</Text>
         {failure !== undefined && (
           <Text variant="caption" tone="danger">

@@ -6,6 +6,7 @@ import type { Dialogs } from '../../platform/dialog/create-dialogs';
 import type { DialogButton } from '../../platform/dialog/port';
 import { makeStyles } from '../../theme/make-styles';
 import { Button } from '../ui/Button';
+import { CodeText } from '../ui/CodeText';
 import { Text } from '../ui/Text';
 import { DialogCard } from './DialogCard';
 import { InFront } from './InFront';
@@ -49,9 +50,9 @@ export function DialogHost({ dialogs = appDialogs }: { readonly dialogs?: Dialog
           {message !== undefined && <Text tone="quiet">{message}</Text>}
           {subject !== undefined && (
             <View style={styles.subject}>
-              <Text variant="reading" style={styles.even}>
+              <CodeText variant="reading" style={styles.even}>
                 {subject}
-              </Text>
+              </CodeText>
             </View>
           )}
         </ScrollView>

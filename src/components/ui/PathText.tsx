@@ -1,5 +1,6 @@
 import type { ComponentProps } from 'react';
 import { Platform } from 'react-native';
+import { asWritten, asWrittenWithin } from '../../../lib/as-written';
 import { makeStyles } from '../../theme/make-styles';
 import { Text } from './Text';
 
@@ -7,8 +8,7 @@ interface PathTextProps extends Pick<ComponentProps<typeof Text>, 'variant' | 't
   readonly path: string;
 }
 
-/** Browsers cut a text at its end; in one that runs to the left that is where the path begins. Marks keep the path itself as it is. */
-const isolated = (path: string) => `\u2066${path}\u2069`;
+/** Browsers cut a text at its end; in one that runs to the left that is where the path begins. */
 const fromTheRight = Platform.OS === 'web';
 
 /** A path on one line. A long one loses its beginning: people know the end. */
@@ -16,7 +16,7 @@ export function PathText({ path, style, ...text }: PathTextProps) {
   const styles = useStyles();
   return (
     <Text {...text} numberOfLines={1} ellipsizeMode="head" style={[style, fromTheRight && styles.turned]}>
-      {fromTheRight ? isolated(path) : path}
+      {fromTheRight ? asWrittenWithin(path) : asWritten(path)}
     </Text>
   );
 }

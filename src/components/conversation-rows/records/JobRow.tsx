@@ -4,6 +4,7 @@ import { humanizeDurationMs, noticeJobLabel } from '../../../features/control-pl
 import type { JobRow as Row } from '../../../features/control-plane/sessions/model/rows/chat-row';
 import { useTheme } from '../../../theme/AppThemeProvider';
 import { makeStyles } from '../../../theme/make-styles';
+import { CodeText } from '../../ui/CodeText';
 import { Icon } from '../../ui/Icon';
 import { Pressable } from '../../ui/Pressable';
 import { Text } from '../../ui/Text';
@@ -35,9 +36,9 @@ export const JobRow = memo(function JobRow({ row }: { readonly row: Row }) {
           return (
             <View key={job.jobId ?? index} style={styles.line}>
               <Icon name="check" size={14} color={ink.ok} />
-              <Text variant="line" tone="quiet" numberOfLines={1} style={styles.fill}>
+              <CodeText variant="line" tone="quiet" numberOfLines={1} style={styles.fill}>
                 {noticeJobLabel(job)}
-              </Text>
+              </CodeText>
               {took !== null && <Mono>{took}</Mono>}
             </View>
           );

@@ -1,7 +1,7 @@
 import { memo } from 'react';
 import type { PermissionRow as Row } from '../../../features/control-plane/sessions/model/rows/chat-row';
 import { useTheme } from '../../../theme/AppThemeProvider';
-import { Text } from '../../ui/Text';
+import { CodeText } from '../../ui/CodeText';
 import { Plate, EndTag } from '../RowPlates';
 import { rowTexts as texts } from '../texts';
 
@@ -10,9 +10,9 @@ export const PermissionRow = memo(function PermissionRow({ row }: { readonly row
   const { ink } = useTheme();
   return (
     <Plate icon="lock" color={row.decision === 'deny' ? ink.danger : ink.ok} end={<EndTag>{texts.permission}</EndTag>}>
-      <Text variant="line" numberOfLines={1} style={{ flex: 1 }}>
+      <CodeText variant="line" numberOfLines={1} style={{ flex: 1 }}>
         {`${texts.decision[row.decision]} ${row.tool}`}
-      </Text>
+      </CodeText>
     </Plate>
   );
 });

@@ -4,6 +4,7 @@ import type { ToolGroupStyle } from '../../../features/control-plane/catalog/mod
 import type { ToolGroupItem } from '../../../features/control-plane/sessions/model/rows/chat-row';
 import { useTheme } from '../../../theme/AppThemeProvider';
 import { makeStyles } from '../../../theme/make-styles';
+import { CodeText } from '../../ui/CodeText';
 import { Text } from '../../ui/Text';
 import { fitGroupTokens, groupCountLabel, groupTokens, toolGroupDisplayTitle, type GroupToken } from './tool-group';
 import { ToolGlyph } from './ToolGlyph';
@@ -24,9 +25,9 @@ export function GroupSummary({ tools, style }: { readonly tools: readonly ToolGr
   const tokens = style === 'icons' || style === 'grouped' ? groupTokens(tools, style) : [];
   if (tokens.length === 0) {
     return (
-      <Text variant="line" tone="quiet" numberOfLines={1} style={styles.text}>
+      <CodeText variant="line" tone="quiet" numberOfLines={1} style={styles.text}>
         {style === 'recent' ? toolGroupDisplayTitle(tools) : groupCountLabel(tools)}
-      </Text>
+      </CodeText>
     );
   }
   return (

@@ -3,6 +3,7 @@ import { View } from 'react-native';
 import type { SubagentRow } from '../../../features/control-plane/sessions/model/rows/chat-row';
 import { useTheme } from '../../../theme/AppThemeProvider';
 import { makeStyles } from '../../../theme/make-styles';
+import { CodeText } from '../../ui/CodeText';
 import { Icon } from '../../ui/Icon';
 import { Pressable } from '../../ui/Pressable';
 import { Text } from '../../ui/Text';
@@ -62,9 +63,9 @@ export const SubagentCard = memo(function SubagentCard({ data, onStop, stopping 
         <Mono tiny>{String(toolCount)}</Mono>
       </View>
       <View style={[styles.activity, running && onStop !== undefined && styles.stoppable]}>
-        <Text variant="line" tone={activity.live ? 'plain' : 'faint'} numberOfLines={1} style={styles.activityText}>
+        <CodeText variant="line" tone={activity.live ? 'plain' : 'faint'} numberOfLines={1} style={styles.activityText}>
           {activity.text}
-        </Text>
+        </CodeText>
         {running && onStop !== undefined && (
           <Pressable
             role="button"

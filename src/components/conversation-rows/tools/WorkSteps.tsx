@@ -3,6 +3,7 @@ import { View } from 'react-native';
 import type { ToolGroupItem } from '../../../features/control-plane/sessions/model/rows/chat-row';
 import { useTheme } from '../../../theme/AppThemeProvider';
 import { makeStyles } from '../../../theme/make-styles';
+import { CodeText } from '../../ui/CodeText';
 import { Fold } from '../../ui/Fold';
 import { Icon } from '../../ui/Icon';
 import { Pressable } from '../../ui/Pressable';
@@ -42,9 +43,9 @@ export function WorkSteps({ items }: { readonly items: readonly ToolGroupItem[] 
         .filter(({ images = [] }) => images.length > 0)
         .map(({ title, images = [], imageError }, index) => (
           <View key={index} style={styles.images}>
-            <Text variant="caption" tone="faint" numberOfLines={1}>
+            <CodeText variant="caption" tone="faint" numberOfLines={1}>
               {title}
-            </Text>
+            </CodeText>
             {imageError !== undefined && (
               <Text variant="caption" tone="danger" selectable>
                 {truncateText(imageError)}
@@ -73,13 +74,13 @@ function Step({ item, now, open, onPress }: StepProps) {
     <>
       <ToolGlyph icon={icon} size={14} color={ink.faint} />
       <View style={styles.words}>
-        <Text variant="line" tone="quiet" numberOfLines={1}>
+        <CodeText variant="line" tone="quiet" numberOfLines={1}>
           {title}
-        </Text>
+        </CodeText>
         {result !== '' && (
-          <Text variant="caption" tone="faint" numberOfLines={1}>
+          <CodeText variant="caption" tone="faint" numberOfLines={1}>
             {toolResultSummary(result)}
-          </Text>
+          </CodeText>
         )}
       </View>
       {elapsed !== undefined && <Mono>{formatDurationMs(elapsed)}</Mono>}
@@ -101,9 +102,9 @@ function Step({ item, now, open, onPress }: StepProps) {
       </Pressable>
       <Fold open={open}>
         <View style={styles.result}>
-          <Text variant="caption" selectable style={styles.mono}>
+          <CodeText variant="caption" selectable style={styles.mono}>
             {truncateText(result)}
-          </Text>
+          </CodeText>
         </View>
       </Fold>
     </>

@@ -2,6 +2,7 @@ import { Fragment, memo, type ReactNode } from 'react';
 import { ScrollView, View, type StyleProp, type TextStyle } from 'react-native';
 import type { AskHtmlBlock, AskHtmlDocument, AskHtmlSpan } from '../../../features/control-plane/prompts/model/ask/ask-html-document';
 import { makeStyles } from '../../../theme/make-styles';
+import { CodeText } from '../../ui/CodeText';
 import { Text } from '../../ui/Text';
 import { AskImage, AskSvg } from './AskPictures';
 import { AskTable } from './AskTable';
@@ -46,9 +47,9 @@ const AskBlock = memo(function AskBlock({ block }: { readonly block: ReadOnlyBlo
     case 'pre':
       return (
         <ScrollView horizontal showsHorizontalScrollIndicator={false} style={styles.pre} contentContainerStyle={styles.preContent}>
-          <Text variant="caption" style={styles.code}>
+          <CodeText variant="caption" style={styles.code}>
             {block.text}
-          </Text>
+          </CodeText>
         </ScrollView>
       );
     case 'table':

@@ -1,4 +1,5 @@
 import type { StyleProp, TextStyle } from 'react-native';
+import { asWritten } from '../../../../lib/as-written';
 import type { AskHtmlSpan } from '../../../features/control-plane/prompts/model/ask/ask-html-document';
 import { makeStyles } from '../../../theme/make-styles';
 import { Text } from '../../ui/Text';
@@ -9,17 +10,17 @@ interface SpanTextProps {
   readonly style: StyleProp<TextStyle>;
 }
 
-/** One text of differently written pieces, which keep their line breaks. */
+/** One text of differently written pieces, which keep their line breaks. It is read before something is decided. */
 export function SpanText({ spans, heading = false, style }: SpanTextProps) {
   const styles = useStyles();
   return (
     <Text {...(heading ? { role: 'heading' } : {})} style={style}>
       {spans.map(({ text, style: look }, at) =>
         look === undefined ? (
-          text
+          asWritten(text)
         ) : (
           <Text key={at} style={[style, styles[look]]}>
-            {text}
+            {asWritten(text)}
           </Text>
         ),
       )}

@@ -3,6 +3,7 @@
 //   offered ──▶ on the shelf, in the journal ──the computer knows──▶ told to the user, out of the journal
 //
 // What was saved and not confirmed is confirmed on the next relayed channel, and told once.
+import { asWritten } from '../../../../lib/as-written';
 import { codedError } from '../../../../lib/coded-error';
 import { fieldsOf, isText, listOf, parseJson, textOr, type JsonRecord } from '../../../../lib/json';
 import { RequestBudget } from '../../../../lib/request-budget';
@@ -81,7 +82,7 @@ export function createPushedFiles(core: Core, ask: Ask<'allowance'>) {
     };
     showDialog({
       title: words[title],
-      message: name,
+      message: asWritten(name),
       buttons: [
         { text: words.close, style: 'cancel' },
         { text: words.open, style: 'primary', onPress: () => void open().catch(() => undefined) },
