@@ -26,8 +26,8 @@ export function isRefusal(error: unknown): boolean {
 const unsentErrors = new WeakSet<object>();
 
 /** Marks a failure before which nothing had left the phone. */
-export function unsent<Failure extends object>(error: Failure): Failure {
-  unsentErrors.add(error);
+export function unsent<Failure>(error: Failure): Failure {
+  if (error instanceof Error) unsentErrors.add(error);
   return error;
 }
 
@@ -37,7 +37,7 @@ function isWithoutEffect(error: unknown): boolean {
   return isRefusal(error) || status === 401 || status === 429 || (error instanceof Error && unsentErrors.has(error));
 }
 
-export const OUTCOME_UNKNOWN = 'outcome_unknown';
+const OUTCOME_UNKNOWN = 'outcome_unknown';
 
 /** Nobody has answered, and nobody could look: it may have been done. Whoever shows it says so, and what to do. */
 class OutcomeUnknownError extends CodedError {
@@ -48,13 +48,15 @@ class OutcomeUnknownError extends CodedError {
 
 export const isOutcomeUnknown = (error: unknown): boolean => error instanceof OutcomeUnknownError;
 
+/**
+ * Looks whether something was done all the same: undefined when it surely was not. It fails when that cannot be seen, as where a list has
+ * further pages. Undefined in its place: nobody can look.
+ */
+export type Find<Done> = (() => Promise<Done | undefined>) | undefined;
+
 interface Write<Done> {
   readonly write: () => Promise<Done>;
-  /**
-   * Looks whether it was done all the same: undefined when it surely was not. It fails when that cannot be seen, as where a list has
-   * further pages. Undefined in its place: nobody can look.
-   */
-  readonly find: (() => Promise<Done | undefined>) | undefined;
+  readonly find: Find<Done>;
 }
 
 export async function writeOrFind<Done>({ write, find }: Write<Done>): Promise<Done> {

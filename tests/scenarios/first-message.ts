@@ -224,6 +224,8 @@ async function choosesAModel(stage: Stage) {
   world.log.clear();
   const hurry = world.faults.add({ method: 'PUT', path: HERE, delayMs: 200 });
   void state().chooseHomeModel({ providerId: 'hanhai', modelId: 'hanhai-max' });
+  await clock.advance(1);
+  void state().chooseHomeThinking('high');
   void state().chooseHomeThinking('low');
   await clock.advance(1);
   deepEqual([look().modelLabel, look().selection], ['hanhai-max', null]);
@@ -231,7 +233,9 @@ async function choosesAModel(stage: Stage) {
   const writes = world.log.find({ method: 'PUT', path: new RegExp(HERE) }).map(({ body }) => fieldsOf(JSON.parse(body))['baseRevision']);
   deepEqual([writes, look().selection?.thinkingLevel, state().homeDefault.revision], [[0, 1], 'low', 2]);
   hurry();
-  say('  it shows at once; two quick choices are written one after the other, each on the revision of the one before');
+  say(
+    '  it shows at once; quick choices are written one after the other, each on the revision of the one before, and none that was overtaken',
+  );
 
   await computer.otherDevice.chooseHomeModel(look().workspace, { providerId: 'dedide', modelId: 'tidewater-3' });
   void state().chooseHomeThinking('max');

@@ -2,6 +2,7 @@
 // prompt taken once.
 import { deepEqual, equal, ok } from 'node:assert/strict';
 import { troubles } from '../../sandbox/wire/troubles';
+import { deviceCopy } from '../../src/features/control-plane/core/copy/copy';
 import { buildSnapshotOwner } from '../../src/features/control-plane/core/snapshot-owner';
 import { composerDraftKey, draftPlace } from '../../src/features/control-plane/prompts/drafts/model/draft-key';
 import { heldRowMessageId } from '../../src/features/control-plane/sessions/model/rows/row-cache';
@@ -333,7 +334,7 @@ const isAsked: Story = async (stage) => {
   heal();
   const hidden = await until(question);
   stage.say(`  “${told.join('” “')}”: the permission is there again at once, the question as soon as it can be read`);
-  deepEqual(told, ['该审批请求已失效（会话已停止）', '请求失败：500']);
+  deepEqual(told, ['该审批请求已失效（会话已停止）', deviceCopy().outcome.unknown]);
   ok(hidden < 4000);
 
   const asked: string[] = [];

@@ -19,11 +19,11 @@ async function keepsKeysToTheComputer({ say }: Stage) {
   };
   world.log.clear();
 
-  equal((await phone.finish(addApiKey('hanhai', { key: SECRET })))?.status, 'fulfilled');
-  const refused = await phone.finish(addApiKey('hanhai', { key: `bad-${SECRET}` }));
+  equal((await phone.finish(addApiKey('hanhai', { key: SECRET }, null)))?.status, 'fulfilled');
+  const refused = await phone.finish(addApiKey('hanhai', { key: `bad-${SECRET}` }, null));
   ok(refused?.status === 'rejected');
   world.faults.add({ path: 'apikey-pool', method: 'POST', times: 1, lose: 'reply' });
-  const lost = await phone.finish(addApiKey('hanhai', { key: SECRET }));
+  const lost = await phone.finish(addApiKey('hanhai', { key: SECRET }, null));
   ok(lost?.status === 'rejected');
   deepEqual([calls().length, await count()], [3, 3]);
   say(`taken, refused, and taken with a lost answer (${messageOf(lost.reason)}): each key went out once`);

@@ -9,7 +9,8 @@ import { ChatStatusProvider } from '../status/ChatStatusProvider';
 import { ConversationDialogs } from './ConversationDialogs';
 
 const page = createPage();
-const notices = { publish: () => true, clear: () => true, isCurrent: () => true };
+const clear = vi.fn<() => boolean>(() => true);
+const notices = { publish: () => true, clear, isCurrent: () => true };
 const respond = vi.fn<(...answer: unknown[]) => Promise<void>>();
 let store: ReturnType<typeof createSampleStore>;
 
@@ -69,6 +70,18 @@ it('keeps the request on display while others arrive, and takes one answer from 
     ['a', 'once'],
     ['b', 'reject'],
   ]);
+});
+
+it('takes back what has failed once another device has answered', async () => {
+  respond.mockImplementation(async (...[, , , fail]) => (fail as (text: string) => void)('no answer'));
+  await ask([permission('b'), permission('a')]);
+  await page.press('本次允许');
+  await page.after(500);
+  clear.mockClear();
+  await ask([permission('c'), permission('b'), permission('a')]);
+  expect(clear).not.toHaveBeenCalled();
+  await ask([permission('c'), permission('a')]);
+  expect(clear).toHaveBeenCalledTimes(1);
 });
 
 it('sends a form when its time is over, each with its own answers', async () => {

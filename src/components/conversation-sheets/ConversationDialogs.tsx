@@ -16,7 +16,7 @@ interface ConversationDialogsProps {
 /** What a session asks its user, over the page of that session. */
 export function ConversationDialogs({ sessionId, active, notices, onFailure }: ConversationDialogsProps) {
   const { permission, permissionCount, question, questionCount } = useShownRequest(sessionId);
-  const { submitting, give } = useAnswering(notices, onFailure);
+  const { submitting, give } = useAnswering((permission ?? question)?.id ?? null, notices, onFailure);
   const respondToPermission = useOrvoStore((state) => state.respondToPermission);
   const respondToQuestion = useOrvoStore((state) => state.respondToQuestion);
   const respondToQuestionMulti = useOrvoStore((state) => state.respondToQuestionMulti);

@@ -9,8 +9,13 @@ const DOUBLE_TAP_MS = 400;
 type Answer = (onFailure: (text: string) => void) => Promise<void>;
 
 /** One answer at a time. What became of it is of no interest any more once the page belongs to somebody else. */
-export function useAnswering(notices: ChatStatusPublisher, onFailure: (text: string) => void) {
+export function useAnswering(shownId: string | null, notices: ChatStatusPublisher, onFailure: (text: string) => void) {
   const [submitting, setSubmitting] = useState(false);
+  /** The request for which something was said to have failed. */
+  const [failedId, setFailedId] = useState<string | null>(null);
+  const isToldOf = failedId !== null && failedId === shownId;
+  // Another device may answer it: then that is true no longer.
+  useEffect(() => (isToldOf ? () => void notices.clear() : undefined), [isToldOf, notices]);
   const running = useRef<Answer | null>(null);
 
   const settle = () => {
@@ -27,7 +32,9 @@ export function useAnswering(notices: ChatStatusPublisher, onFailure: (text: str
     setSubmitting(true);
     try {
       const given = answer((text) => {
-        if (isNewest()) onFailure(text);
+        if (!isNewest()) return;
+        onFailure(text);
+        setFailedId(shownId);
       });
       await Promise.all([given, wait(clock, DOUBLE_TAP_MS)]);
     } catch {

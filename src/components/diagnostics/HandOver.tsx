@@ -1,3 +1,4 @@
+import { isOutcomeUnknown } from '../../../lib/write-or-find';
 import { clipboard } from '../../platform/clipboard';
 import { clock } from '../../platform/clock';
 import { showDialog } from '../../platform/dialog';
@@ -14,13 +15,13 @@ const SENT_MS = 4000;
 /** All of it as one text, which is made when somebody wants it: copied, shared, or sent to the computer by a direct road. */
 export function HandOver() {
   const buildFullDiagnostics = useOrvoStore((state) => state.buildFullDiagnostics);
-  const writeComputer = useOrvoStore((state) => state.writeComputer);
+  const handOver = useOrvoStore((state) => state.handOverDiagnostics);
   const copying = usePress();
   const sharingFile = usePress();
   const sending = usePress();
   const [copied, sayCopied] = useBriefly<string>();
   const [shared, sayShared] = useBriefly<string>();
-  const [sent, saySent] = useBriefly<'sent' | 'notSent'>();
+  const [sent, saySent] = useBriefly<'sent' | 'notSent' | 'unconfirmed'>();
 
   const copy = async () => {
     await clipboard.setText(await buildFullDiagnostics());
@@ -30,8 +31,7 @@ export function HandOver() {
     await sharing.share({ name: `orvo-diag-${clock.wall()}.json.txt`, mimeType: 'text/plain', content }, texts.shareTitle);
   };
   const send = async () => {
-    const text = await buildFullDiagnostics();
-    await writeComputer((calls) => calls.sendMobileDiag(text));
+    await handOver(await buildFullDiagnostics());
   };
   return (
     <>
@@ -59,7 +59,7 @@ export function HandOver() {
         }
       />
       <LongButton
-        failed={sent === 'notSent'}
+        failed={sent !== null && sent !== 'sent'}
         label={texts[sent ?? 'send']}
         disabled={sending.busy !== null}
         onPress={() =>
@@ -67,8 +67,8 @@ export function HandOver() {
             done() {
               saySent('sent', SENT_MS);
             },
-            failed() {
-              saySent('notSent', SENT_MS);
+            failed(error) {
+              saySent(isOutcomeUnknown(error) ? 'unconfirmed' : 'notSent', SENT_MS);
             },
           })
         }

@@ -92,8 +92,7 @@ function useToggle(show: (report: TrafficRecording | null) => void) {
     show(null);
     traffic.startTrafficRecording();
     const state = store.getState();
-    // From about now both ends count; if not, the comparison shows it.
-    if (isInReach(state)) state.writeComputer((calls) => calls.resetSseEgress()).catch(() => undefined);
+    if (isInReach(state)) state.resetEgressCount().catch(() => undefined);
   };
   return {
     busy: busy !== null,

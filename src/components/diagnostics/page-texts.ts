@@ -58,6 +58,7 @@ export const pageTexts = {
   send: '发送诊断到电脑',
   sent: '已发送到电脑 ✓',
   notSent: '发送失败（用上面复制方案）',
+  unconfirmed: '没有收到答复，可能已送到（也可用上面复制方案）',
 
   events: (count: number) => `事件环（${count} 条,新→旧）`,
   noEvents: '暂无事件',

@@ -1,5 +1,6 @@
 import { View } from 'react-native';
 import { fieldsOf } from '../../../lib/json';
+import { failureDialog } from '../../features/control-plane/core/failure-text';
 import { cardTypeMeta, type AccountCard } from '../../features/friends/model/account-card';
 import { showDialog } from '../../platform/dialog';
 import { useTheme } from '../../theme/AppThemeProvider';
@@ -52,7 +53,7 @@ export function CardBubble({ card, peer, onChanged }: CardBubbleProps) {
         else void openLink(link, action?.withoutLink ?? '');
       },
       failed(error) {
-        showDialog({ title: talkTexts.failedAction, message: friendsErrorMessage(error) });
+        showDialog(failureDialog(error, talkTexts.failedAction, friendsErrorMessage(error)));
         onChanged();
       },
     });

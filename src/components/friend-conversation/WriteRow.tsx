@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { TextInput, View } from 'react-native';
 import { isAbort } from '../../../lib/coded-error';
+import { failureDialog } from '../../features/control-plane/core/failure-text';
 import { showDialog } from '../../platform/dialog';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
@@ -25,7 +26,7 @@ export function WriteRow({ isAboveKeyboard, placeholder, onSend }: WriteRowProps
   const send = () => {
     if (!isReady) return;
     sendText(onSend, (error) => {
-      if (!isAbort(error)) showDialog({ title: texts.notSent, message: friendsErrorMessage(error) });
+      if (!isAbort(error)) showDialog(failureDialog(error, texts.notSent, friendsErrorMessage(error)));
     });
   };
   return (

@@ -1,5 +1,6 @@
 import { isAbort } from '../../../lib/coded-error';
 import { writeOrFind } from '../../../lib/write-or-find';
+import { failureDialog } from '../../features/control-plane/core/failure-text';
 import { wasEnded } from '../../features/friends/was-ended';
 import { showDialog } from '../../platform/dialog';
 import { friendsErrorMessage } from '../friends/words';
@@ -29,7 +30,7 @@ export function useEnding({ id, shownName }: Peer, onLeave: () => void) {
           showDialog({ title: texts.done, message: done, buttons: [{ text: statusTexts.understood, onPress: onLeave }] });
         },
         failed(error) {
-          if (!isAbort(error)) showDialog({ title: talkTexts.failedAction, message: friendsErrorMessage(error) });
+          if (!isAbort(error)) showDialog(failureDialog(error, talkTexts.failedAction, friendsErrorMessage(error)));
         },
       });
     const buttons = [

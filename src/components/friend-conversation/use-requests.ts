@@ -2,6 +2,7 @@ import { useRef, useState } from 'react';
 import { isAbort } from '../../../lib/coded-error';
 import { isRefusal, writeOrFind } from '../../../lib/write-or-find';
 import { encodeShareRequestCard, encodeShareResultCard } from '../../../shared/friends/share-card';
+import { failureDialog } from '../../features/control-plane/core/failure-text';
 import { personKey } from '../../features/friends/model/conversation-key';
 import { defaultShareDevice } from '../../features/friends/model/share-devices';
 import { ownLettersSaying } from '../../features/friends/own-letters';
@@ -74,7 +75,7 @@ export function useRequests({ person, hasLetters, lacksService, again: readAgain
   useBeat(() => Promise.all(untold.map(tellOf)), untold.length > 0 && TELL_AGAIN_MS);
 
   const tell = (title: string) => (error: unknown) => {
-    if (!isAbort(error)) showDialog({ title, message: friendsErrorMessage(error) });
+    if (!isAbort(error)) showDialog(failureDialog(error, title, friendsErrorMessage(error)));
   };
   /** Says why nothing can be asked of the computer. */
   const refuseWithout = (message: string) => {

@@ -2,6 +2,7 @@ import { isAbort } from '../../../lib/coded-error';
 import type { JsonRecord } from '../../../lib/json';
 import { writeOrFind } from '../../../lib/write-or-find';
 import type { FriendOperation } from '../../../shared/friends/friend-commands';
+import { failureDialog } from '../../features/control-plane/core/failure-text';
 import { showDialog } from '../../platform/dialog';
 import { usePress } from '../page-work/use-press';
 import { useOrvoStore } from '../shell/app-core';
@@ -10,8 +11,8 @@ import { friendsErrorMessage, mobileFriendText } from './words';
 
 export function tellFriendFailure(error: unknown): void {
   if (isAbort(error)) return;
-  const message = friendsErrorMessage(error, '');
-  showDialog({ title: mobileFriendText('error'), ...(message !== '' && { message }), dismissable: true });
+  const { title, message } = failureDialog(error, mobileFriendText('error'), friendsErrorMessage(error, ''));
+  showDialog({ title, ...(message !== '' && { message }), dismissable: true });
 }
 
 interface Action {

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { failureText } from '../../features/control-plane/core/failure-text';
+import { failureText, failureSentence } from '../../features/control-plane/core/failure-text';
 import type { Conversation } from '../../features/control-plane/sessions/model/state/conversation';
 import type { WorkspaceMetaPatch } from '../../features/control-plane/sessions/workspaces';
 import { clock } from '../../platform/clock';
@@ -33,7 +33,7 @@ export function useHistoryActions(active: boolean) {
   const reportHistoryError = (text: string, error: unknown) => {
     failures.publish({
       kind: 'error',
-      text,
+      text: failureSentence(error, text),
       details: failureText(error, text),
       actions: [{ label: texts.dismiss, onPress: failures.clear, closes: true }],
     });

@@ -1,8 +1,7 @@
 import { ScrollView, TextInput, View } from 'react-native';
 import { tellUser } from '../../../lib/coded-error';
-import { writeOrFind } from '../../../lib/write-or-find';
 import { failureText } from '../../features/control-plane/core/failure-text';
-import { readReviews, type Review } from '../../features/market/model/market-answers';
+import { readReviews } from '../../features/market/model/market-answers';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { useRead } from '../page-work/use-read';
@@ -34,20 +33,13 @@ export function AppReviews({ id, written, onWrite, isBusy, run, onBack }: AppRev
   const styles = useStyles();
   const { ink } = useTheme();
   const ask = useOrvoStore((state) => state.readComputer);
-  const write = useOrvoStore((state) => state.writeComputer);
+  const review = useOrvoStore((state) => state.reviewApp);
   const read = async () => readReviews(await ask((calls) => calls.appReviews(id)));
   const reviews = useRead(read, true);
   const { rating, comment } = written;
   const submit = async () => {
     if (rating === 0) throw tellUser(texts.rateFirst);
-    const countIn = (all: readonly Review[]) => all.filter((one) => one.score === rating && one.comment === comment).length;
-    const before = reviews.data;
-    const { ok, error } = await writeOrFind<{ readonly ok: boolean; readonly error?: string }>({
-      write: () => write((calls) => calls.submitAppReview(id, rating, comment)),
-      // Nobody can tell it from those that were never read.
-      find: before === null ? undefined : async () => (countIn(await read()) > countIn(before) ? { ok: true } : undefined),
-    });
-    if (!ok) throw tellUser(error || texts.reviewFailed);
+    await review(id, { score: rating, comment }, reviews.data);
     onWrite({ rating, comment: '' });
     await reviews.again();
   };

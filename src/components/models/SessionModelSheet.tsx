@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { isAbort } from '../../../lib/coded-error';
 import { entryOf } from '../../../lib/records';
 import type { ModelSelection } from '../../../shared/agent-contract/mobile-sync/catalog';
-import { failureText } from '../../features/control-plane/core/failure-text';
+import { failureText, failureSentence } from '../../features/control-plane/core/failure-text';
 import type { DraftSelection } from '../../features/control-plane/prompts/model/draft-selection';
 import { useOrvoStore } from '../shell/app-core';
 import { useChatStatusNotice } from '../status/use-chat-status-notice';
@@ -52,7 +52,7 @@ export function SessionModelSheet({ sessionId, model, thinkingLevel, open, onClo
     try {
       await chooseThinking(sessionId, level);
     } catch (error) {
-      if (!isAbort(error)) onFailure(texts.thinkingFailed(failureText(error, texts.tryAgain)));
+      if (!isAbort(error)) onFailure(failureSentence(error, texts.thinkingFailed(failureText(error, texts.tryAgain))));
     }
   };
   return (

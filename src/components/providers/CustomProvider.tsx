@@ -1,6 +1,5 @@
 import { useState } from 'react';
 import { View } from 'react-native';
-import { writeOrFind } from '../../../lib/write-or-find';
 import type { MobileProviderSummary } from '../../../shared/agent-contract/mobile-sync/catalog';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
@@ -32,9 +31,6 @@ interface CustomProviderProps {
   readonly tell: (failure: unknown) => void;
 }
 
-/** The computer asks the provider before it answers. */
-const PROVIDER_MS = 30_000;
-
 /** A provider that the user has added: which of its models the computer offers. Each choice is written at once. */
 export function CustomProvider({ provider, first, connected, selecting, refreshing, tell }: CustomProviderProps) {
   const { id, name, modelCount } = provider;
@@ -47,7 +43,9 @@ export function CustomProvider({ provider, first, connected, selecting, refreshi
   const [open, setOpen] = useState(false);
   const removing = usePress();
   const readComputer = useOrvoStore((state) => state.readComputer);
-  const writeComputer = useOrvoStore((state) => state.writeComputer);
+  const offerModel = useOrvoStore((state) => state.offerModel);
+  const refreshModels = useOrvoStore((state) => state.refreshProviderModels);
+  const removeProvider = useOrvoStore((state) => state.removeCustomProvider);
   const refreshCatalog = useOrvoStore((state) => state.refreshCatalog);
   const models = useProviderList(
     async () => offeredModelsOf(await readComputer((calls) => calls.getCustomProviderModelSelection(id))),
@@ -57,22 +55,14 @@ export function CustomProvider({ provider, first, connected, selecting, refreshi
   const select = ({ id: model, selected }: OfferedModel) => {
     tell(null);
     const change = async () => {
-      const offered = await writeOrFind({
-        write: async () => offeredModelsOf(await writeComputer((calls) => calls.setCustomProviderModelSelected(id, model, !selected))),
-        async find() {
-          const now = await models.look();
-          return now.some((one) => one.id === model && one.selected !== selected) ? now : undefined;
-        },
-      });
-      models.take(offered);
-      await refreshCatalog();
+      models.take(offeredModelsOf(await offerModel(id, model, !selected)));
     };
     void selecting.press(`${id}/${model}`, change, { failed: tell });
   };
   const refresh = () => {
     tell(null);
     const change = async () => {
-      await models.after(() => writeComputer((calls) => calls.refreshCustomProviderModels(id), PROVIDER_MS));
+      await models.after(() => refreshModels(id));
       await refreshCatalog();
     };
     void refreshing.press(id, change, { failed: tell });
@@ -80,17 +70,7 @@ export function CustomProvider({ provider, first, connected, selecting, refreshi
   const remove = () => {
     // The question may have stood there while another computer was chosen.
     if (chosenComputerOf(store.getState()) !== owner) return;
-    const change = async () => {
-      await writeOrFind<unknown>({
-        write: () => writeComputer((calls) => calls.disconnectCustomProvider(id)),
-        async find() {
-          await refreshCatalog();
-          return store.getState().catalogContents?.providers.every((one) => one.id !== id) || undefined;
-        },
-      });
-      await refreshCatalog();
-    };
-    void removing.press('remove', change, { failed: tell });
+    void removing.press('remove', () => removeProvider(id), { failed: tell });
   };
   const askToRemove = () => {
     askFirst(texts.removeTitle, texts.removeQuestion(name), { text: providerTexts.remove, style: 'destructive', onPress: remove });

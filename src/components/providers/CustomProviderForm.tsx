@@ -1,8 +1,7 @@
 import { View } from 'react-native';
-import { writeOrFind } from '../../../lib/write-or-find';
 import { makeStyles } from '../../theme/make-styles';
 import type { usePress } from '../page-work/use-press';
-import { useOrvoStore, useCore } from '../shell/app-core';
+import { useOrvoStore } from '../shell/app-core';
 import { Button } from '../ui/Button';
 import { NoteBox } from '../ui/NoteBox';
 import { Segments } from '../ui/Segments';
@@ -36,7 +35,7 @@ export function CustomProviderForm({ typed, onType, connected, saving, error, te
   const { api, name, address } = typed;
   const styles = useStyles();
   const { busy, press } = saving;
-  const add = useAddProvider();
+  const add = useOrvoStore((state) => state.addCustomProvider);
 
   const save = () => {
     const baseUrl = address.trim();
@@ -92,25 +91,6 @@ export function CustomProviderForm({ typed, onType, connected, saving, error, te
       <Button label={busy === null ? texts.save : texts.saving} disabled={busy !== null || !connected} onPress={save} />
     </View>
   );
-}
-
-function useAddProvider() {
-  const { store } = useCore();
-  const addCustomProvider = useOrvoStore((state) => state.addCustomProvider);
-  const refreshCatalog = useOrvoStore((state) => state.refreshCatalog);
-  return async (provider: { readonly name: string; readonly baseUrl: string; readonly apiKey: string; readonly api: string }) => {
-    const ofThisName = () =>
-      store.getState().catalogContents?.providers.filter(({ kind, name }) => kind === 'custom' && name === provider.name).length ?? 0;
-    const before = ofThisName();
-    await writeOrFind<unknown>({
-      write: () => addCustomProvider(provider),
-      async find() {
-        await refreshCatalog();
-        return ofThisName() > before || undefined;
-      },
-    });
-    await refreshCatalog();
-  };
 }
 
 const useStyles = makeStyles(({ spacing }) => ({

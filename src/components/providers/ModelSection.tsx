@@ -5,6 +5,7 @@ import { entryOf } from '../../../lib/records';
 import { isSameModel } from '../../../shared/agent-contract/home-defaults';
 import type { MobileProviderSummary } from '../../../shared/agent-contract/mobile-sync/catalog';
 import { isInReach } from '../../features/control-plane/connection/model/is-in-reach';
+import { failureDialog } from '../../features/control-plane/core/failure-text';
 import type { ChatDefaults } from '../../features/control-plane/storage/chat-defaults';
 import { showDialog } from '../../platform/dialog';
 import { useTheme } from '../../theme/AppThemeProvider';
@@ -190,7 +191,7 @@ function useDefaults() {
       change(({ data }) => ({ ...data, ...choice }));
       void press('save', () => changeDefaults(choice), {
         failed(error) {
-          if (!isAbort(error)) showDialog({ title: texts.notSaved, message: refusalText(error, texts.notWritten) });
+          if (!isAbort(error)) showDialog(failureDialog(error, texts.notSaved, refusalText(error, texts.notWritten)));
         },
       });
     },

@@ -19,8 +19,6 @@ import { accountTexts as texts, providerTexts } from './texts';
 import { useListPress } from './use-list-press';
 import { useProviderList } from './use-provider-list';
 
-const activeOf = (accounts: readonly ProviderAccount[]) => accounts.filter(({ disabledCause }) => disabledCause === null);
-
 /** The accounts with which the computer is signed in at a provider. New ones are added there. */
 export function ProviderAccountsCard({ provider: { id, name } }: { readonly provider: MobileProviderSummary }) {
   const styles = useStyles();
@@ -32,7 +30,7 @@ export function ProviderAccountsCard({ provider: { id, name } }: { readonly prov
   const list = useProviderList(async () => accountsOf(await read(id)), open);
   const { busy, act } = useListPress(list);
   const { entries } = list;
-  const active = activeOf(entries ?? []);
+  const active = (entries ?? []).filter(({ disabledCause }) => disabledCause === null);
   const disabled = entries?.filter(({ disabledCause }) => disabledCause !== null) ?? [];
   const [current] = active;
 
@@ -90,12 +88,7 @@ export function ProviderAccountsCard({ provider: { id, name } }: { readonly prov
                 disabled={busy === account.id}
                 onPress={() => {
                   ask(texts.switchTitle, texts.switchQuestion(account.name), () => {
-                    act(
-                      account.id,
-                      () => activate(id, account.id),
-                      (now) => activeOf(now)[0]?.id === account.id,
-                      texts.notSwitched,
-                    );
+                    act(account.id, () => activate(id, account.id), texts.notSwitched);
                   });
                 }}
               />
@@ -105,12 +98,7 @@ export function ProviderAccountsCard({ provider: { id, name } }: { readonly prov
               disabled={busy === account.id}
               onPress={() => {
                 ask(texts.signOutTitle, texts.signOutQuestion(account.name), () => {
-                  act(
-                    account.id,
-                    () => disconnect(id, account.id),
-                    (now) => now.every((each) => each.id !== account.id),
-                    texts.notSignedOut,
-                  );
+                  act(account.id, () => disconnect(id, account.id), texts.notSignedOut);
                 });
               }}
             />
@@ -122,12 +110,7 @@ export function ProviderAccountsCard({ provider: { id, name } }: { readonly prov
           accounts={disabled}
           busy={busy}
           onEnable={(account) => {
-            act(
-              account,
-              () => enable(id, account),
-              (now) => activeOf(now).some((each) => each.id === account),
-              texts.notEnabled,
-            );
+            act(account, () => enable(id, account), texts.notEnabled);
           }}
         />
       )}

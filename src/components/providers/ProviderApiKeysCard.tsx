@@ -32,23 +32,13 @@ export function ProviderApiKeysCard({ provider: { id, name } }: { readonly provi
 
   const askToUse = (key: ApiKeyEntry) => {
     const onPress = () => {
-      act(
-        key.id,
-        () => activate(id, key.id),
-        (now) => now.some((each) => each.id === key.id && each.isCurrent),
-        texts.notSwitched,
-      );
+      act(key.id, () => activate(id, key.id), texts.notSwitched);
     };
     askFirst(texts.switchTitle, texts.switchQuestion(key.label || key.preview), { text: texts.switch, style: 'primary', onPress });
   };
   const askToRemove = (key: ApiKeyEntry) => {
     const onPress = () => {
-      act(
-        key.id,
-        () => remove(id, key.id),
-        (now) => now.every((each) => each.id !== key.id),
-        texts.notRemoved,
-      );
+      act(key.id, () => remove(id, key.id), texts.notRemoved);
     };
     const question = texts.removeQuestion(key.label || key.preview, key.isCurrent);
     askFirst(texts.removeTitle, question, { text: providerTexts.remove, style: 'destructive', onPress });

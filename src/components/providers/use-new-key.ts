@@ -1,6 +1,5 @@
 import { useRef, useState } from 'react';
 import { isAbort } from '../../../lib/coded-error';
-import { writeOrFind } from '../../../lib/write-or-find';
 import { usePress } from '../page-work/use-press';
 import { useOrvoStore } from '../shell/app-core';
 import { keyOf, type ApiKeyEntry } from './provider-records';
@@ -11,7 +10,7 @@ import type { ProviderList } from './use-provider-list';
 const nothing = { label: '', typedKey: '' };
 
 /** What is being typed. It lives here until the computer has it, and nowhere else. */
-export function useNewKey(provider: string, { entries, after, look }: ProviderList<ApiKeyEntry>) {
+export function useNewKey(provider: string, { entries, after }: ProviderList<ApiKeyEntry>) {
   const addApiKey = useOrvoStore((state) => state.addApiKey);
   const { busy, press } = usePress();
   const [typed, setTyped] = useState(nothing);
@@ -19,11 +18,7 @@ export function useNewKey(provider: string, { entries, after, look }: ProviderLi
   const [error, setError] = useState<string | null>(null);
 
   const add = (entry: { readonly key: string; readonly label?: string }) =>
-    writeOrFind<unknown>({
-      write: () => addApiKey(provider, entry),
-      // Among keys that were never read nobody can tell a new one.
-      find: entries === null ? undefined : async () => (await look()).find(({ id }) => entries.every((known) => known.id !== id)),
-    });
+    addApiKey(provider, entry, entries?.map(({ id }) => id) ?? null);
   const type = (next: typeof nothing) => {
     latest.current = next;
     setTyped(next);

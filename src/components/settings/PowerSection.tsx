@@ -3,6 +3,7 @@ import { View } from 'react-native';
 import { createSerialQueue } from '../../../lib/serial-queue';
 import { OrvoRequestError } from '../../features/control-plane/clients/model/request-errors';
 import { canStartAutomaticRead } from '../../features/control-plane/connection/model/healthy-road';
+import { failureSentence } from '../../features/control-plane/core/failure-text';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { useRead, type Reading } from '../page-work/use-read';
@@ -52,7 +53,7 @@ function useChoice({ change, data, error }: Reading<Power>) {
       await writes.run(() => setPcPowerMode(mode));
       change(({ data }) => data && { ...data, kept: mode, underWay: data.underWay - 1, failure: null });
     } catch (error) {
-      const failure = reasonOf(error, texts.notSet);
+      const failure = reasonOf(error, failureSentence(error, texts.notSet));
       change(({ data }) => data && { ...data, mode: data.underWay > 1 ? data.mode : data.kept, underWay: data.underWay - 1, failure });
     }
   };

@@ -6,12 +6,14 @@ import { keepSame } from '../../../lib/keep-same';
 import { lastingRead } from '../../../lib/lasting-read';
 import { sameFact } from '../../../lib/same-fact';
 import { createSingleFlight } from '../../../lib/single-flight';
+import type { ComputerCalls } from '../control-plane/clients/computer';
 import type { ExtItem, MarketItem } from '../control-plane/clients/model/mini-app-records';
 import { resolveTransportCapabilities } from '../control-plane/connection/model/transport-capabilities';
 import type { AppMenuTarget } from '../control-plane/core/state';
 import type { Core } from '../control-plane/runtime/core';
 import type { Ask } from '../control-plane/runtime/services';
 import { remotePackageChanged } from '../mini-apps/model/package-record';
+import { type Review, readReviews } from './model/market-answers';
 import { mergeApps } from './model/merge-apps';
 import { readRemembered, rememberedOf } from './model/remembered-apps';
 
@@ -25,6 +27,8 @@ interface Apps {
   refreshAppsNow(): Promise<void>;
   /** Settles when the list says what has become of it. */
   installApp(id: string): Promise<void>;
+  /** `known`: the reviews that there were before; null when nobody has read them, and this one cannot be told from them. */
+  reviewApp(id: string, review: Review, known: readonly Review[] | null): Promise<void>;
   /** What the market says of one app. */
   refreshOffer(id: string): Promise<void>;
   /** Puts the apps of before into the store, as long as nobody knows better. */
@@ -146,8 +150,15 @@ export function createApps(core: Core, ask: Ask<'computer' | 'packages'>): Apps 
   };
 
   const install = async (id: string) => {
-    const { ok, error } = await ask.computer.write((calls) => calls.marketInstall(id));
-    if (!ok) throw tellUser(error || '安装失败');
+    const look = async () => {
+      await refreshNow();
+      return read().computerApps?.some((app) => app.id === id) === true ? { ok: true } : undefined;
+    };
+    const { ok, error } = await ask.computer.write<{ readonly ok: boolean; readonly error?: string }>(
+      (calls) => calls.marketInstall(id),
+      look,
+    );
+    if (!ok && (await look().catch(() => undefined)) === undefined) throw tellUser(error || '安装失败');
   };
 
   /** Begins as soon as the computer is known; the start asks for it, too, and waits. */
@@ -177,18 +188,24 @@ export function createApps(core: Core, ask: Ask<'computer' | 'packages'>): Apps 
       const owner = cacheOwner();
       const isOwn = () => cacheOwner() === owner;
       await markInstalling(id, true, isOwn);
-      let failure: unknown;
       try {
         await install(id);
-      } catch (error) {
-        failure = error;
+        await refreshNow().catch((error: unknown) => {
+          throw tellUser('应用已安装，但应用列表暂时无法读取', { cause: error });
+        });
+      } finally {
+        await markInstalling(id, false, isOwn);
       }
-      // Also after a failure: a call that took too long may have done its work.
-      await refreshNow().catch((error: unknown) => {
-        failure ??= tellUser('应用已安装，但应用列表暂时无法读取', { cause: error });
-      });
-      await markInstalling(id, false, isOwn);
-      if (failure !== undefined && isOwn() && read().computerApps?.some((app) => app.id === id) !== true) throw failure;
+    },
+    async reviewApp(id, { score, comment }, known) {
+      const countIn = (all: readonly Review[]) => all.filter((one) => one.score === score && one.comment === comment).length;
+      const look = async () => {
+        const now = readReviews(await ask.computer.read((calls) => calls.appReviews(id)));
+        return countIn(now) > countIn(known ?? []) ? { ok: true, error: '' } : undefined;
+      };
+      const submitReview = (calls: ComputerCalls) => calls.submitAppReview(id, score, comment);
+      const { ok, error } = await ask.computer.write(submitReview, known === null ? undefined : look);
+      if (!ok) throw tellUser(error || '评论提交失败');
     },
     async refreshOffer(id) {
       const owner = cacheOwner();

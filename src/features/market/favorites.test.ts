@@ -40,7 +40,7 @@ function openFavorites(saved: Readonly<Record<string, unknown>> = {}) {
     storage,
     async start() {
       for (const [scope, ids] of Object.entries(saved)) await storage.saveScopedFavoriteView(scope, ids as string[], {});
-      return createFavorites(world.core, { computer: { read: ask, write: ask } as unknown as Computer, later: {} });
+      return createFavorites(world.core, { computer: { read: ask, send: ask } as unknown as Computer, later: {} });
     },
     shown: () => world.read().favorites,
   };

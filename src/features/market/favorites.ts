@@ -117,7 +117,7 @@ export function createFavorites({ clock, deps, domains, read, submit, subscribe 
   const exchange = async (userId: string) => {
     const { scope, cache: known } = await hold();
     const sent = nextCommands(known);
-    const question = sent.length === 0 ? ask.computer.read : ask.computer.write;
+    const question = sent.length === 0 ? ask.computer.read : ask.computer.send;
     const reply = fieldsOf(await question((calls) => calls.appFavorites(userId, sent)));
     if (String(reply['userId']) !== userId) throw tellUser('登录账号已变化，请重新打开收藏');
     const state = readFavoritesState(reply['state']);

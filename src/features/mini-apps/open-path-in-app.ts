@@ -27,7 +27,7 @@ export function createOpenPathInApp({ clock }: Core, ask: Ask<'computer' | 'dire
       const budget = new RequestBudget(clock, DEFAULT_REQUEST_TIMEOUT_MS, [press.signal]);
       try {
         if (!(await ask.direct.prepareDirectTransport(budget, `cross-app-open:${++presses}`, press.signal))) throw offline();
-        const reply = fieldsOf(await ask.computer.write((calls) => calls.callDaemonProxy('open', { path }), budget));
+        const reply = fieldsOf(await ask.computer.write((calls) => calls.callDaemonProxy('open', { path }), undefined, budget));
         if (reply['ok'] !== true) throw refusalOf(reply['error'], '打开失败');
       } catch (error) {
         // What has run out is renewed by now, or another road is looked for: the next press can have it.

@@ -38,7 +38,7 @@ async function measureRequests(settings: Pick<AppConfig, 'accountBaseUrl' | 'ser
   const took = { ours: [] as number[], bare: [] as number[] };
   for (let round = 0; round < rounds; round++) {
     const before = performance.now();
-    await services?.computer.write((calls) => calls.sendPromptRich(session?.id ?? '', '/retry', { clientRequestId: `bench_${round}` }));
+    await services?.computer.send((calls) => calls.sendPromptRich(session?.id ?? '', '/retry', { clientRequestId: `bench_${round}` }));
     const between = performance.now();
     const { url, headers = {}, body } = sent ?? { url: '' };
     const again = String(body).replace(`bench_${round}`, `bare_${round}`);

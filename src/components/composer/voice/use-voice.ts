@@ -1,6 +1,6 @@
 import { useLayoutEffect, useState } from 'react';
 import type { StoreApi } from 'zustand';
-import { textOr, fieldsOf } from '../../../../lib/json';
+import { fieldsOf } from '../../../../lib/json';
 import { failureText } from '../../../features/control-plane/core/failure-text';
 import { appState } from '../../../platform/app-state';
 import { clock } from '../../../platform/clock';
@@ -36,10 +36,7 @@ export function useVoice(editor: ComposerEditor, visit: string): Voice {
       files,
       clock,
       appState,
-      async transcribe(speech, type) {
-        const answer = await store.getState().writeComputer((calls) => calls.asr(speech, type));
-        return textOr(fieldsOf(answer)['text'], '');
-      },
+      transcribe: (speech, type) => store.getState().writeDown(speech, type),
       async onText(text) {
         const draft = guard.capture();
         await sent(editor.store);

@@ -1,4 +1,6 @@
 import { memo, useState } from 'react';
+import { isAbort } from '../../../../lib/coded-error';
+import { failureDialog } from '../../../features/control-plane/core/failure-text';
 import type { SubagentRow as Row } from '../../../features/control-plane/sessions/model/rows/chat-row';
 import { showDialog } from '../../../platform/dialog';
 import { rowTexts as texts } from '../texts';
@@ -14,8 +16,8 @@ export const SubagentRow = memo(function SubagentRow({ row, onStop }: { readonly
     setStopping(true);
     try {
       await onStop(row.subagentId);
-    } catch {
-      showDialog({ title: texts.stopFailed, message: texts.tryLater });
+    } catch (error) {
+      if (!isAbort(error)) showDialog(failureDialog(error, texts.stopFailed, texts.tryLater));
     }
     setStopping(false);
   };

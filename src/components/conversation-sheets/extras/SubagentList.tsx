@@ -1,5 +1,7 @@
 import { useState } from 'react';
 import { View } from 'react-native';
+import { isAbort } from '../../../../lib/coded-error';
+import { failureDialog } from '../../../features/control-plane/core/failure-text';
 import type { SessionExtras, SubagentSummary } from '../../../features/control-plane/sessions/model/rows/chat-row';
 import { showDialog } from '../../../platform/dialog';
 import { makeStyles } from '../../../theme/make-styles';
@@ -33,8 +35,8 @@ export function SubagentList({ extras: { subagents }, onStop }: SubagentListProp
     setStopping(id);
     try {
       await onStop(id);
-    } catch {
-      showDialog({ title: rowTexts.stopFailed, message: rowTexts.tryLater });
+    } catch (error) {
+      if (!isAbort(error)) showDialog(failureDialog(error, rowTexts.stopFailed, rowTexts.tryLater));
     }
     setStopping(null);
   };

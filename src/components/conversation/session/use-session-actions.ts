@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { isAbort } from '../../../../lib/coded-error';
 import { fieldsOf } from '../../../../lib/json';
 import { deviceCopy } from '../../../features/control-plane/core/copy/copy';
-import { failureText } from '../../../features/control-plane/core/failure-text';
+import { failureText, failureSentence } from '../../../features/control-plane/core/failure-text';
 import type { ChatRow } from '../../../features/control-plane/sessions/model/rows/chat-row';
 import { heldRowMessageId } from '../../../features/control-plane/sessions/model/rows/row-cache';
 import { clipboard } from '../../../platform/clipboard';
@@ -47,7 +47,8 @@ export function useSessionActions(sessionId: string, rows: readonly ChatRow[], n
       await drainMessages(sessionId);
     } catch (error) {
       if (isAbort(error)) return;
-      fail(fieldsOf(error)['status'] === 409 ? texts.busy : texts.sendFailed(failureText(error, texts.tryAgain)));
+      const text = failureSentence(error, texts.sendFailed(failureText(error, texts.tryAgain)));
+      fail(fieldsOf(error)['status'] === 409 ? texts.busy : text);
     }
   };
   const handlers: RowHandlers = {

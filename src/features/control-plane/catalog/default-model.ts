@@ -5,7 +5,6 @@ import { startJob } from '../../../../lib/job';
 import { fieldsOf, isRecord, present } from '../../../../lib/json';
 import { lastingRead } from '../../../../lib/lasting-read';
 import { createSerialQueue } from '../../../../lib/serial-queue';
-import { writeOrFind } from '../../../../lib/write-or-find';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import type { ChatDefaults } from '../storage/chat-defaults';
@@ -38,8 +37,7 @@ export function createDefaultModel({ deps: { storage }, cacheOwner }: Core, ask:
           return isTaken || undefined;
         };
         // The settings go back as they came, but for this one block.
-        const change = () => ask.computer.write((calls) => calls.putAgentSettings({ ...settings, dedide }));
-        take(await writeOrFind<unknown>({ write: change, find }));
+        take(await ask.computer.write<unknown>((calls) => calls.putAgentSettings({ ...settings, dedide }), find));
       };
       take(await inTurn.run(write));
       // The choice has been taken. Contents that cannot be read now come with the next event.

@@ -32,7 +32,7 @@ it('has nothing to say of a choice that the computer has already', async () => {
   const { model, revision } = state().homeDefault;
   if (model === null) throw new Error('no model');
   const choice = { model, thinkingLevel: 'low', revision };
-  await phone.answer(phone.services().computer.write((calls) => calls.putWorkspaceHomeDefault(state().currentWorkspacePath, choice)));
+  await phone.answer(phone.services().computer.send((calls) => calls.putWorkspaceHomeDefault(state().currentWorkspacePath, choice)));
   await phone.finish(state().chooseHomeThinking('low'));
   expect(state().homeDefault).toMatchObject({ thinkingLevel: 'low', status: 'ready', error: null });
 });

@@ -8,10 +8,9 @@ import { startJob } from '../../../../lib/job';
 import { sameFact } from '../../../../lib/same-fact';
 import { createSerialQueue } from '../../../../lib/serial-queue';
 import { createSingleFlight } from '../../../../lib/single-flight';
-import { writeOrFind } from '../../../../lib/write-or-find';
 import { isSameModel, resolveHomeThinkingLevel, thinkingForHomeModelPick } from '../../../../shared/agent-contract/home-defaults';
 import type { ModelSelection } from '../../../../shared/agent-contract/mobile-sync/catalog';
-import { failureText } from '../core/failure-text';
+import { failureText, failureSentence } from '../core/failure-text';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import {
@@ -141,17 +140,15 @@ export function createWorkspaceHomeDefaults(core: Core, ask: Ask<'link' | 'compu
       isRevisionUnsure = false;
     }
     const { revision } = state;
-    const question = (signal: AbortSignal) =>
-      ask.computer.write((calls) => calls.putWorkspaceHomeDefault(place(), { ...choice, revision }, signal), LIMIT_MS);
     const isChosen = ({ model, thinkingLevel }: WorkspaceHomeDefault) =>
       isSameModel(model, choice.model) && thinkingLevel === choice.thinkingLevel;
-    const { saved: isTaken, current } = await writeOrFind({
-      write: () => call(question, job),
-      async find() {
-        const stored = await readDefault(job);
-        return stored !== null && isChosen(stored) ? { saved: true, current: stored } : undefined;
-      },
-    });
+    const look = async () => {
+      const stored = await readDefault(job);
+      return stored !== null && isChosen(stored) ? { saved: true, current: stored } : undefined;
+    };
+    const question = (signal: AbortSignal) =>
+      ask.computer.write((calls) => calls.putWorkspaceHomeDefault(place(), { ...choice, revision }, signal), look, LIMIT_MS);
+    const { saved: isTaken, current } = await call(question, job);
     // The same was chosen elsewhere, or the reply to this choice was lost and a browser has sent it again.
     const saved = isTaken || isChosen(current);
     try {
@@ -183,12 +180,15 @@ export function createWorkspaceHomeDefaults(core: Core, ask: Ask<'link' | 'compu
     const job = begin();
     show({ model, thinkingLevel, status: 'saving', error: null });
     try {
-      await writes.run(() => write({ model, thinkingLevel }, job, () => choices === mine));
+      await writes.run(async () => {
+        // It holds the whole choice: one that was overtaken while it waited need not be written.
+        if (choices === mine) await write({ model, thinkingLevel }, job, () => choices === mine);
+      });
     } catch (error) {
       if (!job.isCurrent()) return;
       isRevisionUnsure = true;
       if (choices !== mine) return;
-      tell(texts.notSaved(failureText(error, '')), { status: 'error' });
+      tell(failureSentence(error, texts.notSaved(failureText(error, ''))), { status: 'error' });
       await refreshHomeModel();
     }
   };

@@ -4,7 +4,7 @@ import { connectedPhone } from '../../../../tests/whole-phone';
 it('follows the computer, and shows what it last said where that cannot be asked', async () => {
   const { clock, phone, world, computer } = await connectedPhone();
   const { state } = phone;
-  const choose = (style: string) => phone.finish(phone.services().computer.write((calls) => calls.putToolGroupStyle(style)));
+  const choose = (style: string) => phone.finish(phone.services().computer.send((calls) => calls.putToolGroupStyle(style)));
   const reads = () => world.log.find({ method: 'GET' }).filter(({ path }) => path.startsWith('/agent/settings')).length;
 
   await choose('recent');

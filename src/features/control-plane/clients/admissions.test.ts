@@ -22,9 +22,9 @@ const loginEnds = async ({ clock, phone }: Home) => {
   await clock.advance(20_000);
 };
 const rename = ({ phone, resting }: Home) => phone.state().renameSession(resting[0] ?? '', 'Morning');
-const tellSealed = ({ phone }: Home) => phone.services().computer.sealed((calls) => calls.setPowerMode('awake'));
+const tellSealed = ({ phone }: Home) => phone.services().computer.sealedWrite((calls) => calls.setPowerMode('awake'), undefined);
 /** Sound takes no channel. */
-const speak = ({ phone }: Home) => phone.services().computer.write((calls) => calls.asr(new Uint8Array(3), 'audio/mp4'));
+const speak = ({ phone }: Home) => phone.services().computer.send((calls) => calls.asr(new Uint8Array(3), 'audio/mp4'));
 
 it.each<[what: string, road: string, surround: (world: World) => void, pause: (home: Home) => Promise<void>, act: (home: Home) => unknown]>(
   [

@@ -4,7 +4,7 @@ import { connectedSeed, openCore } from '../../../../tests/core';
 import { createMemoryHttp, type MemoryReply } from '../../../platform/http/memory';
 import { createLink } from '../connection/link';
 import type { RuntimeData } from '../core/state';
-import { createComputer, type ComputerCalls } from './computer';
+import { createComputer, type ReadingCalls } from './computer';
 import { LanTransportLostError } from './model/request-errors';
 
 function open(seed: Partial<RuntimeData> = {}, answer: () => MemoryReply | Promise<MemoryReply> = () => ({ body: '{}' })) {
@@ -34,8 +34,8 @@ const onLan = {
   lanTicket: 'ticket',
   runtimeConfig: { ...connectedSeed.runtimeConfig, lanBaseUrl: 'http://lan.test' },
 } as const;
-const listWorkspaces = (calls: ComputerCalls) => calls.listSessionStatuses();
-const transcribe = (calls: ComputerCalls) => calls.asr(new Uint8Array(3), 'audio/mp4');
+const listWorkspaces = (calls: ReadingCalls) => calls.listSessionStatuses();
+const transcribe = (calls: ReadingCalls) => calls.asr(new Uint8Array(3), 'audio/mp4');
 
 describe('a call to the computer', () => {
   it('takes the road, the token and the time of the moment', async () => {
@@ -46,7 +46,7 @@ describe('a call to the computer', () => {
     expect([sent, told]).toEqual([['lan.test Bearer ticket'], []]);
   });
 
-  it.each<[what: string, question: (calls: ComputerCalls) => Promise<unknown>, limit: number | 'work of 20 s' | undefined, end: number]>([
+  it.each<[what: string, question: (calls: ReadingCalls) => Promise<unknown>, limit: number | 'work of 20 s' | undefined, end: number]>([
     ['has the usual time', listWorkspaces, undefined, 5000],
     ['lasts as long as its longest call', transcribe, undefined, 30_000],
     ['has the time that it was given', listWorkspaces, 12_000, 12_000],
@@ -56,7 +56,7 @@ describe('a call to the computer', () => {
   ])('%s', async (_, question, limit, end) => {
     const { computer, clock } = open({}, () => new Promise(() => undefined));
     const work = new RequestBudget(clock, 20_000);
-    const ended = computer.write(question, typeof limit === 'string' ? work : limit).catch((error: unknown) => [error, clock.monotonic()]);
+    const ended = computer.send(question, typeof limit === 'string' ? work : limit).catch((error: unknown) => [error, clock.monotonic()]);
     const began = clock.monotonic();
     await clock.advance(40_000);
     expect(await ended).toEqual([expect.objectContaining({ message: 'request_timeout' }), began + end]);
@@ -65,9 +65,9 @@ describe('a call to the computer', () => {
   it.each([
     ['read', new TypeError('network'), 'reads again', ['LAN 请求网络错误']],
     ['read', new LanTransportLostError(), 'reads again', []],
-    ['write', new LanTransportLostError({ isSilent: true }), 'reads again', ['reach', 'LAN 请求网络错误']],
+    ['send', new LanTransportLostError({ isSilent: true }), 'reads again', ['reach', 'LAN 请求网络错误']],
     ['read', new Error('refused'), 'refused', []],
-    ['write', new TypeError('network'), 'network', ['reach', 'LAN 请求网络错误']],
+    ['send', new TypeError('network'), 'network', ['reach', 'LAN 请求网络错误']],
   ] as const)('%s, when the local network answers %s: %s', async (kind, failure, outcome, expected) => {
     const { computer, told } = open(onLan);
     let asked = 0;
@@ -94,7 +94,7 @@ describe('a call to the computer', () => {
   it('ends as cancelled when another computer takes over, and is refused without one', async () => {
     const { computer, core } = open();
     const { device, connection } = core.domains;
-    const left = computer.write(() => new Promise(() => undefined));
+    const left = computer.send(() => new Promise(() => undefined));
     await core.submit([device.clearBinding(false), connection.deviceSelected()], { givesUp: 'computer' });
     await expect(left).rejects.toMatchObject({ name: 'AbortError', code: 'connection_owner_changed' });
     await expect(computer.read(listWorkspaces)).rejects.toThrow('请先登录 Orvo 账号并选择一台在线 PC');
@@ -102,7 +102,7 @@ describe('a call to the computer', () => {
 });
 
 describe('a sealed question', () => {
-  const tell = (calls: ComputerCalls, accountId: string) => calls.callFriendsBridge('command', accountId, { password: 'Orvo2027' });
+  const tell = (calls: ReadingCalls, accountId: string) => calls.callFriendsBridge('command', accountId, { password: 'Orvo2027' });
   const inTheClear = { ...onLan.runtimeConfig, serverBaseUrl: 'http://10.0.0.9:81' };
   const offline = { code: 'pc_bridge_offline' };
 

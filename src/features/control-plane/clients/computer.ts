@@ -5,6 +5,7 @@
 import { codedError, isAbort, tellUser } from '../../../../lib/coded-error';
 import { startJob } from '../../../../lib/job';
 import { bindRequestBudget, DEFAULT_REQUEST_TIMEOUT_MS, type RequestBudget } from '../../../../lib/request-budget';
+import { unsent, writeOrFind, type Find } from '../../../../lib/write-or-find';
 import { pcEntryMeter } from '../account/model/pc-entry-meter';
 import { requestContext } from '../connection/model/request-context';
 import { RecoveryReason } from '../core/recovery-reason';
@@ -14,6 +15,7 @@ import type { Ask } from '../runtime/services';
 import { LanTransportLostError } from './model/request-errors';
 import type { PcRuntimeClient } from './pc-runtime-client';
 import { QuestionBudget } from './question-budget';
+import type { ComputerWrite } from './writes';
 
 /** The client's methods without their first two arguments. Addresses that others send to are none of them. */
 export type ComputerCalls = {
@@ -27,21 +29,26 @@ export type ComputerCalls = {
 };
 
 /** `at`: the same calls, made in a workspace of the computer that is not the chosen one; an empty path names none. */
-type Question<Reply> = (calls: ComputerCalls, at: (workspace: string) => ComputerCalls) => Promise<Reply>;
+type Question<Reply, Calls = ComputerCalls> = (calls: Calls, at: (workspace: string) => Calls) => Promise<Reply>;
+/** Those that change nothing there. */
+export type ReadingCalls = Omit<ComputerCalls, ComputerWrite>;
 
 /** Milliseconds, which a call that names more of its own may exceed, or the budget of the work that the question belongs to. */
 type TimeLimit = number | RequestBudget;
 
 export interface Computer {
   /** Goes out once more, within the same time, when the local network is lost on the way. */
-  read<Reply>(question: Question<Reply>, limit?: TimeLimit): Promise<Reply>;
-  /** Leaves the phone once, whatever happens. */
-  write<Reply>(question: Question<Reply>, limit?: TimeLimit): Promise<Reply>;
+  read<Reply>(question: Question<Reply, ReadingCalls>, limit?: TimeLimit): Promise<Reply>;
+  /** Leaves the phone once, whatever happens. Without an answer `find` looks whether it was done: see `lib/write-or-find.ts`. */
+  write<Reply>(question: Question<Reply>, find: Find<Reply>, limit?: TimeLimit): Promise<Reply>;
+  /** The same for whoever asks after it in another way, as prompts do, or shows nothing of it: each failure comes as it is. */
+  send<Reply>(question: Question<Reply>, limit?: TimeLimit): Promise<Reply>;
   /**
    * For what only its two ends may read: over the data channel or https, never in the clear through the home network. It goes out
    * once, and fails at once ("pc_bridge_offline") while the phone is not connected. The question gets the id of the account.
    */
-  sealed<Reply>(question: (calls: ComputerCalls, accountId: string) => Promise<Reply>, limit?: TimeLimit): Promise<Reply>;
+  sealed<Reply>(question: (calls: ReadingCalls, accountId: string) => Promise<Reply>, limit?: TimeLimit): Promise<Reply>;
+  sealedWrite<Reply>(question: (calls: ComputerCalls) => Promise<Reply>, find: Find<Reply>, limit?: TimeLimit): Promise<Reply>;
 }
 
 export function createComputer({ read, subscribe, calls, clock, signal }: Core, ask: Ask<'link' | 'lan' | 'reach', 'recovery'>): Computer {
@@ -87,8 +94,11 @@ export function createComputer({ read, subscribe, calls, clock, signal }: Core, 
     const { runtimeConfig } = read();
     if (runtimeConfig.serverBaseUrl === '' || runtimeConfig.deviceId === '') throw tellUser('请先登录 Orvo 账号并选择一台在线 PC');
     const { job, budget } = begin(limit);
-    const attempt = async () =>
-      job.take(await budget.run(() => question(callsWithin(budget), (workspace) => callsWithin(budget, workspace))));
+    const progress = { isOut: false };
+    const attempt = async () => {
+      progress.isOut = read().networkType !== 'none';
+      return job.take(await budget.run(() => question(callsWithin(budget), (workspace) => callsWithin(budget, workspace))));
+    };
     try {
       if (!isRepeatable) job.take(await ask.reach.computer(budget.signal));
       if (read().accessToken === null) {
@@ -108,6 +118,25 @@ export function createComputer({ read, subscribe, calls, clock, signal }: Core, 
         if ((!isRepeatable && hasLeft) || !isLost || requestContext(read()).token === '') throw failure;
         return await attempt();
       }
+    } catch (error) {
+      throw progress.isOut ? error : unsent(error);
+    } finally {
+      budget.dispose();
+    }
+  };
+  const send: Computer['send'] = (question, limit = DEFAULT_REQUEST_TIMEOUT_MS) => call(question, limit, false);
+  const sealed = async <Reply>(
+    question: (calls: ComputerCalls, accountId: string) => Promise<Reply>,
+    limit: TimeLimit = DEFAULT_REQUEST_TIMEOUT_MS,
+  ) => {
+    const { connectionState, accessToken, accountUser, runtimeConfig } = read();
+    if (connectionState !== 'connected' || !accessToken || !accountUser?.id) throw unsent(codedError('pc_bridge_offline'));
+    const { job, budget } = begin(limit);
+    const config = bindRequestBudget(persistedRuntimeConfig(runtimeConfig), budget);
+    try {
+      return job.take(await budget.run(() => question(callsOf(calls.sealedComputer, config, accessToken), accountUser.id)));
+    } catch (error) {
+      throw job.caught(error);
     } finally {
       budget.dispose();
     }
@@ -115,20 +144,10 @@ export function createComputer({ read, subscribe, calls, clock, signal }: Core, 
 
   return {
     read: (question, limit = DEFAULT_REQUEST_TIMEOUT_MS) => call(question, limit, true),
-    write: (question, limit = DEFAULT_REQUEST_TIMEOUT_MS) => call(question, limit, false),
-    async sealed(question, limit = DEFAULT_REQUEST_TIMEOUT_MS) {
-      const { connectionState, accessToken, accountUser, runtimeConfig } = read();
-      if (connectionState !== 'connected' || !accessToken || !accountUser?.id) throw codedError('pc_bridge_offline');
-      const { job, budget } = begin(limit);
-      const config = bindRequestBudget(persistedRuntimeConfig(runtimeConfig), budget);
-      try {
-        return job.take(await budget.run(() => question(callsOf(calls.sealedComputer, config, accessToken), accountUser.id)));
-      } catch (error) {
-        throw job.caught(error);
-      } finally {
-        budget.dispose();
-      }
-    },
+    write: (question, find, limit) => writeOrFind({ write: () => send(question, limit), find }),
+    send,
+    sealed,
+    sealedWrite: (question, find, limit) => writeOrFind({ write: () => sealed(question, limit), find }),
   };
 }
 

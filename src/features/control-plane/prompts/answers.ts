@@ -1,10 +1,11 @@
 // Answers what running sessions ask of the user: one write each, never repeated. What was answered leaves the screen at once, and
 // only the computer brings it back.
-import { isAbort, messageOf } from '../../../../lib/coded-error';
+import { codedError, isAbort, messageOf } from '../../../../lib/coded-error';
 import { fieldsOf } from '../../../../lib/json';
 import { lastingRead } from '../../../../lib/lasting-read';
 import { entryOf, withEntry } from '../../../../lib/records';
 import { requireCommitted } from '../../../../lib/transition';
+import { isRefusal } from '../../../../lib/write-or-find';
 import type { PermissionReply } from '../clients/calls/interactions';
 import type { ComputerCalls } from '../clients/computer';
 import type { Core } from '../runtime/core';
@@ -93,8 +94,17 @@ export function createInteractionRuntime(core: Core, ask: Ask<'link' | 'computer
       return await act(workspaceOf(sessionId), async ({ budget, scope, isCurrent, take }) => {
         requireCommitted(await submit([interaction.update(remove, isCurrent)]), 'intent_scope_cancelled');
         const since = clock.monotonic();
+        /** Whether it is settled: by this answer, whose reply was late or lost, or by a faster one. Else it shows again. */
+        const isSettled = async () => {
+          if (!(await showOpen(sessionId))) throw codedError('open_requests_unread');
+          return !isOpen(answer);
+        };
+        const look = async () => {
+          interaction.forgetAnswered(requestId);
+          return (await isSettled()) || undefined;
+        };
         try {
-          take(await ask.computer.write((_, at) => send(at(scope.directory)), budget));
+          take(await ask.computer.write<unknown>((_, at) => send(at(scope.directory)), look, budget));
           log('ask', `${texts.name}成功 id=${name} rtt=${Math.round(clock.monotonic() - since)}ms via ${read().transportMode}`, true);
           ask.later.conversations.refreshConversation(sessionId);
           return true;
@@ -102,12 +112,11 @@ export function createInteractionRuntime(core: Core, ask: Ask<'link' | 'computer
           take(undefined);
           log('ask', `${texts.name}失败 id=${name}: ${messageOf(error)}`, false);
           const isGone = fieldsOf(error)['status'] === 404;
-          // Its user is to try again: it shows as soon as the computer says that it is open.
           if (!isGone) interaction.forgetAnswered(requestId);
-          const wasRead = await showOpen(sessionId);
+          const wasAnswered = isRefusal(error) && (await isSettled().catch(() => false));
           take(undefined);
-          // The session goes on with an answer: this one, whose reply was late or lost, or a faster one. Its row tells which.
-          if (wasRead && !isOpen(answer) && (!isGone || isSessionAtWork(read(), sessionId))) {
+          // The session goes on with the answer of a faster device.
+          if (wasAnswered && (!isGone || isSessionAtWork(read(), sessionId))) {
             ask.later.conversations.refreshConversation(sessionId);
             return true;
           }

@@ -62,7 +62,7 @@ export function createSessionCreation(
     await requireNetwork(intent);
     const { budget, controller, scope } = intent;
     const settings = { clientRequestId, prepared, model: model ?? undefined, thinkingLevel, signal: controller.signal };
-    const reply = await ask.computer.write((_, at) => {
+    const reply = await ask.computer.send((_, at) => {
       onIssue?.();
       return at(scope.directory).createSession('', settings);
     }, budget);

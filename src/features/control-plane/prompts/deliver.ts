@@ -55,7 +55,7 @@ export function createDeliver(core: Core, ask: Ask<'attachments' | 'computer' | 
     const attachments = await attachmentsFor(prompt, controller.signal);
     requireCarrier(attachments);
     const post = (sent = attachments) =>
-      ask.computer.write((_, at) => {
+      ask.computer.send((_, at) => {
         onIssue();
         pcEntryMeter.hit('execution');
         const options = { clientRequestId, signal: controller.signal, attachments: sent, queue, model, thinkingLevel };

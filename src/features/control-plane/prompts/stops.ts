@@ -1,8 +1,8 @@
 // Stops what runs. Each stop names the one before it, so that the computer can tell a second press from a late first one.
-import { fieldsOf } from '../../../../lib/json';
+import { codedError } from '../../../../lib/coded-error';
+import { fieldsOf, listOf } from '../../../../lib/json';
 import { makeId } from '../../../../lib/random';
 import { entryOf, withEntry } from '../../../../lib/records';
-import { writeOrFind } from '../../../../lib/write-or-find';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import { isSessionAtWork } from '../sessions/model/state/conversation';
@@ -29,11 +29,11 @@ export function createStops(core: Core, ask: Ask<'computer', 'conversations'>, {
         if (start === undefined) return;
         try {
           const { afterActionId, ownerEpoch } = start;
-          const reply = await writeOrFind<unknown>({
-            write: () =>
-              ask.computer.write((_, at) => at(scope.directory).abortPrompt(sessionId, actionId, afterActionId, ownerEpoch), budget),
-            find: () => findStop(sessionId, actionId, scope.directory),
-          });
+          const reply = await ask.computer.write<unknown>(
+            (_, at) => at(scope.directory).abortPrompt(sessionId, actionId, afterActionId, ownerEpoch),
+            () => findStop(sessionId, actionId, scope.directory),
+            budget,
+          );
           await submit([interaction.acceptedStop(sessionId, fieldsOf(take(reply))['stop'], false, isCurrent)]);
         } catch (error) {
           await tellFailure('interaction', promptTexts.stopFailed(error), isCurrent, onFailure);
@@ -52,7 +52,15 @@ export function createStops(core: Core, ask: Ask<'computer', 'conversations'>, {
     /** Its failures are the caller's. */
     async stopSubagent(sessionId: string, subagentId: string): Promise<void> {
       await act(workspaceOf(sessionId), async ({ budget, scope, take }) => {
-        take(await ask.computer.write((_, at) => at(scope.directory).abortSubagent(sessionId, subagentId), budget));
+        const look = async () => {
+          const page = fieldsOf(await ask.computer.read((_, at) => at(scope.directory).loadMessages(sessionId, { limit: 1 })));
+          const found = listOf(page['subagents'])
+            .map(fieldsOf)
+            .find((one) => one['subagentId'] === subagentId);
+          if (found === undefined) throw codedError('subagent_not_listed');
+          return found['status'] === 'running' ? undefined : found;
+        };
+        take(await ask.computer.write<unknown>((_, at) => at(scope.directory).abortSubagent(sessionId, subagentId), look, budget));
       });
     },
   };

@@ -2,7 +2,7 @@
 import { messageOf } from '../../../../lib/coded-error';
 import { fieldsOf, isText, parseJson, textOr } from '../../../../lib/json';
 import { isRefusal } from '../../../../lib/write-or-find';
-import { failureText } from '../core/failure-text';
+import { failureSentence, failureText } from '../core/failure-text';
 import { OUTBOX_UNREADABLE } from './model/outbox-entry';
 
 export const promptTexts = {
@@ -25,11 +25,10 @@ export const promptTexts = {
   stillUnconfirmed: '发送结果待核对，请先重试查询',
   restored: '上次发送尚未确认，请重试查询',
   withdrawFailed: '撤回未完成，原发送记录已保留',
-  stopFailed: (error: unknown) => `停止生成失败，请重试（${reasonOf(error)}）`,
+  stopFailed: (error: unknown) => failureSentence(error, `停止生成失败，请重试（${reasonOf(error)}）`),
   nothingToRetry: '没有可重试的失败回合',
-  turnRetryFailed: (reason: string) => `重试失败：${reason}`,
+  turnRetryFailed: (error: unknown) => failureSentence(error, `重试失败：${promptFailure(error, '请稍后再试')}`),
   turnRetryUnknown: '重试结果待确认',
-  tryLater: '请稍后再试',
 } as const;
 
 /** What some failures mean for the user. */
@@ -64,12 +63,12 @@ export const answerTexts = {
   permission: {
     name: '权限应答',
     gone: '该审批请求已失效（会话已停止）',
-    failed: (error: unknown) => `权限应答提交失败，请重试（${reasonOf(error)}）`,
+    failed: (error: unknown) => failureSentence(error, `权限应答提交失败，请重试（${reasonOf(error)}）`),
   },
   question: {
     name: '问题应答',
     gone: '该问题已失效（会话已停止）',
-    failed: (error: unknown) => `答案提交失败，请重试（${reasonOf(error)}）`,
+    failed: (error: unknown) => failureSentence(error, `答案提交失败，请重试（${reasonOf(error)}）`),
   },
   rejection: {
     name: '问题拒绝',

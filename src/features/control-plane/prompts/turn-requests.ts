@@ -3,7 +3,7 @@
 import { codedError, isAbort, tellUser } from '../../../../lib/coded-error';
 import { fieldsOf } from '../../../../lib/json';
 import { makeId } from '../../../../lib/random';
-import { writeOrFind } from '../../../../lib/write-or-find';
+import type { ComputerCalls } from '../clients/computer';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import { mapSessionStatus } from '../sessions/model/list-plan';
@@ -12,7 +12,7 @@ import { createLiveProjection } from '../sessions/model/projection/session-proje
 import { isSessionAtWork } from '../sessions/model/state/conversation';
 import type { Intents } from './intents';
 import { readPromptReply } from './model/prompt-reply';
-import { promptFailure, promptTexts } from './texts';
+import { promptTexts } from './texts';
 
 /** The computer takes it for a command of its own. */
 const RETRY_COMMAND = '/retry';
@@ -50,17 +50,15 @@ export function createTurnRequests(
       const clientRequestId = makeId(deps.platform.random, 'cr');
       const newest = () => sessions.readProjection(sessionId)?.timeline.at(-1)?.id;
       const before = newest();
-      const reply = await writeOrFind<unknown>({
-        write: () =>
-          ask.computer.write(
-            (_, at) => at(scope.directory).sendPromptRich(sessionId, RETRY_COMMAND, { clientRequestId, signal: controller.signal }),
-            budget,
-          ),
-        async find() {
-          const statuses = fieldsOf(await ask.computer.read((_, at) => at(scope.directory).listSessionStatuses()));
-          return mapSessionStatus(statuses[sessionId]) === 'running' || newest() !== before ? null : undefined;
-        },
-      });
+      const look = async () => {
+        const statuses = fieldsOf(await ask.computer.read((_, at) => at(scope.directory).listSessionStatuses()));
+        return mapSessionStatus(statuses[sessionId]) === 'running' || newest() !== before ? null : undefined;
+      };
+      const reply = await ask.computer.write<unknown>(
+        (_, at) => at(scope.directory).sendPromptRich(sessionId, RETRY_COMMAND, { clientRequestId, signal: controller.signal }),
+        look,
+        budget,
+      );
       const acceptance = readPromptReply(intent.take(reply), clientRequestId);
       if (acceptance !== undefined) await submit([interaction.acceptedStop(sessionId, acceptance['stopEpisode'], true, isCurrent)]);
       if (acceptance?.status === 'acceptance_unknown') throw tellUser(promptTexts.turnRetryUnknown);
@@ -79,7 +77,7 @@ export function createTurnRequests(
         return result;
       } catch (error) {
         if (isAbort(error)) return 'cancelled';
-        notify({ kind: 'error', text: promptTexts.turnRetryFailed(promptFailure(error, promptTexts.tryLater)) });
+        notify({ kind: 'error', text: promptTexts.turnRetryFailed(error) });
         return 'failed';
       } finally {
         retrying.delete(sessionId);
@@ -88,15 +86,13 @@ export function createTurnRequests(
 
     /** Fails when the computer does not say that it has given the message back. */
     async recallQueuedMessage(sessionId: string, messageId: string): Promise<void> {
-      await writeOrFind<unknown>({
-        async write() {
-          const reply = await ask.computer.write((calls) => calls.deleteQueuedMessage(sessionId, messageId));
-          if (!reply) throw codedError('recall_not_confirmed');
-          return reply;
-        },
-        // The line has told of it by now.
-        find: async () => isWithout(sessionId, messageId) || undefined,
-      });
+      const recall = async (calls: ComputerCalls) => {
+        const reply = await calls.deleteQueuedMessage(sessionId, messageId);
+        if (!reply) throw codedError('recall_not_confirmed');
+        return reply;
+      };
+      // The line has told of it by now.
+      await ask.computer.write<unknown>(recall, async () => isWithout(sessionId, messageId) || undefined);
       // An older computer says nothing of a message that it has given back.
       const bubble = sessions.readProjection(sessionId)?.optimistic.find((one) => bubbleTarget(one) === messageId);
       if (bubble === undefined) return;
@@ -108,12 +104,9 @@ export function createTurnRequests(
     /** Lets the session go on with what waits. */
     async drainQueuedMessages(sessionId: string): Promise<void> {
       await act(workspaceOf(sessionId), async ({ take, budget, isCurrent }) => {
-        const drained = writeOrFind<unknown>({
-          write: () => ask.computer.write((calls) => calls.drainQueuedMessages(sessionId), budget),
-          // It had rested.
-          find: async () => isSessionAtWork(read(), sessionId) || undefined,
-        });
-        const reply = take(await drained);
+        // It had rested.
+        const look = async () => isSessionAtWork(read(), sessionId) || undefined;
+        const reply = take(await ask.computer.write<unknown>((calls) => calls.drainQueuedMessages(sessionId), look, budget));
         await submit([interaction.acceptedStop(sessionId, fieldsOf(reply)['stopEpisode'], true, isCurrent)]);
       });
     },

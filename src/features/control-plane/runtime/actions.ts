@@ -8,7 +8,6 @@ export function actionsOf(services: Services) {
     ensureQrDeviceIdentity: services.phone.ensureQrDeviceIdentity,
     askAccount: services.accountCalls.ask,
     readComputer: services.computer.read,
-    writeComputer: services.computer.write,
     /** Where a file of the computer lies on the phone, and under which address it is seen at once. */
     assetFile: services.assets.ensureLocal,
     assetAddress: services.assets.address,
@@ -70,6 +69,7 @@ export function actionsOf(services: Services) {
     getAllSpeeds: services.speeds.getAllSpeeds,
     getSubagentSpeedTotal: services.speeds.getSubagentSpeedTotal,
     ...services.computerSettings,
+    ...services.providerSettings,
     readWorkHistory: services.workHistory.readWorkHistory,
     loadWorkHistory: services.workHistory.loadWorkHistory,
     ...answers,

@@ -31,6 +31,7 @@ import { createCatalogRepository } from '../catalog/catalog';
 import { createComputerSettings } from '../catalog/computer-settings';
 import { createDefaultModel } from '../catalog/default-model';
 import { createWorkspaceHomeDefaults } from '../catalog/home-model';
+import { createProviderSettings } from '../catalog/provider-settings';
 import { createSpeeds } from '../catalog/speeds';
 import { createToolGroupStyle } from '../catalog/tool-group-style';
 import { createComputer } from '../clients/computer';
@@ -100,6 +101,7 @@ const creators = {
   appIcons: createAppIcons,
   favorites: createFavorites,
   computerSettings: createComputerSettings,
+  providerSettings: createProviderSettings,
   sync: createSync,
   conversations: createConversations,
   sessionSettings: createSessionSettings,

@@ -1,8 +1,8 @@
 // Opens sessions and keeps list and pages up to date: saved copies first.
-import { fieldsOf, isName, present } from '../../../../lib/json';
+import { codedError } from '../../../../lib/coded-error';
+import { fieldsOf, isName, isText, present } from '../../../../lib/json';
 import type { RequestBudget } from '../../../../lib/request-budget';
 import { createSingleFlight } from '../../../../lib/single-flight';
-import { writeOrFind } from '../../../../lib/write-or-find';
 import type { ModelSelection } from '../../../../shared/agent-contract/mobile-sync/catalog';
 import { isInReach } from '../connection/model/is-in-reach';
 import type { Core } from '../runtime/core';
@@ -158,15 +158,14 @@ export function createConversations(
 
     /** Answers whether the list is up to date after it. */
     async renameSession(id: string, title: string): Promise<boolean> {
-      await writeOrFind<unknown>({
-        write: () => ask.computer.write((calls) => calls.renameSession(id, title)),
-        async find() {
-          const named = () => read().conversations.find((row) => row.id === id && row.title === title);
-          // The line may have told of it.
-          if (named() === undefined) await lists.refreshConversations();
-          return named();
+      await ask.computer.write<unknown>(
+        (calls) => calls.renameSession(id, title),
+        async () => {
+          const { title: now } = fieldsOf(await ask.computer.read((calls) => calls.getAgentSessionDetail(id)));
+          if (!isText(now)) throw codedError('session_without_title');
+          return now === title || undefined;
         },
-      });
+      );
       return lists.refreshConversations();
     },
 
@@ -176,11 +175,9 @@ export function createConversations(
         if (!isDeleted(error)) throw error;
         return true;
       };
-      await writeOrFind<unknown>({
-        // Another device was faster, or the first answer was lost.
-        write: () => ask.computer.write((calls) => calls.deleteSession(id)).catch(gone),
-        find: () => ask.computer.read((calls) => calls.getAgentSessionDetail(id)).then(() => undefined, gone),
-      });
+      const look = () => ask.computer.read((calls) => calls.getAgentSessionDetail(id)).then(() => undefined, gone);
+      // Another device was faster, or the first answer was lost.
+      await ask.computer.write<unknown>((calls) => calls.deleteSession(id).catch(gone), look);
       await ask.outbox.releaseSession(id);
       ask.later.workHistory.forgetWork(id);
       // Older computers tell of it in the next list, which is not believed when it was their only session. Others tell of it late,

@@ -5,7 +5,7 @@ import { entryOf } from '../../../../lib/records';
 import type { RequestBudget } from '../../../../lib/request-budget';
 import { createSingleFlight } from '../../../../lib/single-flight';
 import { requireCommitted } from '../../../../lib/transition';
-import type { ComputerCalls } from '../clients/computer';
+import type { ReadingCalls } from '../clients/computer';
 import { failureCode } from '../clients/model/failure-code';
 import { patiently } from '../clients/model/patiently';
 import { isInReach } from '../connection/model/is-in-reach';
@@ -31,7 +31,7 @@ const optional = <Value>(read: Promise<Value>): Promise<Value | undefined> => re
 
 /** The newest pages in one, as many as `wanted` or as there are. */
 async function readPages(
-  calls: ComputerCalls,
+  calls: ReadingCalls,
   id: string,
   wanted: number,
   { timeoutMs, onBytes }: { readonly timeoutMs: number | undefined; readonly onBytes: (bytes: number) => void },

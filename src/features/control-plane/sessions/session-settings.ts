@@ -1,13 +1,14 @@
 // The model and the thinking level of a session that exists, as the user changes them on this phone.
 //
 //   shown at once ──▶ written ──▶ read back        refused: what the computer has is shown again, and the caller hears why
+//        └── another one is chosen before its turn comes: never written
 import { isAbort } from '../../../../lib/coded-error';
 import { fieldsOf, type JsonRecord, nameOr, present } from '../../../../lib/json';
 import { makeUuid } from '../../../../lib/random';
 import { entryOf } from '../../../../lib/records';
-import { DEFAULT_REQUEST_TIMEOUT_MS, type RequestBudget } from '../../../../lib/request-budget';
 import { sameFact } from '../../../../lib/same-fact';
 import { createKeyedQueue } from '../../../../lib/serial-queue';
+import { isOutcomeUnknown } from '../../../../lib/write-or-find';
 import type { ModelSelection } from '../../../../shared/agent-contract/mobile-sync/catalog';
 import type { ComputerCalls } from '../clients/computer';
 import { failureCode } from '../clients/model/failure-code';
@@ -31,13 +32,13 @@ interface Settings {
 /** The computer took a part of it: the same operation once more does the rest. */
 const PARTLY_DONE = 'configuration.partial_success';
 
-export function createSessionSettings({ read, deps }: Core, ask: Ask<'link' | 'computer' | 'conversations'>): SessionSettings {
+export function createSessionSettings({ read, deps }: Core, ask: Ask<'computer' | 'conversations'>): SessionSettings {
   const writes = createKeyedQueue<string>();
-  /** The last operation of each session under way: only that one may show what it reads. */
+  /** The last operation of each session under way, and of each kind: only that one may show what it reads, or needs to be written. */
   const newest = new Map<string, string>();
 
-  const settingsOf = async (id: string, budget?: RequestBudget): Promise<Settings> => {
-    const { model, thinkingLevel } = fieldsOf(await ask.computer.read((calls) => calls.getAgentSessionDetail(id), budget));
+  const settingsOf = async (id: string): Promise<Settings> => {
+    const { model, thinkingLevel } = fieldsOf(await ask.computer.read((calls) => calls.getAgentSessionDetail(id)));
     return present({ model: parseSessionModelRef(model), thinkingLevel: nameOr(thinkingLevel, undefined) });
   };
   const isUnknown = (id: string) => entryOf(read().sessionModelById, id) === undefined;
@@ -47,40 +48,42 @@ export function createSessionSettings({ read, deps }: Core, ask: Ask<'link' | 'c
     choice: Settings,
     write: (calls: ComputerCalls, operation: JsonRecord) => Promise<unknown>,
   ): Promise<void> => {
-    // From the tap on, also while an earlier choice is still being written.
-    const budget = ask.link.budget(DEFAULT_REQUEST_TIMEOUT_MS);
     const operation = { source: 'session-ui', operationId: makeUuid(deps.platform.random) };
     const { sessionModelById, sessionThinkingById } = read();
     const before = present({ model: entryOf(sessionModelById, id), thinkingLevel: entryOf(sessionThinkingById, id) });
-    newest.set(id, operation.operationId);
+    const ofKind = `${id} ${Object.keys(choice).join()}`;
+    for (const name of [id, ofKind]) newest.set(name, operation.operationId);
+    const isNewest = (name: string) => newest.get(name) === operation.operationId;
 
     const show = async (settings: Settings) => {
-      if (newest.get(id) === operation.operationId) await ask.conversations.noteSessionRuntime(id, settings);
+      if (isNewest(id)) await ask.conversations.noteSessionRuntime(id, settings);
     };
-    const send = () => ask.computer.write((calls) => write(calls, operation), budget);
-    const readBack = async () => {
-      await show(await settingsOf(id, budget));
+    const send = (calls: ComputerCalls) =>
+      write(calls, operation).catch((error: unknown) => {
+        if (failureCode(error) !== PARTLY_DONE) throw error;
+        return write(calls, operation);
+      });
+    const look = async () => {
+      const settings = await settingsOf(id);
+      return sameFact({ ...settings, ...choice }, settings) || undefined;
     };
     const apply = async () => {
-      await send().catch((error: unknown) => {
-        if (failureCode(error) !== PARTLY_DONE) throw error;
-        return send();
-      });
-      await readBack();
+      if (!isNewest(ofKind)) return;
+      await ask.computer.write<unknown>(send, look);
+      // It holds. What else the computer says of the session comes with its events, too.
+      if (isNewest(id)) await show(await settingsOf(id).catch(() => choice));
     };
     try {
       await show(choice);
-      await budget.run(() => writes.run(id, apply));
+      await writes.run(id, apply);
     } catch (error) {
-      const settings = isAbort(error) ? undefined : await settingsOf(id).catch(() => undefined);
-      if (settings !== undefined) await show(settings);
-      // Once the time is up nobody knows what holds: the session's events and the next list will tell.
-      else if (budget.error === undefined) await show(before);
-      // Only the answer was late or lost.
-      if (settings === undefined || !sameFact({ ...settings, ...choice }, settings)) throw error;
+      // Whether the one after it holds is what counts.
+      if (!isNewest(ofKind)) return;
+      // Where nobody knows what holds, the session's events and the next list will tell.
+      if (!isOutcomeUnknown(error)) await show(isAbort(error) ? before : await settingsOf(id).catch(() => before));
+      throw error;
     } finally {
-      budget.dispose();
-      if (newest.get(id) === operation.operationId) newest.delete(id);
+      for (const name of [id, ofKind]) if (isNewest(name)) newest.delete(name);
     }
   };
 

@@ -7,7 +7,6 @@ import { fieldsOf, isName, listOf, nameOr, textOr } from '../../../../lib/json';
 import { entryOf, withEntry, withoutEntry } from '../../../../lib/records';
 import { sameFact } from '../../../../lib/same-fact';
 import { requireCommitted } from '../../../../lib/transition';
-import { writeOrFind } from '../../../../lib/write-or-find';
 import { sameWorkspaceKey, workspaceKeyOf } from '../../../../shared/agent-contract/workspace-key';
 import type { VersionControlEntry, WorkspaceMetaEntry } from '../core/state';
 import type { Core } from '../runtime/core';
@@ -66,13 +65,13 @@ export function createWorkspaceActions(core: Core, ask: Ask<'computer' | 'checkp
       const since = await show((shown) => ({ ...shown, current, meta: patched(shown.meta, key, patch) }));
       if (since === null) throw codedError('workspace_scope_changed');
       try {
-        await writeOrFind<unknown>({
-          write: () => ask.computer.write((calls) => calls.patchWorkspaceMeta(key, patch)),
-          async find() {
+        await ask.computer.write<unknown>(
+          (calls) => calls.patchWorkspaceMeta(key, patch),
+          async () => {
             const view = readWorkspaceDisplay(await ask.computer.read((calls) => calls.getWorkspace()));
             return view !== null && sameFact(patched(view.meta, key, patch), view.meta) ? view : undefined;
           },
-        });
+        );
       } catch (error) {
         if ((await show(() => ({ current, recents, meta }), since)) !== null) await keep(owner, '工作区显示回滚尚未落盘，保留原件等待校订');
         throw error;
@@ -91,14 +90,14 @@ export function createWorkspaceActions(core: Core, ask: Ask<'computer' | 'checkp
 
     listWorkspaceDirectories: (path: string) => ask.computer.read((calls) => calls.listFsDirs(path)),
     createWorkspaceDirectory: (path: string) =>
-      writeOrFind<unknown>({
-        write: () => ask.computer.write((calls) => calls.createWorkspaceDir(path)),
+      ask.computer.write<unknown>(
+        (calls) => calls.createWorkspaceDir(path),
         // The directory around it names it. One that was there before is refused.
-        async find() {
+        async () => {
           const { dirs } = await ask.computer.read((calls) => calls.listFsDirs(path.replace(/(?<=[/\\])[^/\\]*$/, '')));
           return dirs.find((one) => sameWorkspaceKey(one.path, path, pcPlatform()));
         },
-      }),
+      ),
 
     /** New sessions work there from now on. Of two choices the later one counts. */
     async selectWorkspaceDirectory(path: string): Promise<{ readonly current: string }> {
@@ -108,13 +107,13 @@ export function createWorkspaceActions(core: Core, ask: Ask<'computer' | 'checkp
       const job = startJob(isCurrent, SUPERSEDED);
       workspace.outdateReads();
       const since = workspace.revision();
-      const answer = await writeOrFind({
-        write: () => ask.computer.write((calls) => calls.setWorkspace(path)),
-        async find() {
+      const answer = await ask.computer.write<unknown>(
+        (calls) => calls.setWorkspace(path),
+        async () => {
           const view = await ask.computer.read((calls) => calls.getWorkspace());
-          return sameWorkspaceKey(textOr(fieldsOf(view)['current'], ''), path, pcPlatform()) ? view : undefined;
+          return sameWorkspaceKey(textOr(view.current, ''), path, pcPlatform()) ? view : undefined;
         },
-      });
+      );
       const { current } = fieldsOf(job.take(answer));
       const chosen = nameOr(current, path);
       const isShown = () => read().currentWorkspacePath === chosen;

@@ -33,13 +33,13 @@ export function createAppComputer({ calls, clock, read }: Core, ask: Ask<'comput
     async command(command, flags) {
       const relayed = about()?.mobileRelayCommands ?? [];
       if (!relayed.includes(command)) await road();
-      return ask.computer.write((computer) => computer.runExtCommand(id, command, flags, relayed), COMMAND_MS);
+      return ask.computer.send((computer) => computer.runExtCommand(id, command, flags, relayed), COMMAND_MS);
     },
     async daemon(path, body) {
       const budget = new RequestBudget(clock, DAEMON_MS, [working().signal]);
       try {
         await road();
-        return await ask.computer.write((computer) => computer.callDaemonProxy(path, body), budget);
+        return await ask.computer.send((computer) => computer.callDaemonProxy(path, body), budget);
       } catch (error) {
         if (!(error instanceof OrvoRequestError)) throw error;
         // What the computer says to it is the answer.

@@ -128,10 +128,10 @@ export function createAppFiles(core: Core, ask: Ask<'computer' | 'assets' | 'poo
       const { ref: sha256, size } = file;
       const { stagingRef } = await send({ uri: await local(sha256), name, mime, size, sha256 });
       const { take } = working();
-      const context = fieldsOf(take(await ask.computer.write((calls) => calls.appAssetContext(id, stagingRef))));
+      const context = fieldsOf(take(await ask.computer.send((calls) => calls.appAssetContext(id, stagingRef))));
       const { ok, grant } = context;
       if (ok !== true || !isText(grant)) throw new Refusal('asset_unavailable', textOr(context['error'], 'asset_context_unavailable'));
-      const reply = fieldsOf(take(await ask.computer.write((calls) => calls.appAssetPromote(id, stagingRef, grant))));
+      const reply = fieldsOf(take(await ask.computer.send((calls) => calls.appAssetPromote(id, stagingRef, grant))));
       const { ref } = fieldsOf(reply['file']);
       if (reply['ok'] !== true || !isSha256(ref)) throw new Refusal('asset_unavailable', textOr(reply['error'], 'asset_publish_failed'));
       return { assetId: ref, size };

@@ -4,7 +4,7 @@ import { tellUser } from '../../../../lib/coded-error';
 import { fieldsOf, isNumber, isWhole, textOr } from '../../../../lib/json';
 import { lastingRead } from '../../../../lib/lasting-read';
 import { decodeBase64 } from '../../../../shared/mobile-net-core/base64';
-import type { ComputerCalls } from '../../control-plane/clients/computer';
+import type { ReadingCalls } from '../../control-plane/clients/computer';
 import type { Core } from '../../control-plane/runtime/core';
 import type { Ask } from '../../control-plane/runtime/services';
 import type { AppComputer } from './app-computer';
@@ -16,7 +16,7 @@ interface AssetPiece {
   readonly bytes: Uint8Array;
 }
 
-type Proof = Awaited<ReturnType<ComputerCalls['appAssetReadUrl']>>;
+type Proof = Awaited<ReturnType<ReadingCalls['appAssetReadUrl']>>;
 
 /** A proof that ends sooner is not used any more. */
 const MARGIN_MS = 1000;
@@ -31,7 +31,7 @@ export function createAssetReader(
 
   return async (ref: string, offset: number, length: number): Promise<AssetPiece> => {
     const { isCurrent, take } = working();
-    const read = async <Reply>(question: (calls: ComputerCalls) => Promise<Reply>) =>
+    const read = async <Reply>(question: (calls: ReadingCalls) => Promise<Reply>) =>
       take(
         await lastingRead(
           () => ask.computer.read(question),

@@ -1,11 +1,11 @@
 import { expect, it } from 'vitest';
 import { connectedPhone } from '../../../../../tests/whole-phone';
-import type { ComputerCalls } from '../computer';
+import type { ReadingCalls } from '../computer';
 
 it('takes no refusal of the market for an empty one', async () => {
   const { phone, world } = await connectedPhone();
   world.faults.add({ path: '/ext/market/', answer: { status: 200, body: '{"ok":false,"error":"市场维护中"}' } });
-  const questions: readonly ((calls: ComputerCalls) => Promise<unknown>)[] = [
+  const questions: readonly ((calls: ReadingCalls) => Promise<unknown>)[] = [
     (calls) => calls.marketSearch('灯'),
     (calls) => calls.marketDiscover(),
     (calls) => calls.browseAppSource('echo'),

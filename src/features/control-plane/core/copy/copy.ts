@@ -5,6 +5,7 @@ import { connectionCopy } from './connection';
 import { deliveryCopy } from './delivery';
 import { diagnosticsCopy } from './diagnostics';
 import { heavyPoolCopy } from './heavy-pool';
+import { outcomeCopy } from './outcome';
 import { relayCopy } from './relay';
 import { workHistoryCopy } from './work-history';
 
@@ -14,6 +15,7 @@ const zh = {
   ...connectionCopy.zh,
   ...relayCopy.zh,
   ...deliveryCopy.zh,
+  ...outcomeCopy.zh,
   attachments: attachmentsCopy.zh,
   heavy: heavyPoolCopy.zh,
   workHistory: workHistoryCopy.zh,
@@ -28,6 +30,7 @@ export const CONNECTION_COPY: Readonly<Record<ConnectionLocale, ConnectionCopy>>
     ...connectionCopy.en,
     ...relayCopy.en,
     ...deliveryCopy.en,
+    ...outcomeCopy.en,
     attachments: attachmentsCopy.en,
     heavy: heavyPoolCopy.en,
     workHistory: workHistoryCopy.en,

@@ -3,7 +3,7 @@ import { codedError } from '../../../../../lib/coded-error';
 import type { RequestBudget } from '../../../../../lib/request-budget';
 import type { MobileBootstrap } from '../../../../../shared/agent-contract/mobile-sync/bootstrap';
 import type { MobileResource } from '../../../../../shared/agent-contract/mobile-sync/envelope';
-import type { Computer, ComputerCalls } from '../../clients/computer';
+import type { Computer, ReadingCalls } from '../../clients/computer';
 import type { Reading } from '../../runtime/core';
 import { materializeAuxReply, sameOwner, type GlobalAuxRecord, type Materialized } from '../model/sync-cache/materialize-aux-reply';
 import { MobileSyncCacheMiss } from '../model/sync-cache/mobile-sync-cache-miss';
@@ -14,7 +14,7 @@ interface CutQuery {
   readonly knownGlobalAuxVersion?: string;
 }
 
-type Question<Reply> = (calls: ComputerCalls, query: CutQuery) => Promise<Reply>;
+type Question<Reply> = (calls: ReadingCalls, query: CutQuery) => Promise<Reply>;
 
 export interface CutReads {
   readonly bootstrap: MobileBootstrap;
