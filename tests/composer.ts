@@ -49,9 +49,11 @@ export function openComposer({ deps, files, state }: WholePhone, sessionId: stri
     user,
     isPlacing: () => bringing.progress.getState().isPlacing,
     /** As the page of the session does it. */
-    send: () =>
-      send((text, attachments, handoff) =>
-        sendInSession(state(), { text, attachments, handoff }, { sessionId, context, selection, isFocused: true }),
+    send: (partly = false) =>
+      send(
+        (text, attachments, handoff) =>
+          sendInSession(state(), { text, attachments, handoff }, { sessionId, context, selection, isFocused: true }),
+        partly,
       ),
     inBox: () => editor.store.getState().attachments.map(({ name, stagingId }) => (stagingId === '' ? `${name} 待上传` : name)),
   };

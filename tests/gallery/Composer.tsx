@@ -44,13 +44,13 @@ function Page({ children }: { readonly children: React.ReactNode }) {
 const PICTURE_BYTES = 200_000;
 
 /** As large as pictures may be that travel in the prompt. */
-const addPictures = (key: string) =>
-  drafts.changeComposerDraft('gallery', key, {
-    kind: 'inline-batch',
-    attachments: Array.from({ length: 4 }, (_, at) =>
-      inlineRelaySmallImage({ id: `p${at}`, name: `p${at}.png`, mime: 'image/png', bytes: new Uint8Array(PICTURE_BYTES).fill(at + 1) }),
-    ),
-  });
+const addPictures = async (key: string) => {
+  for (const at of [0, 1, 2, 3]) {
+    const bytes = new Uint8Array(PICTURE_BYTES).fill(at + 1);
+    const attachment = inlineRelaySmallImage({ id: `p${at}`, name: `p${at}.png`, mime: 'image/png', bytes });
+    await drafts.changeComposerDraft('gallery', key, { kind: 'attachment', attachment });
+  }
+};
 
 /** What the composer is measured beside. */
 function Bare() {

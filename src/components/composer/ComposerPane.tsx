@@ -7,6 +7,7 @@ import { useOrvoStore } from '../shell/app-core';
 import { AppMentionPicker, type KeyHandler } from './AppMentionPicker';
 import { AttachmentsBar } from './AttachmentsBar';
 import { AttachSheet } from './AttachSheet';
+import type { EditorProps } from './composer-editor';
 import { AddButton, SendButton, StopButton, VoiceSwitch } from './ComposerButtons';
 import { InlineAppTextInput } from './InlineAppTextInput';
 import type { OnSend } from './send-draft';
@@ -40,6 +41,14 @@ interface ComposerPaneProps extends ComposerProps {
   readonly enabled: boolean;
 }
 
+interface Failure {
+  readonly scope: string;
+  readonly text: string;
+  readonly isOffline: boolean;
+  /** Names of the files without which the rest can go. */
+  readonly holdingUp: readonly string[];
+}
+
 export function ComposerPane(props: ComposerPaneProps) {
   const { busy, stopActive = false, stopDisabled = false, stopping = false, disabled = false, sendDisabled = false } = props;
   const { placeholder = texts.placeholder, onSend, onStop, onError, focused, enabled, ...draft } = props;
@@ -48,9 +57,9 @@ export function ComposerPane(props: ComposerPaneProps) {
   const [speaks, setSpeaks] = useState(false);
   const [held, setHeld] = useState(false);
   const isOffline = useOrvoStore(({ networkType }) => networkType === 'none');
-  const [failure, setFailure] = useState({ scope: '', text: '', isOffline: false });
-  const report = (text: string) => {
-    setFailure({ scope, text, isOffline });
+  const [failure, setFailure] = useState<Failure>({ scope: '', text: '', isOffline: false, holdingUp: [] });
+  const report: EditorProps['report'] = (text, holdingUp = []) => {
+    setFailure({ scope, text, isOffline, holdingUp: holdingUp.map(({ name }) => name) });
   };
   const { editor, attaching, picking, progress, send, scope, mayAttach } = useComposerEditor({
     ...draft,
@@ -79,6 +88,10 @@ export function ComposerPane(props: ComposerPaneProps) {
     isPreparing: sending === 'preparing',
     isWritingDown,
     error: failure.scope === scope ? failure.text : '',
+    holdingUp: failure.holdingUp,
+    sendRest() {
+      press(true);
+    },
     clearError() {
       report('');
     },
@@ -93,15 +106,21 @@ export function ComposerPane(props: ComposerPaneProps) {
 
   const isReady = !disabled && sending === 'no' && isShown && hasContent;
   const maySend = () => !(typeof sendDisabled === 'function' ? sendDisabled() : sendDisabled);
-  const press = () => {
+  /** `partly`: files that cannot go now stay here. */
+  const press = (partly = false) => {
     if (!isReady || !maySend()) return;
     report('');
-    void send(onSend);
+    void send(onSend, partly);
   };
 
   const showsStop = stopActive || (busy && !writing);
   const maySendNow = isReady && maySend();
-  const sendButton = { label: busy ? texts.sendQueued : texts.send, enabled: maySendNow, sending: sending !== 'no', onPress: press };
+  const sendButton = {
+    label: busy ? texts.sendQueued : texts.send,
+    enabled: maySendNow,
+    sending: sending !== 'no',
+    onPress: () => press(),
+  };
 
   return (
     <View style={styles.composer}>

@@ -2,20 +2,13 @@
 import { createStore } from 'zustand/vanilla';
 import { composerAttachmentKey } from '../../features/control-plane/prompts/model/composer-attachment';
 import type { ComposerAttachment } from '../../features/control-plane/prompts/model/prompt-attachment';
-import { MEDIUM_RELAY_STAGING_REF } from '../../features/control-plane/prompts/model/small-prompt-image';
 import type { RuntimeActions } from '../../features/control-plane/runtime/actions';
 import type { HeavyQuoteView } from '../../features/heavy-pool/model/quote';
 import type { AskToPay } from './ask-to-pay';
 
 export type FileActions = Pick<
   RuntimeActions,
-  | 'admitChatAttachments'
-  | 'admitPrompt'
-  | 'readHeavyQuote'
-  | 'roadForFiles'
-  | 'sendSmallPicture'
-  | 'stageUnsentDraftAttachment'
-  | 'startPickedHeavyUpload'
+  'admitChatAttachments' | 'admitPrompt' | 'readHeavyQuote' | 'roadForFiles' | 'stageUnsentDraftAttachment' | 'startPickedHeavyUpload'
 >;
 
 /** Brings the bytes of an attachment to where its prompt can refer to them. */
@@ -27,8 +20,8 @@ type Remember = (attachment: ComposerAttachment) => Promise<unknown>;
 export interface Bringing {
   /** Waits for what was picked and is not in the box yet. False when it does not come, of which the user is told. */
   readonly picked: () => Promise<boolean>;
-  /** Fails with the reason unless all of them can go, once the phone has looked for its road. */
-  readonly admit: (attachments: readonly ComposerAttachment[], signal: AbortSignal) => Promise<void>;
+  /** Why they cannot go together; null when they can. */
+  readonly admit: FileActions['admitPrompt'];
   readonly stage: StageAttachment;
 }
 
@@ -64,14 +57,7 @@ export function createBringing(actions: () => FileActions, agree: AskToPay, reme
       placing = placed;
       return work;
     },
-    async admit(attachments, signal) {
-      const isPassed = ({ relayReservationId, stagingId }: ComposerAttachment) =>
-        relayReservationId !== undefined || MEDIUM_RELAY_STAGING_REF.test(stagingId);
-      const waiting = attachments.filter((one) => !isPassed(one));
-      if (waiting.length === 0) return;
-      await actions().roadForFiles(signal);
-      actions().admitPrompt(waiting.map(({ size, kind }) => ({ size, isImage: kind === 'image' })));
-    },
+    admit: (attachments, signal) => actions().admitPrompt(attachments, signal),
     async stage(attachment, ownerKey, signal) {
       const key = composerAttachmentKey(attachment);
       const onProgress = (share: number) => {

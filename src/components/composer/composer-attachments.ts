@@ -1,6 +1,6 @@
 // What is put into the draft beside the text, and taken out again.
 import type { Drafts } from '../../features/control-plane/prompts/drafts/create-drafts';
-import { appendInlineBatch, putAttachment } from '../../features/control-plane/prompts/drafts/model/draft-change';
+import { putAttachment } from '../../features/control-plane/prompts/drafts/model/draft-change';
 import { composerAttachmentKey } from '../../features/control-plane/prompts/model/composer-attachment';
 import type { ComposerAttachment } from '../../features/control-plane/prompts/model/prompt-attachment';
 import { SMALL_IMAGE_MAX_PER_PROMPT } from '../../features/control-plane/prompts/model/small-prompt-image';
@@ -45,19 +45,6 @@ export function createAttaching({ store, desk }: ComposerEditor, drafts: Drafts)
     async remember(attachment: ComposerAttachment): Promise<void> {
       const { context } = props();
       if (context !== null) await drafts.changeComposerDraft(context.ownerKey, context.key, { kind: 'staged', attachment });
-    },
-
-    /** Small pictures that travel in the prompt, all or none. Its failures are the caller's. */
-    async attachInline(batch: readonly ComposerAttachment[], signal: AbortSignal): Promise<void> {
-      const attachments = appendInlineBatch(store.getState().attachments, batch, SMALL_IMAGE_MAX_PER_PROMPT);
-      const { context } = props();
-      if (context === null) {
-        await edit({ attachments });
-        return;
-      }
-      await desk.flush();
-      signal.throwIfAborted();
-      await drafts.changeComposerDraft(context.ownerKey, context.key, { kind: 'inline-batch', attachments: batch });
     },
 
     /** Tells in the text of something that cannot be attached itself. */

@@ -37,7 +37,7 @@ function open(more: Partial<EditorProps> = {}, stage: StageAttachment = (attachm
     told,
     state,
     attaching: createAttaching(editor, drafts),
-    send: createSender(editor, drafts, { picked: () => Promise.resolve(true), admit: () => Promise.resolve(), stage }),
+    send: createSender(editor, drafts, { picked: () => Promise.resolve(true), admit: () => Promise.resolve(null), stage }),
     /** Until everything is saved. */
     settle: () => clock.advance(500),
     fail(next: boolean) {

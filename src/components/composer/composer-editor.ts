@@ -13,7 +13,7 @@ import { applyDraftChange } from '../../features/control-plane/prompts/drafts/mo
 import type { DraftNews } from '../../features/control-plane/prompts/drafts/model/draft-change';
 import { createDraftLoadGuard } from '../../features/control-plane/prompts/drafts/model/draft-load-guard';
 import type { DraftSelection } from '../../features/control-plane/prompts/model/draft-selection';
-import { MEDIUM_RELAY_STAGING_REF } from '../../features/control-plane/prompts/model/small-prompt-image';
+import { placeNamed } from '../../features/control-plane/prompts/model/file-place';
 import { reasonOf } from './composer-errors';
 import { composerTexts as texts } from './texts';
 
@@ -44,7 +44,8 @@ export interface EditorProps {
   readonly draftSelection?: DraftSelection | undefined;
   readonly injectText?: { readonly text: string; readonly nonce: Nonce } | undefined;
   readonly onDraftRestored?: ((draft: ComposerDraft) => void) | undefined;
-  readonly report: (text: string) => void;
+  /** `holdingUp`: the files without which the rest can go at once. */
+  readonly report: (text: string, holdingUp?: DraftContent['attachments']) => void;
 }
 
 export const scopeOf = (context: DraftContext | null): string => JSON.stringify([context?.ownerKey ?? null, context?.key ?? null]);
@@ -107,7 +108,7 @@ export function createComposerEditor(drafts: Drafts) {
     if (state().loading) return;
     if (change.kind === 'sent') {
       // Whoever comes back while a prompt is being saved has found its draft once more.
-      if (state().text === change.text) set(nothing);
+      if (state().text === change.text) set({ ...nothing, attachments: change.staying });
       return;
     }
     const { text, attachments } = applyDraftChange(state(), change, ownerKey);
@@ -128,8 +129,9 @@ export function createComposerEditor(drafts: Drafts) {
         return;
       }
       const { text, selection, draftSelection } = draft;
+      // The computer may have forgotten it meanwhile. What others have brought is not paid for again.
       const attachments = draft.attachments.map((one) =>
-        one.localRef === undefined || MEDIUM_RELAY_STAGING_REF.test(one.stagingId) ? one : { ...one, needsRestage: true },
+        one.localRef === undefined || placeNamed(one.stagingId) === 'relay' ? one : { ...one, needsRestage: true },
       );
       set({ text, selection, attachments, moved: selection, loading: false, ...present({ draftSelection }) });
       props.onDraftRestored?.(draft);
@@ -225,8 +227,8 @@ export function createComposerEditor(drafts: Drafts) {
       flush: autosave.flush,
       isCurrentScope,
       /** In memory only: the stored draft goes with its prompt. */
-      clear(): void {
-        set(nothing);
+      clear(staying: DraftContent['attachments'] = []): void {
+        set({ ...nothing, attachments: staying });
       },
     },
   };

@@ -103,15 +103,7 @@ it.each<
   ['a small photo over a relay', 'hotel', 'library', ['a'], 1000, ['a.jpg'], []],
   ['a small photo through the tunnel', 'cellar', 'library', ['a'], 1000, ['a.jpg'], []],
   ['a large photo through the tunnel', 'cellar', 'library', ['a'], 300_000, [], [price]],
-  [
-    'the same from the camera',
-    'cellar',
-    'camera',
-    ['a'],
-    300_000,
-    ['a.jpg 待上传'],
-    ['文件上传只走 LAN/蜂窝直连(不经云端中转);切到 WiFi 或蜂窝直连后重试'],
-  ],
+  ['the same from the camera', 'cellar', 'camera', ['a'], 300_000, ['a.jpg 待上传'], [words.channelUnavailable]],
   ['a larger photo over a relay', 'hotel', 'library', ['a'], 300_000, ['a.jpg 待上传'], [words.quotaNotReady]],
 ])('%s is picked at the %s from the %s', async (_, place, source, names, jpegBytes, expected, reasons) => {
   const { taken, pick, inBox, told } = await arrive(place, jpegBytes);
@@ -121,26 +113,23 @@ it.each<
 });
 
 it.each([
-  ['home', { delayMs: 4000 }, 'a.jpg', []],
-  ['cellar', { lose: 'request' }, 'a.jpg 待上传', [words.routeChanged]],
-] as const)(
-  'a small photo whose way through the cloud is cut stays in the box, and goes from the %s',
-  async (next, trouble, waiting, reasons) => {
-    const { taken, picking, go, send, write, phone, clock, world, inBox, told, shown } = await arrive('cellar', 1000);
-    taken.push([picture('a.heic')]);
-    const mend = world.faults.add({ path: '/staging', ...trouble });
-    const picked = picking.pick('library', false);
-    await clock.advance(700);
-    if (next === 'home') await go(next);
-    await phone.finish(picked);
-    expect([inBox(), told]).toEqual([[waiting], reasons]);
-    mend();
-    write('see');
-    await phone.finish(send());
-    await clock.advance(2000);
-    expect([inBox(), shown()]).toEqual([[], ['see', 'a.jpg']]);
-  },
-);
+  ['home', { delayMs: 4000 }],
+  ['cellar', { lose: 'request' }],
+] as const)('a small photo whose way through the cloud is cut goes from the %s all the same', async (next, trouble) => {
+  const { taken, picking, go, send, write, phone, clock, world, inBox, told, shown } = await arrive('cellar', 1000);
+  taken.push([picture('a.heic')]);
+  const mend = world.faults.add({ path: '/staging', ...trouble });
+  const picked = picking.pick('library', false);
+  await clock.advance(700);
+  if (next === 'home') await go(next);
+  await phone.finish(picked);
+  expect([inBox(), told]).toEqual([['a.jpg'], []]);
+  mend();
+  write('see');
+  await phone.finish(send());
+  await clock.advance(2000);
+  expect([inBox(), shown()]).toEqual([[], ['see', 'a.jpg']]);
+});
 
 it('what could not go waits in the box, and goes from home', async () => {
   const { taken, pick, send, phone, clock, go, inBox, told, shown, write } = await arrive('hotel', 300_000);
@@ -179,21 +168,50 @@ it('a computer that has started anew gets the files of a prompt once more', asyn
   expect([inBox(), told, shown()]).toEqual([[], [], ['see', 'a.jpg']]);
 });
 
-it.each<Place>(['hotel', 'cellar'])('of what came to the computer at home only a small photo goes from the %s, too', async (place) => {
-  const { taken, pick, send, write, phone, clock, go, inBox, told, shown, attaching, editor } = await arrive();
-  taken.push([picture('a.heic')], [{ name: 'plan.pdf', mime: 'application/pdf', bytes: new Uint8Array(10) }]);
+it.each<[photo: Place, document: Place]>([
+  ['cellar', 'home'],
+  ['hotel', 'home'],
+  ['home', 'cellar'],
+])('a photo from the %s and a document from the %s go out together', async (photo, document) => {
+  const { taken, pick, editor, phone, clock, go, write, send, world, inBox, told, shown } = await arrive(photo);
+  taken.push([picture('a.heic')]);
   await pick('library', false);
-  await pick('document', false);
-  await go(place);
+  await go(document);
+  // Shared from another app, so that it stands in the box whatever the road is.
+  const { context } = editor.desk.props();
+  const uri = `${phone.files.cacheDirectory}plan.pdf`;
+  phone.files.writeBytes(uri, 0, new Uint8Array(10));
+  if (context === null) throw new Error('no draft');
+  const localRef = await phone.deps.drafts.retainDraftAttachmentBytes(context.ownerKey, context.key, uri, 10);
+  const attachment = { stagingId: '', name: 'plan.pdf', mime: 'application/pdf', size: 10, kind: 'file', localRef } as const;
+  await phone.deps.drafts.changeComposerDraft(context.ownerKey, context.key, { kind: 'attachment', attachment });
   write('see');
   await phone.finish(send());
-  expect([inBox(), told]).toEqual([['a.jpg', 'plan.pdf'], [words.relayMobile]]);
-  const [, plan] = editor.store.getState().attachments;
-  if (plan !== undefined) await phone.finish(attaching.remove(plan));
-  await phone.finish(send());
-  await clock.advance(6000);
-  expect([inBox(), told.length, shown()?.length]).toEqual([[], 1, 2]);
+  await clock.advance(3000);
+  expect([inBox(), told, shown()?.length]).toEqual([[], [], 3]);
+  expect(world.heavyPool.money.bills(204_811).length).toBe(document === 'home' ? 0 : 1);
 });
+
+it.each<Place>(['hotel', 'cellar'])(
+  'of what came to the computer at home a document holds up the rest at the %s, and can stay',
+  async (place) => {
+    const { taken, pick, send, write, phone, clock, go, inBox, told, shown, editor } = await arrive();
+    taken.push([picture('a.heic')], [{ name: 'plan.pdf', mime: 'application/pdf', bytes: new Uint8Array(10) }]);
+    await pick('library', false);
+    await pick('document', false);
+    await go(place);
+    write('see');
+    await phone.finish(send());
+    expect([inBox(), told]).toEqual([['a.jpg', 'plan.pdf'], [words.channelUnavailable]]);
+    await phone.finish(send(true));
+    await clock.advance(6000);
+    expect([inBox(), editor.store.getState().text, told.length, shown()?.length]).toEqual([['plan.pdf'], '', 1, 2]);
+    await go('home');
+    await phone.finish(send());
+    await clock.advance(6000);
+    expect([inBox(), shown()]).toEqual([[], ['plan.pdf']]);
+  },
+);
 
 it.each<Place>(['hotel', 'cellar'])('a photo that is sent at the door of the home goes out from the %s', async (place) => {
   const { taken, pick, write, send, phone, clock, world, go, shown } = await arrive();

@@ -103,10 +103,10 @@ export function createPicking({ store, desk }: ComposerEditor, attaching: Return
   };
 
   /** The draft names the file only once its own copy is there. */
-  const keep = async ({ file, kind }: Ready, { ownerKey, key }: DraftContext): Promise<ComposerAttachment | null> => {
+  const keep = async ({ file, kind }: Ready, { ownerKey, key }: DraftContext, selectionId: string): Promise<ComposerAttachment | null> => {
     const { name, mime, size } = file;
     const localRef = await drafts.retainDraftAttachmentBytes(ownerKey, key, file.uri, size);
-    const attachment = { stagingId: '', name, mime, size, kind, localRef };
+    const attachment = { stagingId: '', name, mime, size, kind, selectionId, localRef };
     if (await attaching.attach(attachment)) return attachment;
     await drafts.releaseDraftAttachmentBytes(localRef, key);
     return null;
@@ -162,21 +162,9 @@ export function createPicking({ store, desk }: ComposerEditor, attaching: Return
     return video === undefined ? ready : [...ready, ...(await frameOf(video))];
   };
 
-  /** Null when it did not get there: then it stands in the box like any other file, and travels from there. */
-  const sendSmall = async ({ file, kind }: Ready, names: { readonly id: string; readonly batchId: string }, { check, signal }: Pick) => {
-    if (kind === 'file') return null;
-    const bytes = await pickers.bytes(file);
-    try {
-      return await actions().sendSmallPicture({ ...names, name: file.name, mime: file.mime, bytes, kind }, signal);
-    } catch {
-      check();
-      return null;
-    }
-  };
-
   /** Answers what still has to travel. */
   const putInBox = async (ready: readonly Ready[], pick: Pick): Promise<readonly ComposerAttachment[]> => {
-    const { source, context, check, signal } = pick;
+    const { source, context, check } = pick;
     const ways = waysOf(ready, source);
     const forPool = source === 'camera' ? undefined : ready.find((_, index) => ways[index] === 'pool');
     if (forPool !== undefined) {
@@ -184,19 +172,12 @@ export function createPicking({ store, desk }: ComposerEditor, attaching: Return
       return [];
     }
     const batchId = `photo-${now()}-${random().toString(36).slice(2)}`;
-    const small: ComposerAttachment[] = [];
     const kept: ComposerAttachment[] = [];
     for (const [index, one] of ready.entries()) {
       check();
-      const sent = ways[index] === 'small' ? await sendSmall(one, { id: `${batchId}:${index}`, batchId }, pick) : null;
-      if (sent !== null) small.push(sent);
-      else {
-        const attachment = await keep(one, context);
-        if (attachment !== null) kept.push(attachment);
-      }
+      const attachment = await keep(one, context, `${batchId}:${index}`);
+      if (attachment !== null) kept.push(attachment);
     }
-    check();
-    if (small.length > 0) await attaching.attachInline(small, signal);
     return kept;
   };
 

@@ -21,6 +21,8 @@ export const composerTexts = {
   readAgainDetails: '先再读一次。仍然读不出来时，原文件另存，新消息照常发送。',
   sendFailed: '发送失败',
   preparationFailed: '发送准备失败，草稿已保留',
+  sendRest: '先发其余',
+  sendRestDetails: (names: readonly string[]) => `可以先发送其余内容，${names.map((name) => `「${name}」`).join('')}留在输入框里。`,
 } as const;
 
 export const attachTexts = {

@@ -14,6 +14,9 @@ interface ComposerNotices {
   /** Speech is on its way to become text. */
   readonly isWritingDown: boolean;
   readonly error: string;
+  /** Names of the files without which the rest can be sent. */
+  readonly holdingUp: readonly string[];
+  readonly sendRest: () => void;
   readonly clearError: () => void;
   /** A file went through the paid pool. */
   readonly isPaid: boolean;
@@ -26,7 +29,7 @@ const ANSWERS_MS = 5000;
 
 /** Says why something failed, and what takes long. */
 export function useComposerNotices(notices: ComposerNotices): void {
-  const { scope, enabled, isPreparing, isWritingDown, error, clearError, isPaid, clearPaid } = notices;
+  const { scope, enabled, isPreparing, isWritingDown, error, holdingUp, sendRest, clearError, isPaid, clearPaid } = notices;
   const surface = { sessionId: scope, active: enabled };
   const isSlow = usePreparationNotice(isPreparing, { enabled, scopeKey: scope });
   const progress = isSlow ? texts.preparing : isWritingDown ? voiceTexts.writing : null;
@@ -54,7 +57,11 @@ export function useComposerNotices(notices: ComposerNotices): void {
           kind: 'error',
           ...(!isOld && { priority: ABOVE_OTHER_ERRORS }),
           text: error,
-          actions: [{ label: close, onPress: clearError, closes: true }],
+          ...(holdingUp.length > 0 && { details: texts.sendRestDetails(holdingUp) }),
+          actions: [
+            ...(holdingUp.length > 0 ? [{ label: texts.sendRest, onPress: sendRest }] : []),
+            { label: close, onPress: clearError, closes: true },
+          ],
         };
   useChatStatusNotice(error === '' ? null : notice, { surface: 'composer-error', ...surface });
 }

@@ -5,7 +5,7 @@ import { abortError } from '../../../lib/coded-error';
 import { sha256HexOfText } from '../../../lib/sha256';
 import type { FileTransfers } from '../../platform/file-transfers/port';
 import { deviceCopy } from '../control-plane/core/copy/copy';
-import { isStagingRef } from '../control-plane/prompts/model/small-prompt-image';
+import { isStagingRef } from '../control-plane/prompts/model/file-place';
 import { type HeavyAccess, isDone, POOL, refused } from './access';
 import type { HeavyQuoteView } from './model/quote';
 import { readParts } from './model/transfer';

@@ -103,23 +103,23 @@ it('asks anew when the price has changed while its user thought about it, and ch
 });
 
 it('brings a file that the computer has forgotten there again as long as that costs nothing', async () => {
-  const { phone, world } = await connectedPhone();
+  const { phone, world, clock, computer } = await connectedPhone();
+  world.faults.add({ door: 'lan', lose: 'request' });
+  computer.direct.available = false;
+  world.lines.break();
+  await clock.advance(20_000);
   const { uri, name, mime, size } = pickedBy(phone, '合同.pdf', 150_000);
   const localRef = await phone.deps.drafts.retainDraftAttachmentBytes('owner', 'draft', uri, size);
   const file = { uri, name, mime, size, sha256: localRef.sha256 };
   const { pool, attachments } = phone.services();
   const confirm = () => Promise.resolve(true);
   const sent = await phone.finish(pool.continueAttachment({ file, reservationId: localRef.leaseId, requireInitialConsent: true, confirm }));
-  const attachment = {
-    stagingId: `relay:${sent?.status === 'fulfilled' ? sent.value : ''}`,
-    name,
-    mime,
-    size,
-    kind: 'file',
-    localRef,
-  } as const;
-  const again = () => phone.finish(attachments.stageAgain([attachment], new AbortController().signal));
-  expect(await again()).toMatchObject({ status: 'fulfilled' });
+  const stagingId = `relay:${sent?.status === 'fulfilled' ? sent.value : ''}`;
+  const kept = { stagingId, name, mime, size, kind: 'file', localRef } as const;
+  const composer = { schema: 1, ownerKey: 'owner', key: 'draft', revision: 1, attachments: [kept] } as const;
+  const prompt = { attachments: [{ stagingRef: stagingId }], composer };
+  const again = () => phone.finish(attachments.nameFiles(prompt, new AbortController().signal, true));
+  expect(await again()).toEqual({ status: 'fulfilled', value: prompt.attachments });
   world.heavyPool.expire();
   expect(await again()).toMatchObject({ status: 'rejected' });
   expect(world.heavyPool.money.bills(PERSON).map(({ chargedMicroYuan }) => chargedMicroYuan)).toEqual([180]);

@@ -3,20 +3,24 @@
 import { isAbort, tellUser } from '../../../../lib/coded-error';
 import { createSingleFlight } from '../../../../lib/single-flight';
 import { failureCode } from '../clients/model/failure-code';
-import type { RoadForFiles } from '../connection/model/road-for-files';
+import { carriesFiles, type RoadForFiles } from '../connection/model/road-for-files';
 import { deviceCopy } from '../core/copy/copy';
 import { failureText } from '../core/failure-text';
 import { pcIdentityOf } from '../core/owner-keys';
 import { DraftIntegrityError } from '../prompts/model/draft-integrity-error';
-import type { ComposerAttachment } from '../prompts/model/prompt-attachment';
-import { isStagingRef, MEDIUM_RELAY_STAGING_REF, SMALL_IMAGE_MAX_BYTES } from '../prompts/model/small-prompt-image';
+import { placeNamed } from '../prompts/model/file-place';
+import type { AttachmentLease, ComposerAttachment } from '../prompts/model/prompt-attachment';
+import { isSmallPicture, SMALL_IMAGE_MAX_PER_PROMPT } from '../prompts/model/small-prompt-image';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import { MediumRelayUploadInterrupted } from './allowance';
+import { keepSent } from './keep-sent';
+import { leaveInCloud } from './leave-in-cloud';
 import { admitChatAttachment, type FileFacts, type Way } from './model/admit-chat-attachment';
+import { passageOf } from './model/passage-of';
 import { relayLackText, relayLimitText } from './model/relay-facts';
-import { directRefusal, refusalText } from './model/way-words';
-import { keepSent, sendSmallPicture, type SmallPicture } from './send-small-picture';
+import { type FileRefusal, refusalText } from './model/way-words';
+import { createNameFiles } from './name-files';
 import { stageMediumRelayAttachment } from './stage-medium-relay-attachment';
 
 type ConfirmHeavy = Parameters<Ask<'pool'>['pool']['continueAttachment']>[0]['confirm'];
@@ -37,15 +41,19 @@ interface Run extends Required<Omit<StageOptions, 'confirm'>> {
   readonly confirm: ConfirmHeavy | undefined;
 }
 
+/** Why files of a draft cannot go. Nothing has left for it, and nobody has paid. */
+interface Refusal {
+  readonly text: string;
+  /** Without them the rest can go; none when nothing can. */
+  readonly files: readonly ComposerAttachment[];
+}
+
 /** The user does not want to pay: see `continueHeavyAttachment`. */
 const DECLINED = 'heavy_declined';
 
-const isSmallPicture = ({ kind, size }: ComposerAttachment) => kind !== 'file' && size <= SMALL_IMAGE_MAX_BYTES;
-const isThere = ({ submitted, localRef, stagingId, needsRestage }: ComposerAttachment) =>
-  submitted === true || localRef === undefined || (stagingId !== '' && (needsRestage !== true || MEDIUM_RELAY_STAGING_REF.test(stagingId)));
-
 export function createAttachments(core: Core, ask: Ask<'reach' | 'assets' | 'pool' | 'allowance'>) {
   const { cacheOwner, clock, deps, read } = core;
+  const { drafts, platform } = deps;
   const runs = createSingleFlight<string>({ abortWhenLeft: true });
   const words = () => deviceCopy().attachments;
 
@@ -54,110 +62,123 @@ export function createAttachments(core: Core, ask: Ask<'reach' | 'assets' | 'poo
     if (owner === null || pcIdentityOf(owner) !== pcIdentityOf(ownerKey)) throw new DraftIntegrityError('draft_attachment_owner');
   };
 
-  const bring = async (attachment: ComposerAttachment, ownerKey: string, { signal, onProgress, confirm, remember, onPaid }: Run) => {
-    const { localRef, name, mime, size, kind, needsRestage = false } = attachment;
-    if (localRef === undefined) return attachment;
-    const copy = await deps.drafts.resolveDraftAttachmentBytes(localRef, false).catch((cause: unknown) => {
+  const passageNow = (file: ComposerAttachment) => {
+    const { road } = core.captureAssetScope();
+    return passageOf(file, { road, congested: ask.allowance.getRelayQuotaFacts()?.congestion !== undefined });
+  };
+  const whyNot = (refusal: FileRefusal) => {
+    const facts = ask.allowance.getRelayQuotaFacts();
+    return refusal === 'congested' && facts !== null ? relayLimitText(facts, clock.wall()) : refusalText(refusal, read().networkType);
+  };
+
+  const bring = async (attachment: ComposerAttachment, localRef: AttachmentLease, ownerKey: string, run: Run) => {
+    const { signal, onProgress, confirm, remember, onPaid } = run;
+    const { name, mime, size, needsRestage, relayReservationId, selectionId = '' } = attachment;
+    const copy = await drafts.resolveDraftAttachmentBytes(localRef, false).catch((cause: unknown) => {
       // Another page of the browser has sent it or taken it out.
       throw tellUser(words().sourceChanged, { code: 'draft_attachment_missing_or_changed', cause });
     });
-    checkOwner(ownerKey);
-    const choice = admitChatAttachment({ size, isImage: kind !== 'file' }, { road: core.captureAssetScope().road, smallImageCount: 0 });
+    const { uri, sha256, leaseId } = copy;
+    const file = { uri, name, mime, size, sha256 };
+    const readAll = () => platform.largeFiles.read(uri, 0, size);
     const onSent = (bytes: number) => {
       onProgress(size === 0 ? 0 : bytes / size);
     };
-    const file = { uri: copy.uri, name, mime, size, sha256: copy.sha256 };
-    /** So named its prompt takes every road, and nobody pays for the file again. */
-    const throughPool = async (dropped: string | undefined) => {
-      if (confirm === undefined) throw tellUser(words().quotaReleasePending);
-      const reservationId = dropped ?? localRef.leaseId;
-      const requireInitialConsent = dropped === undefined;
-      const stagingRef = await ask.pool.continueAttachment({ file, reservationId, requireInitialConsent, confirm, signal, onSent });
+    const named = (stagingId: string, more: Pick<ComposerAttachment, 'assetId'> = {}): ComposerAttachment => {
       checkOwner(ownerKey);
-      onPaid();
-      return { ...attachment, localRef: copy, stagingId: `relay:${stagingRef}`, needsRestage: false };
+      return { ...attachment, ...more, localRef: copy, stagingId, needsRestage: false };
     };
-    const { relayReservationId } = attachment;
-    if (relayReservationId !== undefined) {
-      // The allowance goes back before anybody is charged.
-      if (!(await ask.allowance.release(relayReservationId))) throw tellUser(words().quotaReleasePending);
-      return throughPool(relayReservationId);
-    }
-    if ('way' in choice && choice.way === 'relay') {
-      const bytes = await deps.platform.largeFiles.read(copy.uri, 0, size);
+    /** So named its prompt takes every road, and nobody pays for the file again. */
+    const throughPool = async (dropped?: string) => {
+      if (confirm === undefined) throw tellUser(words().quotaReleasePending);
+      const requireInitialConsent = dropped === undefined;
+      const order = { file, reservationId: dropped ?? leaseId, requireInitialConsent, confirm, signal, onSent };
+      const brought = named(`relay:${await ask.pool.continueAttachment(order)}`);
+      onPaid();
+      return brought;
+    };
+    const overRelay = async () => {
       try {
-        const stagingId = await stageMediumRelayAttachment(core, ask, { name, mime, sha256: copy.sha256, bytes }, signal, onSent);
-        checkOwner(ownerKey);
-        return { ...attachment, localRef: copy, stagingId, needsRestage: false };
+        return named(await stageMediumRelayAttachment(core, ask, { name, mime, sha256, bytes: await readAll() }, signal, onSent));
       } catch (error) {
         if (!(error instanceof MediumRelayUploadInterrupted) || signal.aborted) throw error;
         await remember({ ...attachment, localRef: copy, relayReservationId: error.reservationId });
         if (!error.released) throw tellUser(words().quotaReleasePending, { cause: error });
         return throughPool(error.reservationId);
       }
-    }
-    if ('way' in choice && choice.way === 'pool' && kind === 'file') {
-      if (size > SMALL_IMAGE_MAX_BYTES) throw tellUser(words().channelUnavailable);
-      return throughPool(undefined);
-    }
-    if ('way' in choice && choice.way === 'small' && kind !== 'file') {
-      const bytes = await deps.platform.largeFiles.read(copy.uri, 0, size);
-      const picture = await sendSmallPicture(
-        core,
-        ask,
-        { id: localRef.leaseId, batchId: localRef.leaseId, name, mime, bytes, kind },
-        signal,
-      );
-      checkOwner(ownerKey);
-      return { ...attachment, ...picture, localRef: copy, needsRestage: false };
-    }
-    const { stagingRef, assetId } = await ask.assets.uploadPicked(file, { signal, forceNewStaging: needsRestage, onSent });
-    checkOwner(ownerKey);
-    if (isSmallPicture(attachment)) await keepSent(ask, await deps.platform.largeFiles.read(copy.uri, 0, size));
-    return { ...attachment, localRef: copy, stagingId: stagingRef, assetId, needsRestage: false };
-  };
+    };
 
-  /** Which way each of them goes now; fails with the reason when one cannot go. `images`: those that the prompt holds already. */
-  const admitChatAttachments = (files: readonly FileFacts[], images = 0): readonly Way[] => {
-    const { road } = core.captureAssetScope();
-    const facts = ask.allowance.getRelayQuotaFacts();
-    const congested = facts?.congestion !== undefined;
-    let before = images;
-    return files.map((file) => {
-      const choice = admitChatAttachment(file, { road, smallImageCount: before, congested });
-      if ('refused' in choice)
-        throw tellUser(
-          choice.refused === 'congested' && facts !== null ? relayLimitText(facts, clock.wall()) : refusalText(choice.refused),
-        );
-      if (file.isImage) before++;
-      return choice.way;
-    });
+    checkOwner(ownerKey);
+    const passage = passageNow(attachment);
+    if ('refused' in passage) throw tellUser(whyNot(passage.refused));
+    if (isSmallPicture(attachment)) await keepSent(ask, await readAll());
+    switch (passage.way) {
+      case 'as it is':
+        return attachment;
+      case 'pool':
+        // The allowance goes back before anybody is charged.
+        if (relayReservationId !== undefined && !(await ask.allowance.release(relayReservationId)))
+          throw tellUser(words().quotaReleasePending);
+        return throughPool(relayReservationId);
+      case 'relay':
+        return overRelay();
+      case 'small': {
+        const batchId = selectionId.replace(/:\d+$/, '') || leaseId;
+        const isAhead = core.captureAssetScope().road === 'tunnel';
+        const left = isAhead ? await leaveInCloud(core, { name, mime, bytes: await readAll(), batchId }, signal) : null;
+        return named(left ?? `inline:${leaseId}`);
+      }
+      case 'direct': {
+        const { stagingRef, assetId } = await ask.assets.uploadPicked(file, { signal, forceNewStaging: needsRestage === true, onSent });
+        return named(stagingRef, { assetId });
+      }
+    }
   };
 
   return {
-    sendSmallPicture: (picture: SmallPicture, signal: AbortSignal) => sendSmallPicture(core, ask, picture, signal),
-
     /** The road that a file would take. After another app was in front the phone looks for it anew, which is waited for. */
     async roadForFiles(signal: AbortSignal): Promise<RoadForFiles> {
       await ask.reach.settled(signal);
       return core.captureAssetScope().road;
     },
 
-    admitChatAttachments,
-
-    /** The same for all files of a prompt, which share what the relay still carries today. */
-    admitPrompt(files: readonly FileFacts[]): void {
-      const ways = admitChatAttachments(files);
-      const relayed = files.flatMap(({ size }, at) => (ways[at] === 'relay' ? [size] : []));
-      if (relayed.length === 0) return;
+    /** Which ways files would go that are in no draft yet. Fails with the reason when one cannot go. `images`: those in the draft. */
+    admitChatAttachments(files: readonly FileFacts[], images = 0): readonly Way[] {
+      const { road } = core.captureAssetScope();
       const facts = ask.allowance.getRelayQuotaFacts();
-      if (facts === null) {
-        // For the next try: not every page keeps them fresh.
-        void ask.allowance.refreshRelayQuota();
-        throw tellUser(words().quotaUnknown);
-      }
-      const lack = relayLackText(facts, relayed, clock.wall());
-      if (lack !== undefined) throw tellUser(lack);
+      return files.map((file) => {
+        const choice = admitChatAttachment(file, { road, smallImageCount: images, congested: facts?.congestion !== undefined });
+        if ('refused' in choice) throw tellUser(whyNot(choice.refused));
+        return choice.way;
+      });
+    },
+
+    /** Looks at all files of a prompt before one of them leaves, once the phone has found its road. Null when they can go together. */
+    async admitPrompt(files: readonly ComposerAttachment[], signal: AbortSignal): Promise<Refusal | null> {
+      if (files.length === 0) return null;
+      await ask.reach.settled(signal);
+      const { road } = core.captureAssetScope();
+      if (!carriesFiles(road)) return { text: whyNot(road), files: [] };
+      const tooMany = files.filter(({ kind }) => kind === 'image').slice(SMALL_IMAGE_MAX_PER_PROMPT);
+      if (tooMany.length > 0) return { text: whyNot('images'), files: tooMany };
+
+      const passages = files.map((file) => ({ file, passage: passageNow(file) }));
+      const refused = passages.flatMap(({ file, passage }) => ('refused' in passage ? { file, why: passage.refused } : []));
+      const [first] = refused;
+      if (first !== undefined) return { text: whyNot(first.why), files: refused.map(({ file }) => file) };
+      const isOnlyThere = files.some(({ stagingId, localRef }) => placeNamed(stagingId) === 'cloud' && localRef === undefined);
+      const others = isOnlyThere ? files.filter((file) => !isSmallPicture(file)) : [];
+      if (others.length > 0) return { text: whyNot('mixed'), files: others };
+
+      // They share what the relay still carries today.
+      const relayed = passages.flatMap(({ file, passage }) => ('way' in passage && passage.way === 'relay' ? file : []));
+      if (relayed.length === 0) return null;
+      const facts = ask.allowance.getRelayQuotaFacts();
+      // For the next try: not every page keeps them fresh.
+      if (facts === null) void ask.allowance.refreshRelayQuota();
+      const sizes = relayed.map(({ size }) => size);
+      const lack = facts === null ? words().quotaUnknown : relayLackText(facts, sizes, clock.wall());
+      return lack === undefined ? null : { text: lack, files: relayed };
     },
 
     /** Answers the attachment with what names it in a prompt. The draft is the caller's to change. */
@@ -169,18 +190,12 @@ export function createAttachments(core: Core, ask: Ask<'reach' | 'assets' | 'poo
       const nothing = () => undefined;
       const { signal, onProgress = nothing, confirm, remember = () => Promise.resolve(), onPaid = nothing } = options;
       const { localRef } = attachment;
-      if (localRef !== undefined && localRef.ownerKey !== ownerKey) throw new DraftIntegrityError('draft_attachment_owner');
-      const refusal = isStagingRef(attachment.stagingId) ? directRefusal(core.captureAssetScope().road, read().networkType) : undefined;
-      // A prompt that others carry can name no file on the computer, but a small picture goes in it.
-      const goesInside = refusal !== undefined && attachment.submitted !== true && isSmallPicture(attachment);
-      if (localRef === undefined || (isThere(attachment) && !goesInside)) {
-        if (refusal !== undefined) throw tellUser(refusal);
-        return attachment;
-      }
+      if (localRef === undefined) return attachment;
+      if (localRef.ownerKey !== ownerKey) throw new DraftIntegrityError('draft_attachment_owner');
       try {
         return await runs.join(
           localRef.leaseId,
-          (left) => bring(attachment, ownerKey, { signal: left, onProgress, confirm, remember, onPaid }),
+          (left) => bring(attachment, localRef, ownerKey, { signal: left, onProgress, confirm, remember, onPaid }),
           signal,
         );
       } catch (error) {
@@ -190,42 +205,7 @@ export function createAttachments(core: Core, ask: Ask<'reach' | 'assets' | 'poo
       }
     },
 
-    /**
-     * Brings files there once more that the computer no longer knows: it starts anew now and then. Answers under which names it has
-     * them now, null for those that it was not asked about.
-     */
-    async stageAgain(attachments: readonly ComposerAttachment[], signal: AbortSignal): Promise<readonly (string | null)[]> {
-      const names: (string | null)[] = [];
-      for (const { localRef, stagingId, name, mime, size } of attachments) {
-        const isRelayed = MEDIUM_RELAY_STAGING_REF.test(stagingId);
-        if (localRef === undefined || !(isRelayed || isStagingRef(stagingId))) {
-          names.push(null);
-          continue;
-        }
-        const { uri, sha256 } = await deps.drafts.resolveDraftAttachmentBytes(localRef, false);
-        const file = { uri, name, mime, size, sha256 };
-        const isFromPool = isRelayed && size <= SMALL_IMAGE_MAX_BYTES;
-        if (isRelayed && !isFromPool && core.captureAssetScope().road === 'relay') {
-          const bytes = await deps.platform.largeFiles.read(uri, 0, size);
-          names.push(await stageMediumRelayAttachment(core, ask, { name, mime, sha256, bytes }, signal, () => undefined));
-          continue;
-        }
-        // Paid for as long as the pool has it.
-        if (isFromPool && !(await ask.pool.holds(sha256, signal))) throw tellUser(words().sourceChanged);
-        const again = {
-          file,
-          reservationId: localRef.leaseId,
-          requireInitialConsent: false,
-          confirm: () => Promise.resolve(false),
-          signal,
-        };
-        const stagingRef = isFromPool
-          ? `relay:${await ask.pool.continueAttachment(again)}`
-          : (await ask.assets.uploadPicked(file, { signal, forceNewStaging: true })).stagingRef;
-        names.push(stagingRef);
-      }
-      return names;
-    },
+    nameFiles: createNameFiles(core, ask),
   };
 }
 

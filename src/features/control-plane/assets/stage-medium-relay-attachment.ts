@@ -3,7 +3,7 @@ import { codedError, tellUser } from '../../../../lib/coded-error';
 import { fieldsOf, parseJson, type JsonRecord } from '../../../../lib/json';
 import { makeId } from '../../../../lib/random';
 import { encodeBase64 } from '../../../../shared/mobile-net-core/base64';
-import { isStagingRef } from '../prompts/model/small-prompt-image';
+import { isStagingRef } from '../prompts/model/file-place';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 

@@ -4,78 +4,50 @@ import { fieldsOf } from '../../../../lib/json';
 import { bindRequestBudget } from '../../../../lib/request-budget';
 import { canReleasePromptPayload, type PromptAcceptance } from '../../../../shared/agent-contract/prompt-acceptance';
 import { pcEntryMeter } from '../account/model/pc-entry-meter';
-import { directRefusal } from '../assets/model/way-words';
 import { failureCode } from '../clients/model/failure-code';
 import { withWorkspacePath } from '../core/runtime-config';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import type { IntentCapture } from './intent-scope';
+import { placeOf } from './model/file-place';
 import type { OutboxEntry } from './model/outbox-entry';
-import { type PromptAttachment, toPromptAttachment } from './model/prompt-attachment';
 import { readPromptReply } from './model/prompt-reply';
-import { isInCloud, refusedAttachments } from './model/refused-attachments';
-import { isStagingRef } from './model/small-prompt-image';
 import { createRequireNetwork } from './require-network';
 import { promptTexts } from './texts';
-
-const isOnComputer = (attachment: PromptAttachment) => 'stagingRef' in attachment && isStagingRef(attachment.stagingRef);
 
 /** Answers what the computer has said; undefined when it has taken the prompt without a word. */
 type Deliver = (prompt: OutboxEntry, intent: IntentCapture, onIssue?: () => void) => Promise<PromptAcceptance | undefined>;
 
 export function createDeliver(core: Core, ask: Ask<'attachments' | 'computer' | 'outbox' | 'reach'>): Deliver {
-  const { calls, captureAssetScope, domains, read, submit } = core;
+  const { calls, domains, read, submit } = core;
   const requireNetwork = createRequireNetwork(core, ask);
-
-  const directRefusalNow = () => directRefusal(captureAssetScope().road, read().networkType);
-  /** The road may have changed since it was saved: a small picture that it names on the computer goes in it then. */
-  const attachmentsFor = async ({ attachments = [], composer }: OutboxEntry, signal: AbortSignal): Promise<readonly PromptAttachment[]> => {
-    if (composer === undefined || !attachments.some(isOnComputer) || directRefusalNow() === undefined) return attachments;
-    const { stageUnsentDraftAttachment } = ask.attachments;
-    return Promise.all(
-      attachments.map(async (attachment, at) => {
-        const file = composer.attachments[at];
-        if (file === undefined || !isOnComputer(attachment)) return attachment;
-        return toPromptAttachment(await stageUnsentDraftAttachment(file, composer.ownerKey, { signal }));
-      }),
-    );
-  };
-  const requireCarrier = (attachments: readonly PromptAttachment[]) => {
-    const refusal = refusedAttachments(attachments);
-    if (refusal !== undefined) throw tellUser(refusal);
-    const lacking = attachments.some(isOnComputer) ? directRefusalNow() : undefined;
-    if (lacking !== undefined) throw tellUser(lacking);
-    if (attachments.some(isInCloud) && read().accountAccessToken === null) throw tellUser(promptTexts.accountChanged);
-  };
 
   return async function deliverPromptIntent(prompt, intent, onIssue = () => undefined) {
     const { sessionId, clientRequestId, text, queue, model, thinkingLevel } = prompt;
     await requireNetwork(intent);
     const { budget, scope, controller } = intent;
-    const attachments = await attachmentsFor(prompt, controller.signal);
-    requireCarrier(attachments);
-    const post = (sent = attachments) =>
-      ask.computer.send((_, at) => {
+    const post = async (isForgotten = false) => {
+      const attachments = await ask.attachments.nameFiles(prompt, controller.signal, isForgotten);
+      const goesToCloud = attachments.some((attachment) => placeOf(attachment) === 'cloud');
+      if (goesToCloud && read().accountAccessToken === null) throw tellUser(promptTexts.accountChanged);
+      return ask.computer.send((_, at) => {
         onIssue();
         pcEntryMeter.hit('execution');
-        const options = { clientRequestId, signal: controller.signal, attachments: sent, queue, model, thinkingLevel };
+        const options = { clientRequestId, signal: controller.signal, attachments, queue, model, thinkingLevel };
+        if (!goesToCloud) return at(scope.directory).sendPromptRich(sessionId, text, options);
         const { runtimeConfig, accountAccessToken } = read();
-        if (!attachments.some(isInCloud)) return at(scope.directory).sendPromptRich(sessionId, text, options);
         // The account's own token: the computer's home network has another one.
         const config = withWorkspacePath(bindRequestBudget(runtimeConfig, budget), scope.directory);
         return calls.computer.sendPromptRich(config, accountAccessToken ?? '', sessionId, text, options);
       }, budget);
+    };
     const reply = intent.take(
-      await post().catch(async (error: unknown) => {
-        // How a computer calls a file that it has forgotten is its own affair; a session that is gone has a name.
+      await post().catch((error: unknown) => {
+        // How a file is called that somebody has forgotten is their own affair; a session that is gone has a name.
         const isForgotten = fieldsOf(error)['status'] === 404 && failureCode(error) !== 'session.not_found';
-        const files = isForgotten ? (prompt.composer?.attachments ?? []) : [];
-        if (files.length === 0) throw error;
-        const names = await ask.attachments.stageAgain(files, controller.signal);
-        // It has nothing of this prompt yet, so the names may be new ones.
-        return post(
-          attachments.map((attachment, at) => ('stagingRef' in attachment && names[at] ? { stagingRef: names[at] } : attachment)),
-        );
+        if (!isForgotten || prompt.attachments === undefined) throw error;
+        // The computer has nothing of this prompt yet, so the names may be new ones.
+        return post(true);
       }),
     );
     const acceptance = readPromptReply(reply, clientRequestId);

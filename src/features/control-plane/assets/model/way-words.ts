@@ -1,18 +1,16 @@
-import type { RoadForFiles } from '../../connection/model/road-for-files';
 import { deviceCopy } from '../../core/copy/copy';
 import { SMALL_IMAGE_MAX_PER_PROMPT } from '../../prompts/model/small-prompt-image';
 import type { WayRefusal } from './admit-chat-attachment';
 
-/** Why a prompt cannot go that names files on the computer; undefined when nobody is in between. */
-export function directRefusal(road: RoadForFiles, networkType: string): string | undefined {
-  const { attachments } = deviceCopy();
-  if (road === 'lan' || road === 'direct') return undefined;
-  if (road !== 'relay' && road !== 'tunnel') return refusalText(road);
-  return networkType === 'wifi' ? attachments.relayWifi : attachments.relayMobile;
-}
+/**
+ * "apart": a picture on the computer, which no prompt may name that others carry. "channel": only a direct road takes the file.
+ * "mixed": a picture that lies nowhere but in the cloud, beside files that do not go there. "unknown": under a name that nobody gives.
+ * "gone": whoever had it knows it no more, and the phone has no copy.
+ */
+export type FileRefusal = WayRefusal | 'apart' | 'channel' | 'mixed' | 'unknown' | 'gone';
 
 /** Why a file cannot go now, for the user. */
-export function refusalText(refusal: WayRefusal): string {
+export function refusalText(refusal: FileRefusal, networkType = ''): string {
   const { attachments, relayLimit } = deviceCopy();
   switch (refusal) {
     case 'images':
@@ -21,6 +19,16 @@ export function refusalText(refusal: WayRefusal): string {
       return attachments.directSizeLimit('500 MB');
     case 'congested':
       return relayLimit.account;
+    case 'apart':
+      return networkType === 'wifi' ? attachments.relayWifi : attachments.relayMobile;
+    case 'channel':
+      return attachments.channelUnavailable;
+    case 'mixed':
+      return '请将封网小图与其他附件分开发送，草稿已保留';
+    case 'unknown':
+      return '已存的云端附件不能经备用通道发送，请与电脑直连后重新选择附件（Wi-Fi 或蜂窝网络均可）';
+    case 'gone':
+      return '附件已失效，请重新选择';
     case 'confirming':
       return attachments.confirming;
     case 'phone-offline':

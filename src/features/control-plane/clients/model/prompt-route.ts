@@ -1,7 +1,7 @@
 // Which roads a prompt may take, by what is attached to it.
+import { placeOf } from '../../prompts/model/file-place';
 import type { PromptAttachment } from '../../prompts/model/prompt-attachment';
-import { isInCloud } from '../../prompts/model/refused-attachments';
-import { MEDIUM_RELAY_STAGING_REF, smallPromptImageFact } from '../../prompts/model/small-prompt-image';
+import { smallPromptImageFact } from '../../prompts/model/small-prompt-image';
 
 interface PromptRoute {
   /** The images wait in the cloud, so the prompt goes there too. */
@@ -10,9 +10,6 @@ interface PromptRoute {
   readonly directOnly: boolean;
   readonly directPathOnly: boolean;
 }
-
-const isOnMediumRelay = (attachment: PromptAttachment) =>
-  'stagingRef' in attachment && MEDIUM_RELAY_STAGING_REF.test(attachment.stagingRef);
 
 /**
  * | attachments                       | roads                                                              |
@@ -26,15 +23,15 @@ const isOnMediumRelay = (attachment: PromptAttachment) =>
 export function promptRoute(attachments: readonly PromptAttachment[], forceRelay: boolean, hasDataChannel: boolean): PromptRoute {
   const isSmall = (attachment: PromptAttachment) => smallPromptImageFact(attachment) !== null;
   const allSmall = attachments.length > 0 && attachments.every(isSmall);
-  const cloudOnly = allSmall && attachments.some(isInCloud);
-  const relayable = attachments.every((attachment) => isSmall(attachment) || isOnMediumRelay(attachment));
+  const cloudOnly = allSmall && attachments.some((attachment) => placeOf(attachment) === 'cloud');
+  const relayable = attachments.every((attachment) => isSmall(attachment) || placeOf(attachment) === 'relay');
   // Of what lies at the computer already only a name travels.
   const directOnly = attachments.length > 0 && !(relayable && (cloudOnly || forceRelay || !hasDataChannel));
   return { cloudOnly, skipRtc: cloudOnly || forceRelay, directOnly, directPathOnly: directOnly && !relayable };
 }
 
-/** The engine knows the medium relay's files by the end of their reference. */
+/** The engine knows files that others have brought by the end of their reference. */
 export function sentAttachment(attachment: PromptAttachment): PromptAttachment {
-  if (!('stagingRef' in attachment) || !isOnMediumRelay(attachment)) return attachment;
+  if (!('stagingRef' in attachment) || placeOf(attachment) !== 'relay') return attachment;
   return { stagingRef: attachment.stagingRef.slice('relay:'.length) };
 }

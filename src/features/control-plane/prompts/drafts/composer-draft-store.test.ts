@@ -112,19 +112,14 @@ it('deletes what was handed over only while the user has not written on', async 
   await drafts.save(owner, home, say('go on'));
   expect(await drafts.consume(handoff)).toBe(false);
   expect(await drafts.load(owner, home)).toMatchObject({ text: 'go on', revision: 2 });
+  const part = await drafts.prepareHandoff(owner, home, say('see', [picture('a')]), [picture('b')]);
+  expect(await drafts.consume(part)).toBe(true);
+  expect(await drafts.load(owner, home)).toMatchObject({ text: '', attachments: [picture('b')] });
 });
 
 it.each<[string, DraftContent, DraftChange, Partial<DraftContent> | string]>([
   ['a note on an empty draft', say(' \n'), { kind: 'note', note: 'film' }, { text: 'film' }],
   ['a note below a text', say('see'), { kind: 'note', note: 'film' }, { text: 'see\nfilm' }],
-  ['a picture', say(''), { kind: 'inline-batch', attachments: [picture('a'), picture('a')] }, { attachments: [picture('a')] }],
-  [
-    'a fifth picture',
-    say('', ['a', 'b', 'c', 'd'].map(picture)),
-    { kind: 'inline-batch', attachments: [picture('e')] },
-    'draft_image_limit',
-  ],
-  ['a file as a picture', say(''), { kind: 'inline-batch', attachments: [shared('lease-01')] }, 'draft_payload_invalid'],
   [
     'the same file, staged',
     say('', [shared('lease-01')]),

@@ -8,6 +8,7 @@ import { sha256HexOfText } from '../../../../../lib/sha256';
 import type { ContentCache } from '../../../../platform/content-cache/port';
 import type { DraftHandoff } from '../model/draft-handoff';
 import { DraftIntegrityError } from '../model/draft-integrity-error';
+import type { ComposerAttachment } from '../model/prompt-attachment';
 import { createDraftRecords } from './draft-records';
 import { decodeDraft, isDraftContent, keyInDraft, sameContent } from './model/composer-draft';
 import type { ComposerDraft, DraftContent } from './model/composer-draft';
@@ -79,14 +80,22 @@ export function createComposerDraftStore(cache: ContentCache, now: () => number)
       });
     },
 
-    async prepareHandoff(ownerKey: string, key: string, content: DraftContent): Promise<DraftHandoff> {
-      const { schema: _schema, savedAt: _savedAt, selection: _selection, ...handoff } = await store.save(ownerKey, key, content);
-      return handoff;
+    /** `staying`: what goes with another prompt. */
+    async prepareHandoff(
+      ownerKey: string,
+      key: string,
+      content: DraftContent,
+      staying: readonly ComposerAttachment[] = [],
+    ): Promise<DraftHandoff> {
+      const { attachments } = content;
+      const saved = await store.save(ownerKey, key, { ...content, attachments: [...attachments, ...staying] });
+      const { schema: _schema, savedAt: _savedAt, selection: _selection, ...handoff } = saved;
+      return staying.length === 0 ? handoff : { ...handoff, attachments, staying };
     },
 
-    /** Deletes the draft that was handed over. Answers false, and keeps it, when the user has changed it since. */
+    /** Takes away what was handed over. Answers false, and keeps it, when the user has changed it since. */
     async consume(handoff: DraftHandoff): Promise<boolean> {
-      const { ownerKey, key, revision, text, attachments, draftSelection } = handoff;
+      const { ownerKey, key, revision, text, attachments, staying = [], draftSelection } = handoff;
       const place = draftPlace(ownerKey, key);
       return inTurn(place, async () => {
         const stored = await read(ownerKey, key);
@@ -95,13 +104,14 @@ export function createComposerDraftStore(cache: ContentCache, now: () => number)
           stored.revision === revision &&
           // A prompt has no blanks around it, and is the same all the same.
           stored.text.trim() === text.trim() &&
-          sameFact(stored.attachments, attachments) &&
+          sameFact(stored.attachments, [...attachments, ...staying]) &&
           sameFact(stored.draftSelection, draftSelection);
         if (!isSame) return false;
         // First the mark: an end of the app between the two must not bring an older draft back.
         if (isWorkDraft(key)) await cache.writeContentCache(migratedMark(ownerKey, key), '1');
-        await remove(ownerKey, key);
-        tell(place, { kind: 'sent', text: stored.text });
+        if (staying.length === 0) await remove(ownerKey, key);
+        else await write(ownerKey, key, stored, { ...empty, attachments: staying });
+        tell(place, { kind: 'sent', text: stored.text, staying });
         return true;
       });
     },

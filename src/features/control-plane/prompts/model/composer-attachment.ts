@@ -2,8 +2,8 @@
 import { isFlag, isNameUpTo, isRecord, isText, isWhole, orMissing } from '../../../../../lib/json';
 import type { Unchecked } from '../../../../../lib/json';
 import { isSha256 } from '../../../../../lib/sha256';
+import { placeNamed } from './file-place';
 import type { AttachmentLease, ComposerAttachment } from './prompt-attachment';
-import { S5_STAGING_REF } from './small-prompt-image';
 
 const isFlagOrMissing = orMissing(isFlag);
 
@@ -34,7 +34,7 @@ export function isComposerAttachment(value: unknown, ownerKey: string): value is
 
 /** Names an attachment for as long as it is in a draft. An empty name is nobody's. */
 export function composerAttachmentKey({ localRef, selectionId, stagingId, name }: ComposerAttachment): string {
-  return localRef?.leaseId ?? selectionId ?? (S5_STAGING_REF.test(stagingId) ? `${stagingId}\0${name}` : stagingId);
+  return localRef?.leaseId ?? selectionId ?? (placeNamed(stagingId) === 'cloud' ? `${stagingId}\0${name}` : stagingId);
 }
 
 function isAttachmentLease(value: unknown, ownerKey: string, size: number): value is AttachmentLease {

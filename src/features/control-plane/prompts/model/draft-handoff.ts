@@ -8,6 +8,8 @@ export interface DraftHandoff {
   readonly revision: number;
   readonly text: string;
   readonly attachments: readonly ComposerAttachment[];
+  /** What the draft keeps when the rest has gone. */
+  readonly staying?: readonly ComposerAttachment[];
   /** The model and thinking level chosen in the composer. */
   readonly draftSelection?: DraftSelection;
 }

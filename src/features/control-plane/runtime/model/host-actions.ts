@@ -25,7 +25,6 @@ type Immediate = {
 /** A refusal of these is thrown. Callers of all others wait, so it reaches them as a rejection. */
 const immediateActions: Readonly<Record<Immediate, true>> = {
   admitChatAttachments: true,
-  admitPrompt: true,
   getRelayQuotaFacts: true,
   subscribeRelayQuota: true,
   togglePinnedSession: true,
