@@ -31,8 +31,11 @@ describe('a phone in step with a modern computer', () => {
     expect(asked(home)).toEqual(['bootstrap', 'sync', 'list']);
     await phone.open(firstIdle(home));
     expect(asked(home)).toEqual(['bootstrap', 'sync', 'window']);
-    await phone.finish(phone.state().refreshConversations());
-    expect(asked(home)).toEqual(['bootstrap']);
+    // Whoever looks for the first time sees nothing that was kept.
+    for (const expected of [['bootstrap', 'list'], ['bootstrap']]) {
+      await phone.finish(phone.state().refreshConversations());
+      expect(asked(home)).toEqual(expected);
+    }
     await computer.otherDevice.rename(firstIdle(home, 1), '新名字');
     await phone.finish(phone.state().refreshConversations());
     expect(asked(home)).toEqual(['bootstrap', 'list']);

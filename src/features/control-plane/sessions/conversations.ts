@@ -20,6 +20,8 @@ import { createSavedSessions } from './saved-sessions';
 export interface RefreshOptions {
   /** A list that was read a moment ago is left as it is. */
   readonly respectTtl?: boolean;
+  /** Nobody waits for it, so nobody hears of a failure. */
+  readonly isQuiet?: boolean;
   readonly budget?: RequestBudget;
 }
 

@@ -25,6 +25,7 @@ export function createListReads(core: Core, ask: Ask<'computer' | 'sync' | 'work
   const { conversations, interaction, workspace } = domains;
   const lists = createSingleFlight<AbortSignal>();
   const running = new Set<Promise<boolean>>();
+  /** For somebody who looks at it. */
   let last: { readonly owner: string | null; readonly at: number } | undefined;
   let selected: Promise<void> | undefined;
 
@@ -81,17 +82,18 @@ export function createListReads(core: Core, ask: Ask<'computer' | 'sync' | 'work
     return true;
   };
 
-  const refresh = async ({ respectTtl = false, budget }: RefreshOptions): Promise<boolean> => {
+  const refresh = async ({ respectTtl = false, isQuiet = false, budget }: RefreshOptions): Promise<boolean> => {
     const job = reading();
     let fallback = '会话校订失败';
     try {
-      const isSynced = isInReach(read()) && (await ask.sync.syncMobileState({ force: !respectTtl, ...present({ budget }) })) !== null;
+      const options = { force: !respectTtl, isWhole: last?.owner !== cacheOwner(), ...present({ budget }) };
+      const isSynced = isInReach(read()) && (await ask.sync.syncMobileState(options)) !== null;
       fallback = '刷新会话失败';
       if (!isSynced) job.take(await lists.join(job.signal, () => readOlder(job), budget?.signal));
       last = { owner: job.take(cacheOwner()), at: clock.monotonic() };
       return true;
     } catch (error) {
-      report(job, error, fallback);
+      if (!isQuiet) report(job, error, fallback);
       return false;
     }
   };

@@ -36,7 +36,10 @@ const START_LIMIT_MS = 30_000;
 
 export function createCatchUp(
   core: Core,
-  ask: Ask<'link' | 'bootstrap' | 'ledger' | 'stream' | 'sync' | 'conversations' | 'checkpoints', 'recovery' | 'readiness'>,
+  ask: Ask<
+    'link' | 'bootstrap' | 'ledger' | 'stream' | 'sync' | 'conversations' | 'checkpoints',
+    'conversations' | 'recovery' | 'readiness'
+  >,
 ): CatchUp {
   const { clock, domains, log, read, reading, resources, submit } = core;
   const reach = createReachComputer(core, ask);

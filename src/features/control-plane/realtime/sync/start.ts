@@ -10,7 +10,7 @@ import type { ReachComputer } from './reach-computer';
 
 export function createStart(
   { clock, domains, eventScope, submit, deps }: Core,
-  ask: Ask<'bootstrap' | 'ledger' | 'stream' | 'sync'>,
+  ask: Ask<'bootstrap' | 'ledger' | 'stream' | 'sync', 'conversations'>,
   reach: ReachComputer,
 ) {
   const { mobileSync, sessions, ui } = domains;
@@ -81,7 +81,9 @@ export function createStart(
     const events = mobileSync.cursor()?.consumer.status();
     hasMissed ||= events === undefined || events.committedCursor === 0 || events.degraded;
     job.take(await openLine(budget));
-    if (hasMissed) await reach(job, { budget });
+    // What was read before may have been changed on its way, and no event tells of that.
+    if (!hasMissed) ask.later.conversations.refreshConversations({ isQuiet: true });
+    else await reach(job, { budget });
     hasMissed = false;
     await tellReady(job);
   };

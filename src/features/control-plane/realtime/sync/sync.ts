@@ -28,6 +28,8 @@ import { syncWindows } from './sync-windows';
 interface SyncOptions {
   /** Whether the computer is asked anew where it stands. Default: yes. */
   readonly force?: boolean;
+  /** The list is read as if nothing had been kept of it: whoever has changed it on its way left a version that seems to be right. */
+  readonly isWhole?: boolean;
   readonly budget?: RequestBudget | undefined;
 }
 
@@ -196,15 +198,19 @@ export function createSync(
   };
 
   const sync: Sync = {
-    syncMobileState({ force = true, budget } = {}) {
+    syncMobileState({ force = true, isWhole = false, budget } = {}) {
       if (cacheOwner() === null) return Promise.resolve(null);
       const job = reading();
+      const begin: typeof syncTo = (reads, own, limit) => {
+        if (isWhole) Object.assign(own, { list: undefined, globalAux: undefined });
+        return syncTo(reads, own, limit);
+      };
       const run = () =>
         // An older computer has said once that it has none.
-        atCut(job, force && domains.mobileSync.isModern(), syncTo).finally(() => {
+        atCut(job, force && domains.mobileSync.isModern(), begin).finally(() => {
           ask.later.catalog.flushPersistence();
         });
-      return runs.join(job.signal, run, budget?.signal);
+      return isWhole ? run() : runs.join(job.signal, run, budget?.signal);
     },
     async openSession() {
       const asked = openSession;
