@@ -279,11 +279,18 @@ it.each<[string, (home: Awaited<ReturnType<typeof connectedPhone>>) => Promise<u
     },
     true,
   ],
-])('keeps drafts, and copies of sessions only for one who comes back: %s', async (_, end, leavesCopies) => {
+])('keeps what exists only here, and copies only for one who comes back: %s', async (_, end, leavesCopies) => {
   const home = await connectedPhone();
   const { phone, kept, clock, resting } = home;
   await home.open(resting[0] ?? '');
   await phone.finish(phone.state().readWorkHistory({}, new AbortController().signal));
+  const { packages, assets } = phone.services();
+  await phone.answer(phone.state().refreshMobileApps());
+  await phone.answer(phone.state().setMobileFavorite('tea-timer', true));
+  await phone.answer(phone.state().refreshMobileFavorites());
+  for (const app of phone.state().computerApps ?? []) if (app.id === 'tea-timer') await phone.answer(packages.installExtPackage(app));
+  await phone.answer(assets.putLocal(new TextEncoder().encode('a sent photo'), 'session-image', false));
+  await phone.answer(assets.putLocal(new TextEncoder().encode('saved by an app'), 'echo'));
   const title = phone.state().conversations.find(({ id }) => id === resting[0])?.title ?? '';
   const { saveComposerDraft, hasUnsent } = phone.deps.drafts;
   expect(await hasUnsent(xiaohe.id)).toBe(false);
@@ -300,8 +307,14 @@ it.each<[string, (home: Awaited<ReturnType<typeof connectedPhone>>) => Promise<u
   await phone.finish(end(home));
   expect(phone.state().accountUser).toBeNull();
   await clock.advance(60_000);
-  const holds = (words: string) => [...kept.texts.values()].some((text) => text.includes(words));
-  expect([holds('an idea'), holds(title), phone.files.info(shared) !== null]).toEqual([true, leavesCopies, leavesCopies]);
+  const written = Array.from(
+    kept.files ?? [],
+    ([path, { pieces }]) => path + pieces.map((piece) => new TextDecoder().decode(piece)).join(''),
+  );
+  const all = [...kept.saved, ...kept.texts, ...written].join('\n');
+  expect(['an idea', 'saved by an app'].filter((words) => !all.includes(words))).toEqual([]);
+  const copies = [title, 'orvo-session-1', '晓禾的工作电脑', 'tea-timer', '灯笼库存', 'a sent photo'];
+  expect(copies.filter((words) => all.includes(words))).toEqual(leavesCopies ? copies : []);
   phone.host.dispose();
 });
 

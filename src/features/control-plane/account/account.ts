@@ -12,7 +12,7 @@ const LOGIN_EXPIRED = 'Orvo 账号登录已失效，请重新登录';
 
 export function createAccountActions(core: Core, ask: Ask<'phone' | 'roster' | 'choice'>) {
   const { calls, normalizeConfig, read, active, authentication } = core;
-  const { storage } = core.deps;
+  const { storage, shelf } = core.deps;
   const commits = createAccountCommits(core);
   /** Everything that writes the saved login goes through it, one piece of work after another. */
   const writes = createSerialQueue();
@@ -25,7 +25,11 @@ export function createAccountActions(core: Core, ask: Ask<'phone' | 'roster' | '
   const forget = async (expired: boolean) => {
     await storage.saveRuntimeConfig(withoutComputer(normalizeConfig(read().runtimeConfig)));
     // Whose login has expired comes back; who leaves may leave the phone to others.
-    if (!expired) await storage.forgetCopies();
+    if (!expired) {
+      const { accountUser, runtimeConfig } = read();
+      await storage.forgetCopies(`${runtimeConfig.environment}.${accountUser?.id}`);
+      await shelf.forget();
+    }
     await storage.clearAccountSession();
   };
 

@@ -11,6 +11,7 @@ import { createSerialQueue } from '../../../../lib/serial-queue';
 import { loadStateFile, saveStateFile } from '../../../../lib/state-file';
 import type { Files } from '../../../platform/files/port';
 import type { LargeFiles } from '../../../platform/large-files/port';
+import { failureCode } from '../clients/model/failure-code';
 import { lruSelectEvictions, readShelf, usedBy, manifestAccounting, type ShelfRecord } from './model/shelf';
 
 interface ShelfDeps {
@@ -175,6 +176,24 @@ export function createShelf({ files, largeFiles, clock, mostBytes = 524_288_000 
           known.delete(id);
         }
         save('manifest.json', known);
+      }),
+    /** All that the computers still have, with what was on its way. */
+    forget: (): Promise<void> =>
+      inTurn.run(async () => {
+        await files.ready();
+        if (files.info(home) === null) return;
+        const known = await records().catch((error: unknown) => {
+          if (failureCode(error) !== 'storage_corrupt') throw error;
+          return null;
+        });
+        // Nobody knows what is in it: that must not hold up whoever wants to leave.
+        if (known === null) return;
+        const kept = new Map([...known].filter(([, { retained }]) => retained));
+        for (const id of known.keys()) if (!kept.has(id)) await largeFiles.delete(uriOf(id));
+        for (const id of (await notes('download-ledger.json')).keys()) await largeFiles.delete(partOf(id));
+        save('manifest.json', kept);
+        save('download-ledger.json', new Map());
+        save('upload-ledger.json', new Map());
       }),
     /** It stays from now on, whoever needs room. */
     retain: (id: string): Promise<void> =>

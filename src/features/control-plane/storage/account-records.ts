@@ -56,6 +56,7 @@ export function createAccountRecords(store: SecureStore) {
       const computers = (await readRecord(keys.computers).catch(() => null))?.[owner];
       return Array.isArray(computers) ? (computers as readonly Computer[]) : [];
     },
+    forgetKnownDevices: () => store.delete(keys.computers),
     /** A store that cannot be read fails the save: writing a fresh map would forget the computers of all other accounts. */
     async saveKnownDevices(owner: string, computers: readonly Computer[]): Promise<void> {
       const known = parseJson(await store.get(keys.computers));

@@ -1,7 +1,7 @@
 // What the phone remembers of the user's mini apps: the ones used lately, the favourites and their places, and the lists
 // that screens show before the computer has answered.
 import type { Clock } from '../../../../lib/clock';
-import { isName, isRecord, isWhole, listOf, parseJson } from '../../../../lib/json';
+import { fieldsOf, isName, isRecord, isWhole, listOf, parseJson } from '../../../../lib/json';
 import { createSerialQueue } from '../../../../lib/serial-queue';
 import type { RawKeys } from './content-cache-store';
 import type { FavoriteLayout } from './model/favorite-layout';
@@ -106,6 +106,14 @@ export function createAppShelf({ store, clock }: AppShelfDeps) {
       return typeof cache?.['at'] === 'number' ? (cache as unknown as RailAppsCache) : null;
     },
     saveRailAppsCache: (owner: string, cache: RailAppsCache) => save(keys.rail, { owner, ...cache }),
+
+    /** All of it is on the computers, but for favourites of this account that none has heard of. */
+    async forgetApps(scope: string): Promise<void> {
+      const { pending } = fieldsOf(await readStored(store, keys.sync + scope));
+      const favorites = [keys.favorites, keys.layout].flatMap((key) => [key, `${key}.${scope}`]);
+      const synced = listOf(pending).length > 0 ? [] : [keys.sync + scope];
+      await Promise.all([keys.recent, keys.appsPage, keys.rail, ...favorites, ...synced].map((key) => store.delete(key)));
+    },
 
     loadToolGroupStyle: (scope: string) => store.read(keys.groupStyle + scope),
     saveToolGroupStyle: (scope: string, style: string) => store.write(keys.groupStyle + scope, style),

@@ -1,6 +1,6 @@
-// What the phone has copied from its users' computers: sessions, their lists, catalogs, the work history, icons of apps. The
-// computers still have all of it. What exists only here stays: drafts, unsent prompts, chats in the cloud, and which computer an
-// account has chosen.
+// What the phone has copied from its users' computers: sessions, their lists, catalogs, the work history, apps with their icons. The
+// computers still have all of it. What exists only here stays: drafts, unsent prompts, chats in the cloud, what mini apps have saved,
+// and which computer an account has chosen.
 import type { ContentCache } from '../../../platform/content-cache/port';
 import type { Files } from '../../../platform/files/port';
 import { CHECKPOINT_SELECTIONS } from './model/checkpoint-selections';
@@ -20,16 +20,20 @@ async function readChoices(io: SnapshotIO): Promise<SnapshotRecords> {
   }
 }
 
-/** Sessions that were handed on as documents. */
-const SHARED = /^orvo-session-/;
+/** The pages of mini apps and where each was left; files that the computer has sent, until it knows that they are here. */
+const COPIED = ['apps', 'app-state', 'orvo-relay'];
+/** Copies for other apps, and of what the user has picked, taken or said. What is to be sent has a copy of its own. */
+const PASSING = /^(?:orvo-session-.*|handed|picked|Audio|DocumentPicker|ImagePicker|ImageManipulator|VideoThumbnails)$/;
 
-async function forgetShared(files: Files): Promise<void> {
+async function forgetFiles(files: Files): Promise<void> {
   await files.ready();
-  for (const name of files.list(files.cacheDirectory)) if (SHARED.test(name)) files.delete(files.cacheDirectory + name);
+  const copied = COPIED.map((name) => files.documentDirectory + name).filter((uri) => files.info(uri) !== null);
+  const passing = files.list(files.cacheDirectory).filter((name) => PASSING.test(name));
+  for (const uri of [...copied, ...passing.map((name) => files.cacheDirectory + name)]) files.delete(uri);
 }
 
 export async function forgetCopies(cache: ContentCache, files: Files): Promise<void> {
-  await forgetShared(files);
+  await forgetFiles(files);
   const io = createSnapshotIO(cache);
   await io.takeTurn(async () => {
     const choices = await readChoices(io);

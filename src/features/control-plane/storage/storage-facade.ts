@@ -32,25 +32,31 @@ export function createStorageFacade({ secureStore, contentCache, files, clock }:
   const store = new ContentCacheStore(contentCache, new SecureStoreRaw(secureStore));
   const accounts = createAccountRecords(secureStore);
   const { createAppDataKv, forgetAppCaches } = createAppData(files);
+  const { forgetKnownDevices, ...accountRecords } = accounts;
+  const { forgetApps, ...appShelf } = createAppShelf({ store, clock });
+  const takeFavoritesTurn = <T>(scope: string, work: () => Promise<T>) => contentCache.takeTurn(`favorites.${scope}`, work);
   return {
-    ...accounts,
+    ...accountRecords,
     /** For work that reads the saved login and then writes it: one page of the app after another. */
     takeAccountTurn: <T>(work: () => Promise<T>) => contentCache.takeTurn('account-session', work),
     /** The same for an account's favourites. */
-    takeFavoritesTurn: <T>(scope: string, work: () => Promise<T>) => contentCache.takeTurn(`favorites.${scope}`, work),
+    takeFavoritesTurn,
     ...createPreferences(store),
     ...createChatDefaults(secureStore),
     ...createConnectionRecords(store, clock),
     ...createPendingInvite(store),
     ...createSpeedRecords(createAppDataKv('orvo-host', '')),
     ...createOutboxStore(store, contentCache.takeTurn),
-    ...createAppShelf({ store, clock }),
+    ...appShelf,
     ...createAppPageStateStorage({ files, clock }),
     createAppDataKv,
     workHistoryStorage: (owner: string) => createWorkHistoryStorage(store, owner),
     cloudSessionStorage: createCloudSessionStorages(store),
-    async forgetCopies() {
+    /** `scope` of the account that leaves: its environment and id, joined by a dot. */
+    async forgetCopies(scope: string) {
       await forgetAppCaches();
+      await takeFavoritesTurn(scope, () => forgetApps(scope));
+      await forgetKnownDevices();
       await forgetCopies(contentCache, files);
     },
     deleteSessionPageCache: (sessionId: string) => store.delete(`orvo.mobile.session-page.${sessionId}`),
