@@ -61,19 +61,23 @@ it('takes two photos out of the library, and sends them with a message', async (
   expect(phone.complaints).toEqual([]);
 });
 
-it('sends a large document in parts', async () => {
+it('sends a large document in parts, stands still for none of it, and says so when an answer breaks off', async () => {
   const { surroundings } = start();
   await phone.see('tidewater-3');
   const bytes = new Uint8Array(40_000_000).fill(9);
   surroundings.picks.push([{ name: '图纸.zip', mimeType: 'application/zip', bytes }]);
+  sandbox.world.faults.add({ path: '/upload/chunk', times: 1, cutAfter: 0 });
   await phone.press('添加附件');
   await phone.press('文件');
   await phone.see('图纸.zip');
   await phone.type('消息输入框', '看图纸');
   await phone.press('发送');
+  await phone.see('附件传送已中断');
+  await phone.press('发送');
   await expect.poll(() => prompts().at(-1), { timeout: 8000 }).toContain(`staging:${digestOf(bytes).slice(0, 24)}`);
   const parts = sandbox.world.log.find({ path: '/upload/chunk' }).map(({ path }) => /offset=\d+/.exec(path)?.[0]);
   expect(parts.slice(-2)).toEqual(['offset=0', 'offset=33554432']);
+  expect(surroundings.frozenBy).toEqual([]);
   expect(phone.complaints).toEqual([]);
 });
 
@@ -128,19 +132,39 @@ it('shows what an answer draws, and puts it among the photos of the phone', asyn
   expect(phone.complaints).toEqual([]);
 });
 
-it('has each file that another app has shared once, although the system ended it in between', async () => {
+it('has each file that another app has shared once, although the system ended it in between, and is at one home then', async () => {
   const { surroundings } = start();
   await phone.see('tidewater-3');
-  const file = (name: string) => ({ name, mimeType: 'application/pdf', bytes: `the text of ${name}` });
-  surroundings.shared.push(file('合同.pdf'), file('报价.pdf'));
+  const file = (name: string, mimeType: string) => ({ name, mimeType, bytes: `the text of ${name}` });
+  phone.leave();
+  surroundings.shared.push(file('合同 #1.pdf', 'application/pdf'), file('报价.csv', 'text/csv'), file('说明.txt', 'text/plain'));
   phone.tell('url', { url: 'zezovur://expo-sharing' });
-  await phone.see('合同.pdf');
+  phone.comeBack();
+  await phone.see('合同 #1.pdf');
   phone.end();
 
   start();
-  await phone.see('报价.pdf');
+  await phone.see('说明.txt');
   await pause(500);
-  expect(phone.texts().filter((text) => /合同|报价/.test(text))).toHaveLength(2);
+  expect(phone.texts().filter((text) => /合同|报价|说明/.test(text))).toHaveLength(3);
+  phone.back();
+  expect(phone.place).toBe('background');
+  expect(phone.complaints).toEqual([]);
+});
+
+it('says which shared file it could not read, and has the others', async () => {
+  const { surroundings } = start();
+  await phone.see('tidewater-3');
+  const file = { mimeType: 'image/jpeg', bytes: 'a photo' };
+  surroundings.shared.push({ ...file, name: '密.jpg', isSecret: true }, { ...file, name: '灯.jpg' });
+  phone.tell('url', { url: 'zezovur://expo-sharing' });
+  await phone.see('文件接收失败，请重新分享');
+  await expect.poll(phone.texts).not.toContain('灯.jpg');
+  await phone.press('移除待接收文件 密.jpg');
+  await phone.press('返回新会话');
+  await phone.see('灯.jpg');
+  phone.back();
+  expect(phone.place).toBe('background');
   expect(phone.complaints).toEqual([]);
 });
 

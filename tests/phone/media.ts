@@ -15,6 +15,8 @@ export interface Taken {
   readonly height?: number;
   /** Of a video, in milliseconds. */
   readonly duration?: number;
+  /** The app that shares it has not let this one read it. */
+  readonly isSecret?: boolean;
 }
 
 /** What the user does outside the app, and what becomes of it. The same object may be handed to the next start. */
@@ -33,6 +35,8 @@ export interface Surroundings {
   readonly photos: string[];
   /** The addresses of the sounds that were heard. */
   readonly played: string[];
+  /** What the phone copied on the thread that draws. With a large file the whole app stands still. */
+  readonly frozenBy: string[];
   /** Players that are there. Each answers the buttons of the headphones until it is released. */
   readonly players: Set<unknown>;
 }
@@ -44,6 +48,7 @@ export const createSurroundings = (): Surroundings => ({
   refused: new Set(),
   photos: [],
   played: [],
+  frozenBy: [],
   players: new Set(),
 });
 
@@ -51,6 +56,8 @@ export interface MediaOptions {
   readonly surroundings: Surroundings;
   /** Where the phone keeps what may be deleted. */
   readonly cache: string;
+  /** Where the files of other apps lie, by the addresses under which this one may read them. */
+  readonly offered: Map<string, string>;
   readonly give: (value: unknown) => unknown;
   /** Another app is in front for a moment. */
   readonly goAside: () => Promise<void>;
@@ -61,8 +68,8 @@ interface Size {
   readonly height: number;
 }
 
-export function createMedia({ surroundings, cache, give, goAside }: MediaOptions): Readonly<Record<string, object>> {
-  const { picks, shared, given, refused, photos, played, players } = surroundings;
+export function createMedia({ surroundings, cache, offered, give, goAside }: MediaOptions): Readonly<Record<string, object>> {
+  const { picks, shared, given, refused, photos, played, frozenBy, players } = surroundings;
   const allowed = new Set<string>();
   /** Of every picture and video that this phone has handed out. */
   const sizes = new Map<string, Size>();
@@ -77,6 +84,16 @@ export function createMedia({ surroundings, cache, give, goAside }: MediaOptions
     const uri = pathToFileURL(path).href;
     sizes.set(uri, { width, height });
     return uri;
+  };
+
+  const copyWhileFrozen = (file: Taken) => {
+    frozenBy.push(file.name);
+    return keep('DocumentPicker', file);
+  };
+  const offer = (file: Taken) => {
+    const address = `content://documents/${randomUUID()}`;
+    offered.set(address, keep('others', file));
+    return address;
   };
 
   const permission = (what: 'camera' | 'microphone' | 'photos') => {
@@ -115,11 +132,26 @@ export function createMedia({ surroundings, cache, give, goAside }: MediaOptions
     return pictures(picks.shift());
   };
 
-  const payload = ({ name, mimeType }: Taken) => ({
-    value: `content://mail/${name}`,
+  const payload = ({ name, mimeType, isSecret = false }: Taken) => ({
+    value: `content://mail/${encodeURIComponent(name)}`,
     shareType: /^(text|image|audio|video)\//.exec(mimeType)?.[1] ?? 'file',
-    mimeType,
+    mimeType: isSecret ? '*/*' : mimeType,
   });
+  const resolved = (file: Taken) => {
+    const { value, mimeType, ...rest } = payload(file);
+    const path = place('expo-sharing', file.name);
+    if (file.isSecret !== true) writeFileSync(path, file.bytes);
+    return {
+      ...rest,
+      value,
+      mimeType,
+      // As Java writes it: one stroke, and letters of any script.
+      contentUri: `file:${path.replace(/[% #?]/g, encodeURIComponent)}`,
+      contentMimeType: mimeType,
+      contentSize: file.isSecret === true ? null : Buffer.byteLength(file.bytes),
+      originalName: file.name,
+    };
+  };
 
   class Picture extends SharedRef {
     readonly width: number;
@@ -234,10 +266,10 @@ export function createMedia({ surroundings, cache, give, goAside }: MediaOptions
     },
     ExpoCamera: { getCameraPermissionsAsync: camera.get, requestCameraPermissionsAsync: camera.ask },
     ExpoDocumentPicker: {
-      async getDocumentAsync() {
+      async getDocumentAsync({ copyToCacheDirectory }: { copyToCacheDirectory: boolean }) {
         await goAside();
         const assets = (picks.shift() ?? []).map((file) => ({
-          uri: keep('DocumentPicker', file),
+          uri: copyToCacheDirectory ? copyWhileFrozen(file) : offer(file),
           name: file.name,
           size: Buffer.byteLength(file.bytes),
           mimeType: file.mimeType,
@@ -278,17 +310,7 @@ export function createMedia({ surroundings, cache, give, goAside }: MediaOptions
         return Promise.resolve();
       },
       getSharedPayloads: () => give(shared.map(payload)),
-      getResolvedSharedPayloadsAsync: () =>
-        Promise.resolve(
-          give(
-            shared.map((file) => ({
-              ...payload(file),
-              contentUri: keep('shared', file),
-              contentMimeType: file.mimeType,
-              originalName: file.name,
-            })),
-          ),
-        ),
+      getResolvedSharedPayloadsAsync: () => Promise.resolve(give(shared.map(resolved))),
       clearSharedPayloads() {
         shared.length = 0;
       },

@@ -5,10 +5,10 @@ import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import type { ReadableStream } from 'node:stream/web';
 import { fileURLToPath } from 'node:url';
+import { SharedObject } from './shared-object';
 
 interface TransferOptions {
   readonly headers?: Readonly<Record<string, string>>;
-  readonly httpMethod?: string;
 }
 
 const isCancelled = (error: unknown) => error instanceof Error && error.name === 'AbortError';
@@ -16,6 +16,34 @@ const isCancelled = (error: unknown) => error instanceof Error && error.name ===
 /** Names as most computers write them, which Android leaves as they are. */
 const headersOf = ({ headers }: Response) =>
   Object.fromEntries(Array.from(headers, ([name, value]) => [name.replace(/(?<![a-z])[a-z]/g, (letter) => letter.toUpperCase()), value]));
+
+export const createUploadTask = (give: (value: unknown) => unknown) =>
+  class extends SharedObject {
+    private caller = new AbortController();
+
+    async start(
+      url: string,
+      { uri }: { readonly uri: string },
+      { headers, httpMethod }: TransferOptions & { readonly httpMethod: string },
+    ) {
+      // Cancelled before it began counts for nothing.
+      this.caller = new AbortController();
+      const path = fileURLToPath(uri);
+      const { size } = statSync(path);
+      const reply = await fetch(url, {
+        method: httpMethod,
+        headers: { ...headers, 'content-length': String(size) },
+        body: Readable.toWeb(createReadStream(path)) as BodyInit,
+        signal: this.caller.signal,
+        duplex: 'half',
+      } as RequestInit);
+      this.emit('progress', give({ bytesSent: size, totalBytes: size }));
+      return { status: reply.status, headers: headersOf(reply), body: await reply.text() };
+    }
+    cancel() {
+      this.caller.abort();
+    }
+  };
 
 /** `tell` hands the events of the module to the script. */
 export function createTransfers(tell: (event: string, details: object) => void) {
@@ -36,21 +64,6 @@ export function createTransfers(tell: (event: string, details: object) => void) 
   }
 
   return {
-    uploadTaskStartAsync: (url: string, file: string, id: string, { headers, httpMethod = 'POST' }: TransferOptions) =>
-      transfer(id, async (signal) => {
-        const { size } = statSync(fileURLToPath(file));
-        const body = Readable.toWeb(createReadStream(fileURLToPath(file))) as BodyInit;
-        const reply = await fetch(url, {
-          method: httpMethod,
-          headers: { ...headers, 'content-length': String(size) },
-          body,
-          signal,
-          duplex: 'half',
-        } as RequestInit);
-        tell('expo-file-system.uploadProgress', { uuid: id, data: { totalBytesSent: size, totalBytesExpectedToSend: size } });
-        return { status: reply.status, headers: headersOf(reply), body: await reply.text() };
-      }),
-
     /** The file begins anew, whatever part of the source was asked for. */
     downloadResumableStartAsync: (url: string, file: string, id: string, { headers }: TransferOptions) =>
       transfer(id, async (signal) => {

@@ -8,28 +8,41 @@ import { createStorageProcess, type StorageFault } from '../../platform/storage-
 const target = { ownerKey, key: 'home:/w' };
 const always = () => true;
 
+interface Handed {
+  readonly name: string;
+  readonly text: string;
+  /** The phone cannot read it, or has no room for it. */
+  readonly isLost?: boolean;
+  readonly size?: number;
+}
+
 /** A phone to which another app has handed two files; each `start` is the next run of the app on it. */
 function phone() {
   const texts = new Map<string, string>();
   const files: FileEntries = new Map();
-  let isWaiting = true;
+  let waiting: readonly Handed[] = [];
+  let last = waiting;
   let copies = 0;
+  const share = (...handed: readonly Handed[]) => {
+    waiting = last = handed;
+  };
+  share({ name: 'plan.pdf', text: 'plan.pdf' }, { name: '', text: '' });
   const start = (fault?: (place: string) => StorageFault | undefined) => {
     const process = createStorageProcess(({ kind, key }) => (kind === 'change' ? fault?.(key) : undefined));
     const received = {
-      isWaiting: () => isWaiting,
+      isWaiting: () => waiting.length > 0,
       take(): Promise<readonly ReceivedFile[]> {
         copies++;
         return Promise.resolve(
-          ['plan.pdf', ''].map((name, at) => {
+          waiting.map(({ name, text, isLost = false, size = text.length }, at) => {
             const uri = `${runtime.files.cacheDirectory}copy-${copies}-${at}`;
-            runtime.files.writeText(uri, name);
-            return { uri, from: `content://mail/${at}`, name, mime: 'application/pdf', size: name.length };
+            if (!isLost) runtime.files.writeText(uri, text);
+            return { uri: isLost ? null : uri, from: `content://mail/${at}`, name, mime: 'application/pdf', size };
           }),
         );
       },
       clear() {
-        isWaiting = false;
+        waiting = [];
       },
     };
     const runtime = createMemoryRuntime(undefined, {}, { texts, files, process, received });
@@ -39,9 +52,10 @@ function phone() {
   };
   return {
     start,
-    /** As when the app is opened from the recent apps. */
+    share,
+    /** As when the system ends the app at the wrong moment. */
     handOverAgain() {
-      isWaiting = true;
+      waiting = last;
     },
     loseCopies() {
       for (const path of files.keys()) if (path.endsWith('.bin')) files.delete(path);
@@ -98,4 +112,21 @@ it('lets go of what was handed over only when the copy in the draft is whole', a
   const next = start().shared;
   await expect(next.importInto(plan, target, always)).rejects.toThrow('draft_attachment_missing_or_changed');
   expect((await next.listSharedFiles()).map(({ name }) => name)).toContain('plan.pdf');
+});
+
+it('takes a file anew when it has changed or could not be taken before, and says when the phone is full', async () => {
+  const { start, share } = phone();
+  const { shared, inDraft } = start();
+  const importAll = async () => {
+    const said: string[] = [];
+    for (const file of await shared.listSharedFiles())
+      await shared.importInto(file, target, always).catch((error: unknown) => said.push(`${file.name}: ${(error as Error).message}`));
+    return said;
+  };
+  const plan = { name: 'plan.txt', text: '10:30' };
+  share(plan, { name: 'video.mp4', text: '', isLost: true, size: 2 ** 37 }, { name: 'secret.txt', text: '', isLost: true });
+  expect(await importAll()).toEqual(['video.mp4: 手机存储空间不足，请清理后重新分享', 'secret.txt: 文件接收失败，请重新分享']);
+  share({ ...plan, text: '11:45' }, { name: 'video.mp4', text: 'a film' }, { name: 'secret.txt', text: 'hush' });
+  expect([await importAll(), await shared.listSharedFiles()]).toEqual([[], []]);
+  expect(await inDraft()).toEqual(['plan.txt', 'plan.txt', 'video.mp4', 'secret.txt']);
 });

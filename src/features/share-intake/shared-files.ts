@@ -13,6 +13,7 @@ import type { Files } from '../../platform/files/port';
 import type { LargeFiles } from '../../platform/large-files/port';
 import type { ReceivedFiles } from '../../platform/received-files/port';
 import type { Drafts } from '../control-plane/prompts/drafts/create-drafts';
+import { FREE_MARGIN_BYTES } from '../control-plane/prompts/drafts/model/lease';
 
 /** The draft that a file goes into. */
 export interface ShareTarget {
@@ -76,28 +77,35 @@ export function createSharedFiles({ received, files, largeFiles, drafts }: Share
   const receive = async () => {
     if (!received.isWaiting()) return;
     const list = new Map((await load()).map((file) => [file.id, file]));
-    const arrived = `${largeFiles.directory}shared/arrived`;
     for (const { uri: copy, from, name, mime, size } of await received.take()) {
-      const found = size === null ? null : await largeFiles.copy(copy, arrived).catch(() => null);
-      const isThere = found !== null && found.size === size;
-      // The system hands the same delivery over once more when the app is opened from the recent apps: by this name it is known.
+      // The system hands the same delivery over once more when the app ends before it is cleared: by this name it is known.
       // What has been written anew since is another file.
-      const named = (sha256: string) => sha256HexOfText(JSON.stringify([from, name, mime, sha256]));
-      const id = named(isThere ? found.sha256 : '');
+      const lost = sha256HexOfText(from);
+      const id = copy === null ? lost : sha256HexOfText(JSON.stringify([from, name, mime, await largeFiles.hashFile(copy)]));
       if (list.has(id)) continue;
       const uri = `${largeFiles.directory}shared/${id}`;
-      const file = { id, name: name || '未命名文件', mime: mime || 'application/octet-stream', size: size ?? 0, uri };
-      if (isThere) {
-        await largeFiles.move(arrived, uri);
-        // It had no room the last time.
-        list.delete(named(''));
+      const file = { id, name: name || '未命名文件', mime: mime || 'application/octet-stream', size, uri };
+      if (copy !== null) {
+        await largeFiles.move(copy, uri);
+        // It could not be read, or had no room, the last time.
+        list.delete(lost);
       }
-      list.set(id, isThere ? file : { ...file, isBroken: true });
+      list.set(id, copy === null ? { ...file, isBroken: true } : file);
     }
-    await largeFiles.delete(arrived);
     await save(Array.from(list.values()));
-    // It deletes every copy.
+    // It deletes every copy that is left.
     received.clear();
+  };
+
+  /** Its failures tell of a full phone where that is the reason. */
+  const copyToDraft = async ({ ownerKey, key }: ShareTarget, { id, uri, size, isBroken }: SharedFile) => {
+    try {
+      if (isBroken === true) throw tellUser('文件接收失败，请重新分享');
+      return await drafts.retainDraftAttachmentBytes(ownerKey, key, uri, size, id);
+    } catch (cause) {
+      if ((await largeFiles.availableBytes()) > size + FREE_MARGIN_BYTES) throw cause;
+      throw tellUser('手机存储空间不足，请清理后重新分享', { cause });
+    }
   };
 
   const importFile = async (file: SharedFile, target: ShareTarget, isWanted: () => boolean) => {
@@ -112,8 +120,7 @@ export function createSharedFiles({ received, files, largeFiles, drafts }: Share
     const known = await attachmentOf(target, file);
     check();
     if (known === undefined) {
-      if (file.isBroken === true) throw tellUser('文件接收失败，请重新分享');
-      const localRef = await drafts.retainDraftAttachmentBytes(ownerKey, key, file.uri, file.size, file.id);
+      const localRef = await copyToDraft(target, file);
       check();
       const { name, mime, size, id: shareImportId } = file;
       const attachment = { stagingId: '', name, mime, size, kind: 'file', localRef, shareImportId } as const;

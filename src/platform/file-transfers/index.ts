@@ -1,3 +1,4 @@
+import * as fileSystem from 'expo-file-system';
 import { codedError } from '../../../lib/coded-error';
 import { files } from '../files';
 import { pathOf } from '../files/path-of';
@@ -19,24 +20,33 @@ function newPlace(): string {
   return `${folder}${++made}`;
 }
 
-const tasks = () => import('expo-file-system/legacy');
-
-interface Task<Result> {
-  readonly run: () => Promise<Result | null | undefined>;
-  cancelAsync(): Promise<void>;
+interface Upload {
+  uploadAsync(): Promise<{ readonly status: number; readonly body: string }>;
+  cancel(): void;
 }
 
-/** The system ends a cancelled task without a result, and names its failures as it likes. */
-async function finish<Result>({ run, cancelAsync }: Task<Result>, signal: AbortSignal | undefined): Promise<Result> {
+interface UploadOptions {
+  readonly httpMethod: string;
+  readonly headers: Readonly<Record<string, string>>;
+  readonly onProgress: (progress: { readonly bytesSent: number }) => void;
+}
+
+// One of the two type checks reads the package's types for the browser, which lack all this.
+const { File } = fileSystem as unknown as {
+  readonly File: new (uri: string) => { createUploadTask(url: string, options: UploadOptions): Upload };
+};
+
+/** The system ends a cancelled task late, without a result or as a failure of any name. */
+async function finish<Result>(run: () => Promise<Result | null | undefined>, cancel: () => void, signal?: AbortSignal): Promise<Result> {
   signal?.throwIfAborted();
   let leave = (): void => undefined;
-  // The system says nothing more where the reply itself breaks off.
-  const left = new Promise<undefined>((resolve) => (leave = () => resolve(undefined)));
-  const cancel = () => {
-    void cancelAsync().catch(() => undefined);
-    leave();
-  };
-  signal?.addEventListener('abort', cancel, { once: true });
+  const left = new Promise<null>((resolve) => {
+    leave = () => {
+      cancel();
+      resolve(null);
+    };
+  });
+  signal?.addEventListener('abort', leave, { once: true });
   try {
     const result = await Promise.race([run(), left]).catch((cause: unknown) => {
       signal?.throwIfAborted();
@@ -46,7 +56,7 @@ async function finish<Result>({ run, cancelAsync }: Task<Result>, signal: AbortS
     if (result === undefined || result === null) throw new TypeError('network_failed');
     return result;
   } finally {
-    signal?.removeEventListener('abort', cancel);
+    signal?.removeEventListener('abort', leave);
   }
 }
 
@@ -66,10 +76,18 @@ export const fileTransfers: FileTransfers = {
     }
     return {
       async send(url, { method = 'POST', headers, signal, onSent }) {
-        const { createUploadTask, FileSystemUploadType } = await tasks();
-        const options = { httpMethod: method, uploadType: FileSystemUploadType.BINARY_CONTENT, headers: { ...headers } } as const;
-        const task = createUploadTask(url, slice, options, ({ totalBytesSent }) => onSent?.(totalBytesSent));
-        const { status, body } = await finish({ run: () => task.uploadAsync(), cancelAsync: () => task.cancelAsync() }, signal);
+        const task = new File(slice).createUploadTask(url, {
+          httpMethod: method,
+          headers,
+          onProgress: ({ bytesSent }) => onSent?.(bytesSent),
+        });
+        const { status, body } = await finish(
+          () => task.uploadAsync(),
+          () => {
+            task.cancel();
+          },
+          signal,
+        );
         return { status, text: body };
       },
       discard,
@@ -78,11 +96,16 @@ export const fileTransfers: FileTransfers = {
 
   async fetch(url, part, signal) {
     const received = newPlace();
-    const { createDownloadResumable } = await tasks();
+    // The newer way tells nothing of what was answered.
+    const { createDownloadResumable } = await import('expo-file-system/legacy');
     const range = `bytes=${part.offset}-${part.offset + part.length - 1}`;
     const task = createDownloadResumable(url, received, { headers: { Range: range } });
     try {
-      const reply = await finish({ run: () => task.downloadAsync(), cancelAsync: () => task.cancelAsync() }, signal);
+      const reply = await finish(
+        () => task.downloadAsync(),
+        () => void task.cancelAsync().catch(() => undefined),
+        signal,
+      );
       const answered = readRange(reply, part);
       const { written } = answered;
       if (files.info(received)?.size !== written) throw codedError('asset_truncated');

@@ -1,12 +1,12 @@
 export interface ReceivedFile {
-  /** A copy that stays until `clear`. */
-  readonly uri: string;
+  /** A copy that stays until `clear`; null when it could not be made. */
+  readonly uri: string | null;
   /** As the other app calls it: the same file has the same address. */
   readonly from: string;
   readonly name: string;
   readonly mime: string;
-  /** Null when the copy could not be made. */
-  readonly size: number | null;
+  /** 0 when that is unknown. */
+  readonly size: number;
 }
 
 /** What another app has just handed to this one. The system keeps one delivery, and may hand it over again later. */

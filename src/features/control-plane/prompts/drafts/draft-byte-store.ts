@@ -14,6 +14,7 @@ import type { LeaseJournal } from './lease-book';
 import {
   DRAFT_BYTE_MAX_BYTES,
   draftHolder,
+  FREE_MARGIN_BYTES,
   isReady,
   isShareId,
   LEASE_INDEX_PLACE,
@@ -22,9 +23,6 @@ import {
   toLocalRef,
 } from './model/lease';
 import type { Lease, ReadyLease, ShareImport } from './model/lease';
-
-/** What stays free on the phone. */
-const FREE_MARGIN_BYTES = 16_777_216;
 
 interface DraftByteDeps {
   readonly cache: ContentCache;

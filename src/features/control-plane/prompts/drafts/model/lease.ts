@@ -10,6 +10,8 @@ import { isLeaseId } from './lease-place';
 
 /** The largest copy, and all copies of all owners together: 4 GiB. */
 export const DRAFT_BYTE_MAX_BYTES = 4_294_967_296;
+/** The phone keeps so much free. */
+export const FREE_MARGIN_BYTES = 16_777_216;
 
 export const LEASE_INDEX_PLACE = 'orvo.mobile.draft-leases.v1.index';
 export const journalPlace = (ownerKey: string): string => `orvo.mobile.draft-leases.v1.${sha256HexOfText(ownerKey)}`;
