@@ -1,6 +1,7 @@
 // The reports that wait for the link service. They outlast the app, and so does the user's choice to report nothing.
 //
-// The kept text is read when it is first needed, which is after the app's start, and written whole at each change.
+// The kept text is read when it is first needed, which is after the app's start, and written whole at each change: always on top of
+// what another page of the app, in the same browser, has written since.
 import type { LinkRecord } from '../../../../shared/link-telemetry/link-record';
 import { readLinkQueue, writeLinkQueue, type LinkQueueState } from './model/link-queue-text';
 
@@ -28,8 +29,15 @@ export function createLinkQueue(file: LinkQueueFile, isPrivate: (scenario: strin
       // The next change is written with everything before it.
     }
   };
+  const isNews = () => {
+    try {
+      return known !== undefined && file.load() !== known;
+    } catch {
+      return false;
+    }
+  };
   const open = (): LinkQueueState => {
-    if (kept !== undefined) return kept;
+    if (kept !== undefined && !isNews()) return kept;
     known = file.load();
     const { state, outdated } = readLinkQueue(known);
     state.waiting = state.waiting.slice(-LINK_QUEUE_MAX);
@@ -61,9 +69,7 @@ export function createLinkQueue(file: LinkQueueFile, isPrivate: (scenario: strin
   };
 
   return {
-    /** Another page of the app, in the same browser, may have written since: then its word counts. */
     get enabled() {
-      if (known !== undefined && file.load() !== known) kept = undefined;
       return open().enabled;
     },
     /** Without reading the kept text: a choice that is not known yet counts as on. */

@@ -264,14 +264,20 @@ it.each<[text: string, label: string | undefined]>([
   expect([host.setLinkScenario(text), host.linkScenario()]).toEqual([label, label]);
 });
 
-it('reports nothing once that was chosen on another page of the same browser', async () => {
-  const clock = createManualClock();
-  const entries: FileEntries = new Map();
-  const here = await open({ clock, entries });
-  await here.connect(2);
-  const there = await open({ clock, entries });
-  there.host.setLinkTelemetryEnabled(false);
-  await here.connect(2);
-  await clock.advance(HOUR);
-  expect([here.posts, here.kept()['enabled']]).toEqual([[], false]);
+it('reports nothing once that was chosen on another page of the same browser, also while reports are on their way', async () => {
+  for (const isOnWay of [false, true]) {
+    const clock = createManualClock();
+    const entries: FileEntries = new Map();
+    const switchOff = () => {
+      there.host.setLinkTelemetryEnabled(false);
+      return {};
+    };
+    const here = await open({ clock, entries, answer: switchOff });
+    await here.connect(2);
+    const there = await open({ clock, entries });
+    if (!isOnWay) switchOff();
+    await here.connect(2);
+    await clock.advance(HOUR);
+    expect([here.posts.length, here.kept()['enabled']]).toEqual([isOnWay ? 1 : 0, false]);
+  }
 });

@@ -75,7 +75,7 @@ export function createLinkUploads({ clock, queue, ask, credentials, owner, alarm
 
   const sendAll = async (login: LinkCredentials, current: string, evenExpired: boolean, signal: AbortSignal) => {
     for (const batch of chunkLinkRecords(queue.records)) {
-      if (signal.aborted || owner() !== current) return;
+      if (signal.aborted || owner() !== current || !queue.enabled) return;
       const now = clock.wall();
       const sound = batch.filter((record) => !queue.isQuarantined(record, now, evenExpired));
       if (sound.length === 0) queue.remove(batch);

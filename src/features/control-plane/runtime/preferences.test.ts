@@ -19,12 +19,12 @@ function open(saved = { pins: ['saved'], reads: { s1: 5 } as Record<string, numb
         ...storage,
         loadPinnedSessions: () => load(new Set(phone.pins)),
         loadConversationReads: () => load(phone.reads),
-        savePinnedSessions(pins) {
-          phone.pins = [...pins];
+        savePinnedSessions(changed) {
+          phone.pins = [...new Set([...phone.pins, ...changed.keys()])].filter((id) => changed.get(id) !== false);
           return note('pins');
         },
-        saveConversationReads(reads) {
-          phone.reads = { ...reads };
+        saveConversationReads(changed) {
+          phone.reads = { ...phone.reads, ...Object.fromEntries(changed) };
           return note('reads');
         },
         saveRemotePreference: note,

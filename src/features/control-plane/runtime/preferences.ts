@@ -1,4 +1,5 @@
 // What the user sets by hand. A setting is saved once the store has taken it, and only then.
+import { entryOf } from '../../../../lib/records';
 import type { Command } from '../../../../lib/transition';
 import type { Notice, UiData } from '../core/state';
 import { timeOf } from '../sessions/model/state/conversation';
@@ -6,6 +7,21 @@ import type { Core, SubmitOptions } from './core';
 import type { Ask } from './services';
 
 type Preference = UiData['remotePreference'];
+
+/** What the user has changed of many things, each saved by itself: another page of the app may have changed the others. */
+function createUnsaved<Value>(valueOf: (id: string) => Value, write: (changed: ReadonlyMap<string, Value>) => Promise<void>) {
+  const ids = new Set<string>();
+  return {
+    add: (id: string) => void ids.add(id),
+    /** With what could not be saved before. */
+    async save(): Promise<void> {
+      const changed = new Map(Array.from(ids, (id) => [id, valueOf(id)]));
+      if (changed.size === 0) return;
+      await write(changed);
+      for (const [id, value] of changed) if (valueOf(id) === value) ids.delete(id);
+    },
+  };
+}
 
 export function createUiActions({ domains, read, submit, clock, log, deps: { storage } }: Core, ask: Ask<never, 'recovery'>) {
   const { ui, conversations } = domains;
@@ -21,20 +37,21 @@ export function createUiActions({ domains, read, submit, clock, log, deps: { sto
     });
   };
 
-  const savePins = () => storage.savePinnedSessions(read().pinnedSessionIds);
-  const saveReads = () => storage.saveConversationReads(read().conversationReadAtById);
-  /** While the saved pins and read marks are not in the state yet, saving it would wipe them: they are fetched first. */
-  const saveMarks = async (save: () => Promise<void>) => {
-    if (ui.marksRestored()) return save();
-    const [pins, reads] = await Promise.all([storage.loadPinnedSessions(), storage.loadConversationReads()]);
-    await submit([ui.restoreConversationMarks(pins, reads), conversations.reorderPinned()]);
-    await Promise.all([savePins(), saveReads()]);
+  const pins = createUnsaved((id) => read().pinnedSessionIds.has(id), storage.savePinnedSessions);
+  const reads = createUnsaved((id) => entryOf(read().conversationReadAtById, id) ?? 0, storage.saveConversationReads);
+  const saveMarks = async () => {
+    if (!ui.marksRestored()) {
+      const saved = await Promise.all([storage.loadPinnedSessions(), storage.loadConversationReads()]);
+      await submit([ui.restoreConversationMarks(...saved), conversations.reorderPinned()]);
+    }
+    await Promise.all([pins.save(), reads.save()]);
   };
 
   return {
     /** Answers whether the session is pinned now. */
     togglePinnedSession(id: string): boolean {
-      inBackground(set(ui.togglePin(id), () => saveMarks(savePins), undefined, conversations.reorderPinned()));
+      pins.add(id);
+      inBackground(set(ui.togglePin(id), saveMarks, undefined, conversations.reorderPinned()));
       return read().pinnedSessionIds.has(id);
     },
     markConversationRead(id: string) {
@@ -42,7 +59,8 @@ export function createUiActions({ domains, read, submit, clock, log, deps: { sto
       const row = read().conversations.find((one) => one.id === id);
       // The computer's clock may be ahead of the phone's.
       const at = Math.max(clock.wall(), row === undefined ? 0 : timeOf(row));
-      inBackground(set(ui.markRead(id, at), () => saveMarks(saveReads)));
+      reads.add(id);
+      inBackground(set(ui.markRead(id, at), saveMarks));
     },
     setPowerSaveLevel(level: UiData['powerSaveLevel']) {
       inBackground(set(ui.set({ powerSaveLevel: level }), () => storage.savePowerSaveLevel(level)));

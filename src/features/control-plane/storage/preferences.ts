@@ -1,5 +1,6 @@
 // What the user has set: pinned and read conversations, switches, the power level.
 import { isRecord, listOf, parseJson } from '../../../../lib/json';
+import type { ContentCache } from '../../../platform/content-cache/port';
 import type { RawKeys } from './content-cache-store';
 
 export type RemotePreference = 'webrtc' | 'tunnel';
@@ -20,23 +21,32 @@ const keys = {
   lanDirect: 'orvo.mobile.lan-direct-enabled',
 } as const;
 
-export function createPreferences(store: RawKeys) {
+export function createPreferences(store: RawKeys, takeTurn: ContentCache['takeTurn']) {
   let lanDirect: boolean | undefined;
+  const loadPinnedSessions = async (): Promise<ReadonlySet<string>> => {
+    const ids = listOf(parseJson(await store.read(keys.pins)));
+    return new Set(ids.filter((id): id is string => typeof id === 'string' && id !== ''));
+  };
+  const loadConversationReads = async (): Promise<Readonly<Record<string, number>>> => {
+    const stored = parseJson(await store.read(keys.reads));
+    const marks = isRecord(stored) ? Object.entries(stored) : [];
+    return Object.fromEntries(marks.filter((mark): mark is [string, number] => Number.isFinite(mark[1])));
+  };
 
   return {
-    async loadPinnedSessions(): Promise<ReadonlySet<string>> {
-      const stored = parseJson(await store.read(keys.pins));
-      const ids = listOf(stored);
-      return new Set(ids.filter((id): id is string => typeof id === 'string' && id !== ''));
-    },
-    savePinnedSessions: (ids: ReadonlySet<string>) => store.write(keys.pins, JSON.stringify([...ids])),
-
-    async loadConversationReads(): Promise<Readonly<Record<string, number>>> {
-      const stored = parseJson(await store.read(keys.reads));
-      const marks = isRecord(stored) ? Object.entries(stored) : [];
-      return Object.fromEntries(marks.filter((mark): mark is [string, number] => Number.isFinite(mark[1])));
-    },
-    saveConversationReads: (marks: Readonly<Record<string, number>>) => store.write(keys.reads, JSON.stringify(marks)),
+    loadPinnedSessions,
+    loadConversationReads,
+    /** Which sessions are pinned now and which no longer. All others stay as another page of the app may have saved them. */
+    savePinnedSessions: (changed: ReadonlyMap<string, boolean>) =>
+      takeTurn(keys.pins, async () => {
+        const ids = new Set([...(await loadPinnedSessions()), ...changed.keys()]);
+        await store.write(keys.pins, JSON.stringify([...ids].filter((id) => changed.get(id) !== false)));
+      }),
+    /** The same for the moments up to which sessions were read. */
+    saveConversationReads: (changed: ReadonlyMap<string, number>) =>
+      takeTurn(keys.reads, async () => {
+        await store.write(keys.reads, JSON.stringify({ ...(await loadConversationReads()), ...Object.fromEntries(changed) }));
+      }),
 
     async loadRemotePreference(): Promise<RemotePreference> {
       return (await store.read(keys.remotePreference)) === 'tunnel' ? 'tunnel' : DEFAULT_REMOTE_PREFERENCE;

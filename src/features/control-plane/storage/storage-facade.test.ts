@@ -76,6 +76,17 @@ it('keeps both defaults for chats when they are chosen at the same time, and goe
   expect(await storage.loadChatDefaults()).toEqual({});
 });
 
+it('keeps what two pages of the app have pinned and read', async () => {
+  const { storage } = open({ 'control-plane.pinned-sessions.v1': '["a","b"]', 'control-plane.conversation-reads.v1': '{"a":1}' });
+  await Promise.all([
+    storage.savePinnedSessions(new Map([['a', false]])),
+    storage.savePinnedSessions(new Map([['c', true]])),
+    storage.saveConversationReads(new Map([['a', 2]])),
+    storage.saveConversationReads(new Map([['b', 3]])),
+  ]);
+  expect([await storage.loadPinnedSessions(), await storage.loadConversationReads()]).toEqual([new Set(['b', 'c']), { a: 2, b: 3 }]);
+});
+
 it('keeps the computers of other accounts when the store cannot be read', async () => {
   let fault: StorageFault | undefined = 'fail';
   const { storage } = open({ 'orvo.mobile.known-devices': JSON.stringify({ other: computers }) }, () => fault);

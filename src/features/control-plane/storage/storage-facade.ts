@@ -41,7 +41,7 @@ export function createStorageFacade({ secureStore, contentCache, files, clock }:
     takeAccountTurn: <T>(work: () => Promise<T>) => contentCache.takeTurn('account-session', work),
     /** The same for an account's favourites. */
     takeFavoritesTurn,
-    ...createPreferences(store),
+    ...createPreferences(store, contentCache.takeTurn),
     ...createChatDefaults(secureStore),
     ...createConnectionRecords(store, clock),
     ...createPendingInvite(store),
