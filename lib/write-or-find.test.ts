@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { abortError, codedError } from './coded-error';
-import { isOutcomeUnknown, unsent, writeOrFind } from './write-or-find';
+import { isOutcomeUnknown, nothingDone, writeOrFind } from './write-or-find';
 
 const answered = (status: number, body = '{"error":"no"}') => Object.assign(new Error(`${status}`), { status, body });
 const late = codedError('request_timeout');
@@ -10,7 +10,7 @@ const unread = () => Promise.reject(offline);
 it.each<[what: string, failure: Error, find: (() => Promise<string | undefined>) | undefined, told: string]>([
   ['a refusal', answered(422), async () => 'found', '422'],
   ['a login that has run out', answered(401), async () => 'found', '401'],
-  ['what never left the phone', unsent(codedError('offline')), async () => 'found', 'offline'],
+  ['what never left the phone', nothingDone(codedError('offline')), async () => 'found', 'offline'],
   ['a cancellation', abortError('left'), async () => 'found', 'left'],
   ['a server that fails after the work', answered(502), async () => 'found', 'found'],
   ['a page of somebody on the way', answered(403, ' <html>'), async () => 'found', 'found'],

@@ -23,21 +23,21 @@ export function isRefusal(error: unknown): boolean {
   return code === REFUSED || (isNumber(status) && status >= 400 && status < 500 && !PASSING.includes(status) && !isPage(body));
 }
 
-const unsentErrors = new WeakSet<object>();
+const withoutEffect = new WeakSet<object>();
 
-/** Marks a failure before which nothing had left the phone. */
-export function unsent<Failure>(error: Failure): Failure {
-  if (error instanceof Error) unsentErrors.add(error);
+/** Marks a failure that says by itself that nothing was done, whatever its status is: nothing has left the phone, for one. */
+export function nothingDone<Failure>(error: Failure): Failure {
+  if (error instanceof Error) withoutEffect.add(error);
   return error;
 }
 
 /** Whether this try has surely done nothing. One before it may have. */
 function isWithoutEffect(error: unknown): boolean {
   const { status } = fieldsOf(error);
-  return isRefusal(error) || status === 401 || status === 429 || (error instanceof Error && unsentErrors.has(error));
+  return isRefusal(error) || status === 401 || status === 429 || (error instanceof Error && withoutEffect.has(error));
 }
 
-const OUTCOME_UNKNOWN = 'outcome_unknown';
+export const OUTCOME_UNKNOWN = 'outcome_unknown';
 
 /** Nobody has answered, and nobody could look: it may have been done. Whoever shows it says so, and what to do. */
 class OutcomeUnknownError extends CodedError {

@@ -4,6 +4,7 @@ import { createSeededRandom } from '../../lib/random';
 import { createWorld } from '../../sandbox/world';
 import { createCreditService } from '../../src/components/billing/app-store/credit-service';
 import { createIapRechargeController, initialIapPanelState } from '../../src/components/billing/app-store/iap-recharge';
+import { createAccountDoor } from '../../src/features/control-plane/account/account-door';
 import { createDefaultRuntimeHost } from '../../src/features/control-plane/runtime/host';
 import { createMemoryPurchaseStore } from '../../src/platform/purchases/memory';
 import { createMemoryRuntime } from '../memory-runtime';
@@ -28,7 +29,7 @@ export const scenario: Scenario = {
       void host.store.getState().loginToAccount(phone, 'Orvo2027');
       await clock.advance(1000);
       const service = createCreditService(
-        host.accountClient,
+        createAccountDoor(host.accountClient, () => false),
         world.settings.accountBaseUrl,
         () => host.store.getState().accountAccessToken ?? '',
       );

@@ -13,13 +13,13 @@ async function meet(world: World, clock: ManualClock, person: keyof typeof phone
   const me = String(person);
   const { state, answer: wait } = startPhone(world, clock);
   await wait(state().loginToAccount(phones[person], 'Orvo2027'));
-  const ask = state().askAccount;
+  const { askAccount: ask, writeAccount: write } = state();
   return {
     wait,
     lists: () => wait(readGroupLists(ask)),
-    create: createGroupMaker({ ask, me }),
+    create: createGroupMaker({ ask, write, me }),
     open(id: string) {
-      const send = createGroupSender({ ask, me }, id);
+      const send = createGroupSender({ ask, write, me }, id);
       let talk: GroupTalk | null = null;
       return {
         async read() {

@@ -24,14 +24,14 @@ async function meet(world: World, clock: ReturnType<typeof createManualClock>, m
   const { state, answer: ask } = startPhone(world, clock);
   await ask(state().loginToAccount(me.phone, 'Orvo2027'));
   await ask(state().connectToDevice(me.computer));
-  const { askBridge, bridgeCommand, askAccount } = state();
+  const { askBridge, bridgeCommand, askAccount, writeAccount } = state();
   let keys = 0;
   const senderTo = (to: Parameters<typeof createTextSender>[0]['to']) =>
     createTextSender({
       to,
       askBridge,
       bridgeCommand,
-      sendCard: (person, text) => askAccount((calls) => calls.sendCard({ to: [person], type: 'text', text })),
+      sendCard: (person, text, find) => writeAccount((calls) => calls.sendCard({ to: [person], type: 'text', text }), find),
       readCards: async () => [],
       makeKey: () => `${me.id}-${++keys}`,
     });

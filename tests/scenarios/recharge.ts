@@ -3,6 +3,7 @@ import { createManualClock } from '../../lib/manual-clock';
 import { createSeededRandom } from '../../lib/random';
 import { createWorld } from '../../sandbox/world';
 import { createRecharge } from '../../src/components/billing/recharge';
+import { createAccountDoor } from '../../src/features/control-plane/account/account-door';
 import { createDefaultRuntimeHost } from '../../src/features/control-plane/runtime/host';
 import { createMemoryAppState } from '../../src/platform/app-state/memory';
 import { createMemoryRuntime } from '../memory-runtime';
@@ -27,7 +28,7 @@ export const scenario: Scenario = {
     const { billing } = world.account;
     const reads = () => world.log.find({ method: 'GET', path: `${ORDERS}/` }).length;
 
-    const recharge = createRecharge({ client: host.accountClient, clock, appState });
+    const recharge = createRecharge({ account: createAccountDoor(host.accountClient, () => false), clock, appState });
     const now = recharge.state.getState;
     const close = recharge.open(world.settings.accountBaseUrl, accountAccessToken ?? '');
     await clock.advance(10);

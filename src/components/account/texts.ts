@@ -25,6 +25,7 @@ export const signInTexts = {
   sendCode: '获取验证码',
   resendIn: (seconds: number) => `${seconds}s 后重发`,
   codeSent: (maskedPhone: string) => `验证码已发送至 ${maskedPhone}`,
+  codeUnconfirmed: '没有收到答复，验证码可能已发出。收到短信后直接填写，没有收到请稍后重新获取。',
   reset: '设置 / 忘记密码',
   agree: '我已阅读并同意',
   and: '与',
@@ -72,6 +73,7 @@ export const qrLoginTexts = {
   notScanned: '扫码失败，请重试',
   confirmedTooOften: '操作过于频繁，请稍后再试',
   notConfirmed: '确认登录失败，请重试',
+  unconfirmed: '没有收到答复，请在电脑上刷新二维码后重新扫码',
   signingIn: '已确认，正在登录…',
   notSignedIn: '扫码登录失败，请重试',
 } as const;
@@ -90,6 +92,7 @@ export const passwordResetTexts = {
   confirm: '确认设置密码',
   cancel: '返回登录',
   codeSent: '设置密码的验证码已发送，请查看短信。',
+  unconfirmed: '没有收到答复，新密码可能已生效。请先用新密码登录，不行再重新获取验证码。',
   problems: {
     phone: '请输入正确的 11 位手机号。',
     code: '请输入 6 位短信验证码。',
@@ -114,6 +117,7 @@ export const deactivateTexts = {
   cancel: '取消',
   confirm: '确认注销',
   failed: '注销申请失败，请重试',
+  unconfirmed: '没有收到答复，申请可能已提交，请联系客服确认。',
   done: {
     title: '注销申请已提交',
     message: '账号将进入 7 天冷静期，到期后账号数据将被删除。冷静期内如需撤销，请联系客服。',

@@ -1,16 +1,17 @@
 // Proves the account's own phone number by text message and asks for the end of the account.
 import { useState } from 'react';
+import { OUTCOME_UNKNOWN } from '../../../lib/write-or-find';
 import { enterpriseRestriction, refusedCodeMessage } from '../../features/control-plane/clients/model/account-messages';
 import { failureText } from '../../features/control-plane/core/failure-text';
 import { showDialog } from '../../platform/dialog';
 import { useOrvoStore, useCore } from '../shell/app-core';
-import { deactivateTexts as texts } from './texts';
+import { deactivateTexts as texts, signInTexts } from './texts';
 
-const reasonOf = (error: unknown, fallback: string) =>
-  enterpriseRestriction(error) ?? refusedCodeMessage(error) ?? failureText(error, fallback);
+const reasonOf = (error: unknown, fallback: string, unconfirmed: string) =>
+  enterpriseRestriction(error) ?? refusedCodeMessage(error) ?? failureText(error, fallback, { [OUTCOME_UNKNOWN]: unconfirmed });
 
 export function useDeactivation(onClose: () => void) {
-  const { store, accountClient } = useCore();
+  const { store, changeAccount } = useCore();
   const phone = useOrvoStore((state) => state.accountUser?.email.trim() ?? '');
   const [code, setCode] = useState('');
   const [sending, setSending] = useState(false);
@@ -30,10 +31,11 @@ export function useDeactivation(onClose: () => void) {
       setSending(true);
       setError(null);
       try {
-        await accountClient().sendDeactivateCode(store.getState().runtimeConfig.accountBaseUrl, phone);
+        const { accountBaseUrl } = store.getState().runtimeConfig;
+        await changeAccount((client) => client.sendDeactivateCode(accountBaseUrl, phone), undefined);
         setSent(true);
       } catch (failure) {
-        setError(reasonOf(failure, texts.codeNotSent));
+        setError(reasonOf(failure, texts.codeNotSent, signInTexts.codeUnconfirmed));
       }
       setSending(false);
     },
@@ -43,7 +45,7 @@ export function useDeactivation(onClose: () => void) {
       setSubmitting(true);
       setError(null);
       try {
-        await accountClient().requestDeactivate(runtimeConfig.accountBaseUrl, token, code.trim());
+        await changeAccount((client) => client.requestDeactivate(runtimeConfig.accountBaseUrl, token, code.trim()), undefined);
         onClose();
         // Signed out only once that has been read.
         const leave = () => {
@@ -51,7 +53,7 @@ export function useDeactivation(onClose: () => void) {
         };
         showDialog({ ...texts.done, buttons: [{ text: texts.understood, onPress: leave }] });
       } catch (failure) {
-        setError(reasonOf(failure, texts.failed));
+        setError(reasonOf(failure, texts.failed, texts.unconfirmed));
       }
       setSubmitting(false);
     },

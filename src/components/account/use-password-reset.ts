@@ -2,12 +2,14 @@
 import { useEffect, useState } from 'react';
 import { codedError } from '../../../lib/coded-error';
 import { fieldsOf } from '../../../lib/json';
+import { isOutcomeUnknown } from '../../../lib/write-or-find';
+import type { AccountClient } from '../../features/control-plane/clients/account-client';
 import { accountFormError } from '../../features/control-plane/clients/model/account-messages';
 import { clock } from '../../platform/clock';
 import { usePress } from '../page-work/use-press';
 import { useCore } from '../shell/app-core';
 import { isValidPhone, passwordResetValidation, RESEND_SECONDS } from './sign-in-rules';
-import { passwordResetTexts as texts } from './texts';
+import { passwordResetTexts as texts, signInTexts } from './texts';
 
 export interface PasswordResetOptions {
   readonly baseUrl: string;
@@ -17,7 +19,7 @@ export interface PasswordResetOptions {
 }
 
 export function usePasswordReset({ baseUrl, initialPhone, onCancel, onComplete }: PasswordResetOptions) {
-  const { accountClient } = useCore();
+  const { changeAccount } = useCore();
   const [phone, setPhone] = useState(initialPhone);
   const [code, setCode] = useState('');
   const [password, setPassword] = useState('');
@@ -35,7 +37,12 @@ export function usePasswordReset({ baseUrl, initialPhone, onCancel, onComplete }
     }, 1000);
   }, [countdown, resendAt]);
 
-  const run = async (name: 'code' | 'reset', ask: (phone: string) => Promise<unknown>, done: (phone: string) => void) => {
+  const run = async (
+    name: 'code' | 'reset',
+    ask: (client: AccountClient, phone: string) => Promise<unknown>,
+    unconfirmed: string,
+    done: (phone: string) => void,
+  ) => {
     if (baseUrl === '') {
       setMessage(texts.problems.service);
       return;
@@ -43,14 +50,15 @@ export function usePasswordReset({ baseUrl, initialPhone, onCancel, onComplete }
     setMessage('');
     const number = phone.trim();
     const confirmed = async () => {
-      if (fieldsOf(await ask(number))['ok'] !== true) throw codedError('invalid_reset_response');
+      if (fieldsOf(await changeAccount((client) => ask(client, number), undefined))['ok'] !== true)
+        throw codedError('invalid_reset_response');
     };
     await press(name, confirmed, {
       done() {
         done(number);
       },
       failed(error) {
-        setMessage(accountFormError(error));
+        setMessage(isOutcomeUnknown(error) ? unconfirmed : accountFormError(error));
       },
     });
   };
@@ -82,7 +90,8 @@ export function usePasswordReset({ baseUrl, initialPhone, onCancel, onComplete }
       let sent = false;
       await run(
         'code',
-        (number) => accountClient().sendResetPasswordCode(baseUrl, number),
+        (client, number) => client.sendResetPasswordCode(baseUrl, number),
+        signInTexts.codeUnconfirmed,
         () => {
           setResendAt(clock.wall() + RESEND_SECONDS * 1000);
           setCountdown(RESEND_SECONDS);
@@ -95,8 +104,11 @@ export function usePasswordReset({ baseUrl, initialPhone, onCancel, onComplete }
     async reset(): Promise<void> {
       if (!isReady()) return;
       const problem = passwordResetValidation(phone.trim(), code, password, confirmation);
-      if (problem === null) await run('reset', (number) => accountClient().resetPassword(baseUrl, number, code, password), onComplete);
-      else setMessage(problem);
+      if (problem !== null) {
+        setMessage(problem);
+        return;
+      }
+      await run('reset', (client, number) => client.resetPassword(baseUrl, number, code, password), texts.unconfirmed, onComplete);
     },
     cancel() {
       drop();

@@ -1,6 +1,7 @@
 // What the sign-in form holds and does. A login ends when the store has a user: whoever shows the form then removes it.
 import { useEffect, useState } from 'react';
 import { Keyboard } from 'react-native';
+import { isOutcomeUnknown } from '../../../lib/write-or-find';
 import { accountFormError } from '../../features/control-plane/clients/model/account-messages';
 import { clock } from '../../platform/clock';
 import { useCore } from '../shell/app-core';
@@ -17,7 +18,7 @@ import {
 import { signInTexts } from './texts';
 
 export interface FormAlert {
-  readonly kind: 'error' | 'ok';
+  readonly kind: 'error' | 'ok' | 'notice';
   readonly text: string;
   /** What has to be mended in the form. */
   readonly problem?: SignInProblem;
@@ -28,7 +29,7 @@ export interface FormAlert {
  * reason.
  */
 export function useSignIn(accountBaseUrl: string, error: string | null) {
-  const { store, accountClient } = useCore();
+  const { store, changeAccount } = useCore();
   const [mode, setMode] = useState<SignInMode>('password');
   const [phone, setPhone] = useState('');
   const [password, setPassword] = useState('');
@@ -94,12 +95,14 @@ export function useSignIn(accountBaseUrl: string, error: string | null) {
         setSending(true);
         setAlert(null);
         try {
-          await accountClient().sendLoginCode(accountBaseUrl, number);
+          await changeAccount((client) => client.sendLoginCode(accountBaseUrl, number), undefined);
           setCountdown(RESEND_SECONDS);
           setAlert({ kind: 'ok', text: signInTexts.codeSent(maskPhone(number)) });
           return true;
         } catch (failure) {
-          fail(accountFormError(failure));
+          if (isOutcomeUnknown(failure)) setAlert({ kind: 'notice', text: signInTexts.codeUnconfirmed });
+          else fail(accountFormError(failure));
+          return isOutcomeUnknown(failure);
         } finally {
           setSending(false);
         }

@@ -14,10 +14,10 @@ import { rechargeTexts as texts } from './texts';
 
 /** Buying credits by a code that a payment app reads. */
 export function RechargeScreenInner({ onBack }: { readonly onBack: () => void }) {
-  const { accountClient } = useCore();
+  const core = useCore();
   const baseUrl = useOrvoStore((state) => state.runtimeConfig.accountBaseUrl);
   const token = useOrvoStore((state) => state.accountAccessToken ?? '');
-  const [recharge] = useState(() => createRecharge({ client: accountClient, clock, appState }));
+  const [recharge] = useState(() => createRecharge({ account: core, clock, appState }));
   useEffect(() => recharge.open(baseUrl, token), [recharge, baseUrl, token]);
   const state = useStore(recharge.state);
   const { phase, order, pollError } = state;

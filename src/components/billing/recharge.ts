@@ -1,7 +1,8 @@
 // Buying credits: choosing a pack (pick), paying the order's code (qr), the credits are there (done).
 import { createStore, type StoreApi } from 'zustand';
 import type { Clock } from '../../../lib/clock';
-import type { AccountClient } from '../../features/control-plane/clients/account-client';
+import { isOutcomeUnknown } from '../../../lib/write-or-find';
+import type { AccountDoor } from '../../features/control-plane/account/account-door';
 import type { AppState } from '../../platform/app-state/port';
 import { failureWords } from './failure-words';
 import { followOrder } from './follow-order';
@@ -44,7 +45,7 @@ export interface Recharge {
 }
 
 interface RechargeParts {
-  readonly client: () => Pick<AccountClient, 'listRechargeProducts' | 'getPointBalance' | 'createPaymentOrder' | 'getPaymentOrder'>;
+  readonly account: AccountDoor;
   readonly clock: Clock;
   readonly appState: AppState;
 }
@@ -62,7 +63,7 @@ const start: RechargeState = {
   pollError: null,
 };
 
-export function createRecharge({ client, clock, appState }: RechargeParts): Recharge {
+export function createRecharge({ account: { accountClient: client, changeAccount }, clock, appState }: RechargeParts): Recharge {
   const state = createStore<RechargeState>(() => start);
   const { getState: now, setState: set } = state;
   let account: readonly [baseUrl: string, token: string] | null = null;
@@ -142,10 +143,13 @@ export function createRecharge({ client, clock, appState }: RechargeParts): Rech
       // Marked before anything is waited for: a double tap makes one order.
       set({ ordering: true });
       try {
-        const order = readOrder(await client().createPaymentOrder(...account, product.id, channel));
+        const [baseUrl, token] = account;
+        // Its number stands in the answer alone.
+        const made = changeAccount((service) => service.createPaymentOrder(baseUrl, token, product.id, channel), undefined);
+        const order = readOrder(await made);
         set(order === null ? { error: texts.orderFailed } : { order, phase: 'qr', pollError: null });
       } catch (error) {
-        set({ error: failureWords(error, texts.orderFailed, true) });
+        set({ error: isOutcomeUnknown(error) ? texts.orderUnconfirmed : failureWords(error, texts.orderFailed, true) });
       }
       set({ ordering: false });
       follow();

@@ -36,6 +36,7 @@ export const rechargeTexts = {
   signedOut: '请先登录 Orvo 账号',
   loadFailed: '套餐加载失败',
   orderFailed: '下单失败，请重试',
+  orderUnconfirmed: '没有收到答复，订单可能已创建。未付款不会扣费，可以重新下单。',
   pollFailed: '订单查询失败',
   balanceSpoken: '当前余额',
   balance: '当前积分余额',
@@ -68,6 +69,7 @@ export const appStoreTexts = {
   crediting: '正在入账…',
   noResult: '入账结果为空',
   notCredited: (reason: string) => `购买成功但入账失败：${reason.replace(/。$/, '')}。点重试继续入账，不会重复扣费。`,
+  unconfirmed: '购买成功，但没有收到入账结果。点重试确认，不会重复扣费。',
   serviceFailed: '服务异常',
   /** What the account service answers when somebody has to look at a purchase. */
   conflicts: {

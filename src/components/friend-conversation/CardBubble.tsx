@@ -1,5 +1,6 @@
 import { View } from 'react-native';
 import { fieldsOf } from '../../../lib/json';
+import { isRefusal } from '../../../lib/write-or-find';
 import { failureDialog } from '../../features/control-plane/core/failure-text';
 import { cardTypeMeta, type AccountCard } from '../../features/friends/model/account-card';
 import { showDialog } from '../../platform/dialog';
@@ -30,22 +31,25 @@ export function CardBubble({ card, peer, onChanged }: CardBubbleProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   const askAccount = useOrvoStore((state) => state.askAccount);
+  const writeAccount = useOrvoStore((state) => state.writeAccount);
   const { busy, press } = usePress<'accept' | 'decline'>();
   const openLink = useOpenLink();
   const { id, type, isOwn, isOver, isOpen, content, link, at, receipt } = card;
   const { title, icon, action } = cardTypeMeta(type);
   const isInvite = type === 'app-invite';
-  const send = async (name: 'accept' | 'decline') => {
-    try {
-      await askAccount((calls) => (name === 'accept' ? calls.acceptCard(id) : calls.declineCard(id)));
-    } catch (error) {
-      // Its answer may have been lost, or given on another phone: then it holds, and the way into the room is still wanted.
-      const cards = await askAccount((calls) => calls.getCardsWith(peer)).catch(() => []);
-      if (cards.map(fieldsOf).find((one) => one['id'] === id)?.['status'] !== becomes[name]) throw error;
-    }
+  const give = async (name: 'accept' | 'decline') => {
+    const look = async () => {
+      const cards = await askAccount((calls) => calls.getCardsWith(peer));
+      return cards.map(fieldsOf).find((one) => one['id'] === id && one['status'] === becomes[name]);
+    };
+    const send = writeAccount<unknown>((calls) => (name === 'accept' ? calls.acceptCard(id) : calls.declineCard(id)), look);
+    await send.catch(async (error: unknown) => {
+      // The same answer was given on another phone: it holds, and the way into the room is still wanted.
+      if (!isRefusal(error) || (await look().catch(() => undefined)) === undefined) throw error;
+    });
   };
   const answer = (name: 'accept' | 'decline') =>
-    void press(name, () => send(name), {
+    void press(name, () => give(name), {
       done() {
         onChanged();
         if (name === 'decline') return;

@@ -1,7 +1,5 @@
 import { isAbort } from '../../../lib/coded-error';
-import { writeOrFind } from '../../../lib/write-or-find';
 import { failureDialog } from '../../features/control-plane/core/failure-text';
-import { wasEnded } from '../../features/friends/was-ended';
 import { showDialog } from '../../platform/dialog';
 import { friendsErrorMessage } from '../friends/words';
 import { usePress } from '../page-work/use-press';
@@ -21,10 +19,8 @@ export function useEnding({ id, shownName }: Peer, onLeave: () => void) {
   const { busy, press } = usePress<'end'>();
   const end = (how: keyof typeof endings) => {
     const { title, question, answer, done } = endings[how];
-    const write = () => friendCommand(how, { peer: id });
-    const find = async () => (await wasEnded(friendCommand, how, id)) || undefined;
     const act = () =>
-      press('end', () => writeOrFind<unknown>({ write, find }), {
+      press('end', () => friendCommand(how, { peer: id }), {
         done() {
           // In the browser a page that is left takes a dialog in front of it along.
           showDialog({ title: texts.done, message: done, buttons: [{ text: statusTexts.understood, onPress: onLeave }] });

@@ -30,6 +30,7 @@ export function useTalk(to: ConversationWith) {
   const askBridge = useOrvoStore((state) => state.askBridge);
   const bridgeCommand = useOrvoStore((state) => state.bridgeCommand);
   const askAccount = useOrvoStore((state) => state.askAccount);
+  const writeAccount = useOrvoStore((state) => state.writeAccount);
   const reachComputer = useOrvoStore((state) => state.reachComputer);
   const isSeen = useFocusedForeground();
   const { isConnected, isAway } = useLetterbox();
@@ -57,7 +58,7 @@ export function useTalk(to: ConversationWith) {
     { read: async () => readCards(await askAccount((calls) => calls.getCardsWith(person))), wanted: isSeen && hasCards, isSeen },
     async (seen) => {
       if (seen.every((card) => card.isOwn)) return;
-      await askAccount((calls) => calls.markCardsReadWith(person));
+      await writeAccount((calls) => calls.markCardsReadWith(person), undefined);
       displayReadRepository.invalidate('cloud', 'friend-conversations', 'friend');
     },
   );

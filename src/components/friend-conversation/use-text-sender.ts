@@ -14,7 +14,7 @@ export function useTextSender(to: ConversationWith) {
       to,
       askBridge: (...question) => now().askBridge(...question),
       bridgeCommand: (...command) => now().bridgeCommand(...command),
-      sendCard: (person, text) => now().askAccount((calls) => calls.sendCard({ to: [person], type: 'text', text })),
+      sendCard: (person, text, find) => now().writeAccount((calls) => calls.sendCard({ to: [person], type: 'text', text }), find),
       readCards: async (person) =>
         (await now().askAccount((calls) => calls.getCardsWith(person))).flatMap((card) => readAccountCard(card) ?? []),
       makeKey: () => makeKey('mob'),

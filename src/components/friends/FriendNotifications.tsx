@@ -53,11 +53,7 @@ export function FriendNotifications() {
                 busy={busy === 'read all'}
                 disabled={through === '' || holdsUp}
                 onPress={() => {
-                  const isDone = async () => {
-                    const { data, error } = await list.again();
-                    return error === null && data?.unreadCount === 0;
-                  };
-                  act('read all', { operation: 'notifications.read-all', params: { through }, thenRead: list.again, isDone });
+                  act('read all', { operation: 'notifications.read-all', params: { through }, thenRead: list.again });
                 }}
               />
               <FriendButton title={f('refresh')} busy={list.isRefreshing} onPress={list.refresh} />

@@ -19,7 +19,6 @@ type Direction = 'incoming' | 'outgoing';
 type Answer = 'accept' | 'decline' | 'withdraw';
 
 const answers: Readonly<Record<Direction, readonly Answer[]>> = { incoming: ['decline', 'accept'], outgoing: ['withdraw'] };
-const becomes = { accept: 'accepted', decline: 'declined', withdraw: 'withdrawn' } as const;
 
 /** Who asks to be a friend, and whom the user has asked. */
 export function FriendRequests({ onAccepted }: { readonly onAccepted?: () => void }) {
@@ -34,11 +33,6 @@ export function FriendRequests({ onAccepted }: { readonly onAccepted?: () => voi
       thenRead: list.again,
       done() {
         if (answer === 'accept') onAccepted?.();
-      },
-      // Answered before, on another phone or by a press whose answer was lost.
-      async isDone() {
-        const { data, error } = await list.again();
-        return error === null && data?.items.find(({ id }) => id === request.id)?.status === becomes[answer];
       },
     });
   };

@@ -2,11 +2,9 @@ import { useState } from 'react';
 import { FlatList, View } from 'react-native';
 import type { Friend } from '../../features/control-plane/storage/model/display-payloads';
 import { personName } from '../../features/friends/model/person-name';
-import { wasEnded } from '../../features/friends/was-ended';
 import { showDialog } from '../../platform/dialog';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
-import { useOrvoStore } from '../shell/app-core';
 import { useFocusedForeground } from '../shell/use-focused-foreground';
 import { FriendButton } from '../ui/FriendButton';
 import { IconButton } from '../ui/IconButton';
@@ -39,7 +37,6 @@ export function FriendsTab({ onOpenProfile, onShowMyCard, onGoAdd }: FriendsTabP
   const [named, setNamed] = useState<Friend | null>(null);
   const list = useFriendList(friendList, searched, useFocusedForeground());
   const { busy, holdsUp, act } = useFriendAction();
-  const ask = useOrvoStore((state) => state.friendCommand);
 
   const search = () => {
     const text = query.trim();
@@ -54,10 +51,6 @@ export function FriendsTab({ onOpenProfile, onShowMyCard, onGoAdd }: FriendsTabP
       thenRead: list.again,
       done() {
         setNamed(null);
-      },
-      async isDone() {
-        const { data, error } = await list.again();
-        return error === null && data?.items.find(({ userId }) => userId === peer)?.remark === name.trim();
       },
     });
   };
@@ -77,8 +70,7 @@ export function FriendsTab({ onOpenProfile, onShowMyCard, onGoAdd }: FriendsTabP
           style: 'destructive',
           onPress: () => {
             const { userId: peer } = friend;
-            const isDone = () => wasEnded(ask, deed, peer);
-            act(`${peer} ${deed}`, { operation: deed, params: { peer }, thenRead: list.again, isDone });
+            act(`${peer} ${deed}`, { operation: deed, params: { peer }, thenRead: list.again });
           },
         },
       ],

@@ -105,13 +105,6 @@ function Entries({ kind }: { readonly kind: Kind }) {
   });
   const { busy, holdsUp, act } = useFriendAction();
   const items = first.data?.items ?? [];
-  /** Only the answer was late or lost, or another phone was faster. */
-  const isUndone = async (item: JsonRecord) => {
-    const { items: newest, nextCursor } = await readPage();
-    const now = newest.find((one) => idOf(one) === idOf(item));
-    // Who is missing may stand on a further page.
-    return now === undefined ? !nextCursor : !canUndo(now);
-  };
   const isLoading = first.loading || reading !== null;
   return (
     <View style={styles.entries}>
@@ -138,7 +131,7 @@ function Entries({ kind }: { readonly kind: Kind }) {
               busy={busy === idOf(item)}
               disabled={holdsUp}
               onPress={() => {
-                act(idOf(item), { operation, params: paramsOf(idOf(item)), thenRead: first.again, isDone: () => isUndone(item) });
+                act(idOf(item), { operation, params: paramsOf(idOf(item)), thenRead: first.again });
               }}
             />
           )}

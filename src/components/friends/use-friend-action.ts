@@ -1,6 +1,5 @@
 import { isAbort } from '../../../lib/coded-error';
 import type { JsonRecord } from '../../../lib/json';
-import { writeOrFind } from '../../../lib/write-or-find';
 import type { FriendOperation } from '../../../shared/friends/friend-commands';
 import { failureDialog } from '../../features/control-plane/core/failure-text';
 import { showDialog } from '../../platform/dialog';
@@ -21,8 +20,6 @@ interface Action {
   /** Reads what the page shows of it; the button waits for that. */
   readonly thenRead?: () => Promise<unknown>;
   readonly done?: (reply: unknown) => void;
-  /** Whether the lists say that it was done, whatever its answer was. */
-  readonly isDone?: () => Promise<boolean>;
 }
 
 /** Shorter work is over before anybody could press something else. */
@@ -35,12 +32,11 @@ const PATIENCE_MS = 300;
 export function useFriendAction() {
   const ask = useOrvoStore((state) => state.friendCommand);
   const { busy, press } = usePress<string>();
-  const act = (name: string, { operation, params, thenRead, done, isDone }: Action) =>
+  const act = (name: string, { operation, params, thenRead, done }: Action) =>
     void press(
       name,
       async () => {
-        const find = isDone && (async () => (await isDone()) || undefined);
-        const reply = await writeOrFind<unknown>({ write: () => ask(operation, params), find });
+        const reply = await ask(operation, params);
         await thenRead?.();
         return reply;
       },

@@ -38,8 +38,9 @@ export function CreateGroupSheet({ groups, onClose, onCreated }: CreateGroupShee
   const styles = useStyles();
   const dock = useKeyboardDock(0);
   const ask = useOrvoStore((state) => state.askAccount);
+  const write = useOrvoStore((state) => state.writeAccount);
   const me = useOrvoStore((state) => state.accountUser?.id ?? '');
-  const [make] = useState(() => createGroupMaker({ ask, me }));
+  const [make] = useState(() => createGroupMaker({ ask, write, me }));
   const isRoomy = useIsRoomy();
   const friends = useFriendList(friendList, '{}', true);
   const [name, setName] = useState('');

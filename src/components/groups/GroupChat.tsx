@@ -43,6 +43,7 @@ export function GroupChat({ groupId, listed, onBack, onLeft }: GroupChatProps) {
   const { bottom } = useSafeAreaInsets();
   const { host, onLayout, keyboardOpen, keyboardBottom } = useKeyboardDock(0);
   const ask = useOrvoStore((state) => state.askAccount);
+  const write = useOrvoStore((state) => state.writeAccount);
   const me = useOrvoStore((state) => state.accountUser?.id ?? '');
   const list = useRef<TalkListRef>(null);
   const isSeen = useFocusedForeground();
@@ -54,7 +55,7 @@ export function GroupChat({ groupId, listed, onBack, onLeft }: GroupChatProps) {
   };
   useBeat(beat, isSeen && BEAT_MS);
   useBackButton(useIsFocused() ? onBack : undefined);
-  const [sendText] = useState(() => createGroupSender({ ask, me }, groupId));
+  const [sendText] = useState(() => createGroupSender({ ask, write, me }, groupId));
   const { busy, press } = usePress<'leave'>();
   const [failure, setFailure] = useState<string | null>(null);
   const { data, error } = talk;
@@ -73,7 +74,7 @@ export function GroupChat({ groupId, listed, onBack, onLeft }: GroupChatProps) {
   };
   const handleLeave = () => {
     setFailure(null);
-    void press('leave', () => leaveGroup(ask, groupId), {
+    void press('leave', () => leaveGroup(write, ask, groupId), {
       done: onLeft,
       failed(reason) {
         tell(reason, texts.leaveFailed);

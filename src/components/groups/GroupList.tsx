@@ -30,6 +30,7 @@ export function GroupList({ lists, onOpen, onCreate }: GroupListProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   const ask = useOrvoStore((state) => state.askAccount);
+  const write = useOrvoStore((state) => state.writeAccount);
   const { busy, press } = usePress<string>();
   const [failure, setFailure] = useState<string | null>(null);
   const { groups, invites } = lists.data ?? nothing;
@@ -37,7 +38,7 @@ export function GroupList({ lists, onOpen, onCreate }: GroupListProps) {
 
   const handleRespondInvite = (id: string, how: InviteAnswer) => {
     setFailure(null);
-    void press(`${id} ${how}`, () => answerGroupInvite(ask, id, how), {
+    void press(`${id} ${how}`, () => answerGroupInvite(write, ask, id, how), {
       done(joined) {
         void lists.again();
         if (how === 'accept' && joined !== '') onOpen(joined);

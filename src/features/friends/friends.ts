@@ -1,13 +1,19 @@
 // What people do with each other: friends, requests, invitations, blocks and the bell. The account service decides; here is only
 // known which saved lists have become old.
 import { fieldsOf, type JsonRecord } from '../../../lib/json';
+import { writeOrFind } from '../../../lib/write-or-find';
 import type { FriendOperation } from '../../../shared/friends/friend-commands';
 import type { Core } from '../control-plane/runtime/core';
 import type { Ask } from '../control-plane/runtime/services';
 import { oldAfter, oldAfterNews } from './model/old-after';
+import type { Command } from './read-computers';
+import { findFriendChange, isFriendChange } from './was-done';
 
 interface Friends {
-  /** Fails with "not_logged_in" when nobody is signed in, and as cancelled when somebody else is before it has ended. */
+  /**
+   * Fails with "not_logged_in" when nobody is signed in, and as cancelled when somebody else is before it has ended. What changes
+   * something is looked for when no answer comes; done without one, it answers null.
+   */
   friendCommand(operation: FriendOperation, params?: JsonRecord): Promise<unknown>;
 }
 
@@ -19,8 +25,11 @@ export function createFriends({ deps }: Core, ask: Ask<'accountCalls'>): Friends
   };
   return {
     async friendCommand(operation, params = {}) {
+      const command: Command = (name, its) => ask.accountCalls.ask((calls) => calls.friendCommand(name, its));
       try {
-        const reply = await ask.accountCalls.ask((calls) => calls.friendCommand(operation, params));
+        const reply = await (isFriendChange(operation)
+          ? writeOrFind<unknown>({ write: () => command(operation, params), find: findFriendChange(command, operation, params) })
+          : command(operation, params));
         const { unreadCount = known } = fieldsOf(reply);
         if (known !== undefined && unreadCount !== known) outdate(oldAfterNews(operation));
         known = unreadCount;

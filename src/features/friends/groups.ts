@@ -2,14 +2,15 @@
 // new group comes again: so after a try without an answer somebody looks first whether it was done.
 import { lastingRead } from '../../../lib/lasting-read';
 import { createSingleFlight } from '../../../lib/single-flight';
-import { isRefusal, writeOrFind } from '../../../lib/write-or-find';
+import { type Find, isRefusal } from '../../../lib/write-or-find';
 import type { GroupMessage } from '../../../shared/friends/group-records';
-import type { SignedInCalls } from '../control-plane/account/account-calls';
+import type { AccountCalls } from '../control-plane/account/account-calls';
 import type { NewGroupMember } from '../control-plane/clients/account-calls/groups';
 import type { GroupInviteEntry, GroupListEntry } from '../control-plane/clients/model/group-replies';
 import { reconcileFaces, reconcileGroupMessages, type GroupFace } from './model/same-records';
 
-type AskAccount = <Reply>(question: (calls: SignedInCalls) => Promise<Reply>) => Promise<Reply>;
+type AskAccount = AccountCalls['ask'];
+type WriteAccount = AccountCalls['write'];
 
 export interface GroupLists {
   readonly groups: readonly GroupListEntry[];
@@ -42,7 +43,7 @@ export const withMessage = (talk: GroupTalk, message: GroupMessage): GroupTalk =
   talk.messages.some(({ messageId }) => messageId === message.messageId) ? talk : { ...talk, messages: [...talk.messages, message] };
 
 interface WriteOnce<Done> {
-  readonly write: () => Promise<Done>;
+  readonly write: (find: Find<Done>) => Promise<Done>;
   /** The ids of what there is before the first try. */
   readonly known: () => Promise<readonly string[]>;
   readonly find: (before: ReadonlySet<string>) => Promise<Done | undefined>;
@@ -60,7 +61,7 @@ function createWriteOnce<Done>() {
     const attempt = isAgain && open !== null ? open : { key, before: new Set(await known()) };
     open = attempt;
     const look = () => find(attempt.before);
-    const done = (isAgain ? await lastingRead(look, () => false) : undefined) ?? (await writeOrFind({ write, find: look }));
+    const done = (isAgain ? await lastingRead(look, () => false) : undefined) ?? (await write(look));
     if (open === attempt) open = null;
     return done;
   };
@@ -69,18 +70,19 @@ function createWriteOnce<Done>() {
 
 interface Owner {
   readonly ask: AskAccount;
+  readonly write: WriteAccount;
   /** The user's account. */
   readonly me: string;
 }
 
 /** Belongs to one open group. */
-export function createGroupSender({ ask, me }: Owner, groupId: string) {
+export function createGroupSender({ ask, write, me }: Owner, groupId: string) {
   const once = createWriteOnce<GroupMessage>();
   const read = () => ask((calls) => calls.getGroupMessages(groupId));
   return (text: string, targets: readonly string[], shown: readonly GroupMessage[] | undefined) =>
     once(text, {
       known: async () => (shown ?? (await lastingRead(read, () => false))).map(({ messageId }) => messageId),
-      write: () => ask((calls) => calls.sendGroupMessage(groupId, text, targets)),
+      write: (find) => write((calls) => calls.sendGroupMessage(groupId, text, targets), find),
       find: async (before) =>
         (await read()).find((message) => message.text === text && isOwnMessage(message, me) && !before.has(message.messageId)),
     });
@@ -90,13 +92,13 @@ export const isOwnMessage = ({ senderAccountId, senderType }: GroupMessage, me: 
   senderType === 'human' && senderAccountId === me;
 
 /** Belongs to one open dialog. Answers the new group's id, if anybody knows it. */
-export function createGroupMaker({ ask, me }: Owner) {
+export function createGroupMaker({ ask, write, me }: Owner) {
   const once = createWriteOnce<string>();
   const read = () => ask((calls) => calls.getGroups());
   return (name: string, members: readonly NewGroupMember[], shown: readonly GroupListEntry[] | undefined) =>
     once(name, {
       known: async () => (shown ?? (await lastingRead(read, () => false))).map(({ groupId }) => groupId),
-      write: () => ask((calls) => calls.createGroup(name, members)),
+      write: (find) => write((calls) => calls.createGroup(name, members), find),
       async find(before) {
         for (const group of await read()) {
           if (group.name !== name || before.has(group.groupId)) continue;
@@ -109,19 +111,19 @@ export function createGroupMaker({ ask, me }: Owner) {
 }
 
 /** Answers the id of the group that was joined, if anybody knows it. */
-export const answerGroupInvite = (ask: AskAccount, id: string, answer: 'accept' | 'decline'): Promise<string> =>
-  writeOrFind({
-    write: () => ask((calls) => calls.answerGroupInvite(id, answer)),
-    async find() {
+export const answerGroupInvite = (write: WriteAccount, ask: AskAccount, id: string, answer: 'accept' | 'decline'): Promise<string> =>
+  write(
+    (calls) => calls.answerGroupInvite(id, answer),
+    async () => {
       const invites = await ask((calls) => calls.getGroupInvites());
       return invites.some(({ inviteId }) => inviteId === id) ? undefined : '';
     },
-  });
+  );
 
-export const leaveGroup = (ask: AskAccount, id: string): Promise<unknown> =>
-  writeOrFind<unknown>({
-    write: () => ask((calls) => calls.leaveGroup(id)),
-    find: () =>
+export const leaveGroup = (write: WriteAccount, ask: AskAccount, id: string): Promise<unknown> =>
+  write<unknown>(
+    (calls) => calls.leaveGroup(id),
+    () =>
       ask((calls) => calls.getGroup(id)).then(
         () => undefined,
         (error: unknown) => {
@@ -129,4 +131,4 @@ export const leaveGroup = (ask: AskAccount, id: string): Promise<unknown> =>
           throw error;
         },
       ),
-  });
+  );

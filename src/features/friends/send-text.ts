@@ -2,7 +2,7 @@
 import { codedError } from '../../../lib/coded-error';
 import type { JsonRecord } from '../../../lib/json';
 import { createSingleFlight } from '../../../lib/single-flight';
-import { isRefusal, writeOrFind } from '../../../lib/write-or-find';
+import { type Find, isRefusal, writeOrFind } from '../../../lib/write-or-find';
 import type { FriendOperation } from '../../../shared/friends/friend-commands';
 import type { AskBridge } from './letters';
 import type { AccountCard } from './model/account-card';
@@ -16,7 +16,7 @@ interface SenderOptions {
   readonly to: ConversationWith;
   readonly askBridge: AskBridge;
   readonly bridgeCommand: (operation: FriendOperation, params: JsonRecord) => Promise<unknown>;
-  readonly sendCard: (person: string, text: string) => Promise<unknown>;
+  readonly sendCard: (person: string, text: string, find: Find<unknown>) => Promise<unknown>;
   readonly readCards: (person: string) => Promise<readonly AccountCard[]>;
   readonly makeKey: () => string;
 }
@@ -50,8 +50,7 @@ export function createTextSender({ to, askBridge, bridgeCommand, sendCard, readC
     const known = new Set(before.map(({ id }) => id));
     return (await readOwn(way, text)).some(({ id }) => !known.has(id));
   };
-  const send = (text: string, way: Way, key: string) => {
-    if (way === 'cards') return sendCard(person, text);
+  const sendLetter = (text: string, key: string) => {
     if (to.kind === 'person') return bridgeCommand('send', { to: person, text, idempotencyKey: key });
     return askBridge('reception/send', instruction(`${to.owner}/${to.device}`, text, key));
   };
@@ -64,9 +63,10 @@ export function createTextSender({ to, askBridge, bridgeCommand, sendCard, readC
     // A card has no key by which the service could tell that it comes again.
     const isThere = isAgain && way === 'cards' && (await hasArrived(attempt));
     try {
-      const write = () => send(text, way, attempt.key);
       const find = async () => ((await hasArrived(attempt)) ? null : undefined);
-      const reply = isThere ? null : await writeOrFind<unknown>({ write, find });
+      const send = () =>
+        way === 'cards' ? sendCard(person, text, find) : writeOrFind<unknown>({ write: () => sendLetter(text, attempt.key), find });
+      const reply = isThere ? null : await send();
       if (open === attempt) open = null;
       return reply;
     } catch (error) {

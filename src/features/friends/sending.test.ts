@@ -1,6 +1,7 @@
 import { describe, expect, it, vi } from 'vitest';
 import { codedError } from '../../../lib/coded-error';
 import type { JsonRecord } from '../../../lib/json';
+import { writeOrFind } from '../../../lib/write-or-find';
 import { FriendCommandError } from '../../../shared/friends/friend-command-error';
 import type { AccountCard } from './model/account-card';
 import { conversationRows } from './model/conversation-rows';
@@ -20,7 +21,14 @@ describe('what the user writes', () => {
     const sendCard = vi.fn<() => Promise<unknown>>(async () => null);
     const readCards = vi.fn<() => Promise<readonly AccountCard[]>>(async () => []);
     const to = { kind: 'person', person: '7' } as const;
-    const send = createTextSender({ to, askBridge: lost, bridgeCommand, sendCard, readCards, makeKey: () => `key ${++keys}` });
+    const send = createTextSender({
+      to,
+      askBridge: lost,
+      bridgeCommand,
+      sendCard: (_person, _text, find) => writeOrFind({ write: sendCard, find }),
+      readCards,
+      makeKey: () => `key ${++keys}`,
+    });
     return { send, bridgeCommand, sendCard, readCards };
   };
   const keysOf = ({ bridgeCommand }: ReturnType<typeof start>) => bridgeCommand.mock.calls.map(([, { idempotencyKey }]) => idempotencyKey);

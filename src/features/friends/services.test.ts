@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import type { JsonRecord } from '../../../lib/json';
 import { connectedSeed, openCore } from '../../../tests/core';
 import { createMemoryHttp, type MemoryReply } from '../../platform/http/memory';
 import { createAccountCalls } from '../control-plane/account/account-calls';
@@ -7,7 +8,7 @@ import { createFriends } from './friends';
 import { createInvitations } from './invitations';
 import { createLetters } from './letters';
 import { readFriendsComputers } from './read-computers';
-import { wasEnded } from './was-ended';
+import { findFriendChange, type FriendChange } from './was-done';
 
 const token = `${'aB3-_'.repeat(8)}xyM`;
 
@@ -113,19 +114,23 @@ it('keeps what was known of a friend whose computers cannot be asked about', asy
   await expect(readFriendsComputers(ask, 1000, known)).rejects.toThrow('away');
 });
 
-it('takes nobody for blocked who has only left, nor for removed who may stand on a further page', async () => {
+it('sees in the lists what was done without an answer, and believes only their end that somebody is missing', async () => {
   const pages: Record<string, unknown> = {
-    list: { items: [{ userId: '1' }], nextCursor: '1' },
-    'blocked.list': { items: [{ peerId: '3' }] },
+    'list ': { items: [{ userId: '1' }], nextCursor: '1' },
+    'list 1': { items: [{ userId: '2' }], nextCursor: null },
+    'blocked.list ': { items: [{ peerId: '3' }] },
+    'requests.list ': { items: [{ id: 'a', status: 'accepted' }] },
+    'invite.list ': { items: 'busy' },
   };
-  const ended = (how: 'remove' | 'block') =>
-    Promise.all(
-      ['1', '2', '3'].map((person) => wasEnded((operation) => Promise.resolve(pages[operation]), how, person).catch(() => 'unknown')),
-    );
-  expect([await ended('block'), await ended('remove')]).toEqual([
-    [false, false, true],
-    [false, 'unknown', 'unknown'],
-  ]);
-  pages['list'] = { items: [{ userId: '1' }], nextCursor: null };
-  expect(await ended('remove')).toEqual([false, true, true]);
+  const ask = (operation: string, { cursor = '' }: JsonRecord = {}) => Promise.resolve(pages[`${operation} ${cursor as string}`]);
+  const wasDone = async (change: FriendChange, params: JsonRecord) => {
+    const found = await findFriendChange(ask, change, params)?.().catch(() => 'unknown');
+    return found === null ? 'done' : found;
+  };
+  const ofPeople = (change: FriendChange) => Promise.all(['1', '2', '3'].map((peer) => wasDone(change, { peer })));
+  expect(await ofPeople('remove')).toEqual([undefined, undefined, 'done']);
+  expect(await ofPeople('block')).toEqual([undefined, undefined, 'done']);
+  expect(await ofPeople('unblock')).toEqual(['done', 'done', undefined]);
+  expect(await Promise.all(['a', 'b'].map((id) => wasDone('requests.accept', { id })))).toEqual(['done', 'unknown']);
+  expect([await wasDone('invite.revoke', { id: 'a' }), findFriendChange(ask, 'add', {})]).toEqual(['unknown', undefined]);
 });

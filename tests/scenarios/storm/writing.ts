@@ -34,27 +34,28 @@ export function writing({ world, words, phone, user, begin, pick, clock }: Day):
   const left = () => all.filter(({ state, by, on }) => state === 'open' && by === user() && on === phone());
 
   const letter = (by: Person, text: string) => {
-    const { askBridge, bridgeCommand, askAccount } = phone().state();
+    const { askBridge, bridgeCommand, askAccount, writeAccount } = phone().state();
     const readCards = async (person: string) =>
       (await askAccount((calls) => calls.getCardsWith(person))).flatMap((card) => readAccountCard(card) ?? []);
     const send = createTextSender({
       to: { kind: 'person', person: by.friend },
       askBridge,
       bridgeCommand,
-      sendCard: (person, card) => askAccount((calls) => calls.sendCard({ to: [person], type: 'text', text: card })),
+      sendCard: (person, card, find) => writeAccount((calls) => calls.sendCard({ to: [person], type: 'text', text: card }), find),
       readCards,
       makeKey: () => `key ${++keys}`,
     });
     const way = phone().state().connectionState === 'connected' ? 'letters' : 'cards';
     return () => send(text, way, null);
   };
+  const doors = () => ({ ask: phone().state().askAccount, write: phone().state().writeAccount });
   const message = ({ id }: Person, text: string) => {
     const [group] = world.society.groups.of(Number(id));
-    const send = createGroupSender({ ask: phone().state().askAccount, me: id }, group?.id ?? '');
+    const send = createGroupSender({ ...doors(), me: id }, group?.id ?? '');
     return () => send(text, [], undefined);
   };
   const group = ({ id, friend }: Person, name: string) => {
-    const make = createGroupMaker({ ask: phone().state().askAccount, me: id });
+    const make = createGroupMaker({ ...doors(), me: id });
     return () => make(name, [{ accountId: friend, memberType: 'human', displayName: '' }], undefined);
   };
 

@@ -17,8 +17,8 @@ import { useCameraAccess } from './use-camera-access';
 /** Signing in by the code that the computer shows. */
 export default function QrLoginPanel({ onSwitchMode }: { readonly onSwitchMode: (mode: SignInMode) => void }) {
   const styles = useStyles();
-  const { store, accountClient } = useCore();
-  const [login] = useState(() => createQrLogin({ client: accountClient, read: store.getState }));
+  const { store, changeAccount } = useCore();
+  const [login] = useState(() => createQrLogin({ change: changeAccount, read: store.getState }));
   const { phase, ticket, alert, confirming } = useStore(login.state);
   const { access, ask } = useCameraAccess();
   const denied = access !== null && !access.granted && !access.mayAsk;

@@ -1,4 +1,6 @@
 import { expect, it } from 'vitest';
+import { createAccountDoor } from '../../../features/control-plane/account/account-door';
+import type { AccountClient } from '../../../features/control-plane/clients/account-client';
 import { OrvoRequestError } from '../../../features/control-plane/clients/model/request-errors';
 import { createQrLogin } from './qr-login';
 import { parseQrTicketId } from './qr-ticket';
@@ -19,6 +21,10 @@ function open(answers: { scan?: number; confirm?: number; exchange?: number; use
     confirmQrTicket: step('confirm', {}),
     exchangeQrTicket: step('exchange', {}),
   };
+  const { changeAccount: change } = createAccountDoor(
+    () => client as unknown as AccountClient,
+    () => false,
+  );
   const state = {
     runtimeConfig: { accountBaseUrl: 'https://account.test' },
     accountUser: answers.user === false ? null : {},
@@ -26,7 +32,7 @@ function open(answers: { scan?: number; confirm?: number; exchange?: number; use
     ensureQrDeviceIdentity: async () => ({ deviceId: 'phone', deviceName: 'Phone' }),
     loginWithQrExchange: async () => undefined,
   };
-  const login = createQrLogin({ client: () => client, read: () => state } as unknown as Parts);
+  const login = createQrLogin({ change, read: () => state } as unknown as Parts);
   const seen = () => {
     const { phase, alert, confirming } = login.state.getState();
     return [phase, alert?.text ?? '', confirming];
@@ -48,8 +54,11 @@ it('reads the ticket of a link or a bare one', () => {
   expect(Object.fromEntries(Object.keys(codes).map((code) => [code, parseQrTicketId(code)]))).toEqual(codes);
 });
 
-it('takes one code of the many that the camera tells of, and signs in when the user agrees', async () => {
-  const { login, asked, seen } = open();
+it.each([
+  ['the user agrees', {}],
+  ['nobody knows whether the service has heard that', { confirm: 502 }],
+])('takes one code of the many that the camera tells of, and signs in when %s', async (_, answers) => {
+  const { login, asked, seen } = open(answers);
   await login.handleScanned('https://orvo.example/');
   const scans = ['ticket_1', 'ticket_1', 'ticket_2'].map((code) => login.handleScanned(code));
   expect(seen()[1]).toContain('不是 Orvo 登录二维码');
@@ -69,7 +78,7 @@ it('goes on from every refusal', async () => {
   const refusals = [
     [{ scan: 404 }, 'expired', '二维码已过期，请在电脑上重新生成'],
     [{ scan: 429 }, 'scanning', '操作过于频繁，请稍后再扫'],
-    [{ scan: 500 }, 'scanning', '请求失败：500 no'],
+    [{ scan: 500 }, 'expired', '没有收到答复，请在电脑上刷新二维码后重新扫码'],
     [{ confirm: 410 }, 'expired', '二维码已过期，请在电脑上重新生成'],
     [{ confirm: 409 }, 'scanning', '二维码状态已变化，请重新扫码'],
     [{ exchange: 429 }, 'confirm', '操作过于频繁，请稍后再试'],

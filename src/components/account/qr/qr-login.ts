@@ -5,7 +5,8 @@
 //      └──── expired ◀───────────┘  the computer has to show another one
 import { createStore, type StoreApi } from 'zustand';
 import { numberOr, trimmedOf } from '../../../../lib/json';
-import type { AccountClient } from '../../../features/control-plane/clients/account-client';
+import { isOutcomeUnknown } from '../../../../lib/write-or-find';
+import type { AccountDoor } from '../../../features/control-plane/account/account-door';
 import { OrvoRequestError } from '../../../features/control-plane/clients/model/request-errors';
 import type { RuntimeState } from '../../../features/control-plane/runtime/published-state';
 import { failureWords } from '../../billing/failure-words';
@@ -36,13 +37,13 @@ interface QrLogin {
 }
 
 interface QrLoginParts {
-  readonly client: () => Pick<AccountClient, 'scanQrTicket' | 'confirmQrTicket' | 'exchangeQrTicket'>;
+  readonly change: AccountDoor['changeAccount'];
   readonly read: () => Pick<RuntimeState, 'runtimeConfig' | 'accountUser' | 'error' | 'ensureQrDeviceIdentity' | 'loginWithQrExchange'>;
 }
 
 const start: QrLoginState = { phase: 'scanning', ticket: null, alert: null, confirming: false };
 
-export function createQrLogin({ client, read }: QrLoginParts): QrLogin {
+export function createQrLogin({ change, read }: QrLoginParts): QrLogin {
   const state = createStore<QrLoginState>(() => start);
   const { getState: now, setState: set } = state;
   /** The camera tells of one code many times a second: from the first time on the others are not heard. */
@@ -58,6 +59,8 @@ export function createQrLogin({ client, read }: QrLoginParts): QrLogin {
   const refuse = (error: unknown, tooOften: string, otherwise: string) => {
     const status = error instanceof OrvoRequestError ? error.status : 0;
     if (status === 404 || status === 410) restart('expired', texts.gone);
+    // The code may be spent.
+    else if (isOutcomeUnknown(error)) restart('expired', texts.unconfirmed);
     else if (status === 429) fail(tooOften);
     else fail(failureWords(error, otherwise, true) ?? otherwise);
   };
@@ -75,7 +78,8 @@ export function createQrLogin({ client, read }: QrLoginParts): QrLogin {
         locked = true;
         try {
           const { deviceName } = await ensureQrDeviceIdentity();
-          const { pcName, scannedAt } = await client().scanQrTicket(runtimeConfig.accountBaseUrl, id, deviceName);
+          const scan = change((client) => client.scanQrTicket(runtimeConfig.accountBaseUrl, id, deviceName), undefined);
+          const { pcName, scannedAt } = await scan;
           const ticket = { ticketId: id, pcName: trimmedOf(pcName) || texts.computer, scannedAt: numberOr(scannedAt, 0) };
           set({ phase: 'confirm', ticket, alert: null });
         } catch (error) {
@@ -96,8 +100,13 @@ export function createQrLogin({ client, read }: QrLoginParts): QrLogin {
       set({ confirming: true, alert: null });
       try {
         const { deviceId, deviceName, fingerprint } = await ensureQrDeviceIdentity();
-        await client().confirmQrTicket(accountBaseUrl, ticket.ticketId, deviceId, deviceName, fingerprint);
-        const tokens = await client().exchangeQrTicket(accountBaseUrl, ticket.ticketId, deviceId);
+        const { ticketId } = ticket;
+        const confirm = change((client) => client.confirmQrTicket(accountBaseUrl, ticketId, deviceId, deviceName, fingerprint), undefined);
+        await confirm.catch((error: unknown) => {
+          // Only a ticket that was confirmed can be exchanged: the next step will tell.
+          if (!isOutcomeUnknown(error)) throw error;
+        });
+        const tokens = await change((client) => client.exchangeQrTicket(accountBaseUrl, ticketId, deviceId), undefined);
         set({ alert: { kind: 'ok', text: texts.signingIn } });
         await loginWithQrExchange(tokens);
       } catch (error) {

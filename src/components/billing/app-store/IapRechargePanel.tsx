@@ -15,18 +15,18 @@ import { createIapRechargeController, initialIapPanelState, type IapRechargeCont
 /** Buying credits where the App Store takes the money. */
 export function IapRechargePanel({ createStore, onBack }: { readonly createStore: () => PurchaseStore; readonly onBack: () => void }) {
   const styles = useStyles();
-  const { accountClient, store } = useCore();
+  const core = useCore();
   const baseUrl = useOrvoStore((state) => state.runtimeConfig.accountBaseUrl);
   const isSignedIn = useOrvoStore((state) => Boolean(state.accountAccessToken));
   const [state, setState] = useState(initialIapPanelState);
   const controller = useRef<IapRechargeController>(null);
   useEffect(() => {
-    const service = createCreditService(accountClient, baseUrl, () => store.getState().accountAccessToken ?? '');
+    const service = createCreditService(core, baseUrl, () => core.store.getState().accountAccessToken ?? '');
     const own = createIapRechargeController({ store: createStore(), ...service }, setState);
     controller.current = own;
     void own.load();
     return own.dispose;
-  }, [createStore, accountClient, store, baseUrl, isSignedIn]);
+  }, [createStore, core, baseUrl, isSignedIn]);
 
   const { phase, loading, busy, error, retryable, notice, rows, selectedProductId, balance, credited, reviewOrderId } = state;
   const selected = rows.find(({ id }) => id === selectedProductId) ?? null;

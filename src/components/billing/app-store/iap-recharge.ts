@@ -6,6 +6,7 @@
 import { tellUser } from '../../../../lib/coded-error';
 import { fieldsOf, numberOr, textOr } from '../../../../lib/json';
 import { entryOf } from '../../../../lib/records';
+import { isOutcomeUnknown } from '../../../../lib/write-or-find';
 import type { IapPurchase, PurchaseStore, StoreProduct } from '../../../platform/purchases/port';
 import { failureWords } from '../failure-words';
 import type { RechargeProduct } from '../payment-order';
@@ -156,13 +157,14 @@ export function createIapRechargeController(
         notice: projectionPending === true ? texts.balanceLate : before,
       });
     } catch (error) {
-      const code = textOr(fieldsOf(error)['code'], '');
-      const conflict = entryOf<string>(texts.conflicts, code);
-      if (conflict === undefined) patch({ busy: null, error: texts.notCredited(failureWords(error, texts.serviceFailed, true) ?? '') });
-      else {
+      // Also what comes as the service's own fault may have a name.
+      const { code } = fieldsOf(isOutcomeUnknown(error) ? fieldsOf(error)['cause'] : error);
+      const conflict = entryOf<string>(texts.conflicts, textOr(code, ''));
+      if (conflict !== undefined) {
         const toReview = code === 'payment_owner_conflict' ? null : `IAP-${transactionId}`;
         patch({ busy: null, error: conflict, retryable: false, reviewOrderId: toReview });
-      }
+      } else if (isOutcomeUnknown(error)) patch({ busy: null, error: texts.unconfirmed });
+      else patch({ busy: null, error: texts.notCredited(failureWords(error, texts.serviceFailed, true) ?? '') });
     } finally {
       confirming.delete(transactionId);
       disconnectWhenDone();

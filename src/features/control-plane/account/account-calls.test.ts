@@ -19,12 +19,12 @@ const follow = (calls: SignedInCalls) => calls.followUser('9');
 describe('a question to the account service', () => {
   it('goes out for whoever is signed in, and keeps what a refusal says', async () => {
     const refusal = { status: 409, body: '{"error":"already_friends"}' };
-    const { ask, sent } = open({}, () => refusal);
-    await expect(ask(follow)).rejects.toMatchObject({ status: 409, code: 'already_friends' });
+    const { write, sent } = open({}, () => refusal);
+    await expect(write(follow, undefined)).rejects.toMatchObject({ status: 409, code: 'already_friends' });
     expect(sent).toEqual(['POST https://account.test/api/v1/user/follow Bearer account-token']);
     for (const nobody of [{ accountUser: null }, { accountAccessToken: null, accessToken: null }]) {
       const signedOut = open(nobody);
-      await expect(signedOut.ask(follow)).rejects.toMatchObject({ code: 'not_logged_in' });
+      await expect(signedOut.write(follow, undefined)).rejects.toMatchObject({ code: 'not_logged_in' });
       expect(signedOut.sent).toEqual([]);
     }
   });
@@ -34,8 +34,8 @@ describe('a question to the account service', () => {
     ['a refusal', { status: 403 }],
   ])('is cancelled when another login takes over before %s is there', async (_, reply) => {
     let arrive: (reply: MemoryReply) => void = () => undefined;
-    const { ask, core } = open({}, () => new Promise((resolve) => (arrive = resolve)));
-    const asked = ask(follow);
+    const { write, core } = open({}, () => new Promise((resolve) => (arrive = resolve)));
+    const asked = write(follow, undefined);
     core.authentication.bump();
     await Promise.resolve();
     arrive(reply);

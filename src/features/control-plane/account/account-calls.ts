@@ -1,6 +1,8 @@
 // Asks the account service for whoever is signed in. Nothing that was asked under one login is answered under another.
 import { codedError } from '../../../../lib/coded-error';
+import { nothingDone, writeOrFind, type Find } from '../../../../lib/write-or-find';
 import type { AccountClient, OpenToAll } from '../clients/account-client';
+import type { AccountWrite } from '../clients/writes';
 import type { Core } from '../runtime/core';
 import { startOwnerJob } from './owner-job';
 
@@ -15,9 +17,13 @@ export type SignedInCalls = {
     : never;
 };
 
-interface AccountCalls {
-  /** Fails with "not_logged_in" when there is nobody to ask for. */
-  ask<Reply>(question: (calls: SignedInCalls) => Promise<Reply>): Promise<Reply>;
+type ReadingCalls = Omit<SignedInCalls, AccountWrite>;
+
+/** Both fail with "not_logged_in" when there is nobody to ask for. */
+export interface AccountCalls {
+  ask<Reply>(question: (calls: ReadingCalls) => Promise<Reply>): Promise<Reply>;
+  /** Without an answer `find` looks whether it was done: see `lib/write-or-find.ts`. */
+  write<Reply>(question: (calls: SignedInCalls) => Promise<Reply>, find: Find<Reply>): Promise<Reply>;
 }
 
 export function createAccountCalls(core: Core): AccountCalls {
@@ -31,16 +37,16 @@ export function createAccountCalls(core: Core): AccountCalls {
     return new Proxy({}, { get: (_, name: string) => addressed(name) }) as SignedInCalls;
   };
 
-  return {
-    async ask(question) {
-      const job = startOwnerJob(core);
-      const { accountAccessToken, runtimeConfig } = read();
-      if (job === null || !accountAccessToken) throw codedError('not_logged_in');
-      try {
-        return job.take(await question(signedInCalls(runtimeConfig.accountBaseUrl, accountAccessToken)));
-      } catch (error) {
-        throw job.caught(error);
-      }
-    },
+  const ask = async <Reply>(question: (calls: SignedInCalls) => Promise<Reply>): Promise<Reply> => {
+    const job = startOwnerJob(core);
+    const { accountAccessToken, runtimeConfig, networkType } = read();
+    if (job === null || !accountAccessToken) throw nothingDone(codedError('not_logged_in'));
+    try {
+      return job.take(await question(signedInCalls(runtimeConfig.accountBaseUrl, accountAccessToken)));
+    } catch (error) {
+      const failure = job.caught(error);
+      throw networkType === 'none' ? nothingDone(failure) : failure;
+    }
   };
+  return { ask, write: (question, find) => writeOrFind({ write: () => ask(question), find }) };
 }

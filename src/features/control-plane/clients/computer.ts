@@ -5,7 +5,7 @@
 import { codedError, isAbort, tellUser } from '../../../../lib/coded-error';
 import { startJob } from '../../../../lib/job';
 import { bindRequestBudget, DEFAULT_REQUEST_TIMEOUT_MS, type RequestBudget } from '../../../../lib/request-budget';
-import { unsent, writeOrFind, type Find } from '../../../../lib/write-or-find';
+import { nothingDone, writeOrFind, type Find } from '../../../../lib/write-or-find';
 import { pcEntryMeter } from '../account/model/pc-entry-meter';
 import { requestContext } from '../connection/model/request-context';
 import { RecoveryReason } from '../core/recovery-reason';
@@ -119,7 +119,7 @@ export function createComputer({ read, subscribe, calls, clock, signal }: Core, 
         return await attempt();
       }
     } catch (error) {
-      throw progress.isOut ? error : unsent(error);
+      throw progress.isOut ? error : nothingDone(error);
     } finally {
       budget.dispose();
     }
@@ -130,7 +130,7 @@ export function createComputer({ read, subscribe, calls, clock, signal }: Core, 
     limit: TimeLimit = DEFAULT_REQUEST_TIMEOUT_MS,
   ) => {
     const { connectionState, accessToken, accountUser, runtimeConfig } = read();
-    if (connectionState !== 'connected' || !accessToken || !accountUser?.id) throw unsent(codedError('pc_bridge_offline'));
+    if (connectionState !== 'connected' || !accessToken || !accountUser?.id) throw nothingDone(codedError('pc_bridge_offline'));
     const { job, budget } = begin(limit);
     const config = bindRequestBudget(persistedRuntimeConfig(runtimeConfig), budget);
     try {

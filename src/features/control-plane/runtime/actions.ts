@@ -7,6 +7,7 @@ export function actionsOf(services: Services) {
   return {
     ensureQrDeviceIdentity: services.phone.ensureQrDeviceIdentity,
     askAccount: services.accountCalls.ask,
+    writeAccount: services.accountCalls.write,
     readComputer: services.computer.read,
     /** Where a file of the computer lies on the phone, and under which address it is seen at once. */
     assetFile: services.assets.ensureLocal,

@@ -3,7 +3,7 @@
 import { appViewOwner, type AppViews } from '../../app-shell/app-view-pool';
 import type { NotificationTones } from '../../app-shell/notification-tones';
 import type { SharedFiles } from '../../share-intake/shared-files';
-import type { AccountClient } from '../clients/account-client';
+import { type AccountDoor, createAccountDoor } from '../account/account-door';
 import { snapshotOwnerFromState } from '../core/snapshot-owner';
 import type { Diagnostics } from '../diagnostics/create-diagnostics';
 import type { Drafts } from '../prompts/drafts/create-drafts';
@@ -14,7 +14,7 @@ import { createDefaultRuntimeHost } from './host';
 import type { OrvoStore } from './published-state';
 import type { StartupTiming } from './startup-timing';
 
-export interface AppCore {
+export interface AppCore extends AccountDoor {
   readonly store: OrvoStore;
   /** Settles when the phone's saved state is in the store, or could not be read. */
   readonly hydrated: Promise<void>;
@@ -23,8 +23,6 @@ export interface AppCore {
   /** What the user is writing, and the files that belong to it. */
   readonly drafts: Drafts;
   readonly sharedFiles: SharedFiles;
-  /** For what people ask before they are signed in, and for pages that read from the account service. */
-  accountClient(): AccountClient;
   /** Which mini apps are alive, and which of them is in front. */
   readonly appViews: AppViews;
   /** How the user is called, and the choice of it. */
@@ -70,7 +68,7 @@ export function startAppCore(services: ProcessServices): AppCore {
     lastAnswers,
     drafts,
     sharedFiles,
-    accountClient: host.accountClient,
+    ...createAccountDoor(host.accountClient, () => store.getState().networkType === 'none'),
     appViews,
     notifications,
     hasCloudChat: services.cloudChat !== null,

@@ -2,8 +2,14 @@
 import { tellUser } from '../../../../../lib/coded-error';
 import { fieldsOf, idOf, isNumber, parseJson, present, textOr, trimmedOf } from '../../../../../lib/json';
 import { retryAfterMs } from '../../../../../lib/retry-after';
+import { nothingDone } from '../../../../../lib/write-or-find';
 import type { AccountUser } from '../../account/model/account-user';
-import { accountAuthErrorMessage, ENTERPRISE_ACCOUNT_RESTRICTED, enterpriseRestrictedMessage } from './account-messages';
+import {
+  accountAuthErrorMessage,
+  ENTERPRISE_ACCOUNT_RESTRICTED,
+  enterpriseRestrictedMessage,
+  refusedCodeMessage,
+} from './account-messages';
 import { isForUser, OrvoRequestError } from './request-errors';
 
 export interface AccountTokens {
@@ -84,7 +90,10 @@ export function accountRefusal({ status, text, retryAfter }: FailedReply, path: 
     if (path.startsWith('/api/v1/auth/')) return accountAuthErrorMessage(status, code);
     return isForUser(told) ? told : `${summarizeResponseBody(text)}（${origin}）`;
   };
-  return new OrvoRequestError(status, body(), present({ code, retryAfter: status === 429 ? parseRetryAfter(retryAfter, now) : undefined }));
+  const details = present({ code, retryAfter: status === 429 ? parseRetryAfter(retryAfter, now) : undefined });
+  const refusal = new OrvoRequestError(status, body(), details);
+  // What has a name of the service's own is its answer, also when somebody behind it has failed.
+  return refusedCodeMessage(refusal) === undefined ? refusal : nothingDone(refusal);
 }
 
 function summarizeResponseBody(text: string): string {

@@ -1,7 +1,7 @@
 // How a call to the computer or to a service fails.
 import { UserError } from '../../../../../lib/coded-error';
 import { fieldsOf, parseJson, textOr } from '../../../../../lib/json';
-import { unsent } from '../../../../../lib/write-or-find';
+import { nothingDone } from '../../../../../lib/write-or-find';
 
 /** What services write for the user is in the user's language. */
 export const isForUser = (text: string): boolean => /\p{Script=Han}/u.test(text);
@@ -39,7 +39,7 @@ export class LanTransportLostError extends Error {
     super('lan 票续期失败，回落隧道');
     this.name = 'LanTransportLostError';
     this.isSilent = isSilent;
-    unsent(this);
+    nothingDone(this);
   }
 }
 
@@ -48,7 +48,7 @@ export class DirectOnlyUnavailableError extends UserError {
   constructor(text: string) {
     super(text, { code: 'direct_only_unavailable' });
     this.name = 'DirectOnlyUnavailableError';
-    unsent(this);
+    nothingDone(this);
   }
 }
 
