@@ -99,10 +99,13 @@ it('tells a friend that a computer is theirs until they have heard it', async ()
   await button(page, '好').click();
   // Nobody can refuse by mistake what the friend has.
   await page.getByText('已同意并共享').waitFor();
+  // Also when one looks at something else.
+  await button(page, '返回').click();
   end();
   const heard = () =>
     society.post.messages(mara, withPerson(xiaohe), {}).items.filter(({ text }) => text?.includes('"req-unheard","state":"approved"'));
   await expect.poll(() => heard().length, { timeout: 9000 }).toBe(1);
+  await page.getByRole('button', { name: /^Mara Lindqvist，/ }).click();
   await page.getByText('已同意并完成设备共享').waitFor();
 });
 
@@ -118,10 +121,10 @@ it('reads the cards where some proxy answers for the computer, and shows nothing
   await page.getByRole('tab', { name: '消息' }).click();
   await page.getByRole('button', { name: /^老周（木工），/ }).click();
   await button(page, '保存文件').waitFor();
-  // The page says that it is sealed: no card takes the letter's place.
+  // Meant for a letter: no card takes its place.
   await field(page).fill('只给你看');
   await button(page, '发送').click();
-  await page.getByText('操作失败，请稍后重试').waitFor();
+  await page.getByRole('alertdialog', { name: '没有收到答复' }).waitFor();
   await button(page, '好').click();
   end();
   await button(page, '发送').click();

@@ -64,7 +64,9 @@ export const scenario: Scenario = {
     say('Mara writes, hears no answer and presses again: one letter');
 
     await maras.send(encodeShareRequestCard({ id: 'req-1' }));
-    const sharing = createShareCeremony(hers.askBridge, clock.wall, mara.id, 'month');
+    const { askBridge } = hers;
+    const { openComputer } = hers.state();
+    const sharing = createShareCeremony({ askBridge, openComputer, person: mara.id, request: 'req-1', duration: 'month' });
     await hers.ask(sharing.begin('month'));
     equal(await hers.ask(sharing.finish(xiaohe.phone, 'secret-1')), null);
     equal(codeOf(sharing.state().failure?.error), 'auth_failed');
@@ -74,7 +76,9 @@ export const scenario: Scenario = {
     const { log } = world;
     for (const secret of ['secret-1', 'Orvo2027', xiaohe.phone]) equal(log.find({ door: 'lan', body: secret }).length, 0);
     equal(log.find({ path: '/client/finish', body: 'Orvo2027', door: 'tunnel' }).length, 1);
-    say('林晓禾, at home, opens her computer with the second password; none of it went through the home network in the clear');
+    await clock.advance(1000);
+    equal((await maras.read()).filter((row) => row.kind === 'result' && row.state === 'approved').length, 1);
+    say('林晓禾, at home, opens her computer with the second password, and Mara hears it; none went through the home network in the clear');
 
     const instruct = maras.senderTo({
       kind: 'device',

@@ -81,14 +81,13 @@ function Conversation({ to, claimed }: { readonly to: ConversationWith; readonly
       setOffer({ computers: [computer] });
     });
   };
-  const onShared = ({ computers, requestCardId }: Offer, opened: readonly string[]) => {
+  const onShared = ({ computers }: Offer, opened: readonly string[]) => {
     // The computer decides what it opens: nobody is told of another one.
     const named = talk.computers.filter(({ deviceId }) => opened.includes(deviceId));
     const names = (named.length > 0 ? named : computers).map(({ name }) => name);
     setOffer(null);
     showDialog(requestTexts.shared(names));
-    if (requestCardId === undefined) void talk.again();
-    else requests.grant(requestCardId, names);
+    void talk.again();
   };
 
   return (
@@ -165,6 +164,7 @@ function Conversation({ to, claimed }: { readonly to: ConversationWith; readonly
               key={computer}
               peer={peer}
               selectedDevices={offer.computers}
+              request={offer.requestCardId}
               wishes={wishes}
               onWish={(wish) => {
                 setWishes((now) => ({ ...now, ...wish }));

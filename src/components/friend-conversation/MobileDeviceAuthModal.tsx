@@ -5,7 +5,6 @@ import { MOBILE_NUMBER } from '../../../shared/friends/friend-commands';
 import { personName } from '../../features/friends/model/person-name';
 import type { OwnComputer } from '../../features/friends/read-computers';
 import { createShareCeremony, shareDurations, type ShareCeremony, type ShareDuration } from '../../features/friends/share-ceremony';
-import { clock } from '../../platform/clock';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { PasswordField } from '../account/PasswordField';
@@ -32,6 +31,8 @@ export interface ShareWishes {
 interface MobileDeviceAuthModalProps {
   readonly peer: Peer;
   readonly selectedDevices: readonly OwnComputer[];
+  /** The friend's request that is answered with it. */
+  readonly request: string | undefined;
   readonly wishes: ShareWishes;
   readonly onWish: (wish: Partial<ShareWishes>) => void;
   readonly onClose: () => void;
@@ -42,7 +43,15 @@ interface MobileDeviceAuthModalProps {
 const durations = shareDurations.map((value) => ({ value, label: texts.durations[value] }));
 
 /** Opens computers to a friend, once the owner has shown who is asking. */
-export function MobileDeviceAuthModal({ peer, selectedDevices, wishes, onWish, onClose, onAuthorized }: MobileDeviceAuthModalProps) {
+export function MobileDeviceAuthModal({
+  peer,
+  selectedDevices,
+  request,
+  wishes,
+  onWish,
+  onClose,
+  onAuthorized,
+}: MobileDeviceAuthModalProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   const isRoomy = useIsRoomy();
@@ -53,7 +62,7 @@ export function MobileDeviceAuthModal({ peer, selectedDevices, wishes, onWish, o
   useEffect(() => {
     if (keyboardOpen) scroller.current?.scrollToEnd();
   }, [keyboardOpen, keyboardBottom]);
-  const ceremony = useCeremony(peer.id, wishes.duration);
+  const ceremony = useCeremony(peer.id, request, wishes.duration);
   const { busy, begun, failure, duration } = useSyncExternalStore(ceremony.subscribe, ceremony.state);
   const [password, setPassword] = useState('');
   const { phone } = wishes;
@@ -143,9 +152,10 @@ export function MobileDeviceAuthModal({ peer, selectedDevices, wishes, onWish, o
 }
 
 /** Begins with the sheet and ends with it. */
-function useCeremony(peer: string, duration: ShareDuration): ShareCeremony {
+function useCeremony(person: string, request: string | undefined, duration: ShareDuration): ShareCeremony {
   const askBridge = useOrvoStore((state) => state.askBridge);
-  const [ceremony] = useState(() => createShareCeremony(askBridge, clock.wall, peer, duration));
+  const openComputer = useOrvoStore((state) => state.openComputer);
+  const [ceremony] = useState(() => createShareCeremony({ askBridge, openComputer, person, request, duration }));
   useEffect(() => {
     void ceremony.begin(ceremony.state().duration);
     return ceremony.end;

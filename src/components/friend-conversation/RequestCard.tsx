@@ -16,6 +16,8 @@ import { requestTexts as texts } from './texts';
 
 interface RequestCardProps {
   readonly row: LetterRow & { readonly kind: 'request' };
+  /** "unsure": the computer has still to say whether it is open. Null: nobody has answered. */
+  readonly answer: 'approved' | 'denied' | 'unsure' | null;
   readonly from: string;
   readonly computers: readonly OwnComputer[];
   /** The user has chosen what the friend shall have. */
@@ -25,11 +27,11 @@ interface RequestCardProps {
 }
 
 /** Somebody asks for the use of a computer. */
-export function RequestCard({ row, from, computers, onAgree, isRefusing, onRefuse }: RequestCardProps) {
+export function RequestCard({ row, answer, from, computers, onAgree, isRefusing, onRefuse }: RequestCardProps) {
   const styles = useStyles();
   /** Null while there is nothing to choose. */
   const [chosen, setChosen] = useState<readonly string[] | null>(null);
-  const { isOwn, reason, answer } = row;
+  const { isOwn, reason } = row;
   const isOpen = !isOwn && answer === null;
   const isChoosing = isOpen && chosen !== null;
   return (
@@ -39,7 +41,7 @@ export function RequestCard({ row, from, computers, onAgree, isRefusing, onRefus
         {reason.trim() === '' ? texts.hint : texts.reason(inOneParagraph(reason))}
       </Text>
       {!isOpen && (
-        <Text variant="caption" tone={answer === null ? 'quiet' : answer === 'approved' ? 'ok' : 'danger'} style={styles.strong}>
+        <Text variant="caption" tone={answer === 'approved' ? 'ok' : answer === 'denied' ? 'danger' : 'quiet'} style={styles.strong}>
           {answer === null ? texts.waiting : texts[answer]}
         </Text>
       )}

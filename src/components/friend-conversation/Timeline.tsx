@@ -1,6 +1,7 @@
 import type { Ref } from 'react';
 import { View } from 'react-native';
 import { fieldsOf } from '../../../lib/json';
+import type { GrantStates } from '../../features/friends/grants';
 import type { TalkRow } from '../../features/friends/model/one-timeline';
 import type { OwnComputer } from '../../features/friends/read-computers';
 import { useTheme } from '../../theme/AppThemeProvider';
@@ -27,8 +28,8 @@ interface TimelineProps {
   readonly endSpace: number;
   /** The request that is being refused. */
   readonly refusing: string | null;
-  /** Those that were granted a moment ago. */
-  readonly granted: readonly string[];
+  /** What is known of requests before their letters say it. */
+  readonly granted: GrantStates;
   readonly onRefuse: (request: string) => void;
   readonly onAgree: (request: string, computers: readonly OwnComputer[]) => void;
 }
@@ -100,13 +101,15 @@ function itemOf(row: TalkRow, { computers, again }: TimelineProps['talk'], answe
     case 'result':
       return { id, length: 0, content: <ResultCard state={row.state} devices={row.devices} /> };
     case 'request': {
-      const isGranted = !row.isOwn && row.answer === null && granted.includes(row.cardId);
+      const state = row.isOwn ? undefined : granted.get(row.cardId);
+      const answer = row.answer ?? (state === undefined ? null : state === 'unsure' ? state : 'approved');
       return {
         id,
         length: row.reason.length,
         content: (
           <RequestCard
-            row={isGranted ? { ...row, answer: 'approved' } : row}
+            row={row}
+            answer={answer}
             from={peer.name}
             computers={computers}
             isRefusing={refusing === row.cardId}

@@ -42,6 +42,7 @@ export const requestTexts = {
   hint: '同意后可选择要共享给对方的自有设备，验证身份后立即生效。',
   approved: '已同意并共享',
   denied: '已拒绝',
+  unsure: '等待电脑确认',
   waiting: '等待对方确认',
   agree: '同意',
   refuse: '拒绝',

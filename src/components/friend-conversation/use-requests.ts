@@ -1,8 +1,9 @@
-import { useRef, useState } from 'react';
+import { useRef, useSyncExternalStore } from 'react';
 import { isAbort } from '../../../lib/coded-error';
 import { isRefusal, writeOrFind } from '../../../lib/write-or-find';
 import { encodeShareRequestCard, encodeShareResultCard } from '../../../shared/friends/share-card';
 import { failureDialog } from '../../features/control-plane/core/failure-text';
+import { makeKey as keyOf } from '../../features/friends/make-key';
 import { personKey } from '../../features/friends/model/conversation-key';
 import { defaultShareDevice } from '../../features/friends/model/share-devices';
 import { ownLettersSaying } from '../../features/friends/own-letters';
@@ -11,23 +12,12 @@ import { clock } from '../../platform/clock';
 import { showDialog } from '../../platform/dialog';
 import { random } from '../../platform/random';
 import { friendsErrorMessage } from '../friends/words';
-import { useBeat } from '../page-work/use-beat';
 import { usePress } from '../page-work/use-press';
+import { useWhenChanged } from '../page-work/use-when-changed';
 import { useOrvoStore } from '../shell/app-core';
 import { requestTexts as texts, talkTexts } from './texts';
 
-/** Names a letter or a request, so that it counts once. */
-export const makeKey = (kind: string): string => `${kind}-${clock.wall()}-${random().toString(36).slice(2, 8)}`;
-
-/** A request that was granted, and the letter that says so. */
-interface Grant {
-  readonly request: string;
-  readonly key: string;
-  readonly letter: string;
-  readonly isTold: boolean;
-}
-
-const TELL_AGAIN_MS = 5000;
+export const makeKey = (kind: string): string => keyOf(kind, { clock, random });
 
 interface Talking {
   readonly person: string;
@@ -60,19 +50,12 @@ export function useRequests({ person, hasLetters, lacksService, again: readAgain
       throw error;
     }
   };
-  /** Until the friend has been told, a granted request would seem to wait, and could be refused by mistake. */
-  const [grants, setGrants] = useState<readonly Grant[]>([]);
-  const untold = grants.filter(({ isTold }) => !isTold);
-  const tellOf = async ({ request, key, letter }: Grant) => {
-    try {
-      await write(key, letter);
-    } catch (error) {
-      if (!isRefusal(error)) return;
-    }
-    setGrants((now) => now.map((grant) => (grant.request === request ? { ...grant, isTold: true } : grant)));
-    await readAgain();
-  };
-  useBeat(() => Promise.all(untold.map(tellOf)), untold.length > 0 && TELL_AGAIN_MS);
+  const grantStates = useOrvoStore((state) => state.grantStates);
+  const subscribeGrantStates = useOrvoStore((state) => state.subscribeGrantStates);
+  const granted = useSyncExternalStore(subscribeGrantStates, grantStates);
+  // A friend who has heard it has a letter that says so.
+  const heard = [...granted.values()].filter((state) => state === 'heard').length;
+  useWhenChanged(heard, () => void readAgain());
 
   const tell = (title: string) => (error: unknown) => {
     if (!isAbort(error)) showDialog(failureDialog(error, title, friendsErrorMessage(error)));
@@ -121,13 +104,6 @@ export function useRequests({ person, hasLetters, lacksService, again: readAgain
       };
       void press(id, answer, { failed: tell(talkTexts.failedAction) });
     },
-    granted: grants.map(({ request }) => request),
-    /** The friend has the computers, whether they hear of it or not. */
-    grant(request: string, devices: readonly string[]) {
-      const letter = encodeShareResultCard({ id: request, state: 'approved', devices });
-      const grant = { request, key: makeKey('mob-res'), letter, isTold: false };
-      setGrants((now) => [...now, grant]);
-      void tellOf(grant);
-    },
+    granted,
   };
 }

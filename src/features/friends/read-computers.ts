@@ -63,8 +63,11 @@ export const sharesInForce = (me: unknown, now: number): readonly string[] =>
       }),
     );
 
-/** The computer that such a name belongs to. */
-export const computerOfShare = (share: string): string => (JSON.parse(share) as readonly [string])[0];
+/** The computers that were opened to somebody since there were only these shares. */
+export const openedSince = (before: readonly string[], me: unknown, now: number): readonly string[] =>
+  sharesInForce(me, now)
+    .filter((share) => !before.includes(share))
+    .map((share) => (JSON.parse(share) as readonly [string])[0]);
 
 /** What the account service knows of them while none can be asked. */
 export async function readRegisteredComputers(friendCommand: Command): Promise<readonly OwnComputer[]> {

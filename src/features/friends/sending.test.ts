@@ -104,48 +104,25 @@ it('shows what was sent at once, and once, also when it had been read after a tr
   expect(withSentCard([], null)).toEqual([]);
 });
 
-describe('opening a computer to a friend', () => {
-  const shares = (...ids: readonly string[]) => ({
-    devices: [{ deviceId: 'pc', shares: ids.map((id) => ({ id, localConfirmed: true, validUntil: 9 })) }],
-  });
-  const start = (answers: Readonly<Record<string, () => Promise<unknown>>>) => {
-    const asked: string[] = [];
-    const ask = (path: string, body?: object) => {
-      asked.push(`${path} ${JSON.stringify(body)}`);
-      return answers[path]?.() ?? Promise.resolve(null);
-    };
-    const cancelled = () => asked.filter((one) => one.includes('cancel'));
-    return { cancelled, ceremony: createShareCeremony(ask, () => 1, '7', 'month') };
+it('cancels what begins after the user has gone, or has chosen another time', async () => {
+  let answer: (reply: unknown) => void = () => undefined;
+  const cancelled: unknown[] = [];
+  const askBridge = (path: string, body?: object) => {
+    if (path.endsWith('cancel')) cancelled.push(body);
+    return path.endsWith('begin') ? new Promise((resolve) => (answer = resolve)) : Promise.resolve(null);
   };
-  const begin = 'chat/share/client/begin';
-  const finish = 'chat/share/client/finish';
-
-  it('cancels what begins after the user has gone, or has chosen another time', async () => {
-    let answer: (reply: unknown) => void = () => undefined;
-    const slow = new Promise((resolve) => (answer = resolve));
-    const { ceremony, cancelled } = start({ [begin]: () => slow });
-    const begun = ceremony.begin('month');
-    ceremony.end();
-    expect(cancelled()).toEqual([]);
-    answer({ id: 'late' });
+  const ceremony = createShareCeremony({ askBridge, openComputer: lost, person: '7', request: undefined, duration: 'month' });
+  const begin = async (duration: 'month' | 'half-year', id: string, meanwhile = () => undefined as void) => {
+    const begun = ceremony.begin(duration);
+    meanwhile();
+    answer({ id });
     await begun;
-    expect(cancelled()).toEqual(['chat/share/client/cancel {"id":"late"}']);
-    expect(ceremony.state().begun).toBe(null);
-    await ceremony.begin('month');
-    await ceremony.begin('half-year');
-    expect([cancelled().length, ceremony.state().duration]).toEqual([2, 'half-year']);
-  });
-
-  it.each([
-    ['the answer is lost and there is one more', lost, shares('a', 'b'), true],
-    ['the answer is lost and nothing has changed', lost, shares('a'), false],
-    ['it was refused', refused, shares('a', 'b'), false],
-  ])('when %s: %#', async (_case, end, after, isShared) => {
-    const known = vi.fn<() => Promise<unknown>>(async () => after).mockResolvedValueOnce(shares('a'));
-    const { ceremony } = start({ [begin]: async () => ({ id: 'one' }), [finish]: end, 'chat/me': known });
-    await ceremony.begin('month');
-    expect((await ceremony.finish('13800138001', 'secret')) !== null).toBe(isShared);
-    // The same one can be finished with another password.
-    expect(ceremony.state().begun?.id).toBe(isShared ? undefined : 'one');
-  });
+  };
+  await begin('month', 'late', ceremony.end);
+  expect([cancelled, ceremony.state().begun]).toEqual([[{ id: 'late' }], null]);
+  await begin('month', 'one');
+  await begin('half-year', 'two');
+  expect([cancelled.at(-1), ceremony.state().duration]).toEqual([{ id: 'one' }, 'half-year']);
+  // The same one can be finished with another password.
+  expect([await ceremony.finish('13800138001', 'secret'), ceremony.state().begun?.id]).toEqual([null, 'two']);
 });

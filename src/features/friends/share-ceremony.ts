@@ -1,10 +1,9 @@
-// Opens a computer to a friend: the computer begins, the owner shows with phone number and password who is asking, then it holds.
-// Neither of the two leaves the phone by any other way than the computer's sealed one.
+// How the owner of a computer opens it to a friend: the computer begins, the owner shows with phone number and password who is asking,
+// then it holds. Neither of the two leaves the phone by any other way than the computer's sealed one.
 import { fieldsOf, isName, textOr } from '../../../lib/json';
 import { createListeners } from '../../../lib/listeners';
-import { isRefusal } from '../../../lib/write-or-find';
+import type { NewShare } from './grants';
 import type { AskBridge } from './letters';
-import { computerOfShare, sharesInForce } from './read-computers';
 
 export const shareDurations = ['permanent', 'half-year', 'month'] as const;
 export type ShareDuration = (typeof shareDurations)[number];
@@ -22,31 +21,27 @@ interface ShareState {
   readonly failure: { readonly of: 'begin' | 'finish'; readonly error: unknown } | null;
 }
 
+interface CeremonyOptions extends Pick<NewShare, 'person' | 'request'> {
+  readonly askBridge: AskBridge;
+  readonly openComputer: (share: NewShare) => Promise<readonly string[]>;
+  readonly duration: ShareDuration;
+}
+
 export type ShareCeremony = ReturnType<typeof createShareCeremony>;
 
-export function createShareCeremony(askBridge: AskBridge, now: () => number, peer: string, first: ShareDuration) {
+export function createShareCeremony({ askBridge, openComputer, person, request, duration: first }: CeremonyOptions) {
   const changed = createListeners<void>();
   let state: ShareState = { duration: first, busy: null, begun: null, failure: null };
   /** The opening of the sheet, or the duration, for which something is begun; what others began is cancelled. */
   let round: object | null = null;
-  /** The shares that there were before this one; null when nobody could say. */
-  let before: readonly string[] | null = null;
 
   const show = (next: Partial<ShareState>) => {
     state = { ...state, ...next };
     changed.tell();
   };
-  const readShares = async () => sharesInForce(await askBridge('chat/me'), now());
   const cancel = (id: string) => {
     // What is not cancelled runs out.
     askBridge('chat/share/client/cancel', { id }).catch(() => undefined);
-  };
-  /** The computers that were opened since then, as far as anybody can say. */
-  const readOpened = async (): Promise<readonly string[]> => {
-    const known = before;
-    if (known === null) return [];
-    const shares = await readShares().catch(() => []);
-    return shares.filter((share) => !known.includes(share)).map(computerOfShare);
   };
 
   return {
@@ -60,41 +55,32 @@ export function createShareCeremony(askBridge: AskBridge, now: () => number, pee
       const own = (round = {});
       show({ duration, busy: 'beginning', begun: null, failure: null });
       try {
-        const request = { peer, duration, locale: 'zh-CN', reception: { capability: 'agent.session' } };
-        const [reply, shares] = await Promise.all([askBridge('chat/share/client/begin', request), readShares().catch(() => null)]);
-        const { id, peerName, phoneMasked } = fieldsOf(reply);
+        const wish = { peer: person, duration, locale: 'zh-CN', reception: { capability: 'agent.session' } };
+        const { id, peerName, phoneMasked } = fieldsOf(await askBridge('chat/share/client/begin', wish));
         if (!isName(id)) throw new TypeError('the computer has begun nothing');
         if (round !== own) {
           cancel(id);
           return;
         }
-        before = shares;
         show({ busy: null, begun: { id, peerName: textOr(peerName, ''), phoneMasked: textOr(phoneMasked, '') } });
       } catch (error) {
         if (round === own) show({ busy: null, failure: { of: 'begin', error } });
       }
     },
 
-    /**
-     * Null when the friend may use nothing. Otherwise the computers that are open to them now: which those are is decided by the one
-     * that was asked. Empty when it does not say.
-     */
+    /** The computers that are open to the friend now; none are named where nobody can say. Null when it has failed. */
     async finish(phone: string, password: string): Promise<readonly string[] | null> {
       const { begun, busy } = state;
       if (begun === null || busy !== null) return null;
       show({ busy: 'finishing', failure: null });
-      const failure = await askBridge('chat/share/client/finish', { id: begun.id, method: 'password', phone, password }).then(
-        () => null,
-        (error: unknown) => ({ error }),
-      );
-      const opened = failure !== null && isRefusal(failure.error) ? [] : await readOpened();
-      // Without an answer it may hold all the same.
-      if (failure !== null && opened.length === 0) {
-        show({ busy: null, failure: { of: 'finish', error: failure.error } });
+      try {
+        const opened = await openComputer({ id: begun.id, person, phone, password, request });
+        show({ busy: null, begun: null });
+        return opened;
+      } catch (error) {
+        show({ busy: null, failure: { of: 'finish', error } });
         return null;
       }
-      show({ busy: null, begun: null });
-      return opened;
     },
 
     /** The user has gone. What begins only now is cancelled as soon as it has a name. */

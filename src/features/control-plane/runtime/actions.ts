@@ -79,6 +79,7 @@ export function actionsOf(services: Services) {
     ...services.preferences,
     ...services.friends,
     ...services.letters,
+    ...services.grants,
     ...services.invitations,
     ...services.apps,
     ...services.appIcons,

@@ -5,6 +5,7 @@
 // theirs is logged here. So no two services can wait for each other.
 import { messageOf } from '../../../../lib/coded-error';
 import { createFriends } from '../../friends/friends';
+import { createGrants } from '../../friends/grants';
 import { createInvitations } from '../../friends/invitations';
 import { createLetters } from '../../friends/letters';
 import { createPool } from '../../heavy-pool/pool';
@@ -123,6 +124,7 @@ const creators = {
   preferences: createUiActions,
   friends: createFriends,
   letters: createLetters,
+  grants: createGrants,
   invitations: createInvitations,
   appMail: createAppMail,
   appLinks: createAppLinks,

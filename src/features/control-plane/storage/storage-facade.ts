@@ -16,6 +16,7 @@ import { createOutboxStore } from './outbox-store';
 import { createPendingInvite } from './pending-invite';
 import { createPreferences } from './preferences';
 import { SecureStoreRaw } from './secure-store-raw';
+import { createShareGrants } from './share-grants';
 import { createSpeedRecords } from './speed-records';
 import { createWorkHistoryStorage } from './work-history-storage';
 
@@ -45,6 +46,8 @@ export function createStorageFacade({ secureStore, contentCache, files, clock }:
     ...createChatDefaults(secureStore),
     ...createConnectionRecords(store, clock),
     ...createPendingInvite(store),
+    ...createShareGrants(store),
+    takeGrantsTurn: <T>(work: () => Promise<T>) => contentCache.takeTurn('share-grants', work),
     ...createSpeedRecords(createAppDataKv('orvo-host', '')),
     ...createOutboxStore(store, contentCache.takeTurn),
     ...appShelf,

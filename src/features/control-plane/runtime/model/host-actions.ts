@@ -27,6 +27,8 @@ const immediateActions: Readonly<Record<Immediate, true>> = {
   admitChatAttachments: true,
   getRelayQuotaFacts: true,
   subscribeRelayQuota: true,
+  grantStates: true,
+  subscribeGrantStates: true,
   togglePinnedSession: true,
   markConversationRead: true,
   setPowerSaveLevel: true,

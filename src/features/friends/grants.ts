@@ -1,0 +1,171 @@
+// Opens computers to friends. Whoever has asked for one hears that they have it, wherever the user is by then and whatever becomes of
+// the app or the line.
+//
+//   kept, unsure ──the computer has opened it──▶ kept, granted ──the friend has heard──▶ heard
+//     └──it refuses, or the share is not there──▶ gone
+//
+// Meanwhile nobody is asked to answer the request: who refused it would be lying.
+import { createListeners } from '../../../lib/listeners';
+import { createSerialQueue } from '../../../lib/serial-queue';
+import { isRefusal, writeOrFind } from '../../../lib/write-or-find';
+import { encodeShareResultCard } from '../../../shared/friends/share-card';
+import { startOwnerJob } from '../control-plane/account/owner-job';
+import { isInReach } from '../control-plane/connection/model/is-in-reach';
+import { deviceChoiceOwner } from '../control-plane/core/owner-keys';
+import { identityOf } from '../control-plane/core/snapshot-owner';
+import type { Core } from '../control-plane/runtime/core';
+import type { Ask } from '../control-plane/runtime/services';
+import type { ShareGrant } from '../control-plane/storage/share-grants';
+import { makeKey } from './make-key';
+import { personKey } from './model/conversation-key';
+import { ownLettersSaying } from './own-letters';
+import { computersOf, openedSince, sharesInForce } from './read-computers';
+
+export interface NewShare {
+  /** What the computer has begun, and waits for. */
+  readonly id: string;
+  readonly person: string;
+  readonly phone: string;
+  readonly password: string;
+  /** What the friend has asked for it with, if they have. */
+  readonly request: string | undefined;
+}
+
+/** What has become of a request, as far as this phone knows. */
+type GrantState = 'unsure' | 'granted' | 'heard';
+export type GrantStates = ReadonlyMap<string, GrantState>;
+
+interface Grants {
+  /** Answers the computers that are open to the friend now: which those are is decided by the one that was asked. */
+  openComputer(share: NewShare): Promise<readonly string[]>;
+  /** Of friends' requests that were granted from this phone. */
+  grantStates(): GrantStates;
+  subscribeGrantStates(listener: () => void): () => void;
+}
+
+const FIRST_MS = 2000;
+const LONGEST_MS = 300_000;
+
+const nothing: GrantStates = new Map();
+
+export function createGrants(core: Core, ask: Ask<'letters' | 'link'>): Grants {
+  const { clock, deps, read, subscribe } = core;
+  const { storage, platform } = deps;
+  const changed = createListeners<void>();
+  const turns = createSerialQueue();
+  /** What becomes of these is still to be heard. */
+  const opening = new Set<string>();
+  let shown = { owner: '', states: nothing };
+  let failures = 0;
+
+  const ownerNow = () => deviceChoiceOwner(identityOf(read()));
+  const show = (owner: string, request: string, state: GrantState | null) => {
+    if (owner !== ownerNow()) return;
+    const states = new Map(shown.owner === owner ? shown.states : nothing);
+    if (state === null) states.delete(request);
+    else states.set(request, state);
+    shown = { owner, states };
+    changed.tell();
+  };
+  /** `next` takes the place of what was kept of the request; null ends that. */
+  const keep = async (owner: string, request: string, next: ShareGrant | null, state = next && stateOf(next)) => {
+    await storage.takeGrantsTurn(async () => {
+      const others = (await storage.loadShareGrants(owner)).filter((grant) => grant.request !== request);
+      await storage.saveShareGrants(owner, next === null ? others : [...others, next]);
+    });
+    show(owner, request, state);
+  };
+
+  const readMe = () => ask.letters.askBridge('chat/me');
+  /** As the computer says, when it is the one that was asked; null when it has opened nothing. */
+  const settle = (grant: ShareGrant, me: unknown): ShareGrant | null => {
+    const isAsked = computersOf(me, clock.wall()).some(({ deviceId, local }) => local && grant.computers.includes(deviceId));
+    if (grant.before === null || !isAsked) return grant;
+    const computers = openedSince(grant.before, me, clock.wall());
+    return computers.length === 0 ? null : { ...grant, computers, before: null };
+  };
+  const tell = async ({ request, person, key, computers }: ShareGrant, me: unknown) => {
+    const { bridgeCommand } = ask.letters;
+    const devices = computersOf(me, clock.wall()).flatMap(({ deviceId, name }) => (computers.includes(deviceId) ? [name] : []));
+    const text = encodeShareResultCard({ id: request, state: 'approved', devices });
+    try {
+      await writeOrFind<unknown>({
+        write: () => bridgeCommand('send', { to: person, text, idempotencyKey: key }),
+        // It names its request: no other letter says the same.
+        find: async () => (await ownLettersSaying(bridgeCommand, personKey(person), text))[0],
+      });
+    } catch (error) {
+      // Who is no friend any more hears nothing.
+      if (!isRefusal(error)) throw error;
+    }
+  };
+
+  const tellAll = async () => {
+    const job = startOwnerJob(core);
+    if (job === null || !isInReach(read())) return;
+    const { owner, take } = job;
+    const grants = take(await storage.loadShareGrants(owner)).filter(({ request }) => !opening.has(request));
+    if (grants.length === 0) return;
+    for (const grant of grants) show(owner, grant.request, stateOf(grant));
+    const me = take(await readMe());
+    for (const grant of grants) {
+      const settled = settle(grant, me);
+      if (settled !== grant) take(await keep(owner, grant.request, settled));
+      if (settled === null || settled.before !== null) continue;
+      take(await tell(settled, me));
+      take(await keep(owner, grant.request, null, 'heard'));
+    }
+  };
+  const tellSoon = () =>
+    turns.run(async () => {
+      try {
+        await tellAll();
+        failures = 0;
+      } catch {
+        ask.link.scheduleOwned(() => void tellSoon(), Math.min(LONGEST_MS, FIRST_MS * 2 ** failures++));
+      }
+    });
+  subscribe((state, previous) => {
+    if (isInReach(state) && (!isInReach(previous) || state.accountUser?.id !== previous.accountUser?.id)) void tellSoon();
+  });
+
+  return {
+    async openComputer({ id, person, phone, password, request }) {
+      const owner = ownerNow();
+      const me = await readMe();
+      const before = sharesInForce(me, clock.wall());
+      const open = () =>
+        writeOrFind({
+          async write() {
+            await ask.letters.askBridge('chat/share/client/finish', { id, method: 'password', phone, password });
+            return openedSince(before, await readMe().catch(() => me), clock.wall());
+          },
+          async find() {
+            const opened = openedSince(before, await readMe(), clock.wall());
+            return opened.length === 0 ? undefined : opened;
+          },
+        });
+      if (request === undefined || owner === null) return open();
+
+      const computers = computersOf(me, clock.wall()).flatMap(({ deviceId, local }) => (local ? [deviceId] : []));
+      const grant = { request, person, key: makeKey('mob-res', platform), computers, before };
+      opening.add(request);
+      try {
+        await keep(owner, request, grant);
+        const opened = await open();
+        await keep(owner, request, { ...grant, before: null, ...(opened.length > 0 && { computers: opened }) });
+        return opened;
+      } catch (error) {
+        if (isRefusal(error)) await keep(owner, request, null);
+        throw error;
+      } finally {
+        opening.delete(request);
+        void tellSoon();
+      }
+    },
+    grantStates: () => (shown.owner === ownerNow() ? shown.states : nothing),
+    subscribeGrantStates: changed.add,
+  };
+}
+
+const stateOf = ({ before }: ShareGrant): GrantState => (before === null ? 'granted' : 'unsure');
