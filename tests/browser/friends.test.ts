@@ -41,3 +41,16 @@ it('asks before an invitation is claimed that some website has opened', async ()
   await page.getByRole('button', { name: /^好友通知/ }).waitFor();
   expect(claims).toEqual([]);
 });
+
+it('says that somebody is blocked while the page of their conversation goes', async () => {
+  const page = await openAtHome();
+  await page.getByRole('button', { name: /^好友通知/ }).click();
+  await page.getByRole('tab', { name: '消息' }).click();
+  await page.getByRole('button', { name: /^Mara Lindqvist，/ }).click();
+  await button(page, '更多操作').click();
+  await page.getByRole('menuitem', { name: '拉黑' }).click();
+  await button(page, '拉黑').click();
+  await page.getByText('已拉黑').waitFor();
+  await button(page, '更多操作').waitFor({ state: 'detached' });
+  expect(await page.getByRole('alertdialog').innerText()).toContain('已拉黑');
+});

@@ -4,7 +4,6 @@ import { showDialog } from '../../platform/dialog';
 import { friendsErrorMessage } from '../friends/words';
 import { usePress } from '../page-work/use-press';
 import { useOrvoStore } from '../shell/app-core';
-import { statusTexts } from '../status/texts';
 import { menuTexts as texts, requestTexts, talkTexts } from './texts';
 import type { Peer } from './use-peer';
 
@@ -22,8 +21,8 @@ export function useEnding({ id, shownName }: Peer, onLeave: () => void) {
     const act = () =>
       press('end', () => friendCommand(how, { peer: id }), {
         done() {
-          // In the browser a page that is left takes a dialog in front of it along.
-          showDialog({ title: texts.done, message: done, buttons: [{ text: statusTexts.understood, onPress: onLeave }] });
+          showDialog({ title: texts.done, message: done });
+          onLeave();
         },
         failed(error) {
           if (!isAbort(error)) showDialog(failureDialog(error, talkTexts.failedAction, friendsErrorMessage(error)));

@@ -1,15 +1,33 @@
 // The browser tells of a step back only after it was taken. So the step is taken forward again, and the router hears of neither.
 // On the first page of all there is nothing to step back to: that page is entered a second time, where browsers tell of it.
 import { useEffect, useEffectEvent } from 'react';
+import { clock } from '../clock';
 import type { UseBackButton } from './port';
 
 const takers: (() => void)[] = [];
 let isReturning = false;
+/** The app itself leaves a page: nobody has pressed the button, and what stands in front of the page stays. */
+let isLeaving = false;
+const LEAVING_MS = 100;
+
+const go = window.history.go.bind(window.history);
+window.history.go = (steps) => {
+  isLeaving = true;
+  // Where there was nowhere to go to, the browser tells of nothing.
+  clock.schedule(() => {
+    isLeaving = false;
+  }, LEAVING_MS);
+  go(steps);
+};
 
 window.addEventListener(
   'popstate',
   (event) => {
     const taker = takers.at(-1);
+    if (isLeaving) {
+      isLeaving = false;
+      return;
+    }
     if (!isReturning && taker === undefined) return;
     event.stopImmediatePropagation();
     isReturning = !isReturning;
