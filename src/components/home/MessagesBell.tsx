@@ -1,6 +1,7 @@
 import { router } from 'expo-router';
+import { friendText } from '../../features/friends/model/friend-texts';
+import { locale } from '../../platform/locale';
 import { useFriendsBadge } from '../friends/use-friends-badge';
-import { mobileFriendText } from '../friends/words';
 import { useOrvoStore } from '../shell/app-core';
 import { BellButton } from './BellButton';
 
@@ -12,12 +13,12 @@ export function MessagesBell() {
 
 function Bell() {
   const { total, isOld } = useFriendsBadge();
-  const name = mobileFriendText('notifications');
+  const name = friendText(locale.current(), 'notifications');
   return (
     <BellButton
       icon="bell"
       label={total > 0 ? `${name}: ${total}` : name}
-      hint={isOld ? mobileFriendText('stale') : undefined}
+      hint={isOld ? friendText(locale.current(), 'stale') : undefined}
       count={total > 99 ? '99+' : total > 0 ? String(total) : ''}
       isOld={isOld}
       onPress={() => {
