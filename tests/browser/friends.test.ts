@@ -18,7 +18,11 @@ it('makes a friend of somebody who asks, under a name of one’s own, and leaves
   await jonas.getByRole('button', { name: '备注' }).click();
   await page.getByRole('textbox', { name: '备注' }).fill('测绘的 Jonas');
   await button(page, '保存').click();
-  await page.getByRole('group', { name: '测绘的 Jonas' }).waitFor();
+  await jonas.getByRole('button', { name: '发消息' }).click();
+  await button(page, /^查看测绘的 Jonas的资料/).waitFor();
+  // Whoever serves the app reads its addresses, and need not know what one calls a friend.
+  expect(decodeURIComponent(page.url())).toMatch(/Jonas Feld(?!.*测绘)/);
+  await button(page, '返回').click();
   await jonas.getByRole('button', { name: '拉黑好友' }).click();
   await page.getByRole('alertdialog').getByRole('button', { name: '拉黑好友' }).click();
   await jonas.waitFor({ state: 'detached' });

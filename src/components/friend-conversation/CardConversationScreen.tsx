@@ -44,7 +44,7 @@ export function CardConversationScreen() {
         <Conversation
           key={`${account} ${key}`}
           to={to}
-          claimed={{ nickname: given('nickname'), remark: given('remark'), avatar: given('avatar'), deviceName: given('deviceName') }}
+          claimed={{ nickname: given('nickname'), avatar: given('avatar'), deviceName: given('deviceName') }}
         />
       )}
     </>

@@ -11,7 +11,6 @@ import { talkTexts as texts } from './texts';
 /** What the page's address says of them. Any website can write that. */
 export interface Claimed {
   readonly nickname: string;
-  readonly remark: string;
   readonly avatar: string;
   readonly deviceName: string;
 }
@@ -34,8 +33,8 @@ export function usePeer(to: ConversationWith, id: string, isOwn: boolean, isSeen
   const askAccount = useOrvoStore((state) => state.askAccount);
   const { data: known } = usePerson(id, isSeen && !isOwn);
   const presence = useRead(() => askAccount((calls) => calls.getUserPresence(id)), isSeen && to.kind === 'person');
-  const { nickname, remark, avatar } = known ?? claimed;
-  const name = isOwn ? texts.me : known === null ? personName(remark, nickname, id) : peerDisplayName(nickname, remark);
+  const { nickname, avatar } = known ?? claimed;
+  const name = isOwn ? texts.me : known === null ? personName(nickname, id) : peerDisplayName(nickname, known.remark);
   const device = to.kind === 'device' ? personName(claimed.deviceName, to.device) : '';
   const { online, visible } = fieldsOf(presence.data);
   return {

@@ -6,7 +6,7 @@ import { FriendButton } from '../ui/FriendButton';
 import { Pressable } from '../ui/Pressable';
 import { Text } from '../ui/Text';
 import { FriendAvatar } from './FriendAvatar';
-import { openConversation } from './open-conversation';
+import { useOpenConversation } from './use-open-conversation';
 import { mobileFriendText as f } from './words';
 
 const deeds = ['remark', 'remove', 'block'] as const;
@@ -23,6 +23,7 @@ interface FriendRowProps {
 
 export function FriendRow({ friend, busy, holdsUp, onOpenProfile, onDo }: FriendRowProps) {
   const styles = useStyles();
+  const openConversation = useOpenConversation();
   const { userId, nickname, avatar, orvoId, remark } = friend;
   const name = personName(remark, nickname, userId);
   return (
@@ -50,7 +51,7 @@ export function FriendRow({ friend, busy, holdsUp, onOpenProfile, onDo }: Friend
           grows
           title={f('send')}
           onPress={() => {
-            openConversation({ peerId: userId, nickname, avatar, remark });
+            openConversation({ peerId: userId, nickname, remark, orvoId, avatar });
           }}
         />
         {deeds.map((deed) => (

@@ -23,9 +23,9 @@ import { Spinner } from '../ui/Spinner';
 import { Text } from '../ui/Text';
 import { ComputerTile } from './ComputerTile';
 import { ListNote } from './ListNote';
-import { openConversation } from './open-conversation';
 import { useTabStyles } from './tab-styles';
 import { deviceTexts as texts, dotColors } from './texts';
+import { useOpenConversation } from './use-open-conversation';
 import { friendsErrorMessage, mobileFriendText } from './words';
 
 /** Computers whose assistants one can talk to: one's own, and those that friends have opened. */
@@ -34,6 +34,7 @@ export function MobileDevicesTab() {
   const styles = useStyles();
   const { colors } = useTheme();
   const me = useOrvoStore((state) => state.accountUser?.id ?? '');
+  const openConversation = useOpenConversation();
   const { hasComputer, isConnected, own, shared, computers, groups } = useComputers();
   const isLoading = own.loading || shared.loading;
   const failure = own.error ?? (isConnected ? shared.error : null);
@@ -80,7 +81,7 @@ export function MobileDevicesTab() {
             {...(isConnected && {
               onPress: () => {
                 const { deviceId, name } = computer;
-                openConversation({ peerId: me, nickname: name, conversation: deviceKey(me, deviceId), deviceName: name });
+                openConversation({ peerId: me, conversation: deviceKey(me, deviceId), deviceName: name });
               },
             })}
           />
@@ -134,6 +135,7 @@ const subtitleOf = ({ shares, canShare }: OwnComputer) =>
   shares > 0 ? texts.sharedWith(shares) : canShare ? texts.shareable : texts.registered;
 
 function Group({ group: { userId, nickname, remark, orvoId, avatar, devices } }: { readonly group: FriendsComputers }) {
+  const openConversation = useOpenConversation();
   const owner = personName(remark, nickname, orvoId, userId);
   return devices.map(({ deviceId, name, hasAgent }) => (
     <ComputerRow
@@ -143,7 +145,8 @@ function Group({ group: { userId, nickname, remark, orvoId, avatar, devices } }:
       title={`${owner} · ${personName(name)}`}
       subtitle={hasAgent ? texts.agent : texts.chat}
       onPress={() => {
-        openConversation({ peerId: userId, nickname, avatar, remark, conversation: deviceKey(userId, deviceId), deviceName: name });
+        const conversation = deviceKey(userId, deviceId);
+        openConversation({ peerId: userId, nickname, remark, orvoId, avatar, conversation, deviceName: name });
       }}
     />
   ));

@@ -7,7 +7,7 @@ import { Button } from '../ui/Button';
 import { Text } from '../ui/Text';
 import { FriendAvatar } from './FriendAvatar';
 import { ListNote } from './ListNote';
-import { openConversation } from './open-conversation';
+import { useOpenConversation } from './use-open-conversation';
 import { usePerson } from './use-person';
 import { mobileFriendText as f } from './words';
 
@@ -21,6 +21,7 @@ interface ProfileCardSheetProps {
 /** Who somebody is, a friend or not, and the way to write to them. Drawn under the person's id. */
 export function ProfileCardSheet({ userId, isOpenAlready = false, onClose }: ProfileCardSheetProps) {
   const styles = useStyles();
+  const openConversation = useOpenConversation();
   const { data, loading } = usePerson(userId, true);
   const { nickname = '', avatar = '', remark = '', orvoId = '' } = data ?? {};
   const name = personName(remark, nickname, userId);
@@ -54,7 +55,7 @@ export function ProfileCardSheet({ userId, isOpenAlready = false, onClose }: Pro
               disabled={data === null}
               onPress={() => {
                 onClose();
-                if (!isOpenAlready) openConversation({ peerId: userId, nickname, avatar, remark });
+                if (!isOpenAlready) openConversation({ peerId: userId, nickname, remark, orvoId, avatar });
               }}
             />
           )}

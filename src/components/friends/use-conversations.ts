@@ -11,9 +11,9 @@ import { useDisplayRead } from '../page-work/use-display-read';
 import { useWhenChanged } from '../page-work/use-when-changed';
 import { useOrvoStore } from '../shell/app-core';
 import { useFocusedForeground } from '../shell/use-focused-foreground';
-import { openConversation, type ConversationRequest } from './open-conversation';
 import { conversationTexts as texts } from './texts';
 import { useFirstLetters, useLetterbox } from './use-letterbox';
+import { useOpenConversation, type ConversationRequest } from './use-open-conversation';
 import { mobileFriendText as f } from './words';
 
 export interface ConversationLine {
@@ -58,6 +58,7 @@ export function useConversations() {
   useWhenChanged(isConnected, () => {
     if (isSeen) void cards.again();
   });
+  const openConversation = useOpenConversation();
   const isBeginning = useFirstLetters(isConnected, letters);
   const lines = isBeginning
     ? []
@@ -106,11 +107,11 @@ function letterLine(conversation: LetterConversation, me: string | undefined): C
     at,
     unread,
     isComputer: device !== null,
-    request: { peerId: person, nickname: name, avatar, remark, conversation: key, ...(device !== null && { deviceName: device }) },
+    request: { peerId: person, nickname, remark, orvoId, avatar, conversation: key, ...(device !== null && { deviceName: device }) },
   };
 }
 
-function cardLine({ peer_id, nickname, avatar, remark, updated_at, unread_count, last_card }: CardConversation): ConversationLine {
+function cardLine({ peer_id, nickname, avatar, remark = '', updated_at, unread_count, last_card }: CardConversation): ConversationLine {
   return {
     key: personKey(peer_id),
     title: personName(remark, nickname, peer_id),
