@@ -44,7 +44,7 @@ export interface Computer {
   /** The same for whoever asks after it in another way, as prompts do, or shows nothing of it: each failure comes as it is. */
   send<Reply>(question: Question<Reply>, limit?: TimeLimit): Promise<Reply>;
   /**
-   * For what only its two ends may read: over the data channel or https, never in the clear through the home network. It goes out
+   * For what may not go in the clear through any network: over the data channel, or by https, where the cloud passes it on. It goes out
    * once, and fails at once ("pc_bridge_offline") while the phone is not connected. The question gets the id of the account.
    */
   sealed<Reply>(question: (calls: ReadingCalls, accountId: string) => Promise<Reply>, limit?: TimeLimit): Promise<Reply>;

@@ -2,7 +2,7 @@ import { codedError } from '../../../../lib/coded-error';
 import { isSealedOrigin, normalizeBaseUrl } from '../core/base-url';
 import type { EngineRequestsDeps } from './engine-requests';
 
-/** The ways to the computer for what only its two ends may read: nothing leaves in the clear, and the diagnostics keep no word of it. */
+/** The ways to the computer for what is secret: nothing leaves in the clear, and the diagnostics keep no word of it. */
 export function sealExits(exits: EngineRequestsDeps): EngineRequestsDeps {
   const { cloud, metering, transports } = exits;
   return {
