@@ -90,6 +90,7 @@ it('tells a friend that a computer is theirs until they have heard it', async ()
   society.post.write(mara, xiaohe, encodeShareRequestCard({ id: 'req-unheard' }));
   await page.getByRole('button', { name: /^Mara Lindqvist，/ }).click();
   await button(page, '同意').click();
+  expect(await page.getByRole('checkbox', { name: /^书房台式机，/ }).isDisabled()).toBe(true);
   await button(page, '确定').click();
   await page.getByRole('textbox', { name: /^当前账号手机号/ }).fill('13800138001');
   await page.getByRole('textbox', { name: '账号密码' }).fill('Orvo2027');

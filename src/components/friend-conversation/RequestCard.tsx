@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { View } from 'react-native';
 import type { LetterRow } from '../../features/friends/model/conversation-rows';
 import { inOneParagraph, personName } from '../../features/friends/model/person-name';
-import { selectDefaultShareDevices, toggleDeviceSelection } from '../../features/friends/model/share-devices';
+import { isShareable, selectDefaultShareDevices, toggleDeviceSelection } from '../../features/friends/model/share-devices';
 import type { OwnComputer } from '../../features/friends/read-computers';
 import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
@@ -110,19 +110,28 @@ interface ChoiceProps {
   readonly onToggle: () => void;
 }
 
-function Choice({ computer: { name, local }, isChosen, onToggle }: ChoiceProps) {
+function Choice({ computer, isChosen, onToggle }: ChoiceProps) {
   const styles = useStyles();
+  const { name, local } = computer;
   const label = `${personName(name)}${local ? texts.local : ''}`;
+  const hindrance = isShareable(computer) ? null : local ? texts.notReady : texts.elsewhere;
   return (
-    <Pressable role="checkbox" aria-checked={isChosen} aria-label={label} onPress={onToggle} style={styles.device}>
+    <Pressable
+      role="checkbox"
+      aria-checked={isChosen}
+      aria-label={hindrance === null ? label : `${label}，${hindrance}`}
+      disabled={hindrance !== null}
+      onPress={onToggle}
+      style={styles.device}
+    >
       <TickBox ticked={isChosen} />
       <View style={styles.words}>
-        <Text numberOfLines={1} style={isChosen && styles.strong}>
+        <Text numberOfLines={1} tone={hindrance === null ? 'plain' : 'quiet'} style={isChosen && styles.strong}>
           {label}
         </Text>
-        {!local && (
+        {hindrance !== null && (
           <Text variant="tiny" tone="faint">
-            {texts.elsewhere}
+            {hindrance}
           </Text>
         )}
       </View>

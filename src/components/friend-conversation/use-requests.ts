@@ -5,7 +5,7 @@ import { encodeShareRequestCard, encodeShareResultCard } from '../../../shared/f
 import { failureDialog } from '../../features/control-plane/core/failure-text';
 import { makeKey as keyOf } from '../../features/friends/make-key';
 import { personKey } from '../../features/friends/model/conversation-key';
-import { defaultShareDevice } from '../../features/friends/model/share-devices';
+import { isShareable } from '../../features/friends/model/share-devices';
 import { ownLettersSaying } from '../../features/friends/own-letters';
 import { computersOf, type OwnComputer } from '../../features/friends/read-computers';
 import { clock } from '../../platform/clock';
@@ -90,7 +90,7 @@ export function useRequests({ person, hasLetters, lacksService, again: readAgain
       const read = async () => (known.length > 0 ? known : computersOf(await askBridge('chat/me'), clock.wall()));
       void press('share', read, {
         done(own) {
-          const computer = defaultShareDevice(own);
+          const computer = own.find(isShareable);
           if (computer === undefined) showDialog(texts.nothingToShare);
           else offer(computer);
         },

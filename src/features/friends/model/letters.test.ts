@@ -57,13 +57,13 @@ describe('letters', () => {
     expect(formatMobileConversationPreview(letter)).toBe(line);
   });
 
-  it('offers the computer at hand first, else any that is the owner’s', () => {
+  it('offers no other computer than the one at hand', () => {
     const [gone, far, near] = [
       { deviceId: 'gone', local: true, canShare: true, revoked: true },
       { deviceId: 'far', local: false, canShare: true },
       { deviceId: 'near', local: true, canShare: true },
     ] as const;
-    expect([[gone, far, near], [gone, far], [gone]].map(selectDefaultShareDevices)).toEqual([['near'], ['far'], []]);
+    expect([[gone, far, near], [gone, far], [gone]].map(selectDefaultShareDevices)).toEqual([['near'], [], []]);
     expect(toggleDeviceSelection(toggleDeviceSelection(['far'], 'near'), 'far')).toEqual(['near']);
   });
 });

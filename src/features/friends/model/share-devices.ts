@@ -1,22 +1,18 @@
-// Which of the owner's computers a friend is offered.
+// Which of the owner's computers a friend can get.
 
 interface Shareable {
   readonly deviceId: string;
+  /** The one through which the phone is connected. */
   readonly local: boolean;
   readonly canShare: boolean;
   readonly revoked?: boolean;
 }
 
-/** The one at hand if it can be shared, else the first. */
-export function defaultShareDevice<Device extends Shareable>(devices: readonly Device[]): Device | undefined {
-  const open = devices.filter(({ revoked }) => revoked !== true);
-  return open.find(({ local, canShare }) => local && canShare) ?? open[0];
-}
+/** A computer opens itself and no other. */
+export const isShareable = ({ local, canShare, revoked }: Shareable): boolean => local && canShare && revoked !== true;
 
-export function selectDefaultShareDevices(devices: readonly Shareable[]): readonly string[] {
-  const chosen = defaultShareDevice(devices);
-  return chosen === undefined ? [] : [chosen.deviceId];
-}
+export const selectDefaultShareDevices = (devices: readonly Shareable[]): readonly string[] =>
+  devices.filter(isShareable).map(({ deviceId }) => deviceId);
 
 export const toggleDeviceSelection = (chosen: readonly string[], device: string): readonly string[] =>
   chosen.includes(device) ? chosen.filter((other) => other !== device) : [...chosen, device];
