@@ -1,4 +1,4 @@
-import { Stack, useLocalSearchParams } from 'expo-router';
+import { useLocalSearchParams } from 'expo-router';
 import { useRef, useState } from 'react';
 import { tellUser } from '../../../lib/coded-error';
 import { textOr } from '../../../lib/json';
@@ -7,6 +7,7 @@ import type { OwnComputer } from '../../features/friends/read-computers';
 import { showDialog } from '../../platform/dialog';
 import { ConversationFrame } from '../conversation/ConversationFrame';
 import { ProfileCardSheet } from '../friends/ProfileCardSheet';
+import { SignedOut } from '../friends/SignedOut';
 import { useOrvoStore } from '../shell/app-core';
 import { useSafeBack } from '../shell/back/use-safe-back';
 import { TitledPage } from '../shell/TitledPage';
@@ -29,26 +30,19 @@ import { WriteRow } from './WriteRow';
 export function CardConversationScreen() {
   const params = useLocalSearchParams();
   const back = useSafeBack();
-  const account = useOrvoStore((state) => state.accountUser?.id ?? '');
+  const account = useOrvoStore((state) => state.accountUser?.id);
   const given = (name: string) => textOr(params[name], '');
   const key = given('conversation') || personKey(given('peerId'));
   const to = readConversationKey(key);
-  return (
-    <>
-      <Stack.Screen options={{ headerShown: false }} />
-      {to === null ? (
-        <TitledPage title="" onBack={back}>
-          <ScreenState kind="error" title={texts.nobody} />
-        </TitledPage>
-      ) : (
-        <Conversation
-          key={`${account} ${key}`}
-          to={to}
-          claimed={{ nickname: given('nickname'), avatar: given('avatar'), deviceName: given('deviceName') }}
-        />
-      )}
-    </>
-  );
+  if (account === undefined) return <SignedOut />;
+  if (to === null)
+    return (
+      <TitledPage title="" onBack={back}>
+        <ScreenState kind="error" title={texts.nobody} />
+      </TitledPage>
+    );
+  const claimed = { nickname: given('nickname'), avatar: given('avatar'), deviceName: given('deviceName') };
+  return <Conversation key={`${account} ${key}`} to={to} claimed={claimed} />;
 }
 
 /** Which computers a friend is about to get, and for which request. */

@@ -1,17 +1,12 @@
-import { Stack, useLocalSearchParams } from 'expo-router';
+import { useLocalSearchParams } from 'expo-router';
 import { Activity, useState, type ReactNode } from 'react';
 import { View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { useTheme } from '../../theme/AppThemeProvider';
 import { makeStyles } from '../../theme/make-styles';
 import { MobileGroupsTab } from '../groups/MobileGroupsTab';
 import { ScanSheet } from '../invites/ScanSheet';
 import { useOrvoStore } from '../shell/app-core';
 import { useSafeBack } from '../shell/back/use-safe-back';
-import { TitledPage } from '../shell/TitledPage';
-import { Button } from '../ui/Button';
-import { Icon } from '../ui/Icon';
-import { Text } from '../ui/Text';
 import { AddTab } from './AddTab';
 import { FriendNotifications } from './FriendNotifications';
 import { FriendsTab } from './FriendsTab';
@@ -20,6 +15,7 @@ import { MessagesTab } from './MessagesTab';
 import { MobileDevicesTab } from './MobileDevicesTab';
 import { MyCardSheet } from './MyCardSheet';
 import { ProfileCardSheet } from './ProfileCardSheet';
+import { SignedOut } from './SignedOut';
 import { hubTexts as texts } from './texts';
 import { useFriendsBadge } from './use-friends-badge';
 import { mobileFriendText } from './words';
@@ -34,12 +30,7 @@ const linked = (name: unknown) => (['notifications', 'devices', 'groups'] as con
 /** Everything between people. Whose rooms these are is part of their key: with another account all of them begin anew. */
 export function MessagesScreen() {
   const user = useOrvoStore((state) => state.accountUser?.id);
-  return (
-    <>
-      <Stack.Screen options={{ headerShown: false }} />
-      {user === undefined ? <SignedOut /> : <Hub key={user} />}
-    </>
-  );
+  return user === undefined ? <SignedOut /> : <Hub key={user} />;
 }
 
 function Hub() {
@@ -118,29 +109,6 @@ function Room({ isSeen, children }: { readonly isSeen: boolean; readonly childre
   return isOpened && <Activity mode={isSeen ? 'visible' : 'hidden'}>{children}</Activity>;
 }
 
-function SignedOut() {
-  const styles = useStyles();
-  const { colors } = useTheme();
-  const back = useSafeBack();
-  return (
-    <TitledPage centred title={mobileFriendText('title')} onBack={back}>
-      <View style={styles.guide}>
-        <View style={styles.bell}>
-          <Icon name="bell" size={26} color={colors.accentBright} />
-        </View>
-        <Text tone="quiet" style={styles.words}>
-          {texts.signedOut}
-        </Text>
-        <Button label={texts.signIn} onPress={back} style={styles.signIn} />
-      </View>
-    </TitledPage>
-  );
-}
-
-const useStyles = makeStyles(({ colors, spacing }) => ({
+const useStyles = makeStyles(({ colors }) => ({
   page: { flex: 1, backgroundColor: colors.bgBase },
-  guide: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: spacing.lg },
-  bell: { width: 64, height: 64, borderRadius: 32, alignItems: 'center', justifyContent: 'center', backgroundColor: colors.accentSoft },
-  words: { textAlign: 'center' },
-  signIn: { minWidth: 200, marginTop: spacing.md },
 }));
