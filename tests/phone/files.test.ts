@@ -132,6 +132,13 @@ it('shows what an answer draws, and puts it among the photos of the phone', asyn
   expect(phone.complaints).toEqual([]);
 });
 
+/** On the page of shared files, when nothing is under way there. */
+const removeShared = async (name: string) => {
+  await expect.poll(() => phone.texts()).not.toContain('正在接收并保存文件…');
+  await phone.press(`移除待接收文件 ${name}`);
+  await expect.poll(() => phone.texts()).not.toContain(name);
+};
+
 it('has each file that another app has shared once, although the system ended it in between, and is at one home then', async () => {
   const { surroundings } = start();
   await phone.see('tidewater-3');
@@ -159,12 +166,40 @@ it('says which shared file it could not read, and has the others', async () => {
   surroundings.shared.push({ ...file, name: '密.jpg', isSecret: true }, { ...file, name: '灯.jpg' });
   phone.tell('url', { url: 'zezovur://expo-sharing' });
   await phone.see('文件接收失败，请重新分享');
-  await expect.poll(phone.texts).not.toContain('灯.jpg');
-  await phone.press('移除待接收文件 密.jpg');
+  await removeShared('密.jpg');
   await phone.press('返回新会话');
   await phone.see('灯.jpg');
   phone.back();
   expect(phone.place).toBe('background');
+  expect(phone.complaints).toEqual([]);
+});
+
+it('says so when the phone is full, whichever way a file comes or goes, and leaves nothing half done', async () => {
+  const { surroundings } = start();
+  await phone.see('tidewater-3');
+  const film = { name: '店铺.mp4', mimeType: 'video/mp4', bytes: new Uint8Array(40_000_000) };
+  const pick = async () => {
+    surroundings.picks.push([film]);
+    await phone.press('添加附件');
+    await phone.press('文件');
+  };
+  surroundings.isFull = true;
+  await pick();
+  await phone.see('手机可用空间不足，附件未保存');
+  surroundings.isFull = false;
+  await pick();
+  await phone.see('店铺.mp4');
+  surroundings.isFull = true;
+  await phone.type('消息输入框', '看看');
+  await phone.press('发送');
+  await phone.see('手机可用空间不足，请清理后重试');
+  const left = ['parts', 'picked'].flatMap((place) => readdirSync(join(folder, 'cache', place)));
+  expect(left).toEqual([]);
+
+  surroundings.shared.push(film);
+  phone.tell('url', { url: 'zezovur://expo-sharing' });
+  await phone.see('手机存储空间不足，请清理后重新分享');
+  await removeShared('店铺.mp4');
   expect(phone.complaints).toEqual([]);
 });
 

@@ -29,6 +29,8 @@ export interface Surroundings {
   readonly shared: Taken[];
   /** The addresses of what this app has handed to others. */
   readonly given: string[];
+  /** The phone has no room for anything large. */
+  isFull?: boolean;
   /** What the user does not allow. */
   readonly refused: Set<'camera' | 'microphone' | 'photos'>;
   /** The addresses of what the app has put into the photo library. */
@@ -140,7 +142,7 @@ export function createMedia({ surroundings, cache, offered, give, goAside }: Med
   const resolved = (file: Taken) => {
     const { value, mimeType, ...rest } = payload(file);
     const path = place('expo-sharing', file.name);
-    if (file.isSecret !== true) writeFileSync(path, file.bytes);
+    if (file.isSecret !== true && surroundings.isFull !== true) writeFileSync(path, file.bytes);
     return {
       ...rest,
       value,

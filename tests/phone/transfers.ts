@@ -5,6 +5,7 @@ import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import type { ReadableStream } from 'node:stream/web';
 import { fileURLToPath } from 'node:url';
+import { codedError } from '../../lib/coded-error';
 import { SharedObject } from './shared-object';
 
 interface TransferOptions {
@@ -83,14 +84,15 @@ export function createTransfers(tell: (event: string, details: object) => void) 
 }
 
 /** The few calls that are taken of a package with many. */
-export const fileTools = {
+export const createFileTools = (isFull: () => boolean) => ({
   getConstants: () => ({}),
   stat(path: string, answer: (error: null, found: object) => void) {
     answer(null, { size: statSync(path).size });
   },
   hash: (path: string, algorithm: string) => Promise.resolve(createHash(algorithm).update(readFileSync(path)).digest('hex')),
   slice(source: string, target: string, start: number, end: number) {
-    writeFileSync(target, readFileSync(source).subarray(start, end));
-    return Promise.resolve(target);
+    const hasRoom = !isFull();
+    writeFileSync(target, readFileSync(source).subarray(start, hasRoom ? end : start + 1000));
+    return hasRoom ? Promise.resolve(target) : Promise.reject(codedError('EUNSPECIFIED'));
   },
-};
+});

@@ -15,6 +15,7 @@ export const attachmentErrorText = (error: unknown, fallback = copy().draftNotSa
   failureText(error, fallback, {
     draft_image_limit: imageLimitText(),
     draft_attachment_quota: texts.phoneFull,
+    storage_quota: texts.phoneFull,
     draft_attachment_missing_or_changed: copy().sourceChanged,
     draft_attachment_owner: copy().accountChangedDraftSaved,
   });

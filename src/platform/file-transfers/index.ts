@@ -62,13 +62,15 @@ async function finish<Result>(run: () => Promise<Result | null | undefined>, can
 
 export const fileTransfers: FileTransfers = {
   async cut({ uri, offset, length }) {
-    const isWhole = offset === 0 && (await largeFiles.size(uri)) === length;
+    const size = await largeFiles.size(uri);
+    if (size === null) throw codedError('file_missing');
+    const isWhole = offset === 0 && size === length;
     const slice = isWhole ? uri : newPlace();
     const discard = () => (isWhole ? Promise.resolve() : largeFiles.delete(slice));
     if (!isWhole) {
       const { default: blobs } = await import('react-native-blob-util');
-      await blobs.fs.slice(pathOf(uri), pathOf(slice), offset, offset + length);
-      // The system cuts short without a word where the disk is full.
+      // Where the phone is full it fails at some byte, and leaves what it has.
+      await blobs.fs.slice(pathOf(uri), pathOf(slice), offset, offset + length).catch(() => undefined);
       if ((await largeFiles.size(slice)) !== length) {
         await discard();
         throw codedError('storage_quota');

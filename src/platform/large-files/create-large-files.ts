@@ -34,7 +34,13 @@ export function createLargeFiles(files: Files, { copy, hashFile }: FileWork): La
       await later(() => {
         makeRoom(uri);
       });
-      await copy(source, uri);
+      try {
+        await copy(source, uri);
+      } catch (error) {
+        // What a full phone has of it takes room, too.
+        if (files.info(uri) !== null) files.delete(uri);
+        throw error;
+      }
       await files.flushed();
       const size = sizeOf(uri);
       if (size === null) throw codedError('file_missing');

@@ -1,5 +1,6 @@
 import { randomUUID } from 'expo-crypto';
 import type { ImagePickerAsset, ImagePickerOptions } from 'expo-image-picker';
+import { codedError } from '../../../lib/coded-error';
 import { appState } from '../app-state';
 import { files } from '../files';
 import { largeFiles } from '../large-files';
@@ -80,7 +81,9 @@ export const pickers: Pickers = {
     const { assets } = await tellingBack(onBack, () => getDocumentAsync({ type: '*/*', copyToCacheDirectory: false, multiple: false }));
     const [file] = assets ?? [];
     if (file === undefined) return null;
-    const { uri: source, name, mimeType = 'application/octet-stream' } = file;
+    const { uri: source, name, mimeType = 'application/octet-stream', size: told = 0 } = file;
+    // A part of it would take the last room that the phone has.
+    if (told > files.freeBytes()) throw codedError('storage_quota');
     // The package would copy it on the thread that draws: with a large file the whole app stands still.
     const uri = `${files.cacheDirectory}picked/${randomUUID()}`;
     const { size } = await largeFiles.copy(source, uri);

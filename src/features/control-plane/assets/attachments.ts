@@ -201,7 +201,7 @@ export function createAttachments(core: Core, ask: Ask<'reach' | 'assets' | 'poo
       } catch (error) {
         // Only whoever has left, or wants no more of it, wants to hear nothing.
         if (isAbort(error) && (signal?.aborted === true || failureCode(error) === DECLINED)) throw error;
-        throw tellUser(failureText(error, words().routeChanged), { cause: error, ...codeOf(error) });
+        throw tellUser(failureText(error, words().routeChanged, { storage_quota: words().phoneFull }), { cause: error, ...codeOf(error) });
       }
     },
 

@@ -8,6 +8,7 @@ const zh = {
   offlinePhone: '手机当前没有网络，请恢复网络后重试',
   offlineComputer: '电脑当前离线，请连接电脑后重试',
   routeChanged: '网络或电脑连接已改变，附件传送已中断，请重新连接后确认或重试',
+  phoneFull: '手机可用空间不足，请清理后重试',
   quotaUnknown: '尚未取得今日中继剩余额度，请确认连接后重试',
   quotaInsufficient: (size: string) => `中档额度不足（本件 ${size}），可等待直连或使用流量池。`,
   imageLimit: (count: number) => `单次最多附 ${count} 张图片，请移除多余图片后重试`,
@@ -37,6 +38,7 @@ const en: typeof zh = {
   offlinePhone: 'Your phone is offline. Restore the network and retry.',
   offlineComputer: 'Your computer is offline. Connect it and retry.',
   routeChanged: 'The network or computer connection changed. Reconnect to check the attachment or try again.',
+  phoneFull: 'Your phone is full. Free up some space and try again.',
   quotaUnknown: 'Relay allowance is unknown. Check the connection before sending.',
   quotaInsufficient: (size: string) =>
     `Not enough relay allowance for this ${size} file. Wait for a direct connection or use the transfer pool.`,
