@@ -204,8 +204,21 @@ it('says so when the phone is full, whichever way a file comes or goes, and leav
 });
 
 it('has a photo that was taken while the system had ended the app behind the camera', async () => {
-  const photo = { name: 'sign.jpg', mimeType: 'image/jpeg', bytes: 'a shop sign' };
-  start({ ...createSurroundings(), lost: [photo] });
-  await phone.see('sign.jpg');
+  const { surroundings } = start();
+  await phone.see('tidewater-3');
+  surroundings.picks.push([{ name: '', mimeType: 'image/jpeg', bytes: 'a shop sign' }]);
+  const ended = new Promise<void>((resolve) => {
+    surroundings.behindCamera = () => {
+      phone.end();
+      resolve();
+    };
+  });
+  await phone.press('添加附件');
+  await phone.press('拍照');
+  await ended;
+
+  start();
+  await phone.see('photo-');
   expect(phone.complaints).toEqual([]);
+  expect(readdirSync(join(folder, 'cache/ImagePicker'))).toEqual([]);
 });

@@ -1,6 +1,6 @@
 // The phone's camera, pickers, sounds and photo library, and the user who works them.
 import { randomUUID } from 'node:crypto';
-import { copyFileSync, mkdirSync, writeFileSync } from 'node:fs';
+import { copyFileSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { basename, extname, join } from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
 import { codedError } from '../../lib/coded-error';
@@ -23,8 +23,8 @@ export interface Taken {
 export interface Surroundings {
   /** What the user takes each time that the app asks for pictures, a photo or files. Without any the user goes back. */
   readonly picks: (readonly Taken[])[];
-  /** Taken while the system had ended the app: the next start asks for it. */
-  lost?: readonly Taken[];
+  /** What the system does behind the camera, which ends the app. */
+  behindCamera?: () => void;
   /** What another app hands over to this one. */
   readonly shared: Taken[];
   /** The addresses of what this app has handed to others. */
@@ -298,13 +298,22 @@ export function createMedia({ surroundings, cache, offered, give, goAside }: Med
       requestCameraPermissionsAsync: camera.ask,
       getMediaLibraryPermissionsAsync: library.get,
       requestMediaLibraryPermissionsAsync: library.ask,
-      launchCameraAsync: pickPictures,
-      launchImageLibraryAsync: pickPictures,
-      getPendingResultAsync() {
-        const found = surroundings.lost;
-        delete surroundings.lost;
-        return Promise.resolve(found === undefined ? null : pictures(found));
+      async launchCameraAsync() {
+        const photo = place('ImagePicker', '.jpeg');
+        writeFileSync(photo, '');
+        const { behindCamera } = surroundings;
+        if (behindCamera === undefined) {
+          const taken = await pickPictures();
+          rmSync(photo);
+          return taken;
+        }
+        behindCamera();
+        writeFileSync(photo, picks.shift()?.[0]?.bytes ?? '');
+        return new Promise(() => undefined);
       },
+      launchImageLibraryAsync: pickPictures,
+      // It remembers what was taken when the screen alone had ended, not the app.
+      getPendingResultAsync: () => Promise.resolve(null),
     },
     ExpoSharing: {
       shareAsync(uri: string) {

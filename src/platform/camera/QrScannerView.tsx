@@ -6,8 +6,9 @@ const QrScannerView: QrScanner = ({ onCode }) => (
   <CameraView
     facing="back"
     barcodeScannerSettings={{ barcodeTypes: ['qr'] }}
-    onBarcodeScanned={({ data }) => {
-      onCode(data);
+    // What is meant for people to read may leave something out.
+    onBarcodeScanned={({ data, raw = data }) => {
+      onCode(raw);
     }}
     style={StyleSheet.absoluteFill}
   />

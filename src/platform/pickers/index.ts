@@ -8,25 +8,45 @@ import type { PickedFile, Pickers } from './port';
 
 const images = () => import('expo-image-picker');
 
-interface Drawing {
-  resize(size: { readonly width: number } | { readonly height: number }): Drawing;
-  renderAsync(): Promise<{
-    saveAsync(options: { readonly compress: number; readonly format: string }): Promise<Pick<PickedFile, 'uri' | 'width' | 'height'>>;
-    release(): void;
-  }>;
+interface Drawn {
+  readonly width: number;
+  readonly height: number;
+  saveAsync(options: { readonly compress: number; readonly format: string }): Promise<Pick<PickedFile, 'uri' | 'width' | 'height'>>;
   release(): void;
 }
 
-// One of the two type checks reads the package's types for the browser, which lack all this.
-const manipulate = async (uri: string) => {
+interface Drawing {
+  resize(size: { readonly width: number } | { readonly height: number }): Drawing;
+  renderAsync(): Promise<Drawn>;
+  release(): void;
+}
+
+/** Draws a picture anew, as large as `change` makes it, and holds it as long as `work` needs it. */
+async function draw<T>(uri: string, change: (drawing: Drawing) => void, work: (drawn: Drawn) => T | Promise<T>): Promise<T> {
+  // One of the two type checks reads the package's types for the browser, which lack all this.
   const { ImageManipulator } = (await import('expo-image-manipulator')) as unknown as {
     readonly ImageManipulator: { manipulate(uri: string): Drawing };
   };
-  return ImageManipulator.manipulate(uri);
-};
+  const drawing = ImageManipulator.manipulate(uri);
+  try {
+    change(drawing);
+    const drawn = await drawing.renderAsync();
+    try {
+      return await work(drawn);
+    } finally {
+      drawn.release();
+    }
+  } finally {
+    drawing.release();
+  }
+}
 
 /** The system's figures are those of the original, or missing. */
 const sizeOf = (uri: string) => files.info(uri)?.size ?? 0;
+
+const remove = (uri: string) => {
+  if (files.info(uri) !== null) files.delete(uri);
+};
 
 const fromLibrary = ({ uri, fileName, mimeType, width, height, duration, type }: ImagePickerAsset): PickedFile => ({
   uri,
@@ -61,6 +81,24 @@ const fromLibraryOf = async (options: ImagePickerOptions, selectionLimit: number
   return (assets ?? []).map(fromLibrary);
 };
 
+/** Where the package lets the camera write. */
+const photos = `${files.cacheDirectory}ImagePicker/`;
+const photosNow = () => (files.info(photos) === null ? [] : files.list(photos));
+/** What lay there when the camera was opened; gone once it has answered. */
+const inCamera = `${files.cacheDirectory}in-camera.json`;
+
+/** The system often ends the whole app behind the camera. The package forgets all about the photo then, but for its file. */
+async function takeLostPhoto(): Promise<readonly PickedFile[]> {
+  if (files.info(inCamera) === null) return [];
+  const before = files.readText(inCamera);
+  files.delete(inCamera);
+  const [uri] = photosNow().flatMap((name) => (before.includes(name) || sizeOf(photos + name) === 0 ? [] : photos + name));
+  if (uri === undefined) return [];
+  const unchanged = () => undefined;
+  const { width, height } = await draw(uri, unchanged, ({ width: wide, height: high }) => ({ width: wide, height: high }));
+  return [{ uri, name: '', mime: 'image/jpeg', size: sizeOf(uri), width, height }];
+}
+
 /** The system keeps one result, of the time before this start. */
 let hasAsked = false;
 
@@ -73,8 +111,13 @@ export const pickers: Pickers = {
   async camera(onBack) {
     const { launchCameraAsync, requestCameraPermissionsAsync } = await images();
     if (!(await requestCameraPermissionsAsync()).granted) return 'refused';
-    const { assets } = await tellingBack(onBack, () => launchCameraAsync(onlyPictures));
-    return assets?.[0] === undefined ? null : fromLibrary(assets[0]);
+    files.writeText(inCamera, photosNow().join('\n'));
+    try {
+      const { assets } = await tellingBack(onBack, () => launchCameraAsync(onlyPictures));
+      return assets?.[0] === undefined ? null : fromLibrary(assets[0]);
+    } finally {
+      remove(inCamera);
+    }
   },
   async pickDocumentRef(onBack) {
     const { getDocumentAsync } = await import('expo-document-picker');
@@ -94,22 +137,15 @@ export const pickers: Pickers = {
     hasAsked = true;
     const { getPendingResultAsync } = await images();
     const result = await getPendingResultAsync();
-    return result !== null && 'assets' in result ? (result.assets ?? []).map(fromLibrary) : [];
+    const kept = result !== null && 'assets' in result ? (result.assets ?? []).map(fromLibrary) : [];
+    return kept.length > 0 ? kept : takeLostPhoto();
   },
   async toJpeg({ uri, name, width, height }, { longEdge, quality }) {
-    const context = await manipulate(uri);
-    try {
-      if (Math.max(width, height) > longEdge) context.resize(width >= height ? { width: longEdge } : { height: longEdge });
-      const picture = await context.renderAsync();
-      try {
-        const saved = await picture.saveAsync({ compress: quality, format: 'jpeg' });
-        return { uri: saved.uri, name, mime: 'image/jpeg', size: sizeOf(saved.uri), width: saved.width, height: saved.height };
-      } finally {
-        picture.release();
-      }
-    } finally {
-      context.release();
-    }
+    const fit = (drawing: Drawing) => {
+      if (Math.max(width, height) > longEdge) drawing.resize(width >= height ? { width: longEdge } : { height: longEdge });
+    };
+    const saved = await draw(uri, fit, (drawn) => drawn.saveAsync({ compress: quality, format: 'jpeg' }));
+    return { uri: saved.uri, name, mime: 'image/jpeg', size: sizeOf(saved.uri), width: saved.width, height: saved.height };
   },
   async firstPicture({ uri, name }, quality) {
     const { getThumbnailAsync } = await import('expo-video-thumbnails');
@@ -118,7 +154,7 @@ export const pickers: Pickers = {
   },
   bytes: ({ uri, size }) => Promise.resolve(files.readBytes(uri, 0, size)),
   discard({ uri }) {
-    if (uri.startsWith('file:') && files.info(uri) !== null) files.delete(uri);
+    if (uri.startsWith('file:')) remove(uri);
     return Promise.resolve();
   },
 };
