@@ -10,6 +10,7 @@ import { createDefaultRuntimeHost } from '../src/features/control-plane/runtime/
 import { createServices, type Services } from '../src/features/control-plane/runtime/services';
 import { scriptsOfApps } from '../src/features/mini-apps/later-scripts';
 import { createMemoryAppState } from '../src/platform/app-state/memory';
+import type { AppStateName } from '../src/platform/app-state/port';
 import type { FileEntries } from '../src/platform/files/file-tree';
 import { createMemoryNetworkInfo } from '../src/platform/network-info/memory';
 import type { StorageProcess } from '../src/platform/storage-faults';
@@ -28,16 +29,20 @@ export interface KeptByPhone {
 
 export const newPhone = (): KeptByPhone => ({ saved: new Map(), texts: new Map(), files: new Map() });
 
-/** Starts the app and has it read what was kept. `process` decides which calls on storage fail. */
+/**
+ * Starts the app and has it read what was kept. `process` decides which calls on storage fail, `start` whether it begins in front or
+ * behind others.
+ */
 export function startPhone(
   world: Pick<World, 'http' | 'settings' | 'peerConnections'> & Partial<Pick<World, 'linkSockets' | 'linkSettings'>>,
   clock: ManualClock,
   kept = newPhone(),
   process?: StorageProcess,
   changes: Partial<ProcessServices> = {},
+  start: AppStateName = 'active',
 ) {
   const { saved, texts, files: entries } = kept;
-  const appState = createMemoryAppState();
+  const appState = createMemoryAppState(start);
   const networkInfo = createMemoryNetworkInfo();
   const { http, peerConnections, linkSockets } = world;
   const settings = { ...world.settings, ...world.linkSettings };

@@ -57,8 +57,8 @@ export interface Engine {
   /** Whether a ticket for the home network is good. */
   admits(ticket: string): boolean;
   /**
-   * The program ends and starts again: turns are cut off, waiting prompts are lost, every number begins anew. One that forgets
-   * does not know any more which requests it has taken.
+   * The program ends and starts again: turns are cut off, waiting prompts and tickets are lost, every number begins anew. One that
+   * forgets does not know any more which requests it has taken.
    */
   restart(options?: { readonly forgets?: boolean }): void;
   /** So many events at once: an answer in the newest session that grows by one letter a time. */
@@ -259,6 +259,7 @@ export function createEngine({
         assets.forgetStaged();
         book.forgetReceipts();
       }
+      tickets.clear();
       log.end();
       log = newLog();
       book.renumber();

@@ -13,7 +13,8 @@ const code = (name: string) => ({ error: { code: name } });
 it('keeps a file by whatever way it comes, and shows it in the message that it was sent with', async () => {
   const clock = createManualClock();
   const world = createWorld({ clock, random: createSeededRandom(5), chores: 0 });
-  const [near, far] = [await pickUpPhone(world, 'pc-studio', 'lan'), await pickUpPhone(world, 'pc-studio')];
+  let near = await pickUpPhone(world, 'pc-studio', 'lan');
+  const far = await pickUpPhone(world, 'pc-studio');
   const { engine } = world.computer('pc-studio');
   const session = engine.sessions.all().find(({ busy }) => !busy)?.id ?? '';
   const send = (...attachments: readonly object[]) => near.ask('POST', `/agent/sessions/${session}/prompt`, { text: '看看', attachments });
@@ -61,6 +62,7 @@ it('keeps a file by whatever way it comes, and shows it in the message that it w
   }
 
   engine.restart({ forgets: true });
+  near = await pickUpPhone(world, 'pc-studio', 'lan');
   expect(await send(sent as object)).toEqual({ status: 404, value: code('staging.not_found') });
   expect(await near.ask('GET', `/agent/asset/${uploadId}`)).toMatchObject({ status: 404, value: code('asset.not_found') });
   expect(await near.ask('POST', '/agent/asset/url', { assetId: 'gone' })).toMatchObject({ status: 404, value: code('asset.not_found') });

@@ -88,8 +88,7 @@ async function live(seed: number) {
     const since = events().slice(0, lastTrouble === undefined ? undefined : events().indexOf(lastTrouble));
     return since.filter(({ detail }) => /^恢复 #\d+ 开始/.test(detail)).length;
   };
-  for (let waited = 0; waited < 120_000 && !isHealthy(state()); waited += 1000) await clock.advance(1000);
-  if (state().connectionFence === 'manual_recovery') await finish(state().connect());
+  for (let waited = 0; waited < 300_000 && !isHealthy(state()); waited += 1000) await clock.advance(1000);
 
   const { connectionState, realtimeHealth, realtimeSyncStatus, connectionFence, notice } = state();
   const reached = [connectionState, realtimeHealth, realtimeSyncStatus, connectionFence];

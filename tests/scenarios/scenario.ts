@@ -3,6 +3,8 @@ export interface Stage {
   say(line: string): void;
   /** The words after the scenario's name on the command line. */
   readonly words: readonly string[];
+  /** Among the tests: a part of what is alike will do. */
+  readonly isShort?: boolean;
 }
 
 /** A story that proves a promise, against the sandbox. One file each, named as it is called: `npm run scenario -- <name>`. */

@@ -167,8 +167,8 @@ export async function playDay(seed: number, say: (line: string) => void = () => 
 
   world.faults.clear();
   await clock.advance(10_000);
-  // Whoever was told that it does not work any more presses the button.
-  if (day.phone.state().connectionFence !== 'none') await day.phone.finish(day.phone.state().connect());
+  // Nobody touches a phone that has given up.
+  for (let waited = 0; waited < 300_000 && day.phone.state().connectionFence !== 'none'; waited += 5000) await clock.advance(5000);
   if (!sessionsOf(day).some(({ id }) => id === day.open)) await reopen(day, sessionsOf(day)[0]?.id ?? null);
   // The same for a session that could not be read.
   const { refreshConversation, notice } = day.phone.state();

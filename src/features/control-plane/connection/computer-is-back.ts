@@ -1,41 +1,62 @@
-// After recovery has given up, the phone asks its cloud now and then whether the computer is there again: one that has only
-// restarted, or was asleep, needs no touch of its user's.
+// After recovery has given up, the phone looks by itself whether its computer is there again: one that has only restarted, or was
+// asleep, needs no touch of its user's. Once it answers, the phone connects as if the user had asked for it.
+import { MINUTE } from '../../../../lib/clock';
+import { OrvoRequestError } from '../clients/model/request-errors';
+import { persistedRuntimeConfig } from '../core/runtime-config';
 import type { Core } from '../runtime/core';
 import type { Ask } from '../runtime/services';
 import { isHealthy } from './model/healthy-road';
 
 const FIRST_MS = 2000;
-const LONGEST_MS = 300_000;
+/** In the first minute somebody may be looking on. */
+const LONGEST_AT_FIRST_MS = 5000;
+/** Five minutes, with all that follows. */
+const LONGEST_MS = 5 * MINUTE - 10_000;
 
-export function watchForComputer({ read, subscribe, calls, canRecover }: Core, ask: Ask<'link', 'recovery'>): void {
+export function watchForComputer({ calls, canRecover, clock, read, subscribe }: Core, ask: Ask<'link', 'recovery'>): void {
   const { link } = ask;
-  /** How many looks have been in vain since all was well. */
-  let looks = 0;
-  let cancel = () => undefined as unknown;
+  /** When recovery gave up. What this has tried since makes it no later. */
+  let since = 0;
+  let isOwnTry = false;
+  let cancel = () => undefined as void;
 
-  const isWaiting = () => read().connectionFence === 'manual_recovery';
-  const isThere = async () => {
-    const { runtimeConfig, accountAccessToken } = read();
-    if (accountAccessToken === null || !canRecover()) return false;
-    const computers = await calls.computer.listDevices(runtimeConfig, accountAccessToken).catch(() => []);
-    return computers.some(({ id, status }) => id === runtimeConfig.deviceId && status !== 'offline');
+  const hasGivenUp = () => read().connectionFence === 'manual_recovery';
+
+  const isThere = async (): Promise<boolean> => {
+    const { runtimeConfig, accountAccessToken: token } = read();
+    if (token === null) return false;
+    const config = persistedRuntimeConfig(runtimeConfig);
+    try {
+      const computers = await calls.computer.listDevices(config, token);
+      if (!computers.some(({ id, status }) => id === config.deviceId && status !== 'offline')) return false;
+      // The cloud notices late that a computer has gone.
+      await calls.computer.getPowerMode(config, calls.refresh.newestOf(token));
+      return true;
+    } catch (error) {
+      // Without the internet it may all the same answer at home.
+      return !(error instanceof OrvoRequestError) && calls.probeLanEngine(config.pcBaseUrl);
+    }
   };
   const look = async () => {
-    const signal = link.signal();
-    const isBack = await isThere();
-    if (signal.aborted || !isWaiting()) return;
-    if (isBack) ask.later.recovery.connect();
+    // Back in front, the app connects anyway.
+    if (!canRecover()) return;
+    const owner = link.signal();
+    isOwnTry = await isThere();
+    if (owner.aborted || !hasGivenUp()) return;
+    if (isOwnTry) ask.later.recovery.connect();
     else lookLater();
   };
   const lookLater = () => {
-    cancel();
-    cancel = link.scheduleOwned(() => void look(), Math.min(LONGEST_MS, FIRST_MS * 2 ** looks++));
+    const passed = clock.monotonic() - since;
+    cancel = link.scheduleOwned(() => void look(), Math.min(passed < MINUTE ? LONGEST_AT_FIRST_MS : LONGEST_MS, FIRST_MS + passed));
   };
 
   subscribe((state, before) => {
-    if (isHealthy(state) || state.networkRevision !== before.networkRevision) looks = 0;
+    if (isHealthy(state)) isOwnTry = false;
     if (state.connectionFence === before.connectionFence) return;
-    if (isWaiting()) lookLater();
-    else cancel();
+    cancel();
+    if (!hasGivenUp()) return;
+    if (!isOwnTry) since = clock.monotonic();
+    lookLater();
   });
 }

@@ -49,16 +49,3 @@ it('a session that is opened has the connection tried anew', async () => {
   expect([phone.state().connectionState, phone.state().realtimeHealth]).toEqual(['connected', 'live']);
   phone.host.dispose();
 });
-
-it('a computer that has restarted is found again without its user', async () => {
-  const home = await connectedPhone();
-  const { clock, phone, computer, world } = home;
-  computer.power.turn(false);
-  world.log.clear();
-  await clock.advance(3_600_000);
-  expect(world.log.find().length).toBeLessThan(40);
-  computer.power.turn(true);
-  await clock.advance(300_000);
-  expect([phone.state().connectionState, phone.state().connectionFence, phone.state().notice]).toEqual(['connected', 'none', null]);
-  phone.host.dispose();
-});

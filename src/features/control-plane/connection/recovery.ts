@@ -164,6 +164,7 @@ export function createRecoveryController(
       });
 
       if (link.changeEpisode(countLostLine).hasGivenUp) {
+        attempts.cancel();
         await changes.failed({ text: null, gaveUp: true, usable: true }, link.automaticRecoveryStopped);
         return;
       }

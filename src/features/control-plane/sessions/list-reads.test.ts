@@ -20,7 +20,7 @@ it.each([
   ['pc-attic', 'when the line begins anew'],
 ])('names that were changed on their way are right again: %s, %s', async (id) => {
   const clock = createManualClock();
-  const world = createWorld({ clock, random: createSeededRandom(1), chores: 0 });
+  const world = createWorld({ clock, random: createSeededRandom(1), chores: 3 });
   let isHonest = false;
   const http = renaming(world.http, () => isHonest);
   const phone = startPhone({ ...world, http }, clock);
